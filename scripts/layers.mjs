@@ -21,7 +21,8 @@ const layers = {
   parsers: ["core"],
   docx: engine,
   pptx: engine,
-  xlsx: engine,
+  // The objects that lie over its cells are those of slides.
+  xlsx: [...engine, "pptx"],
   // Programs, models and tools know nothing of conversations.
   "agent-host": ["node"],
   "model-servers": ["node"],

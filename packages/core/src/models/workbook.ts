@@ -2,8 +2,8 @@
 // each in pieces. Rows and columns count from 1; heights are points, widths characters of
 // the default digit.
 
-import type { ChartModel } from "../chart/chart-model.ts";
-import type { GradientFill, ImageFill } from "../drawingml/drawing-records.ts";
+import type { GradientFill } from "../drawingml/drawing-records.ts";
+import type { SlideElement } from "./slide.ts";
 
 export interface WorkbookModel {
   readonly workbook: {
@@ -175,8 +175,10 @@ export interface Worksheet {
   readonly tables?: readonly SheetTable[];
   readonly sparklines?: readonly SparklineGroup[];
   readonly borrowed?: readonly BorrowedCells[];
-  readonly images: readonly SheetImage[];
-  readonly charts: readonly SheetChart[];
+  /** What lies over the cells, from back to front. */
+  readonly objects: readonly SheetObject[];
+  /** What of the sheet could not be read, though the rest is shown. */
+  readonly partFailures?: readonly { readonly partPath?: string; readonly message: string }[];
 }
 /** Within the workbook, "Sheet 2!B3", a range or the name of one. */
 export type SheetLinkTarget =
@@ -270,20 +272,13 @@ export interface TablePart extends CellChange {
   readonly size?: number;
 }
 
-export interface SheetImage
-  extends Pick<
-    ImageFill,
-    "imagePath" | "mimeType" | "svgImagePath" | "srcRect" | "alpha" | "duotone" | "blipEffects"
-  > {
+/** A drawing, or all members of a group. Lengths are EMU, and count from the anchor's corner. */
+export interface SheetObject {
   readonly anchor: SheetAnchor;
-  /** Degrees. */
-  readonly rotation?: number;
-  readonly flipH?: boolean;
-  readonly flipV?: boolean;
-}
-export interface SheetChart {
-  readonly chart: ChartModel;
-  readonly anchor: SheetAnchor;
+  readonly elements: readonly SlideElement[];
+  /** What the elements were drawn on: the cells may stretch it. Without it they keep their size. */
+  readonly width?: number;
+  readonly height?: number;
 }
 /** Offsets and sizes are EMU. */
 export interface SheetAnchor {

@@ -7,7 +7,7 @@ import type { Sourced } from "../drawing/drawing-context.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { placeholderOf } from "./placeholder-index.ts";
 import { textKind } from "./placeholders.ts";
-import type { SheetView, SlideScope } from "./slide-scope.ts";
+import type { DrawingScope, SheetView } from "./slide-scope.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
 import { readTextBody } from "./text/text-body.ts";
 import { definedOnly, type TextLook } from "./text/text-look.ts";
@@ -16,7 +16,7 @@ import { definedOnly, type TextLook } from "./text/text-look.ts";
 export function readShapeText(
   layers: readonly [Sourced, ...Sourced[]],
   view: SheetView,
-  scope: SlideScope,
+  scope: DrawingScope,
 ): TextBody | undefined {
   const [{ element: shape, context }] = layers;
   const body = child(shape, "p:txBody");

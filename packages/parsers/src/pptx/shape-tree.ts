@@ -2,7 +2,6 @@
 // the shapes that the file stores for them, and embedded objects by their picture.
 
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
-import { readChart } from "../chart/read-chart.ts";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readFill } from "../drawing/fills.ts";
@@ -17,7 +16,7 @@ import {
 import { findOlderPreview } from "./older-preview.ts";
 import { placeholderOf } from "./placeholder-index.ts";
 import { placeholderLayers } from "./placeholders.ts";
-import { type DrawingPlace, elementId, readPicture, readShape } from "./shape.ts";
+import { type DrawingPlace, elementId, readPicture, readShape, withUsualSize } from "./shape.ts";
 import { readTable } from "./table.ts";
 
 /** Of a `p:spTree` or `p:grpSp`. */
@@ -49,15 +48,17 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
       const properties = child(drawing, "p:grpSpPr");
       return readShapeTree(drawing, {
         ...place,
+        usualFrame: undefined,
         placement: groupPlacement(child(properties, "a:xfrm"), place.placement),
         groupFill: readFill(properties, place.view.context, place.groupFill),
       });
     }
     case "p:graphicFrame": {
       const [, ...inherited] = layers;
-      const frame =
+      const stated =
         readFrame(child(drawing, "p:xfrm")) ??
         readFrame(descendant(inherited[0]?.element, "p:spPr", "a:xfrm"));
+      const frame = withUsualSize(stated, place.usualFrame);
       return frame ? readGraphicFrame(drawing, frame, place) : [];
     }
     default:
@@ -99,7 +100,7 @@ function readChartFrame(
   { view, scope, placement }: DrawingPlace,
 ): readonly SlideElement[] {
   const part = view.relationships.partOf(attribute(reference, "r:id"));
-  const chart = readChart(scope.deck.file, part, view.context);
+  const chart = scope.readChart(part, view.context);
   if (!chart) {
     scope.failures.push({ partPath: part, message: "A chart on the slide cannot be read" });
     return [];

@@ -21,14 +21,16 @@ import {
 } from "../xml/xml-element.ts";
 import { readShapeLook } from "./shape-look.ts";
 import { readShapeText } from "./shape-text.ts";
-import type { SheetView, SlideScope } from "./slide-scope.ts";
+import type { DrawingScope, SheetView } from "./slide-scope.ts";
 
 export interface DrawingPlace {
   readonly view: SheetView;
   /** The sheets whose placeholders the drawings may stand for, nearest first. */
   readonly below: readonly SheetView[];
-  readonly scope: SlideScope;
+  readonly scope: DrawingScope;
   readonly placement: Placement;
+  /** For drawings that say themselves neither where they stand nor how large they are. */
+  readonly usualFrame?: Frame | undefined;
   /** What "as the group" means to the members of a group. */
   readonly groupFill?: Fill;
 }
@@ -47,8 +49,19 @@ function firstElement(
 }
 
 /** The drawing's own frame or that of its placeholder, before any group moves it. */
-function ownFrame(layers: readonly Sourced[]): Frame | undefined {
-  return readFrame(firstElement(layers, (properties) => child(properties, "a:xfrm")));
+function ownFrame(layers: readonly Sourced[], usual: Frame | undefined): Frame | undefined {
+  const stated = readFrame(firstElement(layers, (properties) => child(properties, "a:xfrm")));
+  return withUsualSize(stated, usual);
+}
+
+/** A frame without any size may still be turned or mirrored. */
+export function withUsualSize(
+  stated: Frame | undefined,
+  usual: Frame | undefined,
+): Frame | undefined {
+  if (!usual || !stated) return stated ?? usual;
+  const { x, y, width, height } = usual;
+  return stated.width + stated.height > 0 ? stated : { ...stated, x, y, width, height };
 }
 
 export function elementId(drawing: XmlElement): string | undefined {
@@ -60,7 +73,7 @@ export function elementId(drawing: XmlElement): string | undefined {
 }
 
 export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | undefined {
-  const own = ownFrame(layers);
+  const own = ownFrame(layers, place.usualFrame);
   if (!own) return undefined;
   const [{ element: shape }] = layers;
   const frame = place.placement(own);
@@ -141,7 +154,7 @@ export function readPicture(
   layers: Layers,
   place: DrawingPlace,
 ): PictureElement | MediaElement | ShapeElement | undefined {
-  const own = ownFrame(layers);
+  const own = ownFrame(layers, place.usualFrame);
   if (!own) return undefined;
   const [{ element: picture, context }] = layers;
   const source = child(picture, "p:blipFill");

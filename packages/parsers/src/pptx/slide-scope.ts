@@ -2,7 +2,9 @@
 // colour roles. The same roles hold for master and layout drawings on the slide, so a
 // dark slide turns them dark as well.
 
+import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import { readChart } from "../chart/read-chart.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
@@ -22,16 +24,23 @@ interface PartFailure {
   readonly message: string;
 }
 
-export interface SlideScope {
-  readonly deck: DeckFile;
+/** What drawings need of the slide, or of the sheet of a workbook, that they lie on. */
+export interface DrawingScope {
+  readonly deck: Pick<DeckFile, "file" | "tableStyles">;
   /** The slide, its layout and its master, as far as they exist. */
   readonly views: readonly [SheetView, ...SheetView[]];
+  /** Of the part that a chart's frame leads to. */
+  readonly readChart: (part: string | undefined, context: DrawingContext) => ChartModel | undefined;
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
   /** By the placeholders that have them; filled while the slide is read. */
   readonly placeholderLevels: Map<XmlElement, ListLevels>;
   readonly background?: Fill;
   /** Grows while the slide is read. */
   readonly failures: PartFailure[];
+}
+
+export interface SlideScope extends DrawingScope {
+  readonly deck: DeckFile;
 }
 
 export function openSlide(deck: DeckFile, part: string): SlideScope {
@@ -58,6 +67,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
   return {
     deck,
     views,
+    readChart: (part, context) => readChart(deck.file, part, context),
     levels: readLevels(deck, views),
     placeholderLevels: new Map(),
     background: readBackground(views),

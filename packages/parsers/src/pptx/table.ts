@@ -19,7 +19,7 @@ import {
 } from "../xml/xml-element.ts";
 import { builtInTableStyle } from "./built-in-table-styles.ts";
 import { withLook } from "./shape-text.ts";
-import type { SheetView, SlideScope } from "./slide-scope.ts";
+import type { DrawingScope, SheetView } from "./slide-scope.ts";
 import {
   type Area,
   areaFill,
@@ -54,7 +54,7 @@ export function readTable(
   table: XmlElement,
   frame: Frame,
   view: SheetView,
-  scope: SlideScope,
+  scope: DrawingScope,
 ): Omit<TableElement, "id"> {
   const { context } = view;
   const properties = child(table, "a:tblPr");
@@ -102,7 +102,10 @@ export function readTable(
   };
 }
 
-function findStyle(properties: XmlElement | undefined, scope: SlideScope): XmlElement | undefined {
+function findStyle(
+  properties: XmlElement | undefined,
+  scope: DrawingScope,
+): XmlElement | undefined {
   const own = child(properties, "a:tableStyle");
   const id = child(properties, "a:tableStyleId")?.text.trim();
   return own ?? (id ? (scope.deck.tableStyles.get(id) ?? builtInTableStyle(id)) : undefined);
@@ -220,7 +223,7 @@ function isStronger(one: Border, other: Border): boolean {
   return (one.line?.width ?? 0) > (other.line?.width ?? 0);
 }
 
-function readCell(cell: PlannedCell, view: SheetView, scope: SlideScope): SlideCell {
+function readCell(cell: PlannedCell, view: SheetView, scope: DrawingScope): SlideCell {
   const { element, area, parts, borders } = cell;
   const { context } = view;
   const properties = child(element, "a:tcPr");
@@ -258,7 +261,7 @@ function readCellText(
   cell: XmlElement,
   look: TextLook,
   view: SheetView,
-  scope: SlideScope,
+  scope: DrawingScope,
 ): TextBody | undefined {
   const body = child(cell, "a:txBody");
   if (!body) return undefined;

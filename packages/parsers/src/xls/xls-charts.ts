@@ -2,7 +2,6 @@
 // the cells that they name are asked for under names that stand for nothing but a list.
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
-import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type { SheetCell } from "@orvane/core/models/workbook";
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
@@ -10,11 +9,11 @@ import { readChart } from "../chart/read-chart.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
 import type { ArtSurroundings } from "../office-art/art-markup.ts";
-import { type OfficeParts, Relationships } from "../package/office-package.ts";
+import { Relationships } from "../package/office-package.ts";
 import { columnsOf, emptyPoint, pointReader, rowsOf } from "../xlsx/referenced-cells.ts";
-import type { XmlElement } from "../xml/xml-element.ts";
 import { chartMarkup } from "./chart-markup.ts";
 import { readChartNodes } from "./chart-records.ts";
+import { MadePart } from "./made-part.ts";
 import { type NamedArea, readAreas } from "./named-areas.ts";
 import type { XlsCells } from "./xls-cells.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
@@ -87,7 +86,7 @@ export class XlsCharts {
     });
     if (!markup) return undefined;
     const context = drawingContext(plainTheme, standardColorMap, () => undefined);
-    const file = new ChartParts(markup, this.#pictures, this.#cells.pictures);
+    const file = new MadePart(chartPart, markup, this.#pictures, this.#cells.pictures);
     return readChart(file, chartPart, context, this.#cellReader(areas));
   }
 
@@ -113,40 +112,5 @@ export class XlsCharts {
           Boolean(sheet?.cells.isHidden(row) || sheet?.frame.colWidths[column] === 0),
         ),
     };
-  }
-}
-
-/** A file that holds nothing but one chart, and the pictures that it names. */
-class ChartParts implements OfficeParts {
-  readonly usage = noResourceUsage;
-  readonly partNames = [chartPart];
-
-  readonly #chart: XmlElement;
-  readonly #relationships: Relationships;
-  readonly #pictures: ChartCells["pictures"];
-
-  constructor(chart: XmlElement, relationships: Relationships, pictures: ChartCells["pictures"]) {
-    this.#chart = chart;
-    this.#relationships = relationships;
-    this.#pictures = pictures;
-  }
-
-  beginOperation(): void {}
-
-  readXml(part: string): XmlElement {
-    if (part !== chartPart) throw new Error(`The chart has no part ${part}`);
-    return this.#chart;
-  }
-
-  relationshipsOf(part: string): Relationships {
-    return part === chartPart ? this.#relationships : new Relationships([]);
-  }
-
-  read(part: string): Uint8Array<ArrayBuffer> {
-    throw new Error(`The chart has no part ${part}`);
-  }
-
-  pictureTypeOf(part: string): string {
-    return this.#pictures.find((picture) => picture?.imagePath === part)?.mimeType ?? "";
   }
 }

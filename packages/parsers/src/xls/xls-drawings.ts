@@ -1,62 +1,84 @@
-// What lies over the cells: pictures and charts. The shapes of a sheet stand in one tree
-// that is cut into records; behind each piece follows the object that its last shape is.
+// What lies over the cells, as the drawing that a newer workbook has. The shapes of a sheet
+// stand in one tree that is cut into records; behind each piece follows the object that its
+// last shape is, and then its text.
 
 import { joinBytes } from "@orvane/core/join-bytes";
-import type {
-  AnchorCorner,
-  SheetAnchor,
-  SheetChart,
-  SheetImage,
-} from "@orvane/core/models/workbook";
+import type { AnchorCorner, CellFont, SheetAnchor } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { readCrop } from "../drawing/fills.ts";
-import { type Frame, type Placement, placementIn } from "../drawing/frames.ts";
-import { readBlip } from "../drawing/picture-effects.ts";
-import { type ArtSurroundings, pictureMarkup } from "../office-art/art-markup.ts";
-import { artProperty } from "../office-art/art-properties.ts";
+import type { ArtSurroundings } from "../office-art/art-markup.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
-import { type ArtRect, type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
+import type { ShapeFrame } from "../office-art/shape-parts.ts";
+import { Relationships } from "../package/office-package.ts";
+import type { DrawingScope } from "../pptx/slide-scope.ts";
+import { readSheetDrawing } from "../xlsx/sheet-drawings.ts";
 import type { SheetObjects } from "../xlsx/worksheet-units.ts";
-import { child } from "../xml/xml-element.ts";
-import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type DrawnObject, readDrawnObject } from "./drawn-objects.ts";
+import { readDrawnText } from "./drawn-text.ts";
+import { MadePart } from "./made-part.ts";
+import { olderMarkup, type ShapeParts, shapeMarkup } from "./sheet-shapes.ts";
+import { wholeData, type XlsRecord } from "./xls-records.ts";
 
 export interface SheetSurroundings extends ArtSurroundings {
   /** Of a column and a row, which count from 0; in EMU. */
   readonly widthOf: (column: number) => number;
   readonly heightOf: (row: number) => number;
   readonly context: DrawingContext;
+  readonly fontOf: (index: number) => CellFont | undefined;
   /** Of the stream that begins at a place. */
-  readonly readChart: (at: number) => SheetChart["chart"] | undefined;
+  readonly readChart: (at: number) => ReturnType<DrawingScope["readChart"]>;
 }
 
-const CHART_OBJECT = 5;
-const PICTURE_OBJECT = 8;
-
-interface PlacedShape {
-  readonly shape: ArtShape;
-  readonly anchor: SheetAnchor | undefined;
+/** In the order in which the sheet stores them. */
+export interface DrawingRecords {
+  readonly drawing: readonly XlsRecord[];
+  readonly objects: readonly XlsRecord[];
+  readonly texts: readonly XlsRecord[];
 }
 
 export function readDrawings(
-  drawing: readonly XlsRecord[],
-  objects: readonly XlsRecord[],
+  { drawing, objects, texts }: DrawingRecords,
   surroundings: SheetSurroundings,
 ): SheetObjects {
-  const images: SheetImage[] = [];
-  const charts: SheetChart[] = [];
   const tree = findArtRecord(joinBytes(drawing.map(wholeData)), artType.drawing);
-  const placed = tree ? readArtShapes(tree).flatMap((one) => withMembers(one, surroundings)) : [];
-  const linked = placed.filter(({ shape }) => shape.clientData);
-  for (const [index, { shape, anchor }] of linked.entries()) {
-    const object = objects[index];
-    if (!object || !anchor) continue;
-    const chart = kindOf(object) === CHART_OBJECT && surroundings.readChart(object.end);
-    if (chart) charts.push({ chart, anchor });
-    const image = readImage(shape, surroundings);
-    if (image) images.push({ ...image, anchor });
-  }
-  return { images, charts };
+  const shapes = tree ? readArtShapes(tree) : [];
+  const all = shapes.flatMap(withMembers);
+  const parts: ShapeParts = {
+    ...surroundings,
+    objects: pairedWith(
+      all.filter(({ clientData }) => clientData),
+      objects.map(readDrawnObject),
+    ),
+    texts: pairedWith(
+      all.filter(({ text }) => text),
+      texts.map((record) => readDrawnText(record, surroundings.fontOf)),
+    ),
+  };
+  const size = sizeMeter(surroundings);
+  return readMarkup(
+    shapes.map((shape) => {
+      const anchor = readAnchor(shape.clientAnchor, surroundings);
+      return anchor && anchorMarkup(anchor, shapeMarkup(shape, size(anchor), parts));
+    }),
+    [...parts.objects.values()],
+    surroundings,
+  );
+}
+
+function pairedWith<Value>(shapes: readonly ArtShape[], values: readonly (Value | undefined)[]) {
+  return new Map(
+    shapes.flatMap((shape, index) => {
+      const value = values[index];
+      return value === undefined ? [] : [[shape, value] as const];
+    }),
+  );
+}
+
+function withMembers(shape: ArtShape): readonly ArtShape[] {
+  return [shape, ...(shape.group?.shapes.flatMap(withMembers) ?? [])];
 }
 
 const OLDER_ANCHOR_AT = 10;
@@ -66,80 +88,72 @@ export function readOlderDrawings(
   objects: readonly XlsRecord[],
   surroundings: SheetSurroundings,
 ): SheetObjects {
-  const images: SheetImage[] = [];
-  const charts: SheetChart[] = [];
-  for (const object of objects) {
-    if (object.data.length < OLDER_ANCHOR_AT + 16) continue;
-    const anchor = anchorAt(viewOf(object.data), OLDER_ANCHOR_AT, surroundings);
-    const kind = kindOf(object);
-    const chart = kind === CHART_OBJECT && surroundings.readChart(object.end);
-    if (chart) charts.push({ chart, anchor });
-    const picture = kind === PICTURE_OBJECT && surroundings.context.findPicture(String(object.end));
-    if (picture) images.push({ ...picture, anchor });
-  }
-  return { images, charts };
+  const size = sizeMeter(surroundings);
+  const placed = objects.filter(({ data }) => data.length >= OLDER_ANCHOR_AT + 16);
+  return readMarkup(
+    placed.map((record) => {
+      const anchor = anchorAt(viewOf(record.data), OLDER_ANCHOR_AT, surroundings);
+      const content = olderMarkup(readDrawnObject(record), size(anchor));
+      return content && anchorMarkup(anchor, content);
+    }),
+    placed.map(readDrawnObject),
+    surroundings,
+  );
 }
 
-function kindOf(object: XlsRecord): number {
-  const reader = new RecordReader(object);
-  reader.skip(4);
-  return reader.u16();
-}
+const drawingPart = "xl/drawing";
 
-function readImage(
-  { properties, flipH, flipV }: ArtShape,
-  surroundings: SheetSurroundings,
-): Omit<SheetImage, "anchor"> | undefined {
-  const fill = pictureMarkup("a:blipFill", properties, surroundings);
-  const picture = readBlip(child(fill, "a:blip"), surroundings.context);
-  if (!picture) return undefined;
-  const srcRect = readCrop(fill);
-  const rotation = properties.fraction(artProperty.rotation);
-  return {
-    ...picture,
-    ...(srcRect && { srcRect }),
-    ...(rotation && { rotation: ((rotation % 360) + 360) % 360 }),
-    ...(flipH && { flipH }),
-    ...(flipV && { flipV }),
-  };
-}
-
-/** A group comes before its members, whose places are those within it. */
-function withMembers(shape: ArtShape, surroundings: SheetSurroundings): PlacedShape[] {
-  const anchor = readAnchor(shape.clientAnchor, surroundings);
-  const own = { shape, anchor };
-  if (!shape.group || !anchor) return [own];
-  return [own, ...membersOf(shape, frameOf(anchor, surroundings), (frame) => frame)];
-}
-
-function membersOf({ group }: ArtShape, frame: Frame, outer: Placement): PlacedShape[] {
-  if (!group) return [];
-  const place = placementIn(frame, frameIn(group.space), outer);
-  return group.shapes.flatMap((shape) => {
-    const inside = shape.childAnchor && frameIn(shape.childAnchor);
-    if (!inside) return [{ shape, anchor: undefined }];
-    const { x, y, width, height } = place(inside);
-    const from = { col: 0, colOff: Math.round(x), row: 0, rowOff: Math.round(y) };
-    const anchor = { from, width: Math.round(width), height: Math.round(height) };
-    return [{ shape, anchor }, ...membersOf(shape, inside, place)];
+function readMarkup(
+  anchors: readonly (XmlElement | undefined)[],
+  objects: readonly DrawnObject[],
+  { context, readChart }: SheetSurroundings,
+): SheetObjects {
+  const charts = objects.map(({ end }) => ({ id: String(end), kind: "chart", part: String(end) }));
+  const root = element("p:wsDr", {}, anchors);
+  return readSheetDrawing({
+    file: new MadePart(drawingPart, root, new Relationships(charts)),
+    part: drawingPart,
+    context,
+    readChart: (chart) => (chart === undefined ? undefined : readChart(Number(chart))),
   });
 }
 
-function frameIn({ left, top, right, bottom }: ArtRect): Frame {
-  const size = { width: Math.max(0, right - left), height: Math.max(0, bottom - top) };
-  return { x: left, y: top, ...size, rotation: 0, flipH: false, flipV: false };
+function anchorMarkup({ from, to }: SheetAnchor, content: XmlElement | undefined): XmlElement {
+  const corner = (name: string, { col, colOff, row, rowOff }: AnchorCorner) =>
+    element(
+      name,
+      {},
+      Object.entries({ col, colOff, row, rowOff }).map(([member, value]) =>
+        element(`p:${member}`, {}, String(value)),
+      ),
+    );
+  return element("p:twoCellAnchor", {}, [
+    corner("p:from", from),
+    to && corner("p:to", to),
+    content,
+  ]);
 }
 
-function frameOf({ from, to = from }: SheetAnchor, surroundings: SheetSurroundings): Frame {
-  const { widthOf, heightOf } = surroundings;
-  const sum = (count: number, sizeOf: (index: number) => number) => {
-    let size = 0;
-    for (let index = 0; index < count; index++) size += sizeOf(index);
-    return size;
+/** Of what lies between both corners. Where it stands is left to the anchor. */
+function sizeMeter({ widthOf, heightOf }: SheetSurroundings): (anchor: SheetAnchor) => ShapeFrame {
+  const [columnAt, rowAt] = [startsOf(widthOf), startsOf(heightOf)];
+  return ({ from, to = from }) => {
+    const width = columnAt(to.col) + to.colOff - columnAt(from.col) - from.colOff;
+    const height = rowAt(to.row) + to.rowOff - rowAt(from.row) - from.rowOff;
+    return { left: 0, top: 0, width: Math.max(0, width), height: Math.max(0, height) };
   };
-  const [left, right] = [from, to].map(({ col, colOff }) => sum(col, widthOf) + colOff);
-  const [top, bottom] = [from, to].map(({ row, rowOff }) => sum(row, heightOf) + rowOff);
-  return frameIn({ left: left ?? 0, top: top ?? 0, right: right ?? 0, bottom: bottom ?? 0 });
+}
+
+/** Summed up once for all objects. */
+function startsOf(sizeOf: (index: number) => number): (index: number) => number {
+  const starts = [0];
+  return (index) => {
+    while (starts.length <= index) {
+      const last = starts.length - 1;
+      starts.push(starts[last]! + sizeOf(last));
+    }
+    return starts[index]!;
+  };
 }
 
 const ANCHOR_BYTES = 18;
@@ -152,8 +166,7 @@ function readAnchor(
   surroundings: SheetSurroundings,
 ): SheetAnchor | undefined {
   if (!record || record.data.length < ANCHOR_BYTES) return undefined;
-  const view = viewOf(record.data);
-  return anchorAt(view, 2, surroundings);
+  return anchorAt(viewOf(record.data), 2, surroundings);
 }
 
 /** Of both corners. */

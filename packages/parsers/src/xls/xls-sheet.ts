@@ -53,10 +53,7 @@ function ownPieces({ type, data }: XlsRecord): number {
   return type === recordType.drawnText && letters > 0 ? 2 : 0;
 }
 
-export type SheetFrame = Omit<
-  Worksheet,
-  "name" | "rows" | "conditionalFormats" | "images" | "charts"
->;
+export type SheetFrame = Omit<Worksheet, "name" | "rows" | "conditionalFormats" | "objects">;
 
 export function readXlsFrame(records: SheetRecords): SheetFrame {
   const all = (type: number) => (records.get(type) ?? []).map((record) => new RecordReader(record));

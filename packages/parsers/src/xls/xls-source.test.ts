@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
-import { readSheet } from "../xlsx/workbook.fixture.ts";
+import { elementsOn, readSheet } from "../xlsx/workbook.fixture.ts";
 import { chartType } from "./chart-records.ts";
 import { bytesOf, type Content, record, words, writtenWorkbook } from "./xls-records.fixture.ts";
 import { recordType } from "./xls-records.ts";
@@ -53,9 +53,13 @@ test("what is around the cells comes with them", () => {
   expect(sheet).toMatchObject({
     mergeCells: [{ startRow: 10, startCol: 1, endRow: 10, endCol: 3 }],
     colWidths: { 1: 24, 2: 13.5, 8: 0 },
-    images: [{ mimeType: "image/png", anchor: { from: { col: 3, row: 10 } } }],
   });
-  expect(source.file.read(sheet.images[0]!.imagePath).subarray(1, 4)).toEqual(
+  const picture = sheet.objects.find(({ elements }) => elements[0]?.type === "picture");
+  expect(picture).toMatchObject({
+    elements: [{ mimeType: "image/png" }],
+    anchor: { from: { col: 3, row: 10 } },
+  });
+  expect(source.file.read(elementsOn(sheet, "picture")[0]!.imagePath).subarray(1, 4)).toEqual(
     new TextEncoder().encode("PNG"),
   );
   const { dxfs } = source.readFrame().styles;
@@ -73,7 +77,9 @@ test("what is around the cells comes with them", () => {
 });
 
 test("charts show the cells that they name", () => {
-  const [columns, pie, lines, points] = readSheet(fixture()).charts.map(({ chart }) => chart);
+  const [columns, pie, lines, points] = elementsOn(readSheet(fixture()), "chart").map(
+    ({ chart }) => chart,
+  );
   expect(columns).toMatchObject({
     chartType: "clusteredColumn",
     title: "Amounts",
@@ -233,7 +239,7 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
   ];
   const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
   expect(sheet).toMatchObject({ isChart: true, rows: [] });
-  expect(sheet.charts[0]?.chart).toMatchObject({
+  expect(elementsOn(sheet, "chart")[0]?.chart).toMatchObject({
     chartType: "clusteredColumn",
     valMin: 1,
     valMax: 1000,
@@ -267,7 +273,7 @@ test.each([
     node(chartType.axisGroup, words(0), group),
   );
   const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
-  expect(sheet.charts[0]?.chart.title).toBe(title);
+  expect(elementsOn(sheet, "chart")[0]?.chart.title).toBe(title);
 });
 
 test("trend lines and error bars belong to the series that they name", () => {
@@ -308,7 +314,7 @@ test("trend lines and error bars belong to the series that they name", () => {
     ...[point(0, 0, 10), point(1, 0, 20), point(0, 2, 1), point(1, 2, 2), point(0, 3, 3)],
   ];
   const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
-  expect(sheet.charts[0]?.chart.series).toMatchObject([
+  expect(elementsOn(sheet, "chart")[0]?.chart.series).toMatchObject([
     {
       values: [10, 20],
       trendLines: [
@@ -317,7 +323,9 @@ test("trend lines and error bars belong to the series that they name", () => {
       errBars: [{ direction: "y", plus: [1, 2], minus: [3, 3], noEndCap: true }],
     },
   ]);
-  expect(sheet.charts[0]?.chart.series[0]?.trendLines?.[0]?.intercept).toBeUndefined();
+  expect(
+    elementsOn(sheet, "chart")[0]?.chart.series[0]?.trendLines?.[0]?.intercept,
+  ).toBeUndefined();
 });
 
 test("rules that newer programs add shade cells, and name the tests of older ones", () => {
@@ -451,10 +459,12 @@ test("objects of the older edition stand where they say, with what follows them"
       ],
     }),
   );
-  const { charts, images } = readSheet(source);
-  expect(charts).toMatchObject([{ chart: { chartType: "line" }, anchor: { to: { row: 9 } } }]);
+  const sheet = readSheet(source);
   const from = { col: 1, row: 2, rowOff: 95_250 };
-  expect(images).toMatchObject([{ mimeType: "image/bmp", anchor: { from } }]);
-  const picture = source.file.read(images[0]!.imagePath);
+  expect(sheet.objects).toMatchObject([
+    { elements: [{ chart: { chartType: "line" } }], anchor: { to: { row: 9 } } },
+    { elements: [{ mimeType: "image/bmp" }], anchor: { from } },
+  ]);
+  const picture = source.file.read(elementsOn(sheet, "picture")[0]!.imagePath);
   expect([...picture.subarray(0, 2), picture[10]]).toEqual([0x42, 0x4d, 26]);
 });

@@ -1,8 +1,9 @@
 // An .xls as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
+import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import type { SheetAnchor, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
+import type { SheetObject, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
@@ -45,7 +46,16 @@ interface OpenedSheet {
   readonly cells: XlsCells;
 }
 
-const sheetCorner: SheetAnchor = { from: { col: 0, colOff: 0, row: 0, rowOff: 0 } };
+/** Of a sheet that is nothing else. */
+function chartObject(chart: ChartModel): SheetObject {
+  const size = { width: 1, height: 1 };
+  const frame = { x: 0, y: 0, ...size, rotation: 0, flipH: false, flipV: false };
+  return {
+    anchor: { from: { col: 0, colOff: 0, row: 0, rowOff: 0 } },
+    elements: [{ type: "chart", chart, ...frame }],
+    ...size,
+  };
+}
 
 export class XlsSource implements DocumentSource<WorkbookModel, number, WorksheetUnit> {
   readonly file: DocumentSource<WorkbookModel, number, WorksheetUnit>["file"];
@@ -158,7 +168,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const reader = this.#chartReader();
     if (sheet.isChart) {
       const chart = reader.read(start);
-      return { images: [], charts: chart ? [{ chart, anchor: sheetCorner }] : [] };
+      return { objects: chart ? [chartObject(chart)] : [] };
     }
     const objects = records.get(recordType.object) ?? [];
     const surroundings: SheetSurroundings = {
@@ -168,11 +178,19 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       context: drawingContext(plainTheme, standardColorMap, (id) =>
         this.#storedPicture(Number(id)),
       ),
+      fontOf: this.#globals.fontOf,
       readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
     };
     return this.#globals.edition.isOlder
       ? readOlderDrawings(objects, surroundings)
-      : readDrawings(records.get(recordType.drawing) ?? [], objects, surroundings);
+      : readDrawings(
+          {
+            drawing: records.get(recordType.drawing) ?? [],
+            objects,
+            texts: records.get(recordType.drawnText) ?? [],
+          },
+          surroundings,
+        );
   }
 
   /** In the workbook's list, from 1 on; in the older edition, which has none, in the stream. */

@@ -10,7 +10,7 @@ export function readTextBoxes({ file }: WorkbookFile, sheetPart: string): string
 
 /** Shapes may stand in groups. */
 function textsIn(element: XmlElement): string[] {
-  if (element.name !== "xdr:txBody") return element.children.flatMap(textsIn);
+  if (element.name !== "p:txBody") return element.children.flatMap(textsIn);
   const paragraphs = childrenOf(element, "a:p").map(({ children }) =>
     children.map((run) => (run.name === "a:br" ? "\n" : (child(run, "a:t")?.text ?? ""))).join(""),
   );

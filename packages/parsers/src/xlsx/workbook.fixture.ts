@@ -1,5 +1,6 @@
 // Small workbooks for tests, written as markup and read as the worker reads them.
 
+import type { SlideElement } from "@orvane/core/models/slide";
 import type {
   SheetRow,
   WorkbookModel,
@@ -51,6 +52,8 @@ export interface WorkbookParts {
   readonly table?: string;
   /** Over the first sheet: paragraphs of a text box. */
   readonly textBox?: string;
+  /** Over the first sheet, in front of its charts: anchors with their drawings. */
+  readonly drawings?: string;
   /** One that lies over the first sheet. */
   readonly picture?: { readonly svg: string; readonly crop: string; readonly transform: string };
 }
@@ -62,6 +65,7 @@ export function workbookFile({
   charts = [],
   picture,
   textBox,
+  drawings = "",
   comments,
   talks,
   addresses = [],
@@ -72,7 +76,7 @@ export function workbookFile({
   names = {},
   version = "16.0000",
 }: WorkbookParts): Uint8Array {
-  const hasDrawing = charts.length > 0 || picture !== undefined || textBox !== undefined;
+  const hasDrawing = charts.length > 0 || Boolean(picture ?? textBox ?? drawings);
   const list = sheets.map((_, at) => {
     const state = hidesFirstSheet && at === 0 ? 'state="hidden"' : "";
     return `<sheet name="Sheet ${at + 1}" sheetId="${at + 1}" r:id="s${at}" ${state}/>`;
@@ -124,7 +128,7 @@ export function workbookFile({
       "xl/comments.xml": `<comments ${namespaces}>${comments}</comments>`,
     }),
     ...(hasDrawing && {
-      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${picture ? pictureFrame(picture) : ""}${textBox ? textFrame(textBox) : ""}</xdr:wsDr>`,
+      "xl/drawing.xml": `<xdr:wsDr ${drawingNames}>${charts.map(chartFrame).join("")}${drawings}${picture ? pictureFrame(picture) : ""}${textBox ? textFrame(textBox) : ""}</xdr:wsDr>`,
       "xl/_rels/drawing.xml.rels": relationships(
         ...charts.map((_, at) => `c${at} chart chart${at}.xml`),
         ...(picture ? ["p image picture.svg"] : []),
@@ -160,6 +164,17 @@ export function openWorkbook(parts: WorkbookParts, limits?: Partial<WorksheetLim
 }
 
 export const readModel = (source: XlsxSource) => asSent(source.readFrame());
+
+/** Of one kind, wherever they lie on the sheet. */
+export function elementsOn<Type extends SlideElement["type"]>(
+  { objects }: Worksheet,
+  type: Type,
+): Extract<SlideElement, { readonly type: Type }>[] {
+  const isWanted = (
+    element: SlideElement,
+  ): element is Extract<SlideElement, { readonly type: Type }> => element.type === type;
+  return objects.flatMap(({ elements }) => elements).filter(isWanted);
+}
 
 /** With its rows. */
 export function readSheet(

@@ -46,8 +46,7 @@ export const emptyWorksheet = {
   freezeRows: 0,
   freezeCols: 0,
   conditionalFormats: [],
-  images: [],
-  charts: [],
+  objects: [],
 } as const;
 
 /** Of a view that begins at a cell, and freezes so many rows and columns from there on. */
@@ -65,7 +64,7 @@ export function frozenPart(
   };
 }
 
-export type SheetObjects = Pick<Worksheet, "images" | "charts" | "borrowed">;
+export type SheetObjects = Pick<Worksheet, "objects" | "partFailures" | "borrowed">;
 
 export interface SheetContent {
   /** Without rows and objects. */

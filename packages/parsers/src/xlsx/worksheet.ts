@@ -1,26 +1,14 @@
 // Everything of a sheet but its cells: widths, merged cells, frozen panes, and the
-// pictures and charts that lie over it.
+// objects that lie over it.
 
-import type {
-  AnchorCorner,
-  CellRange,
-  SheetAnchor,
-  SheetImage,
-  Worksheet,
-} from "@orvane/core/models/workbook";
+import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
-import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { readCrop } from "../drawing/fills.ts";
-import { readFrame } from "../drawing/frames.ts";
-import { emuAttribute } from "../drawing/measures.ts";
-import { readBlip } from "../drawing/picture-effects.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
   child,
   childrenOf,
-  descendant,
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
@@ -29,6 +17,7 @@ import { readCellLinks } from "./cell-links.ts";
 import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { cellReader } from "./referenced-cells.ts";
+import { readSheetDrawing } from "./sheet-drawings.ts";
 import { readTables } from "./sheet-tables.ts";
 import { readSparklines } from "./sparklines.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -74,8 +63,7 @@ export function readWorksheet(
     ...(links.length > 0 && { links }),
     ...(comments.length > 0 && { comments }),
     ...(root.name === "x:chartsheet" && { isChart: true }),
-    images: [],
-    charts: [],
+    objects: [],
   };
 }
 
@@ -116,75 +104,13 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
 
 export function readObjects(workbook: WorkbookFile, sheetPart: string): SheetObjects {
   const { file } = workbook;
-  const cells = cellReader(workbook);
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
-  if (part === undefined) return { images: [], charts: [] };
-  const context = workbook.drawingContextOf(part);
-  const relationships = file.relationshipsOf(part);
-  const images: Worksheet["images"][number][] = [];
-  const charts: Worksheet["charts"][number][] = [];
-  for (const element of file.readXml(part).children) {
-    const anchor = readAnchor(element);
-    if (!anchor) continue;
-    const image = readImage(child(element, "xdr:pic"), context);
-    if (image) images.push({ ...image, anchor });
-    const data = descendant(child(element, "xdr:graphicFrame"), "a:graphic", "a:graphicData");
-    const link = attribute(data?.children[0], "r:id");
-    const chart = link && readChart(file, relationships.partOf(link), context, cells);
-    if (chart) charts.push({ chart, anchor });
-  }
-  return { images, charts };
-}
-
-function readImage(
-  picture: XmlElement | undefined,
-  context: DrawingContext,
-): Omit<SheetImage, "anchor"> | undefined {
-  const source = child(picture, "xdr:blipFill");
-  const blip = readBlip(child(source, "a:blip"), context);
-  if (!blip) return undefined;
-  const srcRect = readCrop(source);
-  const { rotation, flipH, flipV } = readFrame(descendant(picture, "xdr:spPr", "a:xfrm")) ?? {};
-  return {
-    ...blip,
-    ...(srcRect && { srcRect }),
-    ...(rotation && { rotation }),
-    ...(flipH && { flipH }),
-    ...(flipV && { flipV }),
-  };
-}
-
-function readAnchor(element: XmlElement): SheetAnchor | undefined {
-  const size = child(element, "xdr:ext");
-  const width = emuAttribute(size, "cx");
-  const height = emuAttribute(size, "cy");
-  const extent = { ...(width !== undefined && { width }), ...(height !== undefined && { height }) };
-  const to = child(element, "xdr:to");
-  switch (element.name) {
-    case "xdr:twoCellAnchor":
-    case "xdr:oneCellAnchor":
-      return {
-        from: readCorner(child(element, "xdr:from")),
-        ...(to && { to: readCorner(to) }),
-        ...extent,
-      };
-    case "xdr:absoluteAnchor": {
-      const place = child(element, "xdr:pos");
-      const colOff = emuAttribute(place, "x") ?? 0;
-      const rowOff = emuAttribute(place, "y") ?? 0;
-      return { from: { col: 0, colOff, row: 0, rowOff }, ...extent };
-    }
-    default:
-      return undefined;
-  }
-}
-
-function readCorner(corner: XmlElement | undefined): AnchorCorner {
-  const number = (name: string) => Math.max(0, Number(child(corner, name)?.text) || 0);
-  return {
-    col: number("xdr:col"),
-    colOff: number("xdr:colOff"),
-    row: number("xdr:row"),
-    rowOff: number("xdr:rowOff"),
-  };
+  if (part === undefined) return { objects: [] };
+  const cells = cellReader(workbook);
+  return readSheetDrawing({
+    file,
+    part,
+    context: workbook.drawingContextOf(part),
+    readChart: (chart, context) => readChart(file, chart, context, cells),
+  });
 }

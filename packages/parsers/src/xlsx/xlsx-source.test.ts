@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
+import { elementsOn, openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
 
 test("cells keep their values, whatever way they are stored", () => {
   const cells = [
@@ -125,7 +125,7 @@ test("a chart that only names its cells shows what they hold", () => {
     styles: '<cellXfs><xf numFmtId="0"/><xf numFmtId="9"/></cellXfs>',
     charts: [chart],
   });
-  expect(readSheet(workbook).charts[0]?.chart).toMatchObject({
+  expect(elementsOn(readSheet(workbook), "chart")[0]?.chart).toMatchObject({
     categories: ["North", "South", "Hidden", "West"],
     categorySourceHidden: [false, false, true, false],
     series: [
@@ -164,7 +164,9 @@ test.each([
   const series = `<c:ser><c:cat>${reference(names)}</c:cat><c:val>${reference(values)}</c:val></c:ser>`;
   const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
   const sheets = [`<sheetData>${sheet}</sheetData>`];
-  expect(readSheet(openWorkbook({ sheets, charts: [chart] })).charts[0]?.chart).toMatchObject({
+  expect(
+    elementsOn(readSheet(openWorkbook({ sheets, charts: [chart] })), "chart")[0]?.chart,
+  ).toMatchObject({
     categories: ["1", "2", "3"],
     categoryLevels: [
       ["1", "2", "3"],
@@ -181,7 +183,7 @@ test("error bars with an empty cache are as long as their cells say", () => {
   const bars = `<c:errBars><c:errValType val="cust"/><c:plus>${numbers("A1")}</c:plus><c:minus>${numbers("B1")}</c:minus></c:errBars>`;
   const series = `<c:ser>${bars}<c:val>${numbers("A1")}</c:val></c:ser>`;
   const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
-  const { charts } = readSheet(openWorkbook({ sheets: [sheet], charts: [chart] }));
+  const charts = elementsOn(readSheet(openWorkbook({ sheets: [sheet], charts: [chart] })), "chart");
   expect(charts[0]?.chart.series).toMatchObject([
     { values: [3], errBars: [{ plus: [3], minus: [] }] },
   ]);
@@ -200,7 +202,10 @@ test("charts leave hidden cells out unless their author shows them", () => {
   const plot = `<c:plotArea><c:barChart>${series("A", stored(1, 2))}${series("B", stored(5))}${series("C")}</c:barChart></c:plotArea>`;
   const chart = (isVisibleOnly: number) =>
     `<c:chart>${plot}<c:plotVisOnly val="${isVisibleOnly}"/></c:chart>`;
-  const { charts } = readSheet(openWorkbook({ sheets: [sheet], charts: [chart(1), chart(0)] }));
+  const charts = elementsOn(
+    readSheet(openWorkbook({ sheets: [sheet], charts: [chart(1), chart(0)] })),
+    "chart",
+  );
   expect(charts[0]?.chart.series).toMatchObject([
     { values: [1, 2], sourceHidden: [false, true] },
     { values: [5] },
@@ -217,11 +222,9 @@ test("charts leave hidden cells out unless their author shows them", () => {
     charts: [`<c:chart>${plot}</c:chart>`],
     version: "12.0000",
   });
-  expect(readSheet(early).charts[0]?.chart.series.map(({ values }) => values)).toEqual([
-    [1, 2],
-    [5],
-    [7, 8],
-  ]);
+  expect(
+    elementsOn(readSheet(early), "chart")[0]?.chart.series.map(({ values }) => values),
+  ).toEqual([[1, 2], [5], [7, 8]]);
 });
 
 test("a hidden row far from a chart's cells costs no reading of their sheet", () => {
@@ -231,5 +234,39 @@ test("a hidden row far from a chart's cells costs no reading of their sheet", ()
   // Reading a sheet whose markup ends too early would fail.
   const sheet = '<sheetData><row r="1"/><row r="2" hidden="1"/><row r="9" hidden="1"/>';
   const workbook = openWorkbook({ sheets: ["", sheet], charts: [chart] });
-  expect(readSheet(workbook).charts[0]?.chart.series[0]?.sourceHidden).toEqual([false, true]);
+  expect(elementsOn(readSheet(workbook), "chart")[0]?.chart.series[0]?.sourceHidden).toEqual([
+    false,
+    true,
+  ]);
+});
+
+const frame = (x: number, y: number, cx: number, cy: number, inside = "") =>
+  `<a:xfrm><a:off x="${x}" y="${y}"/><a:ext cx="${cx}" cy="${cy}"/>${inside}</a:xfrm>`;
+const anchored = (drawing: string) => `<xdr:twoCellAnchor>
+  <xdr:from><xdr:col>1</xdr:col><xdr:row>2</xdr:row></xdr:from>
+  <xdr:to><xdr:col>3</xdr:col><xdr:row>4</xdr:row></xdr:to>${drawing}</xdr:twoCellAnchor>`;
+
+test("what lies over the cells keeps its order, and groups are dissolved in their anchor", () => {
+  const shape = (place: string, text = "") =>
+    `<xdr:sp><xdr:spPr>${place}</xdr:spPr>${text}</xdr:sp>`;
+  const text = "<xdr:txBody><a:bodyPr/><a:p><a:r><a:t>Start</a:t></a:r></a:p></xdr:txBody>";
+  const space = '<a:chOff x="0" y="0"/><a:chExt cx="100" cy="100"/>';
+  const group = `<xdr:grpSp><xdr:grpSpPr>${frame(5000, 6000, 200, 400, space)}</xdr:grpSpPr>
+    ${shape(frame(50, 0, 50, 100))}<xdr:graphicFrame>${frame(0, 0, 50, 50).replaceAll("a:xfrm", "xdr:xfrm")}
+    <a:graphic><a:graphicData><c:chart r:id="gone"/></a:graphicData></a:graphic></xdr:graphicFrame></xdr:grpSp>`;
+  const drawings = anchored(shape(frame(700, 800, 90, 30), text)) + anchored(group);
+  const { objects, partFailures } = readSheet(
+    openWorkbook({ sheets: [""], charts: ["<c:chart/>"], drawings }),
+  );
+  const place = { from: { col: 1, row: 2 }, to: { col: 3, row: 4 } };
+  expect(objects).toMatchObject([
+    { elements: [{ type: "chart" }] },
+    {
+      anchor: place,
+      elements: [{ x: 0, y: 0, width: 90, textBody: { defaultFontSize: 11 } }],
+      height: 30,
+    },
+    { anchor: place, elements: [{ x: 100, y: 0, width: 100, height: 400 }], width: 200 },
+  ]);
+  expect(partFailures).toMatchObject([{ message: expect.stringContaining("chart") }]);
 });

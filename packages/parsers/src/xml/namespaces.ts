@@ -29,8 +29,9 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${strict}/drawingml/lockedCanvas`, "lc"],
   [`${openXml}/drawingml/2006/wordprocessingDrawing`, "wp"],
   [`${strict}/drawingml/wordprocessingDrawing`, "wp"],
-  [`${openXml}/drawingml/2006/spreadsheetDrawing`, "xdr"],
-  [`${strict}/drawingml/spreadsheetDrawing`, "xdr"],
+  // What lies over a sheet is stored with the elements of a slide.
+  [`${openXml}/drawingml/2006/spreadsheetDrawing`, "p"],
+  [`${strict}/drawingml/spreadsheetDrawing`, "p"],
   [`${openXml}/officeDocument/2006/math`, "m"],
   [`${strict}/officeDocument/math`, "m"],
   [`${openXml}/officeDocument/2006/extended-properties`, "ep"],

@@ -27,7 +27,7 @@ export async function renderSlide<Canvas extends PaintCanvas>(
   await withImageLease(owner, options.imageResources, async () => {
     const paint =
       slide.parseError === undefined
-        ? await prepareSlide(slide, sheet, options, owner, isCurrent, onTextRun)
+        ? (await prepareSlide(slide, sheet, options, owner, isCurrent, onTextRun))?.paint
         : await prepareErrorPlaceholder(slide, slide.parseError, sheet, options);
     if (!paint || !isCurrent()) return;
     paint(openCanvas(canvas, sheet.frame));

@@ -1,6 +1,7 @@
 // What a slide shows, from its background to the veil over hidden ones. It is made ready
 // as a whole and then painted in one go.
 
+import type { CanvasFrame } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
@@ -30,7 +31,14 @@ import type { RenderSlideOptions } from "./render-options.ts";
 import type { Sheet } from "./sheet.ts";
 import { diagramTextColor, enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
-export type SlidePainter = (context: Context2d) => void;
+/** The frame is that of the canvas, where it isn't the one that the slide was prepared for. */
+export type SlidePainter = (context: Context2d, frame?: CanvasFrame) => void;
+
+export interface PreparedSlide {
+  readonly paint: SlidePainter;
+  /** Whoever paints it after the lease has ended holds them. */
+  readonly pictures: ShownPictures;
+}
 
 type OnTextRun = (run: SlideTextRunReport) => void;
 
@@ -42,7 +50,7 @@ export async function prepareSlide(
   owner: object,
   isCurrent: () => boolean,
   onTextRun?: OnTextRun,
-): Promise<SlidePainter | undefined> {
+): Promise<PreparedSlide | undefined> {
   const { math, onPictureFailure } = options;
   if (math) await prepareSlideEquations(slide, math);
   const shown = math ? withMathFallbacks(slide.elements) : ownElements(slide.elements);
@@ -62,19 +70,20 @@ export async function prepareSlide(
     prepareCharts(charts, sheet, options, onMissing),
   ]);
   if (!isCurrent()) return undefined;
-  return (context) => {
+  const paint: SlidePainter = (context, frame = sheet.frame) => {
     const painting = { ...options, ...installedFonts };
     const content = {
       pictures,
       chartPainters,
       onFailure: (error: unknown) => failures.push(error),
     };
-    paintSlide(context, slide, shown, sheet, painting, content, onTextRun);
-    for (const failure of failures) {
+    paintSlide(context, slide, shown, { ...sheet, frame }, painting, content, onTextRun);
+    for (const failure of failures.splice(0)) {
       if (!onPictureFailure) throw failure;
       onPictureFailure(failure);
     }
   };
+  return { paint, pictures };
 }
 
 function findOfficeFonts(

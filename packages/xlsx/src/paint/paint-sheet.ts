@@ -56,13 +56,14 @@ export function paintSheet(context: Context2d, painting: SheetPainting): void {
   context.fillRect(0, 0, window.width, window.height);
   if (sheet.worksheet.isChart) {
     const { width, height } = chartSheetSize(window);
-    const place = { x: -window.scrollX, y: -window.scrollY, width, height };
+    const place = { x: -window.scrollX, y: -window.scrollY, w: width, h: height };
     objects.paintChartSheet(context, sheet, place, pixelsPerUnit);
+    objects.endFrame(sheet);
     return;
   }
   const panes = panesOf(sheet, window);
   for (const pane of panes) paintPane(context, pane, painting);
-  objects.endFrame();
+  objects.endFrame(sheet);
   paintHeadings(context, panes, painting);
 }
 
@@ -77,7 +78,7 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   const onPixel = (length: number) => Math.round(length * pixelsPerUnit) / pixelsPerUnit;
   context.translate(onPixel(left - cellsX), onPixel(top - cellsY));
   new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();
-  objects.paint(context, sheet, { x: cellsX, y: cellsY, width, height }, pixelsPerUnit);
+  objects.paint(context, sheet, { x: cellsX, y: cellsY, w: width, h: height }, pixelsPerUnit);
   paintCommentMarks(context, sheet, pane);
   if (selection) paintSelection(context, sheet, selection);
   context.restore();

@@ -1,203 +1,188 @@
-// The pictures and charts that lie over the cells of a sheet. Each is prepared when it
-// first comes into sight; until then its place is empty.
+// What lies over the cells of a sheet: shapes, pictures, charts. Each is prepared when it
+// first comes into sight, and painted once for each zoom: scrolling only copies it.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
-import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
-import type { FindFaceNames } from "@orvane/core/fonts/face-names";
-import type { TiffCodec } from "@orvane/core/image/decode-image";
-import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
-import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
-import type { ImageLoader } from "@orvane/core/image/fetch-picture";
-import type { Size } from "@orvane/core/image/image-limits";
-import { decodePictures, placesOfPicture } from "@orvane/core/image/shown-pictures";
-import {
-  paintUnavailableImage,
-  type UnavailablePicture,
-} from "@orvane/core/image/unavailable-picture";
-import type { SheetAnchor, SheetChart, SheetImage } from "@orvane/core/models/workbook";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { createLazyLoader } from "@orvane/core/lazy-module";
+import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
-import { PIXELS_PER_POINT } from "./cell-text.ts";
-import { KeptPictures } from "./kept-pictures.ts";
+import type { SheetAxis } from "../sheet/sheet-axis.ts";
+import { KeptPaintings } from "./kept-paintings.ts";
+import type { ObjectSources, PreparedObject } from "./prepare-object.ts";
+import { EMU_PER_PIXEL } from "./stretched-elements.ts";
 
-interface Area {
-  readonly x: number;
-  readonly y: number;
-  readonly width: number;
-  readonly height: number;
-}
-
-export interface SheetObjectsHooks {
-  readonly fetchImage: ImageLoader;
-  readonly tiff?: TiffCodec | undefined;
-  readonly regionalFormat?: string | undefined;
-  /** For text of charts and metafiles. */
-  readonly faceNames?: FindFaceNames | undefined;
+export interface SheetObjectsHooks extends ObjectSources {
   /** Something is ready that was missing in the last painting. */
   onReady(): void;
-  onError(error: unknown): void;
 }
 
-interface FillingChart {
-  readonly chart: SheetChart;
-  readonly width: number;
-  readonly height: number;
-  readonly paint: ChartPainter;
+/** A picture of an object, in the device's own pixels. */
+interface ObjectCopy {
+  readonly of: PreparedObject;
+  readonly scale: number;
+  readonly canvas: OffscreenCanvas;
+  /** From the object's corner. */
+  readonly left: number;
+  readonly top: number;
+  readonly bytes: number;
+  readonly release: () => void;
 }
 
-const EMU_PER_PIXEL = 9525;
+interface Wish {
+  readonly context: Context2d;
+  readonly area: Rect;
+  readonly density: number;
+}
+
+interface PlacedObject {
+  readonly object: SheetObject;
+  readonly area: Rect;
+}
+
+/** How far lines and shadows may reach, until an object tells it. */
+const USUAL_REACH = 30;
+const MOST_AT_ONCE = 6;
+
+const painter = createLazyLoader(() => import("./prepare-object.ts"));
 
 export class SheetObjects {
   readonly #hooks: SheetObjectsHooks;
-  readonly #pictures = new KeptPictures();
-  readonly #charts = new Map<SheetChart, ChartPainter>();
-  readonly #unavailable = new Map<SheetImage, UnavailablePicture>();
-  /** Failed ones stay here: they are told once. */
-  readonly #asked = new Map<object, number>();
-  /** The chart of a sheet that is nothing else. */
-  #filling: FillingChart | undefined;
-  #sizeAsked: string | undefined;
+  readonly #prepared = new KeptPaintings<PreparedObject>();
+  readonly #copies = new KeptPaintings<ObjectCopy>();
+  /** What the last frame would have shown. */
+  #wishes = new Map<SheetObject, Wish>();
+  #nextWishes = new Map<SheetObject, Wish>();
+  readonly #busy = new Set<SheetObject>();
+  /** They are told once. */
+  readonly #failed = new WeakSet<SheetObject>();
+  readonly #told = new WeakSet<Worksheet>();
   #isReleased = false;
 
   constructor(hooks: SheetObjectsHooks) {
     this.#hooks = hooks;
   }
 
-  paint(context: Context2d, sheet: OpenSheet, shown: Area, pixelsPerUnit: number): void {
-    const { images, charts } = sheet.worksheet;
-    for (const image of images) {
-      const area = areaOf(sheet, image.anchor);
-      if (meet(area, shown)) this.#paintImage(context, image, area, pixelsPerUnit);
-    }
-    for (const chart of charts) {
-      const area = areaOf(sheet, chart.anchor);
-      if (meet(area, shown)) this.#paintChart(context, chart, area, pixelsPerUnit);
+  paint(context: Context2d, sheet: OpenSheet, shown: Rect, pixelsPerUnit: number): void {
+    for (const { object, area } of placedObjects(sheet)) {
+      const { x, y, w, h } = area;
+      const ink = this.#prepared.peek(object)?.ink;
+      const reach = ink
+        ? { x: x + ink.x, y: y + ink.y, w: ink.w, h: ink.h }
+        : {
+            x: x - USUAL_REACH,
+            y: y - USUAL_REACH,
+            w: w + 2 * USUAL_REACH,
+            h: h + 2 * USUAL_REACH,
+          };
+      if (meet(reach, shown)) this.#paintObject(context, object, area, pixelsPerUnit);
     }
   }
 
-  /** On a sheet of its own the chart is as large as the window. */
-  paintChartSheet(context: Context2d, { worksheet }: OpenSheet, area: Area, scale: number): void {
-    const [chart] = worksheet.charts;
-    if (!chart) return;
-    const { x, y, width, height } = area;
-    const known = this.#filling;
-    if (known?.chart === chart) {
-      // Until it is ready for a new size it is stretched.
-      context.save();
-      context.translate(x, y);
-      context.scale(width / known.width, height / known.height);
-      this.#try(() => known.paint(context, { x: 0, y: 0, w: known.width, h: known.height }));
-      context.restore();
-      if (known.width === width && known.height === height) return;
-    }
-    const size = `${width} ${height}`;
-    if (this.#sizeAsked === size) return;
-    this.#sizeAsked = size;
-    this.#preparePainter(chart, area, scale)
-      .then((paint) => {
-        this.#filling = { chart, width, height, paint };
-        this.#sizeAsked = undefined;
-      })
-      .then(this.#hooks.onReady, this.#hooks.onError);
+  /** On a sheet of its own a chart is as large as the window. */
+  paintChartSheet(context: Context2d, { worksheet }: OpenSheet, area: Rect, scale: number): void {
+    const [chart] = worksheet.objects;
+    if (chart) this.#paintObject(context, chart, area, scale);
   }
 
   /** After all panes of a frame. */
-  endFrame(): void {
-    this.#pictures.endFrame();
+  endFrame({ worksheet }: OpenSheet): void {
+    this.#prepared.endFrame();
+    this.#copies.endFrame();
+    this.#wishes = this.#nextWishes;
+    this.#nextWishes = new Map();
+    this.#prepareNext();
+    if (this.#told.has(worksheet)) return;
+    this.#told.add(worksheet);
+    for (const { message } of worksheet.partFailures ?? []) this.#hooks.onError(new Error(message));
   }
 
   release(): void {
     this.#isReleased = true;
-    this.#pictures.clear();
+    this.#wishes.clear();
+    this.#prepared.clear();
+    this.#copies.clear();
   }
 
-  #paintImage(context: Context2d, image: SheetImage, anchored: Area, pixelsPerUnit: number): void {
+  #paintObject(context: Context2d, object: SheetObject, area: Rect, scale: number): void {
+    const prepared = this.#prepared.get(object);
     // In steps, so that zooming doesn't decode a picture for each of its sizes.
-    const scale = 2 ** Math.ceil(Math.log2(Math.max(1, pixelsPerUnit)));
-    const { srcRect, rotation = 0, flipH = false, flipV = false, alpha = 1 } = image;
-    const { x, y, width, height } = turnedArea(anchored, rotation);
-    const transform = { rotation, flipH, flipV, alpha };
-    const unavailable = this.#unavailable.get(image);
-    if (unavailable) {
-      paintUnavailableImage(context, unavailable, { x, y, w: width, h: height }, { transform });
-      return;
+    const density = 2 ** Math.ceil(Math.log2(Math.max(1, scale)));
+    const hasSize = prepared?.width === area.w && prepared.height === area.h;
+    if (!hasSize || prepared.density < density) {
+      this.#nextWishes.set(object, { context, area, density });
     }
-    const kept = this.#pictures.get(image);
-    if (kept) drawCroppedImage(context, kept.image, srcRect, x, y, width, height, { transform });
-    if (kept && kept.scale >= scale) return;
-    const size = { width: width / PIXELS_PER_POINT, height: height / PIXELS_PER_POINT };
-    this.#prepare(image, scale, () => this.#decode(image, size, scale));
+    if (!prepared) return;
+    const copy = hasSize ? this.#copyOf(context, object, prepared, scale) : undefined;
+    context.save();
+    if (copy) {
+      const { a, d, e, f } = context.getTransform();
+      const x = Math.round(e + area.x * a) + copy.left;
+      const y = Math.round(f + area.y * d) + copy.top;
+      context.resetTransform();
+      context.drawImage(copy.canvas, x, y);
+    } else {
+      context.translate(area.x, area.y);
+      // Until it is ready for another size it is stretched.
+      context.scale(area.w / (prepared.width || 1), area.h / (prepared.height || 1));
+      this.#try(() => prepared.paint(context, scale));
+    }
+    context.restore();
   }
 
-  async #decode(image: SheetImage, size: Size, scale: number): Promise<void> {
-    const { fetchImage, onError } = this.#hooks;
-    const places = placesOfPicture(image, size, PIXELS_PER_POINT * scale);
-    await withImageLease(fetchImage, undefined, async () => {
-      const picture = (await decodePictures(places, this.#hooks, onError)).get(image);
-      if (!picture || this.#isReleased) return;
-      if ("unavailable" in picture) {
-        this.#unavailable.set(image, picture.unavailable);
-        return;
-      }
-      const { image: bitmap } = picture;
-      const letGo = decodedImageCacheOf(fetchImage).hold(bitmap);
-      const release = () => {
-        letGo();
-        this.#asked.delete(image);
-      };
-      const bytes = bitmap.width * bitmap.height * 4;
-      this.#pictures.set(image, { image: bitmap, scale, bytes, release });
-    });
-  }
-
-  /** Drawn once for each zoom: scrolling only copies it. */
-  #paintChart(context: Context2d, chart: SheetChart, area: Area, scale: number): void {
-    const paint = this.#charts.get(chart);
-    const { x, y, width, height } = area;
-    if (!paint) {
-      this.#prepare(chart, 1, async () => {
-        this.#charts.set(chart, await this.#preparePainter(chart, area, scale));
-      });
-      return;
-    }
-    const kept = this.#pictures.get(chart);
-    if (kept?.scale === scale) {
-      context.drawImage(kept.image, x, y, width, height);
-      return;
-    }
-    const [across, down] = [Math.ceil(width * scale), Math.ceil(height * scale)];
+  #copyOf(
+    context: Context2d,
+    object: SheetObject,
+    prepared: PreparedObject,
+    scale: number,
+  ): ObjectCopy | undefined {
+    const known = this.#copies.get(object);
+    if (known?.of === prepared && known.scale === scale) return known;
+    const { x, y, w, h } = prepared.ink;
+    const [left, top] = [Math.floor(x * scale) - 1, Math.floor(y * scale) - 1];
+    const width = Math.ceil((x + w) * scale) + 1 - left;
+    const height = Math.ceil((y + h) * scale) + 1 - top;
     // A larger copy would cost more than all that is to be seen.
-    const visible = context.canvas.width * context.canvas.height;
-    const isSmall = across > 0 && down > 0 && across * down <= visible;
-    const surface = isSmall ? createSurface(across, down) : undefined;
-    if (!surface) {
-      this.#try(() => paint(context, { x, y, w: width, h: height }));
-      return;
-    }
-    surface.context.scale(scale, scale);
-    this.#try(() => paint(surface.context, { x: 0, y: 0, w: width, h: height }));
+    if (width * height > context.canvas.width * context.canvas.height) return undefined;
+    const surface = createSurface(width, height);
+    if (!surface) return undefined;
+    surface.context.setTransform(scale, 0, 0, scale, -left, -top);
+    this.#try(() => prepared.paint(surface.context, scale));
     const release = () => releaseSurface(surface);
-    const bytes = across * down * 4;
-    this.#pictures.set(chart, { image: surface.canvas, scale, bytes, release });
-    context.drawImage(surface.canvas, x, y, width, height);
+    const bytes = width * height * 4;
+    const copy = { of: prepared, scale, canvas: surface.canvas, left, top, bytes, release };
+    this.#copies.set(object, copy);
+    return copy;
   }
 
-  #preparePainter(chart: SheetChart, { width, height }: Area, scale: number) {
-    const size = {
-      widthPt: width / PIXELS_PER_POINT,
-      heightPt: height / PIXELS_PER_POINT,
-      unitsPerPt: PIXELS_PER_POINT,
-      pixelsPerPt: PIXELS_PER_POINT * scale,
-    };
-    const { onError: onFailure, ...sources } = this.#hooks;
-    return prepareChart(chart.chart, size, { ...sources, onFailure });
+  /** Objects that went out of sight meanwhile wait until they come back. */
+  #prepareNext(): void {
+    for (const [object, wish] of this.#wishes) {
+      if (this.#busy.size >= MOST_AT_ONCE) return;
+      if (this.#busy.has(object) || this.#failed.has(object)) continue;
+      this.#wishes.delete(object);
+      this.#busy.add(object);
+      this.#prepare(object, wish)
+        .catch((error) => {
+          this.#failed.add(object);
+          this.#hooks.onError(error);
+        })
+        .finally(() => {
+          this.#busy.delete(object);
+          this.#prepareNext();
+        });
+    }
   }
 
-  #prepare(object: object, scale: number, work: () => Promise<void>): void {
-    if ((this.#asked.get(object) ?? 0) >= scale) return;
-    this.#asked.set(object, scale);
-    const { onReady, onError } = this.#hooks;
-    work().then(onReady, onError);
+  async #prepare(object: SheetObject, { context, area, density }: Wish): Promise<void> {
+    const { prepareObject } = await painter.load();
+    const size = { width: area.w, height: area.h };
+    const prepared = await prepareObject(context, object, size, density, this.#hooks);
+    if (this.#isReleased) prepared.release();
+    else {
+      this.#prepared.set(object, prepared);
+      this.#hooks.onReady();
+    }
   }
 
   #try(paint: () => void): void {
@@ -209,40 +194,50 @@ export class SheetObjects {
   }
 }
 
-function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: SheetAnchor): Area {
-  const x = columns.start(from.col + 1) + from.colOff / EMU_PER_PIXEL;
-  const y = rows.start(from.row + 1) + from.rowOff / EMU_PER_PIXEL;
-  const right = to
-    ? columns.start(to.col + 1) + to.colOff / EMU_PER_PIXEL
-    : x + (width ?? 0) / EMU_PER_PIXEL;
-  const bottom = to
-    ? rows.start(to.row + 1) + to.rowOff / EMU_PER_PIXEL
-    : y + (height ?? 0) / EMU_PER_PIXEL;
-  const across = Math.max(0, right - x);
-  return {
-    x: columns.onScreen(x, x + across),
-    y,
-    width: across,
-    height: Math.max(0, bottom - y),
-  };
+const placed = new WeakMap<OpenSheet, readonly PlacedObject[]>();
+
+/** Without those whose rows or columns are all hidden. */
+function placedObjects(sheet: OpenSheet): readonly PlacedObject[] {
+  const known = placed.get(sheet);
+  if (known) return known;
+  const found = sheet.worksheet.objects.flatMap((object) => {
+    const area = areaOf(sheet, object.anchor);
+    return isHidden(object, area) ? [] : [{ object, area }];
+  });
+  placed.set(sheet, found);
+  return found;
 }
 
-/** Of an object that lies rather than stands, the anchor is as if it had been turned upright. */
-function turnedArea({ x, y, width, height }: Area, rotation: number): Area {
-  if (Math.abs((rotation % 180) - 90) > 45) return { x, y, width, height };
-  return {
-    x: x + (width - height) / 2,
-    y: y + (height - width) / 2,
-    width: height,
-    height: width,
-  };
+/** Only lines may be flat, and only if they were drawn so. */
+function isHidden({ elements, width, height }: SheetObject, { w, h }: Rect): boolean {
+  if (w > 0 && h > 0) return false;
+  const wasFlat = (w > 0 || width === 0) && (h > 0 || height === 0);
+  return !wasFlat || elements.some((element) => element.type === "shape" && element.textBody);
 }
 
-function meet(one: Area, other: Area): boolean {
+function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: SheetAnchor): Rect {
+  const left = columns.start(from.col + 1);
+  const top = rows.start(from.row + 1);
+  // Without cells to end in, an object may also begin far from the one that it names.
+  const [x, y] = to
+    ? [placeIn(columns, from.col, from.colOff), placeIn(rows, from.row, from.rowOff)]
+    : [left + from.colOff / EMU_PER_PIXEL, top + from.rowOff / EMU_PER_PIXEL];
+  const right = to ? placeIn(columns, to.col, to.colOff) : x + (width ?? 0) / EMU_PER_PIXEL;
+  const bottom = to ? placeIn(rows, to.row, to.rowOff) : y + (height ?? 0) / EMU_PER_PIXEL;
+  const w = Math.max(0, right - x);
+  return { x: columns.onScreen(x, x + w), y, w, h: Math.max(0, bottom - y) };
+}
+
+/** A corner stays in its cell, however small that has become. */
+function placeIn(axis: SheetAxis, index: number, offset: number): number {
+  return axis.start(index + 1) + Math.min(offset / EMU_PER_PIXEL, axis.size(index + 1));
+}
+
+function meet(one: Rect, other: Rect): boolean {
   return (
-    one.x < other.x + other.width &&
-    other.x < one.x + one.width &&
-    one.y < other.y + other.height &&
-    other.y < one.y + one.height
+    one.x < other.x + other.w &&
+    other.x < one.x + one.w &&
+    one.y < other.y + other.h &&
+    other.y < one.y + one.h
   );
 }

@@ -65,7 +65,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastRow = Math.max(lastRow, row.index);
     for (const { col } of row.cells) lastColumn = Math.max(lastColumn, col);
   }
-  for (const { anchor } of [...worksheet.images, ...worksheet.charts]) {
+  for (const { anchor } of worksheet.objects) {
     lastColumn = Math.max(lastColumn, (anchor.to ?? anchor.from).col + 1);
     lastRow = Math.max(lastRow, (anchor.to ?? anchor.from).row + 1);
   }

@@ -37,6 +37,8 @@ function colourAt(x: number, y: number): readonly number[] {
   return [...data.slice(0, 3)];
 }
 const red = [255, 0, 0];
+const blue = [0, 0, 255];
+const white = [255, 255, 255];
 
 test("sheets are painted where the reader scrolls and by their tabs", async () => {
   await viewer.load(workbookFile({ sheets: [first, second], styles }).slice().buffer);
@@ -281,6 +283,21 @@ test("a chart stays over its cells at every zoom", async () => {
   await vi.waitFor(() => expect(colourAt(4 * 44 + 300, 4 * 22 + 200)).toEqual(red));
 });
 
+test("shapes lie over their cells in the file's order, and go with hidden rows", async () => {
+  const shape = (color: string, row: number, rows: number) => `<xdr:twoCellAnchor>
+    <xdr:from><xdr:col>1</xdr:col><xdr:row>${row}</xdr:row></xdr:from>
+    <xdr:to><xdr:col>3</xdr:col><xdr:row>${row + rows}</xdr:row></xdr:to>
+    <xdr:sp><xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="900" cy="900"/></a:xfrm>
+    <a:solidFill><a:srgbClr val="${color}"/></a:solidFill></xdr:spPr></xdr:sp></xdr:twoCellAnchor>`;
+  const sheet = '<sheetData><row r="5" hidden="1"/></sheetData>';
+  const drawings = shape("0000FF", 1, 3) + shape("FF0000", 2, 1) + shape("FF0000", 4, 1);
+  await viewer.load(workbookFile({ sheets: [sheet], drawings }).slice().buffer);
+  const [x, top] = [44 + 64 + 20, 22 + 10];
+  await vi.waitFor(() => expect(colourAt(x, top + 40)).toEqual(red));
+  expect([1, 3].map((row) => colourAt(x, top + row * 20))).toEqual([blue, blue]);
+  expect([0, 4].map((row) => colourAt(x, top + row * 20))).toEqual([white, white]);
+});
+
 test("a chart with a sheet of its own fills the window", async () => {
   const file = workbookFile({ sheets: ["", first], charts: [chart], isChartSheet: true });
   await viewer.load(file.slice().buffer);
@@ -308,7 +325,7 @@ test("a picture is cropped and turned over its cells", async () => {
   const picture = { svg, crop: 'l="50000"', transform: 'rot="10800000"' };
   await viewer.load(workbookFile({ sheets: [first], picture }).slice().buffer);
   await vi.waitFor(() => expect(colourAt(44 + 150, 22 + 50)).toEqual(red));
-  expect(colourAt(44 + 50, 22 + 50)).toEqual([0, 0, 255]);
+  expect(colourAt(44 + 50, 22 + 50)).toEqual(blue);
 });
 
 test("an icon stands before the value that it goes with", async () => {

@@ -154,7 +154,7 @@ export class XlsxViewer {
           fetchImage: workbook.fetchImage,
           tiff: options.tiff,
           regionalFormat: workbook.cells.regionalFormat,
-          faceNames: workbook.faceNames,
+          fontSources: workbook.fontSources,
           onReady: () => this.#paintSoon(),
           onError: (error) => this.#errors.report(error),
         });

@@ -1,3 +1,4 @@
+import { elementsOn } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { legacyXls } from "./legacy-xls.ts";
 import { XlsxWorkbook } from "./xlsx-workbook.ts";
@@ -10,7 +11,7 @@ test("an .xls is told by its content, and opens with its pictures", async () => 
   expect(workbook.sheets.map(({ name }) => name)).toEqual(["Data", "Zweites Blatt ü"]);
   const { worksheet } = await workbook.openSheet(0);
   expect(worksheet.rows.length).toBeGreaterThan(20);
-  const { imagePath, mimeType } = worksheet.images[0]!;
+  const { imagePath, mimeType } = elementsOn(worksheet, "picture")[0]!;
   expect((await workbook.fetchImage(imagePath, mimeType)).size).toBeGreaterThan(60);
   workbook.destroy();
 });

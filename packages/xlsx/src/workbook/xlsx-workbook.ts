@@ -1,7 +1,6 @@
 // A loaded workbook. Its sheets are read when they are first shown; the ones shown last
 // are kept.
 
-import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
@@ -32,6 +31,7 @@ import {
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
+import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
 import { CellBook } from "../sheet/cell-book.ts";
 import { type OpenSheet, openSheet, rowMeter } from "../sheet/open-sheet.ts";
 
@@ -90,8 +90,8 @@ export class XlsxWorkbook {
   readonly cells: CellBook;
   /** The same function as long as the workbook lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
-  /** For text of charts and metafiles. */
-  readonly faceNames: FindFaceNames;
+  /** For text of objects. */
+  readonly fontSources: SlideFontSources;
   readonly #reader: WorkbookReader;
   readonly #model: WorkbookModel;
   readonly #recorder: ResourceMetricsRecorder;
@@ -167,7 +167,11 @@ export class XlsxWorkbook {
   ) {
     this.#cacheLimits = cacheLimits;
     this.#sourceFonts = sourceFonts;
-    this.faceNames = (needs) => sourceFonts.faceNames(needs);
+    this.fontSources = {
+      names: sourceFonts.names,
+      ensure: (needs) => sourceFonts.ensure(needs),
+      rewriteFamilies: (families) => sourceFonts.rewriteFamilies(families),
+    };
     this.#reader = reader;
     this.#model = model;
     this.#recorder = recorder;

@@ -74,10 +74,12 @@ function hiddenColumns({ colWidths }: Worksheet): ReadonlySet<number> {
   );
 }
 
-function* afterRows({ charts = [], parseError, isCut }: Partial<Worksheet>): Generator<string> {
+function* afterRows({ objects = [], parseError, isCut }: Partial<Worksheet>): Generator<string> {
   if (parseError) yield `(This sheet can't be read: ${parseError})`;
   if (isCut) yield "(The sheet has more rows.)";
-  for (const { chart } of charts) yield chartText(chart);
+  for (const element of objects.flatMap(({ elements }) => elements)) {
+    if (element.type === "chart") yield chartText(element.chart);
+  }
 }
 
 /** Copied formulas are stored once. */

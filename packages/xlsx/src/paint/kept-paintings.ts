@@ -1,36 +1,36 @@
-// What was made for the objects over the cells: pictures and painted charts. Those in
-// sight stay; of the others the ones that were seen last, as far as the memory goes.
-
-import type { DrawableImage } from "@orvane/core/image/content-frame";
+// What was made for the objects over the cells. What is in sight stays; of the others, those
+// that were seen last, as far as the memory goes.
 
 interface Kept {
-  readonly image: DrawableImage;
-  /** Made for so many device pixels to a unit. */
-  readonly scale: number;
   readonly bytes: number;
   readonly release: () => void;
 }
 
-const MOST_BYTES = 192 * 1024 * 1024;
+const MOST_BYTES = 128 * 1024 * 1024;
 
-export class KeptPictures {
-  readonly #kept = new Map<object, Kept & { frame: number }>();
+export class KeptPaintings<Painting extends Kept> {
+  readonly #kept = new Map<object, { readonly painting: Painting; frame: number }>();
   #frame = 0;
   #bytes = 0;
 
-  get(object: object): Kept | undefined {
+  /** Without taking it for seen. */
+  peek(object: object): Painting | undefined {
+    return this.#kept.get(object)?.painting;
+  }
+
+  get(object: object): Painting | undefined {
     const known = this.#kept.get(object);
     if (!known) return undefined;
     known.frame = this.#frame;
     this.#kept.delete(object);
     this.#kept.set(object, known);
-    return known;
+    return known.painting;
   }
 
-  set(object: object, kept: Kept): void {
+  set(object: object, painting: Painting): void {
     this.#drop(object);
-    this.#kept.set(object, { ...kept, frame: this.#frame });
-    this.#bytes += kept.bytes;
+    this.#kept.set(object, { painting, frame: this.#frame });
+    this.#bytes += painting.bytes;
   }
 
   endFrame(): void {
@@ -49,7 +49,7 @@ export class KeptPictures {
     const known = this.#kept.get(object);
     if (!known) return;
     this.#kept.delete(object);
-    this.#bytes -= known.bytes;
-    known.release();
+    this.#bytes -= known.painting.bytes;
+    known.painting.release();
   }
 }

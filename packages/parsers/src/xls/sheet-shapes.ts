@@ -1,0 +1,95 @@
+// The shapes of a sheet as those of a newer drawing.
+
+import { lookMarkup } from "../office-art/art-markup.ts";
+import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import type { ArtShape } from "../office-art/art-shapes.ts";
+import {
+  bodyMarkup,
+  frameOf,
+  PICTURE_KIND,
+  pictureParts,
+  type ShapeFrame,
+  transformMarkup,
+  uprightFrame,
+} from "../office-art/shape-parts.ts";
+import { wordArtMarkup } from "../ppt/word-art.ts";
+import { controlMarkup } from "../xlsx/form-controls.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+import { type DrawnObject, objectKind } from "./drawn-objects.ts";
+import type { DrawnText } from "./drawn-text.ts";
+import type { SheetSurroundings } from "./xls-drawings.ts";
+
+export interface ShapeParts extends SheetSurroundings {
+  readonly objects: ReadonlyMap<ArtShape, DrawnObject>;
+  readonly texts: ReadonlyMap<ArtShape, DrawnText>;
+}
+
+/** Nothing for shapes that are never seen, and for comments, which belong to their cells. */
+export function shapeMarkup(
+  shape: ArtShape,
+  stated: ShapeFrame,
+  parts: ShapeParts,
+): XmlElement | undefined {
+  const { properties, group } = shape;
+  const object = parts.objects.get(shape);
+  const text = parts.texts.get(shape);
+  if (shape.isDeleted || shape.isBackground || properties.isOn(artSwitch.isHidden))
+    return undefined;
+  if (object?.kind === objectKind.comment || object?.isOfCell) return undefined;
+  const frame = uprightFrame(shape, stated);
+  if (group) {
+    return element("p:grpSp", {}, [
+      element("p:grpSpPr", {}, [transformMarkup(shape, frame)]),
+      ...group.shapes.map((member) => shapeMarkup(member, frameOf(member.childAnchor), parts)),
+    ]);
+  }
+  if (object?.kind === objectKind.chart) return chartMarkup(object, frame);
+  if (shape.kind === PICTURE_KIND || parts.pictureAt(properties.number(artProperty.picture) ?? 0)) {
+    return element("p:pic", {}, pictureParts("p", shape, frame, parts));
+  }
+  if (object?.control) {
+    const { control: kind, state } = object;
+    return controlMarkup({ kind, state, text: text?.paragraphs }, frame);
+  }
+  const letters = wordArtMarkup(shape, parts);
+  if (letters) {
+    const properties = [transformMarkup(shape, frame), element("a:noFill")];
+    return element("p:sp", {}, [element("p:spPr", {}, properties), letters]);
+  }
+  return element("p:sp", {}, [
+    element("p:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, parts)]),
+    text && textMarkup(shape, text),
+  ]);
+}
+
+function textMarkup({ properties }: ArtShape, { body, paragraphs }: DrawnText): XmlElement {
+  const room = bodyMarkup("a:bodyPr", properties);
+  const attributes = new Map([...room.attributes, ...Object.entries(body)]);
+  return element("p:txBody", {}, [{ ...room, attributes }, ...paragraphs]);
+}
+
+function transform({ left, top, width, height }: ShapeFrame, name = "a:xfrm"): XmlElement {
+  return element(name, {}, [
+    element("a:off", { x: left, y: top }),
+    element("a:ext", { cx: width, cy: height }),
+  ]);
+}
+
+function chartMarkup({ end }: DrawnObject, frame: ShapeFrame): XmlElement {
+  const chart = element("c:chart", { "r:id": end });
+  return element("p:graphicFrame", {}, [
+    transform(frame, "p:xfrm"),
+    element("a:graphic", {}, [element("a:graphicData", {}, [chart])]),
+  ]);
+}
+
+/** Of the older edition, whose objects have no shapes. */
+export function olderMarkup(object: DrawnObject, frame: ShapeFrame): XmlElement | undefined {
+  if (object.kind === objectKind.chart) return chartMarkup(object, frame);
+  if (object.kind !== objectKind.picture) return undefined;
+  return element("p:pic", {}, [
+    element("p:blipFill", {}, [element("a:blip", { "r:embed": object.end })]),
+    element("p:spPr", {}, [transform(frame)]),
+  ]);
+}

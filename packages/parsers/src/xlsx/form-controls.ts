@@ -1,0 +1,172 @@
+// Check boxes, buttons and other controls of forms as shapes. Files store what they are and
+// how they stand, but not how they look.
+
+import type { ShapeFrame } from "../office-art/shape-parts.ts";
+import { element } from "../xml/build-element.ts";
+import type { XmlElement } from "../xml/xml-element.ts";
+
+export type ControlKind =
+  | "checkBox"
+  | "optionButton"
+  | "button"
+  | "dropDown"
+  | "list"
+  | "editBox"
+  | "groupBox"
+  | "label"
+  | "scrollBar";
+
+export interface FormControl {
+  readonly kind: ControlKind;
+  /** Of check boxes and option buttons. */
+  readonly state?: "on" | "mixed" | undefined;
+  /** Its `a:p` elements. */
+  readonly text?: readonly XmlElement[] | undefined;
+}
+
+const EMU_PER_PIXEL = 9525;
+const BOX_PIXELS = 13;
+/** Of a control's height, where that is low. */
+const MOST_OF_HEIGHT = 0.8;
+
+const ink = "404040";
+const line = "8A8A8A";
+const face = "EFEFEF";
+const paper = "FFFFFF";
+
+interface Look {
+  readonly fill?: string;
+  readonly line?: string;
+  /** Points of a line that is open, as shares of the frame; in place of a preset. */
+  readonly points?: readonly (readonly [x: number, y: number])[];
+}
+
+/** A `p:grpSp` whose members stand in the coordinates around it. */
+export function controlMarkup(control: FormControl, frame: ShapeFrame): XmlElement {
+  const { left, top, width, height } = frame;
+  const place = [
+    element("a:off", { x: Math.round(left), y: Math.round(top) }),
+    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
+  ];
+  const space = [
+    element("a:chOff", { x: Math.round(left), y: Math.round(top) }),
+    element("a:chExt", { cx: Math.round(width), cy: Math.round(height) }),
+  ];
+  return element("p:grpSp", {}, [
+    element("p:grpSpPr", {}, [element("a:xfrm", {}, [...place, ...space])]),
+    ...membersOf(control, frame),
+  ]);
+}
+
+function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlElement[] {
+  const { left, top, width, height } = frame;
+  const side = Math.min(BOX_PIXELS * EMU_PER_PIXEL, height * MOST_OF_HEIGHT, width);
+  const middle = top + (height - side) / 2;
+  const atStart = { left, top: middle, width: side, height: side };
+  const atEnd = { ...atStart, left: left + width - side * 1.2 };
+  switch (kind) {
+    case "checkBox":
+      return [
+        shape("rect", atStart, { fill: state === "mixed" ? "D0D0D0" : paper, line }),
+        ...(state === "on" ? [shape("rect", atStart, { line: ink, points: tick })] : []),
+        caption(frame, text, { lIns: Math.round(side * 1.3) }),
+      ];
+    case "optionButton": {
+      const inset = side * 0.28;
+      const dot = {
+        left: left + inset,
+        top: middle + inset,
+        width: side - 2 * inset,
+        height: side - 2 * inset,
+      };
+      return [
+        shape("ellipse", atStart, { fill: paper, line }),
+        ...(state === "on" ? [shape("ellipse", dot, { fill: ink })] : []),
+        caption(frame, text, { lIns: Math.round(side * 1.3) }),
+      ];
+    }
+    case "button":
+      return [shape("rect", frame, { fill: face, line }), caption(frame, text, {})];
+    case "dropDown":
+      return [
+        shape("rect", frame, { fill: paper, line }),
+        shape("rect", atEnd, { line: ink, points: arrowDown }),
+        caption(frame, text, { lIns: 2 * EMU_PER_PIXEL }),
+      ];
+    case "scrollBar":
+      return [shape("rect", frame, { fill: face, line })];
+    case "groupBox": {
+      // The caption interrupts the line above the group.
+      const drop = Math.min(height / 2, 7 * EMU_PER_PIXEL);
+      const box = { left, top: top + drop, width, height: height - drop };
+      return [shape("rect", box, { line }), caption({ ...frame, height: 2 * drop }, text, {})];
+    }
+    case "list":
+    case "editBox":
+      return [
+        shape("rect", frame, { fill: paper, line }),
+        caption(frame, text, { lIns: 2 * EMU_PER_PIXEL }),
+      ];
+    case "label":
+      return [caption(frame, text, {})];
+  }
+}
+
+const tick = [
+  [0.2, 0.5],
+  [0.42, 0.74],
+  [0.8, 0.26],
+] as const;
+
+const arrowDown = [
+  [0.2, 0.35],
+  [0.5, 0.65],
+  [0.8, 0.35],
+] as const;
+
+function transform({ left, top, width, height }: ShapeFrame): XmlElement {
+  return element("a:xfrm", {}, [
+    element("a:off", { x: Math.round(left), y: Math.round(top) }),
+    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
+  ]);
+}
+
+const solid = (val: string) => element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+
+function shape(prst: string, frame: ShapeFrame, look: Look): XmlElement {
+  const outline = look.points
+    ? element("a:custGeom", {}, [element("a:pathLst", {}, [pathThrough(look.points)])])
+    : element("a:prstGeom", { prst });
+  const width = look.points ? 1.5 * EMU_PER_PIXEL : EMU_PER_PIXEL;
+  return element("p:sp", {}, [
+    element("p:spPr", {}, [
+      transform(frame),
+      outline,
+      look.fill ? solid(look.fill) : element("a:noFill"),
+      element("a:ln", { w: width }, [look.line ? solid(look.line) : element("a:noFill")]),
+    ]),
+  ]);
+}
+
+const SHARES = 1000;
+
+function pathThrough(points: NonNullable<Look["points"]>): XmlElement {
+  const commands = points.map(([x, y], index) =>
+    element(index === 0 ? "a:moveTo" : "a:lnTo", {}, [
+      element("a:pt", { x: x * SHARES, y: y * SHARES }),
+    ]),
+  );
+  return element("a:path", { w: SHARES, h: SHARES, fill: "none" }, commands);
+}
+
+function caption(
+  frame: ShapeFrame,
+  text: FormControl["text"],
+  insets: { readonly lIns?: number },
+): XmlElement {
+  const body = { lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: "ctr", ...insets };
+  return element("p:sp", {}, [
+    element("p:spPr", {}, [transform(frame), element("a:noFill")]),
+    text && element("p:txBody", {}, [element("a:bodyPr", body), ...text]),
+  ]);
+}

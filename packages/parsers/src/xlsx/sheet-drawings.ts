@@ -1,0 +1,144 @@
+// What lies over the cells of a sheet: the drawings of a slide, each in an anchor that says
+// which cells it covers.
+
+import type { AnchorCorner, SheetAnchor, SheetObject } from "@orvane/core/models/workbook";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { type Frame, readFrame } from "../drawing/frames.ts";
+import { emuAttribute } from "../drawing/measures.ts";
+import type { OfficeParts } from "../package/office-package.ts";
+import { withUsualSize } from "../pptx/shape.ts";
+import { withLook } from "../pptx/shape-text.ts";
+import { readShapeTree } from "../pptx/shape-tree.ts";
+import type { DrawingScope, SheetView } from "../pptx/slide-scope.ts";
+import { listLevels } from "../pptx/text/list-levels.ts";
+import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import type { SheetObjects } from "./worksheet-units.ts";
+
+export interface SheetDrawing extends Pick<DrawingScope, "readChart"> {
+  readonly file: OfficeParts;
+  readonly part: string;
+  /** Where the part's own markup isn't that of drawings. */
+  readonly root?: XmlElement;
+  readonly context: DrawingContext;
+}
+
+export function readSheetDrawing(drawing: SheetDrawing): SheetObjects {
+  const scope = openDrawing(drawing);
+  const objects = scope.views[0].root.children.flatMap((element) => {
+    const found = readObject(element, scope);
+    // A choice may stand around the anchor as well as in it.
+    return found || !element.fallback ? (found ?? []) : readAll(element.fallback, scope);
+  });
+  const { failures } = scope;
+  return { objects, ...(failures.length > 0 && { partFailures: failures }) };
+}
+
+function readAll(anchors: readonly XmlElement[], scope: DrawingScope): SheetObject[] {
+  return anchors.flatMap((element) => readObject(element, scope) ?? []);
+}
+
+const FONT_SIZE = 11;
+
+function openDrawing({ file, part, root, context, readChart }: SheetDrawing): DrawingScope {
+  const view: SheetView = {
+    origin: "slide",
+    part,
+    root: root ?? file.readXml(part),
+    relationships: file.relationshipsOf(part),
+    findPicture: context.findPicture,
+    placeholders: new Map(),
+    context,
+  };
+  const { latin: fontFamily } = context.theme.minorFont;
+  const text = withLook(listLevels([]), { fontSize: FONT_SIZE, ...(fontFamily && { fontFamily }) });
+  return {
+    deck: { file, tableStyles: new Map() },
+    views: [view],
+    levels: { title: text, body: text, other: text, free: text },
+    placeholderLevels: new Map(),
+    failures: [],
+    readChart,
+  };
+}
+
+/** Stands for the whole of what the anchor covers. */
+const wholeFrame: Frame = {
+  x: 0,
+  y: 0,
+  width: 1_000_000,
+  height: 1_000_000,
+  rotation: 0,
+  flipH: false,
+  flipV: false,
+};
+
+function readObject(element: XmlElement, scope: DrawingScope): SheetObject | undefined {
+  const anchor = readAnchor(element);
+  if (!anchor) return undefined;
+  const { width = wholeFrame.width, height = wholeFrame.height } = anchor;
+  const usualFrame = { ...wholeFrame, width, height };
+  const stated = element.children.map(statedFrame).find((frame) => frame !== undefined);
+  const { x, y, ...size } = coveredBy(withUsualSize(stated, usualFrame) ?? usualFrame);
+  const elements = readShapeTree(element, {
+    view: scope.views[0],
+    below: [],
+    scope,
+    placement: (frame) => ({ ...frame, x: frame.x - x, y: frame.y - y }),
+    usualFrame,
+  });
+  if (elements.length === 0) return undefined;
+  return { anchor, elements, ...(!element.children.some(isDiagram) && size) };
+}
+
+/** Its shapes were laid out for the cells that it covers, and it tells no size itself. */
+function isDiagram(drawing: XmlElement): boolean {
+  return descendant(drawing, "a:graphic", "a:graphicData", "dgm:relIds") !== undefined;
+}
+
+/** As the drawing in an anchor says it; those of diagrams and charts say nothing of use. */
+function statedFrame(drawing: XmlElement): Frame | undefined {
+  const properties = child(drawing, "p:spPr") ?? child(drawing, "p:grpSpPr");
+  return readFrame(child(properties, "a:xfrm") ?? child(drawing, "p:xfrm"));
+}
+
+/** Of a drawing that lies on its side, the anchor covers what it then fills. */
+function coveredBy({ x, y, width, height, rotation }: Frame) {
+  if (Math.abs((rotation % 180) - 90) > 45) return { x, y, width, height };
+  const shift = (width - height) / 2;
+  return { x: x + shift, y: y - shift, width: height, height: width };
+}
+
+function readAnchor(element: XmlElement): SheetAnchor | undefined {
+  const size = child(element, "p:ext");
+  const width = emuAttribute(size, "cx");
+  const height = emuAttribute(size, "cy");
+  const extent = { ...(width !== undefined && { width }), ...(height !== undefined && { height }) };
+  const to = child(element, "p:to");
+  switch (element.name) {
+    case "p:twoCellAnchor":
+    case "p:oneCellAnchor":
+      return {
+        from: readCorner(child(element, "p:from")),
+        ...(to && { to: readCorner(to) }),
+        ...extent,
+      };
+    case "p:absoluteAnchor": {
+      const place = child(element, "p:pos");
+      const colOff = emuAttribute(place, "x") ?? 0;
+      const rowOff = emuAttribute(place, "y") ?? 0;
+      return { from: { col: 0, colOff, row: 0, rowOff }, ...extent };
+    }
+    default:
+      return undefined;
+  }
+}
+
+function readCorner(corner: XmlElement | undefined): AnchorCorner {
+  const number = (name: string) => Math.max(0, Number(child(corner, name)?.text) || 0);
+  return {
+    col: number("p:col"),
+    colOff: number("p:colOff"),
+    row: number("p:row"),
+    rowOff: number("p:rowOff"),
+  };
+}

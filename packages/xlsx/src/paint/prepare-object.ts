@@ -1,0 +1,81 @@
+// Makes an object over the cells ready to be painted, with the painter of slides. That is
+// large, so this file is fetched with the first object that comes into sight.
+
+import { frameCanvas } from "@orvane/core/canvas/canvas-size";
+import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import type { TiffCodec } from "@orvane/core/image/decode-image";
+import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
+import type { ImageLoader } from "@orvane/core/image/fetch-picture";
+import type { Size } from "@orvane/core/image/image-limits";
+import type { SlideElement } from "@orvane/core/models/slide";
+import type { SheetObject } from "@orvane/core/models/workbook";
+import { inkBounds } from "@orvane/pptx/paint/ink-bounds";
+import { prepareSlide } from "@orvane/pptx/paint/slide-content";
+import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
+import { EMU_PER_PIXEL, stretchedElements } from "./stretched-elements.ts";
+
+export interface ObjectSources {
+  readonly fetchImage: ImageLoader;
+  readonly tiff?: TiffCodec | undefined;
+  readonly regionalFormat?: string | undefined;
+  readonly fontSources?: SlideFontSources | undefined;
+  onError(error: unknown): void;
+}
+
+export interface PreparedObject extends Size {
+  /** Pictures are as sharp as so many device pixels to a unit ask for. */
+  readonly density: number;
+  /** All that is painted. It counts from the corner of the object, as the painting does. */
+  readonly ink: Rect;
+  readonly bytes: number;
+  /** On a context that draws so many device pixels to a unit. */
+  readonly paint: (context: Context2d, scale: number) => void;
+  readonly release: () => void;
+}
+
+/** The size is in CSS pixels at zoom 1. */
+export function prepareObject(
+  target: Context2d,
+  object: SheetObject,
+  { width, height }: Size,
+  density: number,
+  { onError, ...sources }: ObjectSources,
+): Promise<PreparedObject> {
+  const { fetchImage } = sources;
+  const size = { width, height };
+  const frameFor = (scale: number) => frameCanvas({ x: 0, y: 0, ...size }, scale);
+  const elements = stretchedElements(object, size);
+  const slide = { index: 0, slideNumber: 1, elements, elementSources: [] };
+  const sheet = { ...size, scale: 1 / EMU_PER_PIXEL, frame: frameFor(density) };
+  const options = { ...sources, math: mathRenderer, onPictureFailure: onError };
+  return withImageLease(fetchImage, undefined, async () => {
+    const prepared = await prepareSlide(slide, sheet, options, fetchImage, () => true);
+    if (!prepared) throw new Error("An object of the sheet was given up");
+    const images = [...prepared.pictures.values()].flatMap((one) =>
+      "image" in one ? [one.image] : [],
+    );
+    const cache = decodedImageCacheOf(fetchImage);
+    const holds = images.map((image) => cache.hold(image));
+    const whole = { x: 0, y: 0, w: width, h: height };
+    return {
+      ...size,
+      density,
+      ink: elements.every(staysInFrame) ? whole : (inkBounds(target, prepared.paint) ?? whole),
+      bytes: images.reduce((sum, image) => sum + image.width * image.height * 4, 0),
+      paint: (context, scale) => prepared.paint(context, frameFor(scale)),
+      release: () => {
+        for (const letGo of holds) letGo();
+      },
+    };
+  });
+}
+
+/** Charts are large, and painting them without ink takes its time, too. */
+function staysInFrame(element: SlideElement): boolean {
+  if (element.type === "chart") return true;
+  if (element.type !== "picture" || element.rotation !== 0) return false;
+  const { stroke, shadow, glow, reflection, scene3d, sp3d } = element;
+  return !(stroke || shadow || glow || reflection || scene3d || sp3d);
+}
