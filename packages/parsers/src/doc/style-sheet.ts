@@ -144,13 +144,18 @@ function readDefaults(facts: StreamBytes): Defaults {
   };
 }
 
+/** What a style is for stands beside its name, which may be in any language. */
+const PURPOSE_BITS = 0xfff;
+const LINK_PURPOSE = 85;
+
 /** A name, and then what the style states of each kind, each at an even place. */
 function readStyle(stored: StreamBytes, baseBytes: number): StoredStyle | undefined {
   const kindAndBasis = stored.word(2);
   const kind = kinds[(kindAndBasis & 0xf) as keyof typeof kinds];
   if (!kind) return undefined;
   const letters = stored.word(baseBytes);
-  const name = stored.text(baseBytes + 2, letters);
+  const isOfLinks = (stored.word(0) & PURPOSE_BITS) === LINK_PURPOSE;
+  const name = isOfLinks ? "Hyperlink" : stored.text(baseBytes + 2, letters);
   const parts: Uint8Array[] = [];
   let at = baseBytes + 2 + (letters + 1) * 2;
   for (let left = stored.word(4) & 0xf; left > 0; left--) {

@@ -69,6 +69,11 @@ export class Story {
     return this.openFields.findLast(({ result }) => !result);
   }
 
+  /** Whether a table of contents is being read. */
+  get isInContents(): boolean {
+    return this.openFields.some(({ result }) => result?.isContents);
+  }
+
   /** Of the innermost field that is one. */
   get fieldLink(): Link | undefined {
     return this.openFields.findLast(({ result }) => result?.link)?.result?.link;

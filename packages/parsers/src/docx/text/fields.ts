@@ -18,7 +18,7 @@ export class OpenField {
   /** What a form field shows that has no result. */
   formValue: string | undefined;
   /** Set once the instruction is complete. */
-  result: { readonly link?: Link } | undefined;
+  result: { readonly link?: Link; readonly isContents: boolean } | undefined;
 
   readonly occurrenceId: number;
 
@@ -56,7 +56,8 @@ export class OpenField {
   }
 
   beginResult(): void {
-    this.result ??= { link: linkOf(this.type, this.instruction) };
+    const { type, instruction } = this;
+    this.result ??= { link: linkOf(type, instruction), isContents: type === "toc" };
   }
 }
 

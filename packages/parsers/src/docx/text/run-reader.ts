@@ -46,8 +46,18 @@ export function plainTextRun(place: RunPlace, setting: RunSetting): TextRun {
   return { type: "text", text: "", ...formatOf(place.cascade({}), place, setting) };
 }
 
+/** Entries of a table of contents look as their paragraphs do, though they name the style of links. */
+function withoutLinkStyle(look: RunLook, story: Story): RunLook {
+  if (look.styleId === undefined || !story.isInContents) return look;
+  const { styleId, ...own } = look;
+  return story.document.styles.nameOf(styleId)?.toLowerCase() === "hyperlink" ? own : look;
+}
+
 export function readRun(run: XmlElement, place: RunPlace, setting: RunSetting): void {
-  const direct = readRunLook(child(run, "w:rPr"), place.story.part.drawing);
+  const direct = withoutLinkStyle(
+    readRunLook(child(run, "w:rPr"), place.story.part.drawing),
+    place.story,
+  );
   const look = place.cascade(setting.isRightToLeft ? { ...direct, rtl: true } : direct);
   const reader = new RunReader(place, setting, look);
   for (const element of run.children) reader.read(element);

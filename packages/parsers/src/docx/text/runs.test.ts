@@ -153,6 +153,18 @@ test.each([
   expect(runs).toHaveLength(expected.length);
 });
 
+test("entries of a table of contents don't look like links", () => {
+  const look = '<w:name w:val="Hyperlink"/><w:rPr><w:u w:val="single"/></w:rPr>';
+  const styles = style("Link", look, "character");
+  const entry = run("One", '<w:rStyle w:val="Link"/><w:i/>');
+  const body =
+    paragraph(entry) +
+    paragraph(`${mark("begin")}${instruction("TOC \\h")}${mark("separate")}${entry}${mark("end")}`);
+  const looks = paragraphsOf(readDocument(body, { styles })).map(({ runs }) => runs[0]);
+  expect(looks).toMatchObject([{ underline: true, italic: true }, { italic: true }]);
+  expect(looks[1]).not.toHaveProperty("underline");
+});
+
 test("marks where fields begin and end that stay as they are written", () => {
   const [first, second] = paragraphsOf(
     readDocument(
