@@ -17,7 +17,7 @@ import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
-import { GroupMessageRow } from "./group-row.tsx";
+import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
 import { groupSenderKey } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
@@ -183,8 +183,10 @@ export function GroupMessageList({
     const { content: text, sender, reactions } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
+    const label = rowLabel(sender.name, text);
     return {
-      label: rowLabel(sender.name, text),
+      label,
+      spoken: isOwnMessage(message, rows) ? undefined : label,
       text,
       reply: () => replyTo(message),
       quote: text.trim()

@@ -176,7 +176,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   );
 });
 
-function isOwnMessage(
+export function isOwnMessage(
   { sender }: GroupMessage,
   { viewerUserId }: Pick<MessageRowCallbacks, "viewerUserId">,
 ): boolean {

@@ -102,8 +102,18 @@ export function SessionMessageList({
     const text = messageToMarkdown(message);
     const name = message.authorName === "You" ? null : message.authorName;
     const { onToggleReaction } = rows;
+    const label = rowLabel(name, text);
+    const isAsking = message.blocks.some(
+      (block) => block.type === "notice" && ("approval" in block || "request" in block),
+    );
     return {
-      label: rowLabel(name, text),
+      label,
+      spoken:
+        message.author === "human"
+          ? undefined
+          : isAsking
+            ? `${label} ${t("desktop.conversation.waiting_for_answer")}`
+            : label,
       text,
       quote: text && onQuote ? () => onQuote({ text, messageId: id, senderName: name }) : undefined,
       react:

@@ -2,6 +2,8 @@ import type { ReactionSource } from "../reactions/reaction-button.tsx";
 export interface MessageActions {
   /** For screen readers: who, and what they said. */
   readonly label: string;
+  /** What they hear when it arrives; nothing of their own messages. */
+  readonly spoken?: string | undefined;
   readonly reply?: (() => void) | undefined;
   readonly quote?: (() => void) | undefined;
   readonly thread?: (() => void) | undefined;

@@ -30,6 +30,7 @@ import { useOlderPages } from "./older-pages.ts";
 import type { Reading } from "./reading.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
+import { SpokenNews } from "./spoken-news.tsx";
 import { OVERSCAN, type RowRange, rowsAround } from "./virtual-rows.ts";
 import "./message-timeline.css";
 
@@ -278,6 +279,7 @@ export function MessageTimeline({
         className="pointer-events-none absolute inset-x-0 top-0 h-5 bg-linear-to-b from-background to-transparent"
       />
       {isJumping && <GoingToMessage />}
+      <SpokenNews ids={ids} actionsOf={actionsOf} />
       {isFarUp && (
         <div className="absolute inset-x-0 bottom-3 flex justify-center">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />
