@@ -102,6 +102,7 @@ const control = (name: string) =>
   const all = [...document.querySelectorAll("button, a, [role^=menuitem], [role=dialog] [role=option]")];
   const name = ${JSON.stringify(name)};
   return all.find(({ ariaLabel }) => ariaLabel === name) ??
+    all.find(({ ariaLabel }) => ariaLabel?.endsWith(", " + name)) ??
     all.find((element) => element.textContent.trim() === name) ??
     all.find((element) => element.textContent.includes(name));
 })()`;

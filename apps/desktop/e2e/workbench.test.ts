@@ -43,7 +43,7 @@ test("A question gets a streamed answer that stays as one message", async () => 
 });
 
 test("The palette opens a conversation by name, and search finds what was said", async () => {
-  const button = (name: string) => `document.querySelector('button[aria-label="${name}"]')`;
+  const button = (name: string) => `document.querySelector('button[aria-label$="${name}"]')`;
   await app.evaluate(`${button("Command palette")}.click()`);
   await app.until("document.activeElement?.getAttribute('role') === 'combobox'");
   await app.protocol("Input.insertText", { text: "launch week" });

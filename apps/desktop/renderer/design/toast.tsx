@@ -1,5 +1,14 @@
 import { Check, CircleAlert, Info, X } from "lucide-react";
-import { createContext, type ReactNode, useCallback, useContext, useMemo, useState } from "react";
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from "react";
 import { type FailureNotice, FailureNoticeProvider } from "../data/failures.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
@@ -19,15 +28,20 @@ interface ToastValue {
   readonly toasts: readonly Toast[];
   readonly pushToast: (toast: ToastRequest) => string;
   readonly dismissToast: (id: string) => void;
+  /** While somebody points at them, none goes by itself. */
+  readonly hold: (isHeld: boolean) => void;
 }
 
 const SHOWN_MS = 3500;
+/** What went wrong comes with its reason. */
+const FAILURE_SHOWN_MS = 10_000;
 const MOST = 4;
 
 const ToastContext = createContext<ToastValue>({
   toasts: [],
   pushToast: () => "",
   dismissToast: () => undefined,
+  hold: () => undefined,
 });
 
 export function ToastProvider({ children }: { readonly children: ReactNode }) {
@@ -36,6 +50,17 @@ export function ToastProvider({ children }: { readonly children: ReactNode }) {
     (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id)),
     [],
   );
+  const isHeld = useRef(false);
+  const overdue = useRef(new Set<string>());
+  const hold = useCallback(
+    (held: boolean) => {
+      isHeld.current = held;
+      if (held) return;
+      for (const id of overdue.current) dismissToast(id);
+      overdue.current.clear();
+    },
+    [dismissToast],
+  );
   const pushToast = useCallback(
     (toast: ToastRequest) => {
       const id = `toast-${Date.now()}-${Math.random().toString(36).slice(2, 7)}`;
@@ -43,14 +68,15 @@ export function ToastProvider({ children }: { readonly children: ReactNode }) {
       const isOther = ({ title, description }: Toast) =>
         title !== toast.title || description !== toast.description;
       setToasts((shown) => [...shown.filter(isOther).slice(1 - MOST), { ...toast, id }]);
-      setTimeout(() => dismissToast(id), SHOWN_MS);
+      const end = () => (isHeld.current ? overdue.current.add(id) : dismissToast(id));
+      setTimeout(end, toast.tone === "danger" ? FAILURE_SHOWN_MS : SHOWN_MS);
       return id;
     },
     [dismissToast],
   );
   const value = useMemo(
-    () => ({ toasts, pushToast, dismissToast }),
-    [toasts, pushToast, dismissToast],
+    () => ({ toasts, pushToast, dismissToast, hold }),
+    [toasts, pushToast, dismissToast, hold],
   );
   const tellFailure = useCallback(
     ({ failed, reason }: FailureNotice) =>
@@ -91,10 +117,20 @@ const icons = {
 
 export function Toaster({ className }: { readonly className?: string }) {
   const { t } = useI18n();
-  const { toasts, dismissToast } = useToastContext();
+  const { toasts, dismissToast, hold } = useToastContext();
+  // The last one may go under the pointer, which then leaves nothing.
+  const isEmpty = toasts.length === 0;
+  useEffect(() => {
+    if (isEmpty) hold(false);
+  }, [isEmpty, hold]);
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: pointing at them only gives more time
     <div
       aria-live="polite"
+      onPointerEnter={() => hold(true)}
+      onPointerLeave={() => hold(false)}
+      onFocus={() => hold(true)}
+      onBlur={() => hold(false)}
       className={mergeClassNames(
         // Above the composer, whose button people press again.
         "fixed right-4 bottom-[anchor(--composer_top,0px)] z-60 mb-4 flex flex-col gap-2",

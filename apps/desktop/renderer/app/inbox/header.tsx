@@ -39,11 +39,14 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
   const { t } = useI18n();
   const { openCommandPalette } = useWorkbenchActions();
   const isActivity = mode === "activity";
+  const shown = t(
+    isActivity ? "settings.chat.activity_search" : "settings.chat.search_placeholder",
+  );
   return (
     <div className="grid grid-cols-[minmax(0,1fr)_auto_auto] items-center gap-1.5 p-2">
       <button
         type="button"
-        aria-label={t("desktop.palette.title")}
+        aria-label={`${shown}, ${t("desktop.palette.title")}`}
         aria-keyshortcuts={ariaKeyShortcuts("commandPalette")}
         onClick={() => openCommandPalette("jump")}
         className={mergeClassNames(
@@ -52,9 +55,7 @@ export function SidebarHeader({ mode, onMode, filter, onFilter, onReadAll }: Sid
         )}
       >
         <Search className="size-4 shrink-0" />
-        <span className="truncate">
-          {t(isActivity ? "settings.chat.activity_search" : "settings.chat.search_placeholder")}
-        </span>
+        <span className="truncate">{shown}</span>
       </button>
       <NewMenu />
       <div
@@ -128,7 +129,7 @@ function ChoiceMenu<T extends string>({
   return (
     <DropdownMenu>
       <DropdownMenuTrigger
-        aria-label={label}
+        aria-label={`${text}, ${label}`}
         className="flex h-7 items-center gap-1 rounded-md px-2 font-medium text-muted-foreground text-xs hover:bg-accent data-popup-open:bg-accent"
       >
         {text}

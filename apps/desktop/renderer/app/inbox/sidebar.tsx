@@ -103,7 +103,7 @@ export function InboxSidebar() {
     void markRead({ workspaceId, body: { filter, q: "", snapshot } });
   };
   return (
-    <div className="@container flex min-h-0 grow flex-col">
+    <div className="@container flex min-h-0 grow flex-col overflow-y-auto">
       <SidebarHeader
         mode={mode}
         onMode={(next) => {
@@ -119,14 +119,14 @@ export function InboxSidebar() {
         data-scroller=""
         className={mergeClassNames(
           // The list keeps its place itself.
-          "min-h-0 grow overflow-y-auto px-2 pb-2 [overflow-anchor:none]",
+          "min-h-36 grow overflow-y-auto px-2 pb-2 [overflow-anchor:none]",
           mode === "activity" && "hidden",
         )}
       >
         <InboxList byTopic={mode === "topics"} />
       </div>
       {mode === "activity" && (
-        <div ref={asOneStop} className="min-h-0 grow overflow-y-auto px-2 pb-2">
+        <div ref={asOneStop} className="min-h-36 grow overflow-y-auto px-2 pb-2">
           {filter === "unread" && feed.data?.entries.length === 0 ? (
             <EmptyState kind="done" compact />
           ) : (

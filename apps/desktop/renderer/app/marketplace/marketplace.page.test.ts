@@ -196,8 +196,8 @@ test("Who may not create agents is not offered those of the computers", async ()
 });
 
 test("Where it is narrow, an agent can still be searched for and created", async () => {
-  await page.viewport(640, 427);
   await open();
+  await page.viewport(480, 427);
   const options = page.getByRole("button", { name: "More creation options" });
   await expect.element(options).toBeInViewport({ ratio: 1 });
   expect(search.element().clientWidth).toBeGreaterThan(80);

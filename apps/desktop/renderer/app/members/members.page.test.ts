@@ -234,7 +234,7 @@ test("Activity grows by pages until all of it is shown", async () => {
 });
 
 test("Where it is narrow, whoever was chosen takes the place of the directory", async () => {
-  await page.viewport(640, 427);
+  await page.viewport(480, 427);
   await entry(/bo@example.com/).click();
   const profile = page.getByRole("article");
   await expect.element(profile).toBeVisible();

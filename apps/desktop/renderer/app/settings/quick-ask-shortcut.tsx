@@ -66,6 +66,8 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
     else setRefusal({ keys, why: "taken" });
   };
   const current = state ? formatChord(state.keys) : "";
+  const shown = refusal ? formatChord(refusal.keys) : current;
+  const action = t(`desktop.settings.quick_ask_${isRecording ? "recording" : "change"}`);
   let message = "";
   if (refusal) {
     const keys = formatChord(refusal.keys);
@@ -88,7 +90,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
           <button
             type="button"
             disabled={!state?.enabled}
-            aria-label={t("desktop.settings.quick_ask_key")}
+            aria-label={[shown, action, t("desktop.settings.quick_ask_key")].join(", ")}
             aria-describedby={message ? messageId : undefined}
             onClick={() => setIsRecording(true)}
             onBlur={stop}
@@ -99,8 +101,8 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
               refusal && "border-destructive text-destructive",
             )}
           >
-            <Kbd>{refusal ? formatChord(refusal.keys) : current}</Kbd>
-            {t(`desktop.settings.quick_ask_${isRecording ? "recording" : "change"}`)}
+            <Kbd>{shown}</Kbd>
+            {action}
           </button>
           <ToggleSwitch
             aria-label={t("desktop.settings.quick_ask_toggle")}

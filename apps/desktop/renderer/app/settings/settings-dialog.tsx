@@ -93,11 +93,11 @@ export function SettingsDialog() {
       <DialogContent
         initialFocus={currentEntry}
         finalFocus={finalFocus}
-        className="grid h-[min(760px,calc(100vh-4rem))] grid-cols-[14rem_minmax(0,1fr)] grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
+        className="grid h-[min(760px,calc(100vh-4rem))] grid-rows-[auto_minmax(0,1fr)] sm:grid-cols-[14rem_minmax(0,1fr)] sm:grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
       >
         <DialogTitle className="sr-only">{title ? t(title.label) : ""}</DialogTitle>
         <SettingsNav current={current} currentEntry={currentEntry} />
-        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-8 py-7">
+        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:px-8 sm:py-7">
           <FreePlanBanner />
           <SettingsPage tab={tab} handedOff={handedOff} check={check} />
         </div>
@@ -154,7 +154,7 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
   return (
     <nav
       aria-label={t("workspace.settings")}
-      className="flex flex-col gap-5 overflow-y-auto border-r bg-sidebar p-3 pt-5"
+      className="flex max-h-36 flex-col gap-5 overflow-y-auto border-b bg-sidebar p-3 pt-5 sm:max-h-none sm:border-r sm:border-b-0"
     >
       {group(t("settings.account.title"), accountEntries)}
       {group(workspace?.name ?? t("workspace.loading"), workspaceEntries)}
@@ -176,7 +176,7 @@ function LegalLinks() {
     <div
       role="group"
       aria-label={t("common.legal.title")}
-      className="mt-auto flex flex-col gap-1 px-2 text-muted-foreground text-xs"
+      className="mt-auto flex flex-col px-2 text-muted-foreground text-xs"
     >
       {legalPages.map(([name, path]) => (
         <a
@@ -184,7 +184,7 @@ function LegalLinks() {
           href={SERVICE_ORIGIN + path}
           target="_blank"
           rel="noopener noreferrer"
-          className="hover:text-foreground hover:underline"
+          className="py-1 hover:text-foreground hover:underline"
         >
           {t(`common.legal.${name}`)}
         </a>

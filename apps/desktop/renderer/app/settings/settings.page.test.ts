@@ -44,7 +44,7 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
 
 test("A shortcut for everywhere is recorded, unless something speaks against it", async () => {
   await page.getByRole("button", { name: "Preferences" }).click();
-  const recorder = page.getByRole("button", { name: /^Quick Ask shortcut/ });
+  const recorder = page.getByRole("button", { name: /Quick Ask shortcut/ });
   await recorder.click();
   await userEvent.keyboard("{Control>}k{/Control}");
   await expect.element(page.getByRole("alert")).toHaveTextContent(/Ctrl\+K is a common shortcut/);

@@ -29,6 +29,8 @@ interface ConversationListColumnProps {
   readonly workspace: WorkspaceRecord | null;
   readonly me: WorkspaceIdentity | null;
   readonly collapsed: boolean;
+  /** Nothing stands beside it. */
+  readonly fills: boolean;
   readonly reservedRightWidth: number;
   readonly children: ReactNode;
 }
@@ -37,6 +39,7 @@ export function ConversationListColumn({
   workspace,
   me,
   collapsed,
+  fills,
   reservedRightWidth,
   children,
 }: ConversationListColumnProps) {
@@ -65,7 +68,7 @@ export function ConversationListColumn({
       ref={column}
       aria-label={workspace?.name}
       className="relative flex shrink-0 select-none flex-col bg-sidebar"
-      style={collapsed ? { display: "none" } : { width }}
+      style={collapsed ? { display: "none" } : { width: fills ? "100%" : width }}
     >
       <WorkspaceHeaderButton name={workspace?.name ?? t("workspace.loading")} />
       <div className="flex min-h-0 grow flex-col">{children}</div>
@@ -85,7 +88,7 @@ function WorkspaceHeaderButton({ name }: { readonly name: string }) {
   return (
     <button
       type="button"
-      aria-label={t("workspace.settings")}
+      aria-label={`${name}, ${t("workspace.settings")}`}
       onClick={() => openSettings("workspace")}
       className="group mx-2 mt-2 flex h-9 shrink-0 items-center gap-2 rounded-lg px-2 text-left hover:bg-accent"
     >

@@ -1,5 +1,5 @@
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
-import { ChevronsDownUp, ChevronsUpDown, Plus } from "lucide-react";
+import { ChevronsDownUp, ChevronsUpDown, PanelLeftOpen, Plus } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { readStoredFlag, writeStoredFlag } from "../../data/stored.ts";
 import { asOneStop } from "../../design/arrow-keys.ts";
@@ -20,9 +20,11 @@ interface NavRailProps {
   readonly workspaces: readonly WorkspaceRecord[];
   readonly selectedId: string;
   readonly onSelect: (workspace: WorkspaceRecord) => void;
+  /** Where the list of conversations may be out of sight. */
+  readonly onToggleList: (() => void) | undefined;
 }
 
-export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
+export function NavRail({ workspaces, selectedId, onSelect, onToggleList }: NavRailProps) {
   const { t } = useI18n();
   const [creating, setCreating] = useState(false);
   const { collapsed, revealed, toggleProps, listProps } = useCollapsedRail();
@@ -34,6 +36,22 @@ export function NavRail({ workspaces, selectedId, onSelect }: NavRailProps) {
           platformName === "macos" ? "h-12" : "h-3",
         )}
       />
+      {onToggleList && (
+        <TooltipHint
+          content={t("desktop.menu.toggle_sidebar")}
+          shortcut={shortcutText("toggleSidebar")}
+          side="right"
+        >
+          <Button
+            variant="ghost"
+            size="icon"
+            aria-label={t("desktop.menu.toggle_sidebar")}
+            onClick={onToggleList}
+          >
+            <PanelLeftOpen />
+          </Button>
+        </TooltipHint>
+      )}
       <ul
         ref={asOneStop}
         className="flex min-h-0 w-full flex-col items-center gap-1 overflow-y-auto py-0.75 [scrollbar-width:none]"

@@ -81,23 +81,32 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   const reservedRightWidth = useWorkbenchState(({ page, rightInspector, rightPanelWidth }) =>
     !page && rightInspector.kind !== "none" ? rightPanelWidth : 0,
   );
-  const { frame, collapsed, toggle } = useListColumn(reservedRightWidth);
+  const { frame, narrow, collapsed, toggle } = useListColumn(reservedRightWidth);
   usePanelHotkey("toggle_sidebar", "toggleSidebar", toggle);
   const banners = useBanners(shell);
 
   return (
     <div ref={frame} className="flex h-screen overflow-hidden bg-background">
-      <NavRail workspaces={workspaces} selectedId={selectedId} onSelect={({ id }) => goTo(id)} />
+      <NavRail
+        workspaces={workspaces}
+        selectedId={selectedId}
+        onSelect={({ id }) => goTo(id)}
+        onToggleList={collapsed || narrow ? toggle : undefined}
+      />
       <div className="flex min-w-0 grow">
         <ConversationListColumn
           workspace={workspaces.find(({ id }) => id === workspaceId) ?? null}
           me={lastShell?.identity ?? null}
           collapsed={collapsed}
+          fills={narrow}
           reservedRightWidth={reservedRightWidth}
         >
           {inboxSlot}
         </ConversationListColumn>
-        <div className="relative flex min-w-0 grow flex-col">
+        <div
+          hidden={narrow && !collapsed}
+          className="relative flex min-w-0 grow flex-col [[hidden]]:hidden"
+        >
           {banners}
           <main
             className="flex min-h-0 grow data-list-collapsed:[&>:first-child>:first-child>header,&>:first-child>header]:pl-9"
@@ -203,13 +212,18 @@ function useListColumn(reservedRightWidth: number) {
     return () => observer.disconnect();
   }, []);
   const needed = RAIL_WIDTH + LIST_MIN + MAIN_MIN + reservedRightWidth;
-  const narrow = reservedRightWidth > 0 && width !== undefined && width < needed;
-  const [override, setOverride] = useState({ narrow, hidden: true });
-  if (override.narrow !== narrow) setOverride({ narrow, hidden: true });
+  const narrow = width !== undefined && width < needed;
+  const place = useWorkbenchState(({ page, activeConvStreamId }) => page ?? activeConvStreamId);
+  // What was chosen there takes the list's place.
+  const [override, setOverride] = useState({ narrow, place, hidden: true });
+  if (override.narrow !== narrow || override.place !== place)
+    setOverride({ narrow, place, hidden: true });
   return {
     frame,
+    /** The list and what is open don't fit beside each other. */
+    narrow,
     collapsed: narrow ? override.hidden : sidebarCollapsed,
-    toggle: narrow ? () => setOverride({ narrow, hidden: !override.hidden }) : toggleSidebar,
+    toggle: narrow ? () => setOverride({ narrow, place, hidden: !override.hidden }) : toggleSidebar,
   };
 }
 

@@ -19,6 +19,7 @@ export function MiniBarChart({ data, color, labels }: BarsProps) {
         >
           <div className="flex h-12 items-end">
             <div
+              data-bar=""
               className="w-full rounded-t-sm"
               style={{ height: `${Math.max(4, (value / scale) * 100)}%`, background: color }}
             />
@@ -28,6 +29,7 @@ export function MiniBarChart({ data, color, labels }: BarsProps) {
               {labels[index]}
             </div>
           )}
+          <span className="sr-only">{value}</span>
         </div>
       ))}
     </div>

@@ -195,7 +195,7 @@ test("An answer streams in and ends as one message", async () => {
   core.emit("conv:session:s1", "conversation_changed");
   await vi.waitFor(() => expect(core.called("conv.open").length).toBeGreaterThan(fetches));
   await vi.waitFor(() => expect(document.querySelector('[data-message-id="m2"]')).not.toBeNull());
-  expect(page.getByText("The apple tree").elements()).toHaveLength(1);
+  expect(page.getByRole("gridcell").getByText("The apple tree").elements()).toHaveLength(1);
 });
 
 test("Of several files only the one that has vanished stays out", async () => {

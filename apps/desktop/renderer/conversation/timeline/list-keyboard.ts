@@ -253,7 +253,11 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
 
   const onContextMenu = (event: MouseEvent) => {
     const target = event.target as Element;
-    const id = target.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
+    // The key for menus is the list's, and means the chosen message.
+    const isByKey = target === listRef.current && event.button !== 2;
+    const id = isByKey
+      ? (chosen ?? undefined)
+      : target.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
     const actions = id === undefined ? null : actionsOf(id);
     if (id === undefined || !actions || pressedSelection.current || target.closest(ownMenu)) return;
     const { reply, quote, thread, threadWindow, react, text } = actions;
@@ -261,7 +265,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     event.preventDefault();
     getSelection()?.removeAllRanges();
     setMenuFor(id);
-    const { clientX, clientY } = event;
+    const row = isByKey && document.getElementById(rowId(id))?.getBoundingClientRect();
+    const { x: clientX, y: clientY } = row || { x: event.clientX, y: event.clientY };
     menuTrigger.current?.dispatchEvent(
       new globalThis.MouseEvent("contextmenu", {
         bubbles: true,
