@@ -8,10 +8,11 @@ import { type PathSink, replayRetainedPath } from "./retained-path.ts";
 import { strokeTrimmedPath, trimPathEnds } from "./trim-path.ts";
 
 const callout = /^(accent)?(border)?callout[1-3]$/;
-const curvedConnector = /^curvedconnector[2-5]$/;
+/** An arc with a head is how many draw a curved arrow. */
+const curve = /^(curvedconnector[2-5]|arc)$/;
 
 function isLineLikePreset(name: string): boolean {
-  return isStraightOrBentConnector(name) || curvedConnector.test(name.toLowerCase());
+  return isStraightOrBentConnector(name) || curve.test(name.toLowerCase());
 }
 
 /** Its line runs straight from corner to corner. */

@@ -86,6 +86,10 @@ test("a line tells where its ends are and which way they point", () => {
   ]);
   const curved = lookupPresetShape("curvedConnector2", 0, 0, 100, 50, []);
   expect(curved?.end).toMatchObject({ x: 100, y: 50, angle: Math.PI / 2 });
+  const arc = lookupPresetShape("arc", 0, 0, 100, 50, []);
+  expect(arc?.start.angle).toBeCloseTo(Math.PI);
+  expect(arc?.end.y).toBeCloseTo(25);
+  expect(arc?.end.angle).toBeCloseTo(Math.PI / 2);
 });
 
 test("evaluation is charged, so that a budget can stop it", () => {

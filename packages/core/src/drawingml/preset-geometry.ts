@@ -3,7 +3,12 @@
 
 import type { Point } from "../canvas/affine.ts";
 import type { PathFill, Rect } from "./drawing-records.ts";
-import { visualToEllipseAngle, visualToEllipseSweep } from "./ellipse-arc.ts";
+import {
+  type Ellipse,
+  ellipsePoint,
+  visualToEllipseAngle,
+  visualToEllipseSweep,
+} from "./ellipse-arc.ts";
 import {
   type Adjustments,
   type GuideEvaluator,
@@ -120,21 +125,32 @@ export function emitPresetPath(
   }
 }
 
+function emitArc(sink: PathSink, pen: Point, scale: Point, values: readonly number[]): Point {
+  const { ellipse, start, end } = arcFrom(pen, scale, values);
+  const { x, y, radiusX, radiusY } = ellipse;
+  sink.ellipse(x, y, Math.abs(radiusX), Math.abs(radiusY), 0, start, end, end < start);
+  return ellipsePoint(ellipse, end);
+}
+
 /** The table gives angles as they are seen from the centre, a context takes the ellipse's own. */
-function emitArc(
-  sink: PathSink,
+function arcFrom(
   pen: Point,
   scale: Point,
   [width = 0, height = 0, startAngle = 0, sweepAngle = 0]: readonly number[],
-): Point {
+): { readonly ellipse: Ellipse; readonly start: number; readonly end: number } {
   const [visualStart, visualSweep] = [toRadians(startAngle), toRadians(sweepAngle)];
   const start = visualToEllipseAngle(visualStart, width, height);
   const end = start + visualToEllipseSweep(visualStart, visualSweep, width, height);
   const [radiusX, radiusY] = [width * scale.x, height * scale.y];
   const x = pen.x - radiusX * Math.cos(start);
   const y = pen.y - radiusY * Math.sin(start);
-  sink.ellipse(x, y, Math.abs(radiusX), Math.abs(radiusY), 0, start, end, sweepAngle < 0);
-  return { x: x + radiusX * Math.cos(end), y: y + radiusY * Math.sin(end) };
+  return { ellipse: { x, y, radiusX, radiusY, rotation: 0 }, start, end };
+}
+
+/** Which way an arc leads at this place. */
+function arcDirection({ radiusX, radiusY }: Ellipse, angle: number, isBackwards: boolean): Point {
+  const [x, y] = [-radiusX * Math.sin(angle), radiusY * Math.cos(angle)];
+  return isBackwards ? { x: -x, y: -y } : { x, y };
 }
 
 export interface PresetEnd extends Point {
@@ -168,6 +184,14 @@ export function lookupPresetShape(
   let first: Point | undefined;
   let last: Point = { x: 0, y: 0 };
   for (const [letter, ...operands] of path.cmds) {
+    if (letter === "a") {
+      const { ellipse, start: from, end: to } = arcFrom(pen, scale, operands.map(resolve));
+      first ??= arcDirection(ellipse, from, to < from);
+      last = arcDirection(ellipse, to, to < from);
+      pen = ellipsePoint(ellipse, to);
+      vertices.push(pen);
+      continue;
+    }
     const points: Point[] = [];
     for (let at = 0; at + 1 < operands.length; at += 2) {
       points.push({
