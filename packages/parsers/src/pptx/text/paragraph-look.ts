@@ -157,6 +157,7 @@ export function paragraphMembers(look: ParagraphLook): Omit<SlideParagraph, "run
   const { lineSpacing, before, after, bullet, bulletFont, bulletColor, bulletSize, ...rest } = look;
   return {
     ...rest,
+    tabStops: tabStopsOf(look),
     spaceLine: lineSpacing && spaceLine(lineSpacing),
     spaceBefore: hundredths(pointsOf(before)),
     spaceBeforePct: thousandths(shareOf(before)),
@@ -169,6 +170,13 @@ export function paragraphMembers(look: ParagraphLook): Omit<SlideParagraph, "run
       sizePct: hundredths(shareOf(bulletSize)),
     }),
   };
+}
+
+/** Where the first line hangs out, a tab leads to where the others begin. */
+function tabStopsOf({ tabStops, indent = 0, rtl, marL, marR }: ParagraphLook) {
+  const hangsFrom = rtl ? marR : marL;
+  if (indent >= 0 || !hangsFrom) return tabStops;
+  return [...(tabStops ?? []), { pos: hangsFrom, algn: "l" as const }];
 }
 
 function pointsOf(spacing: Spacing | null | undefined): number | undefined {

@@ -119,6 +119,8 @@ test("reads indents, spacing and tabs, and makes line ends breaks", () => {
     tabStops: [
       { pos: 3, algn: "l" },
       { pos: 9, algn: "r" },
+      // A line that hangs out has a stop where the others begin.
+      { pos: 100, algn: "l" },
     ],
     runs: [{ text: "one" }, { type: "break" }, { text: "two" }, { type: "break", fontSize: 9 }],
     endRunProperties: { fontSize: 7 },
