@@ -86,8 +86,7 @@ export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | u
     ...readOutline(layers, own, frame),
     ...look,
     ...(showsBackground && { fill: place.scope.background ?? null }),
-    textBody: readShapeText(layers, place.view, place.scope),
-    ...readDiagramTextRect(shape, own, frame),
+    ...readText(layers, place, own, frame),
   };
 }
 
@@ -131,21 +130,38 @@ function geometryOf(properties: XmlElement | undefined): XmlElement | undefined 
   return child(properties, "a:custGeom") ?? child(properties, "a:prstGeom");
 }
 
-/** Shapes of diagrams say where their text stands. */
-function readDiagramTextRect(
-  shape: XmlElement,
+/**
+ * Shapes of diagrams say where their text stands, and turn it back where they are turned
+ * themselves. Its place is where it is seen, while a slide tells it within the unturned shape.
+ */
+function readText(
+  layers: Layers,
+  { view, scope }: DrawingPlace,
   own: Frame,
   frame: Frame,
-): Pick<ShapeElement, "textRect"> {
+): Pick<ShapeElement, "textBody" | "textRect"> {
+  const textBody = readShapeText(layers, view, scope);
+  const [{ element: shape }] = layers;
   const text = readFrame(child(shape, "p:txXfrm"));
-  if (text?.rotation !== 0 || own.rotation !== 0) return {};
+  if (!text) return { textBody };
   const [scaleX, scaleY] = [frame.width / (own.width || 1), frame.height / (own.height || 1)];
+  const isAcross = Math.abs(Math.sin((text.rotation * Math.PI) / 180)) > Math.SQRT1_2;
+  const width = text.width * (isAcross ? scaleY : scaleX);
+  const height = text.height * (isAcross ? scaleX : scaleY);
+  const right = text.x + text.width / 2 - own.x - own.width / 2;
+  const down = text.y + text.height / 2 - own.y - own.height / 2;
+  const turn = (-own.rotation * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
   return {
+    textBody: textBody && {
+      ...textBody,
+      rotation: (textBody.rotation ?? 0) + text.rotation || undefined,
+    },
     textRect: {
-      x: frame.x + (text.x - own.x) * scaleX,
-      y: frame.y + (text.y - own.y) * scaleY,
-      width: text.width * scaleX,
-      height: text.height * scaleY,
+      x: frame.x + (frame.width - width) / 2 + (right * cos - down * sin) * scaleX,
+      y: frame.y + (frame.height - height) / 2 + (right * sin + down * cos) * scaleY,
+      width,
+      height,
     },
   };
 }
