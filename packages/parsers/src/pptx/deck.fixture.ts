@@ -98,7 +98,7 @@ export function deck(
       "p:presentation",
       `<p:sldIdLst>${slides.map((_slide, index) => `<p:sldId id="${256 + index}" r:id="s${index + 1}"/>`).join("")}</p:sldIdLst>
        <p:sldSz cx="1000" cy="500"/>
-       <p:defaultTextStyle><a:lvl1pPr><a:defRPr lang="ja-JP" sz="1800">${textColor}<a:latin typeface="+mn-lt"/></a:defRPr></a:lvl1pPr></p:defaultTextStyle>`,
+       <p:defaultTextStyle><a:lvl1pPr><a:defRPr lang="ja-JP" sz="1800" i="1">${textColor}<a:latin typeface="+mn-lt"/></a:defRPr></a:lvl1pPr></p:defaultTextStyle>`,
       'firstSlideNum="5"',
     ),
     "ppt/_rels/presentation.xml.rels": relationships(

@@ -11,6 +11,7 @@ import { readColorMap, readTheme } from "../drawing/theme.ts";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { DeckFile, Sheet } from "./deck-file.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
+import { definedOnly } from "./text/text-look.ts";
 
 export interface SheetView extends Sheet {
   readonly context: DrawingContext;
@@ -87,12 +88,22 @@ function readLevels(deck: DeckFile, views: SlideScope["views"]): SlideScope["lev
     element ? [{ element, context: master?.context ?? context }] : [];
   const defaults = lists(child(deck.presentation, "p:defaultTextStyle"));
   const other = lists(child(styles, "p:otherStyle"));
-  const base = listLevels(defaults);
+  const base = withoutEmphasis(listLevels(defaults));
   return {
     title: listLevels(lists(child(styles, "p:titleStyle")), base),
     body: listLevels(lists(child(styles, "p:bodyStyle")), base),
     other: listLevels(other, base),
     free: listLevels([...other, ...defaults]),
+  };
+}
+
+/** Placeholders don't follow a deck whose text boxes are bold or italic by default. */
+function withoutEmphasis(levels: ListLevels): ListLevels {
+  return (level) => {
+    const { paragraph, text } = levels(level);
+    const { lang, fill, fontSize, fontFamily, fontFamilyEa, fontFamilyCs, fontFamilySym } = text;
+    const fonts = { fontFamily, fontFamilyEa, fontFamilyCs, fontFamilySym };
+    return { paragraph, text: definedOnly({ lang, fill, fontSize, ...fonts }) };
   };
 }
 

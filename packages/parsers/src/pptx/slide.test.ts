@@ -73,6 +73,18 @@ test("gives shapes the fill, line, effect and text colour of their style", () =>
   expect(own).not.toHaveProperty("shadow");
 });
 
+test("keeps titles and lists upright in a deck whose text boxes are italic", () => {
+  const text = paragraph("x");
+  const drawings = [undefined, 'type="title"', 'idx="1"'].map((placeholder, index) =>
+    shape(index + 2, frame(0, 0, 9, 9), { text, ...(placeholder && { placeholder }) }),
+  );
+  const slide = readOnly(deck([sheet("p:sld", drawings.join(""))]));
+  const italics = ownElements(slide).map(
+    (drawn) => drawn.type === "shape" && drawn.textBody?.paragraphs[0]?.defItalic,
+  );
+  expect(italics).toEqual([true, undefined, undefined]);
+});
+
 test("turns what lies below dark on a dark slide", () => {
   const dark = `<p:clrMapOvr><a:overrideClrMapping bg1="dk1" tx1="lt1"/></p:clrMapOvr>`;
   const slide = readOnly(deck([sheet("p:sld", "", dark)]));
@@ -213,7 +225,10 @@ test("shows a diagram by its stored shapes", () => {
     "dsp:drawing",
     `<dsp:spTree><dsp:sp><dsp:nvSpPr><dsp:cNvPr id="0" name=""/></dsp:nvSpPr><dsp:spPr>${frame(1, 2, 30, 20)}</dsp:spPr>
       <dsp:txBody>${paragraph("Step")}</dsp:txBody>
-      <dsp:txXfrm><a:off x="5" y="4"/><a:ext cx="20" cy="10"/></dsp:txXfrm></dsp:sp></dsp:spTree>`,
+      <dsp:txXfrm><a:off x="5" y="4"/><a:ext cx="20" cy="10"/></dsp:txXfrm></dsp:sp>
+      <dsp:sp><dsp:spPr>${frame(0, 0, 10, 40, 'rot="5400000"')}</dsp:spPr>
+      <dsp:txBody>${paragraph("On its side")}</dsp:txBody>
+      <dsp:txXfrm rot="-5400000"><a:off x="-9" y="16"/><a:ext cx="32" cy="8"/></dsp:txXfrm></dsp:sp></dsp:spTree>`,
   );
   const links = [
     "data diagramData ../diagrams/data1.xml",
@@ -229,6 +244,11 @@ test("shows a diagram by its stored shapes", () => {
       inDiagram: true,
       textRect: { x: 105, y: 204, width: 20, height: 10 },
       textBody: { paragraphs: [{ runs: [{ text: "Step" }] }] },
+    },
+    {
+      rotation: 90,
+      textRect: { x: 89, y: 214, width: 32, height: 8 },
+      textBody: { rotation: 270 },
     },
   ]);
 });
