@@ -1,8 +1,7 @@
 // The cells that the reader has picked: one, or all between two corners.
 
-import type { CellRange, SheetCell } from "@orvane/core/models/workbook";
-import type { CellBook } from "../sheet/cell-book.ts";
-import { cellsOfRow, mergeAt, type OpenSheet, shownText } from "../sheet/open-sheet.ts";
+import type { CellRange } from "@orvane/core/models/workbook";
+import { mergeAt, type OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import type { CellPlace } from "../sheet/sheet-window.ts";
 
@@ -72,44 +71,4 @@ export function stepFrom(
     row: down === 0 ? row : next(rows, row, down, firstRow, lastRow),
     col: across === 0 ? col : next(columns, col, across, firstColumn, lastColumn),
   };
-}
-
-/**
- * As spreadsheets exchange it: tabs between columns, lines for rows. What is hidden, such as
- * the rows that a filter took away, is not copied.
- */
-export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
-  const lines: string[] = [];
-  const columns = sheet.columns.shownPlaces(range.startCol, range.endCol);
-  const moved = movedCells(sheet);
-  for (const row of sheet.rows.shownPlaces(range.startRow, range.endRow)) {
-    const own = cellsOfRow(sheet, row);
-    const texts: string[] = [];
-    for (const col of columns) {
-      const cell = moved.get(`${row} ${col}`) ?? own.get(col);
-      const text = cell && shownText(sheet, cells, cell, cells.lookOf(cell.styleIndex))?.text;
-      texts.push(quoted(text ?? ""));
-    }
-    lines.push(texts.join("\t"));
-  }
-  return lines.join("\n");
-}
-
-/** Merged cells show their text even where the first of them are hidden. */
-function movedCells(sheet: OpenSheet): ReadonlyMap<string, SheetCell> {
-  const { columns, rows, worksheet } = sheet;
-  const moved = new Map<string, SheetCell>();
-  for (const { startRow, startCol, endRow, endCol } of worksheet.mergeCells) {
-    if (rows.size(startRow) > 0 && columns.size(startCol) > 0) continue;
-    const [row] = rows.shownPlaces(startRow, endRow);
-    const [col] = columns.shownPlaces(startCol, endCol);
-    const cell = cellsOfRow(sheet, startRow).get(startCol);
-    if (cell) moved.set(`${row} ${col}`, cell);
-  }
-  return moved;
-}
-
-/** Only where the text would be taken for several cells, or its first quote for one of these. */
-function quoted(text: string): string {
-  return /^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

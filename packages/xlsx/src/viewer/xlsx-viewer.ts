@@ -31,7 +31,8 @@ import { cellsStart, HEADING_WIDTH, type SheetWindow } from "../sheet/sheet-wind
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
-import { type CellSelection, copiedText, endOfContent, rangeOf } from "./cell-selection.ts";
+import { type CellSelection, endOfContent, rangeOf } from "./cell-selection.ts";
+import { copiedTable, copiedText } from "./copied-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 import { SheetSurface } from "./sheet-surface.ts";
 
@@ -338,6 +339,7 @@ export class XlsxViewer {
     event.preventDefault();
     const range = rangeOf(sheet, this.#picker.selection, endOfContent(sheet));
     event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
+    event.clipboardData?.setData("text/html", copiedTable(sheet, workbook.cells, range));
   }
 
   /** The sheet shown, if it has cells to pick. */

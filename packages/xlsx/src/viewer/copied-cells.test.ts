@@ -2,7 +2,7 @@ import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workboo
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { openSheet } from "../sheet/open-sheet.ts";
-import { copiedText } from "./cell-selection.ts";
+import { copiedTable, copiedText } from "./copied-cells.ts";
 
 test("only what is shown is copied, and quoted only where it must be", () => {
   const row = (texts: readonly string[], attributes = "") =>
@@ -27,4 +27,26 @@ test("only what is shown is copied, and quoted only where it must be", () => {
   expect(copiedText(openSheet(readSheet(source), cells), cells, range)).toBe(
     'merged\t6" pipe\n"""so"""\t"two\nlines"\n\t10\nTRUE\t',
   );
+});
+
+test("a table of copied cells has their looks, merged cells and numbers", () => {
+  const source = openWorkbook({
+    styles: `<fonts><font><sz val="11"/><name val="Arial"/></font><font><b/><sz val="11"/><name val="Arial"/></font></fonts>
+      <fills><fill/><fill><patternFill patternType="solid"><fgColor rgb="FFFF0000"/></patternFill></fill></fills>
+      <cellXfs><xf/><xf numFmtId="9"/><xf fontId="1" fillId="1"/></cellXfs>`,
+    sheets: [
+      `<sheetData><row><c s="2" t="str"><v>a &lt;b&gt;</v></c><c/><c s="1"><v>0.123456</v></c></row>
+       <row hidden="1"><c/></row><row><c/><c/><c t="str"><v>007</v></c></row></sheetData>
+       <mergeCells><mergeCell ref="A1:B3"/></mergeCells>`,
+    ],
+  });
+  const cells = new CellBook(readModel(source), "en-US");
+  const range = { startRow: 1, endRow: 3, startCol: 1, endCol: 3 };
+  const table = copiedTable(openSheet(readSheet(source), cells), cells, range);
+  const tags = table.match(/<td.*?<\/td>/g) ?? [];
+  expect(tags).toEqual([
+    expect.stringMatching(/colspan="2" rowspan="2" bgcolor="#FF0000".*<b>a &lt;b&gt;<\/b>/),
+    expect.stringMatching(/x:num="0.123456".*sdnum="1033;1033;0%".*>12%</),
+    expect.stringMatching(/sdnum="1033;1033;@".*>007</),
+  ]);
 });

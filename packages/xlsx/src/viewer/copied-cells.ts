@@ -1,0 +1,202 @@
+// Picked cells as other programs take them: as text, with tabs between columns and lines for
+// rows, and as a table with their looks and the numbers behind what is shown. What is hidden,
+// such as the rows that a filter took away, is not copied.
+
+import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
+import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
+import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
+
+interface CopiedCell {
+  readonly row: number;
+  readonly col: number;
+  readonly cell: SheetCell | undefined;
+  /** Of the merged cells that it is one of. */
+  readonly spans: Spans | undefined;
+}
+
+/** What of merged cells is copied, from the first place that is shown. */
+interface Spans {
+  readonly row: number | undefined;
+  readonly col: number | undefined;
+  readonly rows: number;
+  readonly columns: number;
+}
+
+export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
+  const lines = copiedRows(sheet, range).map((row) =>
+    row.map(({ cell }) => {
+      const text = cell && shownText(sheet, cells, cell, cells.lookOf(cell.styleIndex))?.text;
+      return quoted(text ?? "");
+    }),
+  );
+  return lines.map((texts) => texts.join("\t")).join("\n");
+}
+
+/** Only where the text would be taken for several cells, or its first quote for one of these. */
+function quoted(text: string): string {
+  return /^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+}
+
+/** Markup, in which each spreadsheet finds the numbers and their formats in its own way. */
+export function copiedTable(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
+  const rows = copiedRows(sheet, range).map((row) => {
+    const written = row.map((place) => tableCell(sheet, cells, place));
+    return `<tr>${written.join("")}</tr>`;
+  });
+  const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
+  const style = `border-collapse:collapse;white-space:pre;font:${cssFont(cells.lookOf().font)}`;
+  const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
+  return `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">${rows.join("")}</table>`;
+}
+
+function copiedRows(sheet: OpenSheet, range: CellRange): CopiedCell[][] {
+  const columns = sheet.columns.shownPlaces(range.startCol, range.endCol);
+  const moved = movedCells(sheet);
+  const below = sheet.worksheet.mergeCells
+    .filter(({ startRow, endRow }) => startRow <= range.endRow && endRow >= range.startRow)
+    .map((merged) => ({ ...merged, spans: spansOf(sheet, merged, range) }))
+    .sort((one, other) => other.startRow - one.startRow);
+  let beside: typeof below = [];
+  return sheet.rows.shownPlaces(range.startRow, range.endRow).map((row) => {
+    const own = cellsOfRow(sheet, row);
+    while ((below.at(-1)?.startRow ?? Number.POSITIVE_INFINITY) <= row) beside.push(below.pop()!);
+    beside = beside.filter(({ endRow }) => endRow >= row);
+    return columns.map((col) => ({
+      row,
+      col,
+      cell: moved.get(`${row} ${col}`) ?? own.get(col),
+      spans: beside.find(({ startCol, endCol }) => startCol <= col && col <= endCol)?.spans,
+    }));
+  });
+}
+
+/** Merged cells show their text even where the first of them are hidden. */
+function movedCells(sheet: OpenSheet): ReadonlyMap<string, SheetCell> {
+  const { columns, rows, worksheet } = sheet;
+  const moved = new Map<string, SheetCell>();
+  for (const { startRow, startCol, endRow, endCol } of worksheet.mergeCells) {
+    if (rows.size(startRow) > 0 && columns.size(startCol) > 0) continue;
+    const [row] = rows.shownPlaces(startRow, endRow);
+    const [col] = columns.shownPlaces(startCol, endCol);
+    const cell = cellsOfRow(sheet, startRow).get(startCol);
+    if (cell) moved.set(`${row} ${col}`, cell);
+  }
+  return moved;
+}
+
+function tableCell(
+  sheet: OpenSheet,
+  cells: CellBook,
+  { row, col, cell, spans }: CopiedCell,
+): string {
+  if (spans && (spans.row !== row || spans.col !== col)) return "";
+  const own = cells.lookOf(styleAt(sheet, row, col, cell));
+  const look = sheet.conditions.lookAt(row, col, cell, own);
+  const text = cell && !look.hidesValue ? shownText(sheet, cells, cell, look) : undefined;
+  // Days that count from another one would be taken for others.
+  const isForeign = cells.usesDate1904 && /[ymdhs]/i.test(look.numberFormat);
+  const format = isForeign ? undefined : formatOf(cell, text, look);
+  const number = cell?.value.type === "number" && !isForeign ? cell.value.number : undefined;
+  const { patternType, fgColor, bgColor } = look.fill;
+  const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
+  const attributes = {
+    colspan: spans && spans.columns > 1 ? spans.columns : undefined,
+    rowspan: spans && spans.rows > 1 ? spans.rows : undefined,
+    "x:num": number,
+    sdval: number,
+    sdnum: format && `1033;1033;${format}`,
+    bgcolor: ground && `#${ground}`,
+    style: [
+      styleOf(look, text, cells.lookOf().font),
+      format && `mso-number-format:${cssText(format)}`,
+    ]
+      .filter(Boolean)
+      .join(";"),
+  };
+  const written = Object.entries(attributes).flatMap(([name, value]) =>
+    value === undefined || value === "" ? [] : [` ${name}="${markupText(String(value))}"`],
+  );
+  return `<td${written.join("")}>${text ? letters(text, look.font) : ""}</td>`;
+}
+
+/** Some spreadsheets know these elements, but no styles. */
+function letters({ text, color }: CellText, font: CellFont): string {
+  const written = markupText(text).replaceAll("\n", "<br>");
+  const ink = color ?? (font.color && font.color !== "000000" ? `#${font.color}` : undefined);
+  const colored = ink ? `<font color="${markupText(ink)}">${written}</font>` : written;
+  const kinds = [font.bold && "b", font.italic && "i", font.underline && "u", font.strike && "s"];
+  return kinds.reduce<string>(
+    (inner, kind) => (kind ? `<${kind}>${inner}</${kind}>` : inner),
+    colored,
+  );
+}
+
+function spansOf({ rows, columns }: OpenSheet, merged: CellRange, range: CellRange): Spans {
+  const across = columns.shownPlaces(
+    Math.max(merged.startCol, range.startCol),
+    Math.min(merged.endCol, range.endCol),
+  );
+  const down = rows.shownPlaces(
+    Math.max(merged.startRow, range.startRow),
+    Math.min(merged.endRow, range.endRow),
+  );
+  return { row: down[0], col: across[0], rows: down.length, columns: across.length };
+}
+
+/** Texts such as "007" or "=1+1" stay texts. */
+function formatOf(
+  cell: SheetCell | undefined,
+  text: CellText | undefined,
+  { numberFormat }: CellLook,
+): string | undefined {
+  const type = cell?.value.type;
+  if (type === "number") return numberFormat === "General" ? undefined : numberFormat;
+  const isText = type === "text" || type === "shared";
+  return isText && /^\s*[-+=@(.]*\d|^\s*[-+=@]/.test(text?.text ?? "") ? "@" : undefined;
+}
+
+const lineWidths: Readonly<Record<string, number>> = { thick: 3, double: 3 };
+
+/** Most cells say nothing that their table doesn't. */
+function styleOf(
+  { font, borders, format }: CellLook,
+  text: CellText | undefined,
+  usual: CellFont,
+): string {
+  const lines = (["left", "right", "top", "bottom"] as const).flatMap((side) => {
+    const border = borders[side];
+    if (!border) return [];
+    const { style, color } = border;
+    const width = style.startsWith("medium") ? 2 : (lineWidths[style] ?? 1);
+    const kind = style === "double" ? "double" : /dash/i.test(style) ? "dashed" : "solid";
+    return [`border-${side}:${width}px ${kind} #${color ?? "000000"}`];
+  });
+  const isAligned = /^(?:left|center|right|justify)$/.test(format.alignH ?? "");
+  const side = isAligned ? format.alignH : text?.side;
+  const upright = format.alignV === "center" ? "middle" : format.alignV;
+  return [
+    (font.name !== usual.name || font.size !== usual.size) && `font:${cssFont(font)}`,
+    side && side !== "left" && `text-align:${side}`,
+    upright && `vertical-align:${upright}`,
+    format.wrapText && "white-space:pre-wrap",
+    ...lines,
+  ]
+    .filter(Boolean)
+    .join(";");
+}
+
+function cssFont({ size, name }: CellFont): string {
+  return `${size}pt ${cssText(name)}`;
+}
+
+function cssText(text: string): string {
+  return `"${text.replace(/["\\\n]/g, (sign) => `\\${sign.charCodeAt(0).toString(16).padStart(4, "0")}`)}"`;
+}
+
+function markupText(text: string): string {
+  return text
+    .replaceAll("&", "&amp;")
+    .replaceAll("<", "&lt;")
+    .replaceAll(">", "&gt;")
+    .replaceAll('"', "&quot;");
+}
