@@ -146,6 +146,12 @@ function handsOn(app: Application) {
     press,
     middleOf,
     pressOn: async (element: string) => press(...(await middleOf(element))),
+    drag: async (from: Point, to: Point) => {
+      const held = { button: "left", buttons: 1, clickCount: 1 };
+      await mouse("mousePressed", ...from, held);
+      await mouse("mouseMoved", ...to, held);
+      await mouse("mouseReleased", ...to, held);
+    },
     wheel: (x: number, y: number, deltaY: number) =>
       mouse("mouseWheel", x, y, { deltaX: 0, deltaY }),
     /** Waits until so much of the element has a colour on the screen, views included. */
@@ -170,6 +176,9 @@ function handsOn(app: Application) {
   };
 }
 
+const CTRL = 2;
+
+type Point = readonly [x: number, y: number];
 type IsColor = (red: number, blue: number) => boolean;
 const isBlue: IsColor = (red, blue) => blue - red > 60;
 const isGold: IsColor = (red, blue) => red - blue > 60;
@@ -207,11 +216,11 @@ test("files open beside their conversation, below the page's menus", {
   }
 });
 
-test("office documents that a teammate made open, and scroll", {
+test("office documents that a teammate made open, and are scrolled, copied and searched", {
   timeout: 150_000,
 }, async () => {
   const app = await startSignedIn();
-  const { pressOn, middleOf, wheel, sees } = handsOn(app);
+  const { pressOn, middleOf, wheel, drag, sees } = handsOn(app);
   const reads = (text: string) =>
     app.until(`document.body.innerText.includes("${text}")`, "view", 60_000);
   try {
@@ -237,6 +246,37 @@ test("office documents that a teammate made open, and scroll", {
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);
     await reads("1 / 1");
     await sees(panel, isWhite, (share) => share > 0.4);
+
+    await app.evaluate(
+      `addEventListener("copy", ({ clipboardData }) => { copied = clipboardData.getData("text/plain"); })`,
+      "view",
+    );
+    // The view ends where its panel does.
+    const [line] = await app.evaluate<{ text: string; x: number; y: number }[]>(
+      `[...document.querySelectorAll("[data-run-index]")].map((run) => {
+        const { left, top, height } = run.getBoundingClientRect();
+        return { text: run.textContent.trim(), x: left - innerWidth, y: top + height / 2 - innerHeight };
+      })`,
+      "view",
+    );
+    const { right, bottom } = await app.evaluate<DOMRect>(
+      `${panel}.getBoundingClientRect().toJSON()`,
+    );
+    const [x, y] = [right + line!.x, bottom + line!.y];
+    await drag([x - 10, y], [right - 20, y]);
+    const copy = { key: "c", code: "KeyC", windowsVirtualKeyCode: 67, modifiers: CTRL };
+    await app.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...copy });
+    await app.until(`copied === ${JSON.stringify(line!.text)}`, "view");
+    await app.press("f", CTRL);
+    await app.until(`document.activeElement.id === "find-words"`, "view");
+    await app.protocol("Input.insertText", { text: line!.text });
+    await reads("1 / 1");
+    await app.until(`document.querySelector("#find-count").textContent === "1 / 1"`, "view");
+    await app.press("Escape");
+    await app.until(`document.querySelector("#find").hidden`, "view");
+    // What the view has no use for is the owner's.
+    await app.press("Escape");
+    await app.until(`!${panel}`);
 
     await pressOn(
       `[...document.querySelectorAll("button")].find(({ textContent }) => textContent.includes("Here you are"))`,

@@ -20,8 +20,12 @@ export interface ViewOptions {
    * own viewer, which no sandbox admits.
    */
   readonly content: "active" | "pdf";
-  /** "shared": the content sees the key too, and keeps it while one of its fields has the focus. */
-  readonly escape: "taken" | "shared";
+  /**
+   * "shared": the content sees the key too, and keeps it while one of its fields has the focus.
+   * "offered": content of our own gets this key and those of the menu first, and leaves to
+   * the owner what it doesn't answer.
+   */
+  readonly escape: "taken" | "shared" | "offered";
   /**
    * Every https request of the view, its frames and workers, to whatever host. All
    * other requests are refused before this.

@@ -80,6 +80,10 @@ export interface OfficeViewerLabels {
   readonly zoomOut: string;
   readonly zoomReset: string;
   readonly zoom: string;
+  readonly find: string;
+  readonly findNext: string;
+  readonly findPrevious: string;
+  readonly close: string;
   /** Of a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
   /** Of a protected file. */

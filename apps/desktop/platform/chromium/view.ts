@@ -42,8 +42,8 @@ export class ChromiumView implements View, Guest {
     return this.#options.host;
   }
 
-  get takesEscape(): boolean {
-    return this.#options.escape === "taken";
+  get escape(): ViewOptions["escape"] {
+    return this.#options.escape;
   }
 
   async load(path: string): Promise<void> {

@@ -1,6 +1,6 @@
 // Keys meet the host before the page: first an open menu's own, then the chord that
 // is held back, then the application menu's accelerators. Works in every frame, as
-// the keys go to the one that has the focus.
+// the keys go to the one that has the focus. Views of our own may answer the last first.
 
 import { isChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
@@ -10,7 +10,7 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageKeys {
   heldChord: Order<"watchChord"> | undefined;
-  /** In the frames of views: whether Escape is the owner's alone. */
+  /** In the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
 
@@ -22,6 +22,7 @@ export class PageKeys {
     this.#menus = menus;
     // Only the person's own: a script in a frame could act any other.
     addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
+    addEventListener("keydown", (event) => event.isTrusted && this.#left(event));
     addEventListener("keyup", (event) => event.isTrusted && this.#up(event), { capture: true });
   }
 
@@ -34,15 +35,26 @@ export class PageKeys {
     }
   }
 
+  /** The content has seen the key. */
+  #left(event: KeyboardEvent): void {
+    if (this.escape?.use !== "offered" || event.defaultPrevented) return;
+    if (this.#isForOwner(event, "taken")) event.preventDefault();
+  }
+
   #isTaken(event: KeyboardEvent): boolean {
     if (this.#menus?.keyDown(event)) return true;
     if (event.repeat && this.#isHeldBack(event)) {
       this.#report({ kind: "chordRepeated" });
       return true;
     }
-    if (this.escape && event.key === "Escape" && isBare(event)) {
-      if (this.escape.isTaken || !isInField()) this.#report({ kind: "escape" });
-      return this.escape.isTaken;
+    const use = this.escape?.use;
+    return use !== "offered" && this.#isForOwner(event, use);
+  }
+
+  #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
+    if (use && event.key === "Escape" && isBare(event)) {
+      if (use === "taken" || !isInField()) this.#report({ kind: "escape" });
+      return use === "taken";
     }
     const key = this.watched.keys.find(({ chord }) => isChord(chord, event));
     if (key) this.#report({ kind: "menuChosen", item: key.item, byAccelerator: true });

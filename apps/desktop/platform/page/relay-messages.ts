@@ -3,6 +3,7 @@
 import type { KeyChord } from "../accelerators.ts";
 import type { MessageOptions } from "../dialogs.ts";
 import type { ContextMenuRequest } from "../menus.ts";
+import type { ViewOptions } from "../views.ts";
 
 export type RelayReport =
   | { readonly kind: "call"; readonly text: string; readonly files: readonly number[] }
@@ -55,7 +56,7 @@ export type HostOrder =
       /** Keys of the browser that would lead out of the application. */
       readonly blocked: readonly KeyChord[];
     }
-  | { readonly kind: "watchEscape"; readonly isTaken: boolean }
+  | { readonly kind: "watchEscape"; readonly use: ViewOptions["escape"] }
   | { readonly kind: "watchContextMenu" }
   /** The document is about to be replaced. */
   | { readonly kind: "leave" }

@@ -4,6 +4,7 @@
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import "../design/styles.css";
 import { fetchFile } from "./fetch-file.ts";
+import { FindField } from "./office/find-field.ts";
 import {
   type CreateViewer,
   type DocumentViewer,
@@ -31,6 +32,11 @@ class OfficeSandboxPage {
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
       ["zoom-in", "zoomIn"],
+      ["find-open", "find"],
+      ["find-words", "find"],
+      ["find-previous", "findPrevious"],
+      ["find-next", "findNext"],
+      ["find-close", "close"],
     ] as const) {
       const label = this.#query.get(name) ?? "";
       Object.assign(part(id), { title: label, ariaLabel: label });
@@ -78,7 +84,7 @@ class OfficeSandboxPage {
   }
 
   #askForPassword(isWrong: boolean): Promise<string> {
-    const field = part("password") as HTMLInputElement;
+    const field = part<HTMLInputElement>("password");
     const show = (isAsking: boolean, text: string) => {
       part("lock").hidden = !isAsking;
       part("spinner").toggleAttribute("hidden", isAsking);
@@ -105,7 +111,17 @@ class OfficeSandboxPage {
   #showControls(viewer: UnitViewer): void {
     tellScale(viewer.getScale());
     const scrollTo = (unit: number) => viewer.scrollToUnit(unit, { behavior: "smooth" });
+    const find = new FindField(viewer, {
+      form: part("find"),
+      words: part("find-words"),
+      count: part("find-count"),
+      previous: part("find-previous"),
+      next: part("find-next"),
+      close: part("find-close"),
+      controls: part("controls"),
+    });
     const actions = {
+      "find-open": () => find.open(),
       previous: () => scrollTo(Math.max(0, this.#current - 1)),
       next: () => scrollTo(Math.min(this.#total - 1, this.#current + 1)),
       "zoom-out": () => viewer.zoomOut(),
@@ -158,8 +174,8 @@ function tellScale(scale: number): void {
   part("zoom-reset").textContent = `${Math.round(scale * 100)}%`;
 }
 
-function part(id: string): HTMLElement {
-  return document.querySelector<HTMLElement>(`#${id}`)!;
+function part<Part extends HTMLElement = HTMLElement>(id: string): Part {
+  return document.querySelector<Part>(`#${id}`)!;
 }
 
 const page = new OfficeSandboxPage();

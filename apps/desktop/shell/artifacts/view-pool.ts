@@ -92,7 +92,7 @@ export class ArtifactSandboxPool {
       host,
       background: backgroundOf(content),
       content: content.kind === "pdf" ? "pdf" : "active",
-      escape: content.kind === "html" ? "shared" : "taken",
+      escape: escapeOf(content),
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         const shown = pathname === "/document" ? await complete : content;
@@ -269,6 +269,11 @@ function backgroundOf(content: ArtifactViewContent): string {
       if (content.dark) return "#171717";
       return content.format === "xlsx" ? "#ffffff" : "#f4f4f5";
   }
+}
+
+function escapeOf({ kind }: ArtifactViewContent): ViewOptions["escape"] {
+  if (kind === "office") return "offered";
+  return kind === "html" ? "shared" : "taken";
 }
 
 function startPath(content: ArtifactViewContent): string {

@@ -226,6 +226,7 @@ export abstract class DocumentViewer<
       format,
       document,
       beforeSearch: () => this.onUnits(),
+      topUnit: () => this.topUnit,
       reveal: (unit) => this.reveal(unit),
     });
     this.#selection = new ElementContextController({
@@ -277,6 +278,8 @@ export abstract class DocumentViewer<
   }
 
   protected abstract readonly surface: ViewerSurface;
+  /** The unit that is being read. */
+  protected abstract readonly topUnit: number;
   /** Shows the beginning of a new document. */
   protected abstract open(): Promise<unknown>;
   /** Lets go of the units that are on the page. */

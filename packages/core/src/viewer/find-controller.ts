@@ -119,13 +119,20 @@ export class FindController<Run extends TextRun, Location> {
     return this.matches;
   }
 
-  /** The match after the active one; after the last comes the first. */
-  next(): FindMatch<Location> | undefined {
-    return this.#activate(this.#activeIndex + 1);
+  /** The match after the active one, or the first from a unit on; after the last comes the first. */
+  next(from = 0): FindMatch<Location> | undefined {
+    return this.#activate(this.#activeIndex < 0 ? this.#firstFrom(from) : this.#activeIndex + 1);
   }
 
-  prev(): FindMatch<Location> | undefined {
-    return this.#activate(Math.max(this.#activeIndex, 0) - 1);
+  prev(from = 0): FindMatch<Location> | undefined {
+    return this.#activate((this.#activeIndex < 0 ? this.#firstFrom(from) : this.#activeIndex) - 1);
+  }
+
+  #firstFrom(from: number): number {
+    return Math.max(
+      0,
+      this.#matches.findIndex(({ unit }) => unit >= from),
+    );
   }
 
   #activate(index: number): FindMatch<Location> | undefined {

@@ -226,6 +226,10 @@ test("found text is highlighted wherever it is mounted, and stepping shows it", 
   await expect.poll(marks).toEqual(["false", "true"]);
   expect((await viewer!.findNext())?.location).toEqual({ unit: 14 });
   await expect.poll(marks).toEqual(["true"]);
+  // Another search begins where the reader is.
+  viewer!.scrollToUnit(100);
+  await viewer!.findText("unit 15");
+  expect((await viewer!.findNext())?.location).toEqual({ unit: 149 });
   expect(await viewer!.findText("")).toEqual([]);
   expect(marks()).toEqual([]);
 });

@@ -18,14 +18,23 @@ export interface UnitFinderHooks<Types extends FormatTypes> {
   /** All units are there now. */
   beforeSearch(): void;
   isSearched(unit: number): boolean;
+  /** The unit that is being read. */
+  topUnit(): number;
+  /** Holds the units, as far as they are in sight. */
+  readonly wrapper: HTMLElement;
   reveal(unit: number): void;
 }
+
+/** At the view's lower edge, where a bar may float. */
+const COVERED_PX = 64;
 
 export class UnitFinder<Types extends FormatTypes> {
   readonly #hooks: UnitFinderHooks<Types>;
   readonly #controller: FindController<Types["run"], Types["location"]>;
   readonly #highlights: FindHighlightPainter<Types["run"]>;
   #latest = 0;
+  /** The reader has asked for the active match, which isn't painted yet. */
+  #isAwaited = false;
   #isActive = false;
 
   constructor(hooks: UnitFinderHooks<Types>) {
@@ -92,11 +101,11 @@ export class UnitFinder<Types extends FormatTypes> {
 
   /** Shows the match after the active one. */
   next(): FindMatch<Types["location"]> | undefined {
-    return this.#activate(this.#controller.next());
+    return this.#activate(this.#controller.next(this.#hooks.topUnit()));
   }
 
   prev(): FindMatch<Types["location"]> | undefined {
-    return this.#activate(this.#controller.prev());
+    return this.#activate(this.#controller.prev(this.#hooks.topUnit()));
   }
 
   clear(): void {
@@ -110,12 +119,36 @@ export class UnitFinder<Types extends FormatTypes> {
   commitRuns(slot: UnitSlot, runs: readonly Types["run"][]): void {
     if (this.#isActive) this.#controller.setUnitRuns(slot.unit, runs);
     this.#highlights.redrawSlot(slot.unit, slot);
+    if (this.#isAwaited && slot.unit === this.#controller.activeUnit) this.#showMark();
   }
 
   #activate(match: FindMatch<Types["location"]> | undefined) {
     const { activeUnit } = this.#controller;
-    if (match && activeUnit !== undefined) this.#hooks.reveal(activeUnit);
     this.#highlights.redrawAll();
+    if (!match || activeUnit === undefined || this.#isMarkInSight()) return match;
+    this.#hooks.reveal(activeUnit);
+    this.#highlights.redrawAll();
+    this.#showMark();
     return match;
+  }
+
+  get #mark(): Element | null | undefined {
+    const slot = this.#hooks.slots().get(this.#controller.activeUnit ?? -1);
+    return slot?.highlightLayer.querySelector("[data-active=true]");
+  }
+
+  #isMarkInSight(): boolean {
+    const mark = this.#mark?.getBoundingClientRect();
+    if (!mark) return false;
+    const { left, right, top, bottom } = this.#hooks.wrapper.getBoundingClientRect();
+    const [x, y] = [mark.x + mark.width / 2, mark.y + mark.height / 2];
+    return x > left && x < right && y > top && y < bottom - COVERED_PX;
+  }
+
+  /** Units may be larger than the view. */
+  #showMark(): void {
+    const mark = this.#mark;
+    this.#isAwaited = !mark;
+    if (!this.#isMarkInSight()) mark?.scrollIntoView({ block: "center", inline: "nearest" });
   }
 }

@@ -111,6 +111,10 @@ export abstract class UnitListViewer<
     this.list.goTo(unit, options);
   }
 
+  protected get topUnit(): number {
+    return this.list.topUnit;
+  }
+
   protected get activeComment(): ActiveComment | undefined {
     return this.list.comments?.active;
   }

@@ -146,6 +146,10 @@ export abstract class UnitViewer<
     return this.#fit("page");
   }
 
+  protected get topUnit(): number {
+    return this.#unit;
+  }
+
   protected get currentUnit(): number {
     return this.#unit;
   }

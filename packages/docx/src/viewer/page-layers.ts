@@ -138,6 +138,7 @@ export function buildDocxHighlightLayer(
         const mark = layer.ownerDocument.createElement("div");
         mark.style.cssText = "position:absolute;pointer-events:none;transform-origin:0 0";
         mark.style.background = isActive ? active : match;
+        mark.dataset.active = String(isActive);
         place(mark, page, { pointToPage }, rect);
         layer.append(mark);
       }

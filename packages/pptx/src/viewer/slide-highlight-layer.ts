@@ -26,11 +26,11 @@ export function buildPptxHighlightLayer(
 ): void {
   const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
   layer.replaceChildren();
-  const marks = new Map<number, (Pick<MatchSlice, "start" | "end"> & { color: string })[]>();
+  const marks = new Map<number, (Pick<MatchSlice, "start" | "end"> & { isActive: boolean })[]>();
   for (const { slices, active: isActive } of highlights) {
     for (const { runIndex, start, end } of slices) {
       const own = marks.get(runIndex) ?? [];
-      own.push({ start, end, color: isActive ? active : match });
+      own.push({ start, end, isActive });
       marks.set(runIndex, own);
     }
   }
@@ -43,12 +43,13 @@ export function buildPptxHighlightLayer(
     text.style.userSelect = "none";
     text.ariaHidden = "true";
     let done = 0;
-    for (const { start, end, color } of own) {
+    for (const { start, end, isActive } of own) {
       const mark = layer.ownerDocument.createElement("mark");
       mark.textContent = run.text.slice(start, end);
       // As high as the line, which clips it.
       mark.style.cssText = `color:transparent;padding:${run.h}px 0`;
-      mark.style.background = color;
+      mark.style.background = isActive ? active : match;
+      mark.dataset.active = String(isActive);
       text.append(run.text.slice(done, start), mark);
       done = end;
     }

@@ -124,8 +124,9 @@ test("A document that was closed comes back as it was, unless the shell stopped 
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
   const zoom = { zoomIn: "", zoomOut: "", zoomReset: "", zoom: "" };
+  const find = { find: "", findNext: "", findPrevious: "", close: "" };
   const lock = { locked: "", wrongPassword: "", unlock: "" };
-  const labels = { loading: "", failed: "", tooOld: "", cutSheet: "", ...zoom, ...lock };
+  const labels = { loading: "", failed: "", tooOld: "", cutSheet: "", ...zoom, ...find, ...lock };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);

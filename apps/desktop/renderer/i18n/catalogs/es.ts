@@ -957,6 +957,7 @@ export const spanish: PageTranslation = {
   "settings.threads.preview_open_new_tab": "Abrir en una pestaña nueva",
   "settings.threads.preview_expand": "Ampliar panel",
   "settings.threads.preview_shrink": "Contraer panel",
+  "settings.threads.preview_find": "Buscar en el documento",
   "settings.threads.zoom_in": "Acercar",
   "settings.threads.zoom_out": "Alejar",
   "settings.threads.zoom_reset": "Restablecer zoom",

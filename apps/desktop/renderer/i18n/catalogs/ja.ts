@@ -950,6 +950,7 @@ export const japanese: PageTranslation = {
   "settings.threads.preview_open_new_tab": "新しいタブで開く",
   "settings.threads.preview_expand": "パネルを広げる",
   "settings.threads.preview_shrink": "パネルを縮める",
+  "settings.threads.preview_find": "文書内を検索",
   "settings.threads.zoom_in": "拡大",
   "settings.threads.zoom_out": "縮小",
   "settings.threads.zoom_reset": "ズームをリセット",

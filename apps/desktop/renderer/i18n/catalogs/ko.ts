@@ -925,6 +925,7 @@ export const korean: PageTranslation = {
   "settings.threads.preview_open_new_tab": "새 탭에서 열기",
   "settings.threads.preview_expand": "패널 펼치기",
   "settings.threads.preview_shrink": "패널 접기",
+  "settings.threads.preview_find": "문서에서 찾기",
   "settings.threads.zoom_in": "확대",
   "settings.threads.zoom_out": "축소",
   "settings.threads.zoom_reset": "확대/축소 초기화",

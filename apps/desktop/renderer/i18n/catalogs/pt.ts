@@ -957,6 +957,7 @@ export const portuguese: PageTranslation = {
   "settings.threads.preview_open_new_tab": "Abrir em nova aba",
   "settings.threads.preview_expand": "Expandir painel",
   "settings.threads.preview_shrink": "Recolher painel",
+  "settings.threads.preview_find": "Pesquisar no documento",
   "settings.threads.zoom_in": "Aproximar",
   "settings.threads.zoom_out": "Afastar",
   "settings.threads.zoom_reset": "Repor zoom",

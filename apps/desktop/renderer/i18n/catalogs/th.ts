@@ -877,6 +877,7 @@ export const thai: PageTranslation = {
   "settings.threads.preview_open_new_tab": "เปิดในแท็บใหม่",
   "settings.threads.preview_expand": "ขยายแผง",
   "settings.threads.preview_shrink": "ย่อแผง",
+  "settings.threads.preview_find": "ค้นหาในเอกสาร",
   "settings.threads.zoom_in": "ซูมเข้า",
   "settings.threads.zoom_out": "ซูมออก",
   "settings.threads.zoom_reset": "รีเซ็ตการซูม",

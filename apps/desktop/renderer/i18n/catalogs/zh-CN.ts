@@ -875,6 +875,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.threads.preview_open_new_tab": "在新标签页中打开",
   "settings.threads.preview_expand": "展开面板",
   "settings.threads.preview_shrink": "收起面板",
+  "settings.threads.preview_find": "在文档中查找",
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "缩小",
   "settings.threads.zoom_reset": "重置缩放",

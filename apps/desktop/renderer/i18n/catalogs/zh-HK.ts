@@ -875,6 +875,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.threads.preview_open_new_tab": "在新分頁中開啟",
   "settings.threads.preview_expand": "展開面板",
   "settings.threads.preview_shrink": "收起面板",
+  "settings.threads.preview_find": "在文件中尋找",
   "settings.threads.zoom_in": "放大",
   "settings.threads.zoom_out": "縮小",
   "settings.threads.zoom_reset": "重設縮放",

@@ -3,6 +3,7 @@
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
+import type { SearchedViewer } from "./find-field.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
 interface ViewerNotices {
@@ -18,7 +19,7 @@ export interface DocumentViewer {
 }
 
 /** Scrolls through the units of a document, and leaves the controls for it to the page. */
-export interface UnitViewer extends DocumentViewer {
+export interface UnitViewer extends DocumentViewer, SearchedViewer {
   scrollToUnit(unit: number, options: ScrollOptions): void;
   getScale(): number;
   zoomIn(): void;

@@ -90,6 +90,7 @@ export const settingsThreads = {
   "settings.threads.preview_open_new_tab": "Open in new tab",
   "settings.threads.preview_expand": "Expand panel",
   "settings.threads.preview_shrink": "Collapse panel",
+  "settings.threads.preview_find": "Find in document",
   "settings.threads.zoom_in": "Zoom in",
   "settings.threads.zoom_out": "Zoom out",
   "settings.threads.zoom_reset": "Reset zoom",
