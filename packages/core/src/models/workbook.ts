@@ -312,9 +312,17 @@ export type ConditionalRule =
       readonly points: readonly (ScalePoint & { readonly isBeyond?: boolean })[];
       readonly isReversed?: boolean;
       readonly hidesValue?: boolean;
+      /** Chosen one by one, from any sets; some values may have none. */
+      readonly chosen?: readonly (ConditionIcon | undefined)[];
     }
   /** One without a look keeps others away. Some have theirs with them. */
   | ({ readonly dxfId?: number; readonly change?: CellChange } & CellTest);
+
+export interface ConditionIcon {
+  readonly set: string;
+  /** In its set, from the lowest value on. */
+  readonly place: number;
+}
 
 /** Lengths are shares of the cell. */
 export interface BarRule {

@@ -5,6 +5,7 @@ import type {
   CellTest,
   ConditionalFormat,
   ConditionalRule,
+  ConditionIcon,
   ScalePoint,
 } from "@orvane/core/models/workbook";
 import {
@@ -90,6 +91,7 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
       kind: "icons",
       points,
       set: attribute(scale, "iconSet") ?? "3TrafficLights1",
+      ...(booleanAttribute(scale, "custom") && { chosen: readChosenIcons(scale) }),
       ...(booleanAttribute(scale, "reverse") && { isReversed: true }),
       ...(hidesValue && { hidesValue }),
     };
@@ -101,6 +103,13 @@ export function readScale(scale: XmlElement, colors: CellColors): ConditionalRul
     return color ? [{ ...point, color }] : [];
   });
   return stops.length > 1 ? { kind: "scale", stops } : undefined;
+}
+
+function readChosenIcons(scale: XmlElement): (ConditionIcon | undefined)[] {
+  return childrenOf(scale, "x:cfIcon").map((icon) => {
+    const set = attribute(icon, "iconSet") ?? "NoIcons";
+    return set === "NoIcons" ? undefined : { set, place: numberAttribute(icon, "iconId") ?? 0 };
+  });
 }
 
 function readPoint(element: XmlElement): (ScalePoint & { isBeyond?: true }) | undefined {

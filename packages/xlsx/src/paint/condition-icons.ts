@@ -154,6 +154,40 @@ function quarters(count: number): Icon {
   };
 }
 
+/** Ten corners, every second one nearer to the middle. */
+const starPoints: Points = Array.from({ length: 10 }, (_, corner) => {
+  const [angle, radius] = [(corner * Math.PI) / 5, corner % 2 === 0 ? 7 : 3];
+  return [MIDDLE + radius * Math.sin(angle), MIDDLE + 0.5 - radius * Math.cos(angle)];
+});
+
+/** Gold up to a share of its width. */
+function star(share: number): Icon {
+  return (context) => {
+    filled(pale, ...starPoints)(context);
+    context.save();
+    context.beginPath();
+    context.rect(0, 0, ICON_SIDE * share, ICON_SIDE);
+    context.clip();
+    filled(amber, ...starPoints)(context);
+    context.restore();
+  };
+}
+
+/** As many of four boxes as count. */
+function boxes(count: number): Icon {
+  const corners: Points = [
+    [1.5, 8.5],
+    [8.5, 8.5],
+    [1.5, 1.5],
+    [8.5, 1.5],
+  ];
+  return together(
+    ...corners.map(([x, y], index) =>
+      filled(index < count ? blue : pale, [x, y], [x + 6, y], [x + 6, y + 6], [x, y + 6]),
+    ),
+  );
+}
+
 const threeColors = [red, amber, green];
 const [up, slightlyUp, level, slightlyDown, down] = [0, 45, 90, 135, 180];
 const threeWays = [down, level, up];
@@ -177,6 +211,12 @@ const sets: Readonly<Record<string, readonly Icon[]>> = {
     together(disc(green, 7.5), check(white)),
   ],
   "3Symbols2": [cross(red), exclamation(amber), check(green)],
+  "3Stars": [0, 0.5, 1].map(star),
+  "3Triangles": [
+    filled(red, [2, 5], [14, 5], [8, 12]),
+    filled(amber, [2, 6.5], [14, 6.5], [14, 9.5], [2, 9.5]),
+    filled(green, [8, 4], [14, 11], [2, 11]),
+  ],
   "4Arrows": arrows(fourWays, [red, amber, amber, green]),
   "4ArrowsGray": arrows(fourWays, []),
   "4RedToBlack": [black, grey, pink, red].map((color) => disc(color)),
@@ -186,6 +226,7 @@ const sets: Readonly<Record<string, readonly Icon[]>> = {
   "5ArrowsGray": arrows(fiveWays, []),
   "5Rating": [0, 1, 2, 3, 4].map(rating),
   "5Quarters": [0, 1, 2, 3, 4].map(quarters),
+  "5Boxes": [0, 1, 2, 3, 4].map(boxes),
 };
 
 /** Into the square whose upper left corner is at the given place. */

@@ -10,6 +10,7 @@ import type {
   CellRange,
   CellTest,
   ConditionalFormat,
+  ConditionIcon,
   ScalePoint,
   SheetCell,
   Worksheet,
@@ -26,11 +27,6 @@ export interface ShownLook extends CellLook {
   readonly icon?: ConditionIcon;
   /** The bar or the icon stands for it. */
   readonly hidesValue?: boolean;
-}
-interface ConditionIcon {
-  readonly set: string;
-  /** In its set, from the lowest value on. */
-  readonly place: number;
 }
 type Change = CellChange & Pick<ShownLook, "bar" | "icon" | "hidesValue">;
 type Answer = (value: Value, place: CellPlace) => Change | undefined;
@@ -127,7 +123,7 @@ export class ConditionalLooks {
       };
     }
     if (rule.kind === "icons") {
-      const { set, isReversed, hidesValue } = rule;
+      const { set, isReversed, hidesValue, chosen } = rule;
       const numbers = this.#numbersIn(ranges);
       const points = rule.points.map((point) => ({ ...point, at: this.#pointOf(point, numbers) }));
       return (value) => {
@@ -136,8 +132,9 @@ export class ConditionalLooks {
           isBeyond ? value > at : value >= at,
         );
         const place = Math.max(0, reached);
-        const icon = { set, place: isReversed ? points.length - 1 - place : place };
-        return { icon, ...(hidesValue && { hidesValue }) };
+        const shown = isReversed ? points.length - 1 - place : place;
+        const icon = chosen ? chosen[shown] : { set, place: shown };
+        return { ...(icon && { icon }), ...(hidesValue && { hidesValue }) };
       };
     }
     const holds = this.#testOf(rule, ranges);

@@ -48,8 +48,7 @@ export class SheetValues {
     if (this.#end.row * width > MOST_CELLS) throw new FormulaTrouble("the range is too large");
     const columnKey = `${from.column} ${last.column}`;
     const columns =
-      this.#columns.get(columnKey) ??
-      this.#read({ row: 1, column: from.column }, { row: this.#end.row, column: last.column });
+      this.#columns.get(columnKey) ?? this.#readColumns(from.column, last.column, this.#end.row);
     remember(this.#columns, columnKey, columns);
     const key = `${columnKey} ${from.row} ${last.row}`;
     const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
@@ -78,6 +77,20 @@ export class SheetValues {
         this.#valueAt(from.row + down, from.column + across),
       ),
     );
+  }
+
+  /** Without looking for each cell: there may be a million. */
+  #readColumns(first: number, last: number, height: number): Grid {
+    const empty: readonly Value[] = new Array(last - first + 1).fill(null);
+    const grid: (readonly Value[])[] = new Array(height).fill(empty);
+    for (const { index, cells } of this.#sheet.rows) {
+      const values = [...empty];
+      for (const { col, value } of cells) {
+        if (first <= col && col <= last) values[col - first] = this.#cells.valueOf(value);
+      }
+      grid[index - 1] = values;
+    }
+    return grid;
   }
 
   #valueAt(row: number, column: number): Value {
