@@ -1,5 +1,5 @@
 // Small compound files for tests. Streams are filled up with zeros to the size from which on
-// they have sectors of their own.
+// they have sectors of their own; "a/b" is the stream b in the storage a.
 
 import { joinBytes } from "@orvane/core/join-bytes";
 
@@ -14,7 +14,10 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
     const size = Math.max(leastOwnSize, Math.ceil(bytes.length / sectorSize) * sectorSize);
     return { name, bytes: joinBytes([bytes, new Uint8Array(size - bytes.length)]) };
   });
-  const directorySectors = Math.ceil((contents.length + 1) / 4);
+  const ownerOf = (name: string) => name.split("/").slice(0, -1).join("/");
+  const storages = [...new Set(contents.map(({ name }) => ownerOf(name)))].filter(Boolean);
+  const names = [...contents.map(({ name }) => name), ...storages];
+  const directorySectors = Math.ceil((names.length + 1) / 4);
   const dataSectors = contents.reduce((sum, { bytes }) => sum + bytes.length / sectorSize, 0);
   const perSector = sectorSize / 4;
   const fatSectors = Math.ceil((directorySectors + dataSectors + 1) / (perSector - 1));
@@ -61,13 +64,23 @@ export function compoundFile(streams: Readonly<Record<string, Uint8Array>>): Uin
     entries.setUint8(at + 67, 1);
     for (const [index, link] of links.entries()) entries.setUint32(at + 68 + index * 4, link, true);
   };
-  write(0, "Root Entry", 5, [free, free, 1]);
+  /** Members of a storage are chained in the order of their names here. */
+  const firstOf = (owner: string, from = 0) => {
+    const found = names.findIndex((name, index) => index >= from && ownerOf(name) === owner);
+    return found < 0 ? free : found + 1;
+  };
+  write(0, "Root Entry", 5, [free, free, firstOf("")]);
   entries.setUint32(116, end, true);
   for (const [index, { name, bytes }] of contents.entries()) {
     const place = index + 1;
-    write(place, name, 2, [free, place < contents.length ? place + 1 : free, free]);
+    const label = name.slice(name.lastIndexOf("/") + 1);
+    write(place, label, 2, [free, firstOf(ownerOf(name), place), free]);
     entries.setUint32(place * 128 + 116, chain(bytes.length / sectorSize), true);
     entries.setUint32(place * 128 + 120, bytes.length, true);
+  }
+  for (const [index, name] of storages.entries()) {
+    const place = contents.length + index + 1;
+    write(place, name, 1, [free, firstOf("", place), firstOf(name)]);
   }
   const fat = new Uint8Array(chains.buffer);
   return joinBytes([header, fat, directory, ...contents.map(({ bytes }) => bytes)]);

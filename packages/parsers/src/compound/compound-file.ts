@@ -16,6 +16,7 @@ const ENTRY_SIZE = 128;
 const MINI_SECTOR_SIZE = 64;
 /** Smaller streams share sectors. */
 const LEAST_OWN_SIZE = 4096;
+const STORAGE_TYPE = 1;
 const STREAM_TYPE = 2;
 
 export interface FatHeader {
@@ -47,6 +48,7 @@ export class CompoundFile {
    * in small letters: some programs write them all in capitals.
    */
   readonly #streams = new Map<string, Entry>();
+  readonly #storages = new Map<string, Entry>();
 
   /** Undefined for other files, and for damaged ones. */
   static open(bytes: Uint8Array): CompoundFile | undefined {
@@ -64,7 +66,12 @@ export class CompoundFile {
     return fat && new CompoundFile(bytes, header.sectorSize, fat);
   }
 
-  private constructor(bytes: Uint8Array, sectorSize: number, fat: readonly number[]) {
+  private constructor(
+    bytes: Uint8Array,
+    sectorSize: number,
+    fat: readonly number[],
+    storage?: Entry,
+  ) {
     this.#bytes = bytes;
     this.#view = viewOf(bytes);
     this.#sectorSize = sectorSize;
@@ -73,14 +80,22 @@ export class CompoundFile {
     const root = entries[0];
     this.#root = root;
     const visited = new Set<number>();
-    const open = root ? [root.child] : [];
+    const owner = storage ?? root;
+    const open = owner ? [owner.child] : [];
     for (let at = open.pop(); at !== undefined; at = open.pop()) {
       const entry = entries[at];
       if (!entry || visited.has(at)) continue;
       visited.add(at);
       if (entry.type === STREAM_TYPE) this.#streams.set(entry.name.toLowerCase(), entry);
+      if (entry.type === STORAGE_TYPE) this.#storages.set(entry.name.toLowerCase(), entry);
       open.push(entry.left, entry.right);
     }
+  }
+
+  /** A storage of this file, as a file of its own. */
+  inside(name: string): CompoundFile | undefined {
+    const storage = this.#storages.get(name.toLowerCase());
+    return storage && new CompoundFile(this.#bytes, this.#sectorSize, this.#fat, storage);
   }
 
   has(name: string): boolean {

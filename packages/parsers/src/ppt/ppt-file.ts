@@ -1,9 +1,15 @@
 // The parts of a .ppt by their numbers, the newest edition of each.
 
+import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import { PptRecord, pptType } from "./ppt-records.ts";
 import { deckStream, readPlaces, recordAt, userStream } from "./stored-places.ts";
+
+/** Decks saved for readers of 1995 as well hold the usual edition in here. */
+const USUAL_EDITION = "PP97_DUALSTORAGE";
+/** Only editions before 1997 list their parts in a stream of its own. */
+const OLDER_PLACES = "PersistentStorage Directory";
 
 export class PptFile {
   readonly document: PptRecord;
@@ -12,7 +18,14 @@ export class PptFile {
   readonly #places: ReadonlyMap<number, number>;
 
   constructor(bytes: Uint8Array) {
-    const file = CompoundFile.open(bytes);
+    const whole = CompoundFile.open(bytes);
+    const file = whole?.inside(USUAL_EDITION) ?? whole;
+    if (file?.has(OLDER_PLACES)) {
+      throw new OoxmlError(
+        "legacy-binary-format",
+        "The presentation is older than 1997. Save it in a newer format to see it here.",
+      );
+    }
     const stream = file?.read(deckStream);
     const user = file?.read(userStream);
     if (!stream || !user) throw new NotOoxmlError("The file holds no presentation");

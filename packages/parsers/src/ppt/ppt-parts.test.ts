@@ -1,6 +1,8 @@
 import { readFileSync } from "node:fs";
 import type { Slide } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
+import { compoundFile } from "../compound/compound-file.fixture.ts";
+import { CompoundFile } from "../compound/compound-file.ts";
 import { PptxSource } from "../pptx/pptx-source.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { PptParts } from "./ppt-parts.ts";
@@ -45,6 +47,21 @@ test("slides have their texts, lists, links, tables, notes, comments and grounds
     comments: [{ author: "Ann", text: "Really?", date: "2024-02-03T04:05:06" }],
   });
   expect(second).toMatchObject({ hidden: true, background: { color: "113355" } });
+});
+
+test("a deck for readers of 1995 as well shows its later edition, and one for them alone says so", () => {
+  const later = CompoundFile.open(stored)!;
+  const older = {
+    "PowerPoint Document": new Uint8Array(9),
+    "Current User": new Uint8Array(28),
+    "PersistentStorage Directory": new Uint8Array(9),
+  };
+  const inside = ["PowerPoint Document", "Current User", "Pictures"].map((name) => [
+    `PP97_DUALSTORAGE/${name}`,
+    later.read(name) ?? new Uint8Array(),
+  ]);
+  expect(readAll(compoundFile({ ...older, ...Object.fromEntries(inside) }))).toHaveLength(2);
+  expect(() => readAll(compoundFile(older))).toThrow("older than 1997");
 });
 
 test("a damaged file has an error or slides, and never costs more than a whole one", () => {
