@@ -129,9 +129,17 @@ function planeOf(
     return band && { ...edges, bend: bendIntoBand(band, ink, host) };
   }
   const [path] = warp?.paths ?? [];
-  // A few letters would fill the whole shape.
-  const largestScale = fitPath ? host.h / 3 / h : 1;
+  const largestScale = fitPath ? largestOnPath(ink, host) : 1;
   return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, alignment, largestScale) };
+}
+
+/** Of a flat shape; nearer to its sides, the path is so steep that letters fall off it. */
+const LEVEL_SHARE = 0.8;
+
+/** A few letters would fill the whole shape, and in a flat one all would be tiny. */
+function largestOnPath(ink: Rect, host: Rect): number {
+  const ownSize = Math.min(1, (LEVEL_SHARE * host.w) / ink.w);
+  return Math.max(ownSize, host.h / 3 / ink.h);
 }
 
 function drawCharacters(
