@@ -77,16 +77,23 @@ export function bendAlongPath(
 
 const PATH_STEPS = 256;
 
-/** The line that runs below the path at a distance, as text has it below. */
+/**
+ * The line that runs below the path at a distance, as text has it below. Where the path is bent
+ * more than that leaves room for, the line would turn back, and letters on it upside down.
+ */
 function measurePath(edge: WarpEdge, box: Rect, distance: number): MeasuredLine {
-  const points = Array.from({ length: PATH_STEPS + 1 }, (_, index) => {
+  const steps = Array.from({ length: PATH_STEPS + 1 }, (_, index) => {
     const along = index / PATH_STEPS;
     const [before, point, after] = [along - SMALL_STEP, along, along + SMALL_STEP].map((at) =>
       pointIn(box, edge(at)),
     );
     const [dx, dy] = [after!.x - before!.x, after!.y - before!.y];
     const share = distance / (Math.hypot(dx, dy) || 1);
-    return { x: point!.x - dy * share, y: point!.y + dx * share };
+    return { x: point!.x - dy * share, y: point!.y + dx * share, dx, dy };
   });
-  return measureLine(points);
+  const onward = steps.filter(({ dx, dy }, index) => {
+    const [from, to] = [steps[Math.max(0, index - 1)]!, steps[Math.min(PATH_STEPS, index + 1)]!];
+    return (to.x - from.x) * dx + (to.y - from.y) * dy > 0;
+  });
+  return measureLine(onward.length > 1 ? onward : steps);
 }
