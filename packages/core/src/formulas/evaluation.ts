@@ -39,7 +39,11 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "operation":
       return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right));
     case "call": {
-      const call = Object.hasOwn(functions, node.name) ? functions[node.name] : undefined;
+      // These are later names of older functions.
+      const name = node.name.replace(/^(RANK\.EQ|PERCENTILE\.INC|QUARTILE\.INC)$/, (later) =>
+        later.slice(0, later.indexOf(".")),
+      );
+      const call = Object.hasOwn(functions, name) ? functions[name] : undefined;
       if (!call)
         throw new FormulaTrouble(
           `${node.name} is not known here (functions have their English names)`,

@@ -85,6 +85,15 @@ function median(numbers: readonly number[]): number {
   return sorted.length % 2 === 1 ? upper : (upper + (sorted[half - 1] ?? 0)) / 2;
 }
 
+/** Between two numbers where it falls there. */
+function percentile(numbers: readonly number[], share: number): Value {
+  const sorted = numbers.toSorted((one, other) => one - other);
+  const place = share * (sorted.length - 1);
+  const [below, above] = [sorted[Math.floor(place)], sorted[Math.ceil(place)]];
+  if (below === undefined || above === undefined) return cellError("#NUM!");
+  return exact(below + (above - below) * (place % 1));
+}
+
 const highest = (numbers: readonly number[]) =>
   numbers.reduce((most, number) => Math.max(most, number), numbers[0] ?? 0);
 const lowest = (numbers: readonly number[]) =>
@@ -112,6 +121,26 @@ const monthsLater = (serial: number, months: number, day?: number) => {
 
 const datePart = (part: (date: Date) => number): Call =>
   withNumbers((serial = 0) => part(serialToDate(serial)));
+
+/** The week with 1 January is the first. */
+function weekOfYear(serial: number, kind: number): Value {
+  if (kind === 21) return isoWeek(serial);
+  const firstDay =
+    kind === 1 ? 0 : kind === 2 ? 1 : kind >= 11 && kind <= 17 ? (kind - 10) % 7 : -1;
+  if (firstDay < 0) return wrongValue;
+  const day = Math.floor(serial);
+  const newYear = dateToSerial(new Date(Date.UTC(serialToDate(day).getUTCFullYear(), 0, 1)));
+  const before = (((newYear - 1 - firstDay) % 7) + 7) % 7;
+  return Math.floor((day - newYear + before) / 7) + 1;
+}
+
+/** Weeks begin on Monday, and belong to the year of their Thursday. */
+function isoWeek(serial: number): number {
+  const day = Math.floor(serial);
+  const thursday = day - ((day + 5) % 7) + 3;
+  const newYear = dateToSerial(new Date(Date.UTC(serialToDate(thursday).getUTCFullYear(), 0, 1)));
+  return Math.floor((thursday - newYear) / 7) + 1;
+}
 
 /** Saturdays and Sundays don't count, and neither do the days that are named. */
 function workDays(from: number, to: number, free: readonly number[]): number {
@@ -345,6 +374,12 @@ export const functions: Readonly<Record<string, Call>> = {
     const sorted = numbersIn([range]).sort((one, other) => one - other);
     return sorted[numberFrom(single(place)) - 1] ?? cellError("#NUM!");
   }),
+  PERCENTILE: withResults((range = null, share = null) =>
+    percentile(numbersIn([range]), numberFrom(single(share))),
+  ),
+  QUARTILE: withResults((range = null, quarter = null) =>
+    percentile(numbersIn([range]), numberFrom(single(quarter)) / 4),
+  ),
   RANK: withResults((number = null, range = null, isRising = false) => {
     const own = numberFrom(single(number));
     const isUp = truthOf(single(isRising));
@@ -399,6 +434,10 @@ export const functions: Readonly<Record<string, Call>> = {
 
   IF: ifTrue,
   IFS: firstTrue,
+  CHOOSE: ([place, ...ways], sheet) => {
+    const way = ways[Math.trunc(numberFrom(place ? single(sheet.resultOf(place)) : null)) - 1];
+    return way ? sheet.resultOf(way) : wrongValue;
+  },
   IFERROR: unless(() => true),
   IFNA: unless((error) => error === missing.error),
   AND: withResults((...results) => truths(results).every(truthOf)),
@@ -493,8 +532,13 @@ export const functions: Readonly<Record<string, Call>> = {
   WEEKDAY: withNumbers((serial = 0, kind = 1) => {
     const day = (((Math.floor(serial) - 1) % 7) + 7) % 7;
     if (kind === 1) return day + 1;
-    return kind === 2 ? ((day + 6) % 7) + 1 : wrongValue;
+    if (kind === 2) return ((day + 6) % 7) + 1;
+    if (kind === 3) return (day + 6) % 7;
+    // From 11 on, each begins the week a day later.
+    return kind >= 11 && kind <= 17 ? ((day + 17 - kind) % 7) + 1 : wrongValue;
   }),
+  WEEKNUM: withNumbers((serial = 0, kind = 1) => weekOfYear(serial, kind)),
+  ISOWEEKNUM: withNumbers((serial = 0) => isoWeek(serial)),
   DAYS: withNumbers((to = 0, from = 0) => Math.floor(to) - Math.floor(from)),
   EDATE: withNumbers((serial = 0, months = 0) => monthsLater(serial, months)),
   EOMONTH: withNumbers((serial = 0, months = 0) => monthsLater(serial, months, 31)),

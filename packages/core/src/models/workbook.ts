@@ -66,7 +66,7 @@ export interface CellFill {
   readonly patternType: string;
   readonly fgColor: string | null;
   readonly bgColor: string | null;
-  /** Instead of a pattern. */
+  /** Instead of a pattern; the colour in front is its first one. */
   readonly gradient?: GradientFill;
 }
 export interface CellBorder {

@@ -48,16 +48,21 @@ export function borrowCells(
   }
   return [...wanted].flatMap(([other, ranges]) => {
     const rows = triedCells(book, other, ranges);
-    return rows.length > 0 ? [{ sheet: other, rows }] : [];
+    return rows ? [{ sheet: other, rows }] : [];
   });
 }
 
 /** Damage of another sheet is none of this one. */
-function triedCells(book: LendingBook, sheet: string, ranges: readonly CellRange[]): SheetRow[] {
+function triedCells(
+  book: LendingBook,
+  sheet: string,
+  ranges: readonly CellRange[],
+): SheetRow[] | undefined {
   try {
-    return readCells(book.rowsOf(sheet) ?? [], ranges);
+    const rows = book.rowsOf(sheet);
+    return rows && readCells(rows, ranges);
   } catch (failure) {
-    if (failure instanceof ParserLimitError || isDamage(failure)) return [];
+    if (failure instanceof ParserLimitError || isDamage(failure)) return undefined;
     throw failure;
   }
 }
@@ -149,7 +154,8 @@ function treeOf(formula: string): FormulaNode {
   }
 }
 
-function readCells(rows: Iterable<SheetRow>, ranges: readonly CellRange[]): SheetRow[] {
+/** Undefined where they are too many. */
+function readCells(rows: Iterable<SheetRow>, ranges: readonly CellRange[]): SheetRow[] | undefined {
   const all = around(ranges);
   const asked = ranges.length > MOST_RANGES ? [all] : ranges;
   const found: SheetRow[] = [];
@@ -160,7 +166,7 @@ function readCells(rows: Iterable<SheetRow>, ranges: readonly CellRange[]): Shee
       asked.some((range) => covers(range, row.index, col)),
     );
     room -= cells.length;
-    if (room < 0) return [];
+    if (room < 0) return undefined;
     if (cells.length > 0) found.push({ ...row, cells });
   }
   return found;

@@ -90,12 +90,9 @@ function readFill(fill: XmlElement, colors: CellColors): CellFill {
   const pattern = child(fill, "x:patternFill");
   const gradient = child(fill, "x:gradientFill");
   if (gradient) {
-    return {
-      patternType: "gradient",
-      fgColor: null,
-      bgColor: null,
-      gradient: readGradient(gradient, colors),
-    };
+    const read = readGradient(gradient, colors);
+    const { color = null } = read.stops[0] ?? {};
+    return { patternType: "gradient", fgColor: color, bgColor: null, gradient: read };
   }
   return {
     patternType: attribute(pattern, "patternType") ?? "none",

@@ -47,8 +47,11 @@ export class CellBook {
   readonly #model: WorkbookModel;
   readonly #looks = new Map<number, CellLook>();
   readonly #numberFormats: ReadonlyMap<number, string>;
-  /** Formatted once: a cell keeps its format. */
-  readonly #numberTexts = new WeakMap<CellValue, CellText>();
+  /** Formatted once for each format: nearly all cells keep theirs. */
+  readonly #numberTexts = new WeakMap<
+    CellValue,
+    { readonly code: string; readonly text: CellText }
+  >();
 
   readonly regionalFormat: string;
 
@@ -127,8 +130,10 @@ export class CellBook {
       case "error":
         return { text: value.error, side: "center" };
       case "number": {
-        const text = this.#numberTexts.get(value) ?? this.#numberText(value.number, numberFormat);
-        this.#numberTexts.set(value, text);
+        const known = this.#numberTexts.get(value);
+        if (known?.code === numberFormat) return known.text;
+        const text = this.#numberText(value.number, numberFormat);
+        this.#numberTexts.set(value, { code: numberFormat, text });
         return text;
       }
       case "empty":

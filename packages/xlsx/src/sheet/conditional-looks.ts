@@ -59,6 +59,7 @@ export class ConditionalLooks {
     if (known) return known;
     const usual = this.#tables.lookAt(row, column, own);
     const value = cell ? this.#cells.valueOf(cell.value) : null;
+    const skipped = this.#formulas.skippedAnswers;
     const { font, fill, borders, ...marks } = this.#changeOf({ row, column }, value);
     const look = {
       ...usual,
@@ -67,6 +68,7 @@ export class ConditionalLooks {
       ...(borders && { borders: { ...usual.borders, ...borders } }),
       ...marks,
     };
+    if (this.#formulas.skippedAnswers > skipped) return look;
     if (this.#looks.size >= MOST_LOOKS) this.#looks.clear();
     this.#looks.set(key, look);
     return look;

@@ -25,8 +25,6 @@ import { MOST_CELLS, remember, SheetValues } from "./sheet-values.ts";
 /** Undefined where it isn't understood. */
 export type SheetFormula = (place: CellPlace) => Value | undefined;
 
-/** A formula may take half of the time that passes, and so much more; then it is given up. */
-const SPARE_MS = 500;
 const MOST_NAMES_DEEP = 20;
 const MOST_REMEMBERED = 10_000;
 
@@ -36,6 +34,9 @@ const datedFunction =
 export class SheetFormulas {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
+  readonly #patience = new Patience();
+  /** Those for which there was no time: whoever got one has to ask again. */
+  skippedAnswers = 0;
   /** By their names in small letters. */
   readonly #sheets: ReadonlyMap<string, SheetValues>;
 
@@ -68,22 +69,22 @@ export class SheetFormulas {
       return () => value;
     }
     const asked = new AskedFormula(this, origin);
-    const begun = performance.now();
-    let spent = 0;
-    let isGivenUp = false;
+    let isUnknown = false;
     return (place) => {
-      if (isGivenUp) return undefined;
+      if (isUnknown) return undefined;
+      if (this.#patience.isOver) {
+        this.skippedAnswers += 1;
+        return undefined;
+      }
       const start = performance.now();
       try {
         return asked.valueAt(place, tree);
       } catch (trouble) {
         if (!(trouble instanceof FormulaTrouble || trouble instanceof RangeError)) throw trouble;
-        isGivenUp = true;
+        isUnknown = true;
         return undefined;
       } finally {
-        const end = performance.now();
-        spent += end - start;
-        if (spent > SPARE_MS + (end - begun) / 2) isGivenUp = true;
+        this.#patience.spend(performance.now() - start);
       }
     };
   }
@@ -116,6 +117,30 @@ export class SheetFormulas {
     const values = this.#sheets.get(sheet.toLowerCase());
     if (!values) throw new FormulaTrouble("the cells of that sheet are not at hand");
     return values;
+  }
+}
+
+/** Formulas may take half of the time that passes, and so much at once. */
+const MOST_MS = 2000;
+
+class Patience {
+  #left = MOST_MS;
+  #since = performance.now();
+
+  get isOver(): boolean {
+    if (this.#left <= 0) this.#refill();
+    return this.#left <= 0;
+  }
+
+  spend(ms: number): void {
+    this.#refill();
+    this.#left -= ms;
+  }
+
+  #refill(): void {
+    const now = performance.now();
+    this.#left = Math.min(MOST_MS, this.#left + (now - this.#since) / 2);
+    this.#since = now;
   }
 }
 

@@ -24,8 +24,10 @@ interface Spans {
 
 export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
   const lines = copiedRows(sheet, range).map((row) =>
-    row.map(({ cell }) => {
-      const text = cell && shownText(sheet, cells, cell, cells.lookOf(cell.styleIndex))?.text;
+    row.map(({ row: place, col, cell }) => {
+      if (!cell) return "";
+      const look = sheet.conditions.lookAt(place, col, cell, cells.lookOf(cell.styleIndex));
+      const text = shownText(sheet, cells, cell, look)?.text;
       return quoted(text ?? "");
     }),
   );
