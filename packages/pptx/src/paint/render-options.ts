@@ -35,6 +35,8 @@ export interface RenderSlideOptions
   readonly errorPlaceholderText?: ErrorPlaceholderWire | undefined;
   /** The slide's text has all the colours that its deck gives it; what is left is black. */
   readonly parsedTextChain?: boolean | undefined;
+  /** Whatever the canvas shows already is seen between the elements. */
+  readonly skipBackground?: boolean | undefined;
   readonly skipMediaControls?: boolean | undefined;
   /** A veil over the finished slide. */
   readonly dim?: { readonly color: string; readonly opacity: number } | undefined;

@@ -232,7 +232,7 @@ function paintSlide(
     }
   };
   withPatternTransform(context, frame.toPixels, () => {
-    paintBackground(context, slide.background, sheet, painting);
+    if (!options.skipBackground) paintBackground(context, slide.background, sheet, painting);
     for (const [renderElementIndex, { element, index }] of shown.entries()) {
       const own: SlidePainting = {
         ...painting,

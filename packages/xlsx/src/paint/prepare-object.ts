@@ -49,7 +49,12 @@ export function prepareObject(
   const elements = stretchedElements(object, size);
   const slide = { index: 0, slideNumber: 1, elements, elementSources: [] };
   const sheet = { ...size, scale: 1 / EMU_PER_PIXEL, frame: frameFor(density) };
-  const options = { ...sources, math: mathRenderer, onPictureFailure: onError };
+  const options = {
+    ...sources,
+    math: mathRenderer,
+    skipBackground: true,
+    onPictureFailure: onError,
+  };
   return withImageLease(fetchImage, undefined, async () => {
     const prepared = await prepareSlide(slide, sheet, options, fetchImage, () => true);
     if (!prepared) throw new Error("An object of the sheet was given up");

@@ -288,6 +288,7 @@ test("shapes lie over their cells in the file's order, and go with hidden rows",
     <xdr:from><xdr:col>1</xdr:col><xdr:row>${row}</xdr:row></xdr:from>
     <xdr:to><xdr:col>3</xdr:col><xdr:row>${row + rows}</xdr:row></xdr:to>
     <xdr:sp><xdr:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="900" cy="900"/></a:xfrm>
+    <a:prstGeom prst="${rows === 1 ? "ellipse" : "rect"}"/>
     <a:solidFill><a:srgbClr val="${color}"/></a:solidFill></xdr:spPr></xdr:sp></xdr:twoCellAnchor>`;
   const sheet = '<sheetData><row r="5" hidden="1"/></sheetData>';
   const drawings = shape("0000FF", 1, 3) + shape("FF0000", 2, 1) + shape("FF0000", 4, 1);
@@ -295,6 +296,7 @@ test("shapes lie over their cells in the file's order, and go with hidden rows",
   const [x, top] = [44 + 64 + 20, 22 + 10];
   await vi.waitFor(() => expect(colourAt(x, top + 40)).toEqual(red));
   expect([1, 3].map((row) => colourAt(x, top + row * 20))).toEqual([blue, blue]);
+  expect(colourAt(44 + 64 + 3, 22 + 40 + 3)).toEqual(blue);
   expect([0, 4].map((row) => colourAt(x, top + row * 20))).toEqual([white, white]);
 });
 
