@@ -41,21 +41,22 @@ interface Look {
   readonly points?: readonly (readonly [x: number, y: number])[];
 }
 
-/** A `p:grpSp` whose members stand in the coordinates around it. */
 export function controlMarkup(control: FormControl, frame: ShapeFrame): XmlElement {
-  const { left, top, width, height } = frame;
-  const place = [
-    element("a:off", { x: Math.round(left), y: Math.round(top) }),
-    element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
-  ];
-  const space = [
-    element("a:chOff", { x: Math.round(left), y: Math.round(top) }),
-    element("a:chExt", { cx: Math.round(width), cy: Math.round(height) }),
-  ];
-  return element("p:grpSp", {}, [
-    element("p:grpSpPr", {}, [element("a:xfrm", {}, [...place, ...space])]),
-    ...membersOf(control, frame),
-  ]);
+  return groupOf(frame, membersOf(control, frame));
+}
+
+/** A `p:grpSp` whose members stand in the coordinates around it. */
+export function groupOf(
+  frame: ShapeFrame,
+  members: readonly (XmlElement | undefined)[],
+): XmlElement {
+  const own = frameMarkup(frame);
+  const space = own.children.map((place) => ({
+    ...place,
+    name: place.name === "a:off" ? "a:chOff" : "a:chExt",
+  }));
+  const transform = { ...own, children: [...own.children, ...space] };
+  return element("p:grpSp", {}, [element("p:grpSpPr", {}, [transform]), ...members]);
 }
 
 function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlElement[] {
@@ -124,7 +125,8 @@ const arrowDown = [
   [0.8, 0.35],
 ] as const;
 
-function transform({ left, top, width, height }: ShapeFrame): XmlElement {
+/** An `a:xfrm`. */
+export function frameMarkup({ left, top, width, height }: ShapeFrame): XmlElement {
   return element("a:xfrm", {}, [
     element("a:off", { x: Math.round(left), y: Math.round(top) }),
     element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
@@ -140,7 +142,7 @@ function shape(prst: string, frame: ShapeFrame, look: Look): XmlElement {
   const width = look.points ? 1.5 * EMU_PER_PIXEL : EMU_PER_PIXEL;
   return element("p:sp", {}, [
     element("p:spPr", {}, [
-      transform(frame),
+      frameMarkup(frame),
       outline,
       look.fill ? solid(look.fill) : element("a:noFill"),
       element("a:ln", { w: width }, [look.line ? solid(look.line) : element("a:noFill")]),
@@ -166,7 +168,7 @@ function caption(
 ): XmlElement {
   const body = { lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: "ctr", ...insets };
   return element("p:sp", {}, [
-    element("p:spPr", {}, [transform(frame), element("a:noFill")]),
+    element("p:spPr", {}, [frameMarkup(frame), element("a:noFill")]),
     text && element("p:txBody", {}, [element("a:bodyPr", body), ...text]),
   ]);
 }

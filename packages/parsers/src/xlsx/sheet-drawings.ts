@@ -11,39 +11,50 @@ import { withLook } from "../pptx/shape-text.ts";
 import { readShapeTree } from "../pptx/shape-tree.ts";
 import type { DrawingScope, SheetView } from "../pptx/slide-scope.ts";
 import { listLevels } from "../pptx/text/list-levels.ts";
-import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
 export interface SheetDrawing extends Pick<DrawingScope, "readChart"> {
   readonly file: OfficeParts;
   readonly part: string;
-  /** Where the part's own markup isn't that of drawings. */
-  readonly root?: XmlElement;
   readonly context: DrawingContext;
 }
 
-export function readSheetDrawing(drawing: SheetDrawing): SheetObjects {
+/** Some drawings only keep the places of objects that are stored elsewhere, by identifiers. */
+export type KeptPlaces = ReadonlyMap<string, SheetObject>;
+
+export function readSheetDrawing(drawing: SheetDrawing, elsewhere?: KeptPlaces): SheetObjects {
   const scope = openDrawing(drawing);
-  const objects = scope.views[0].root.children.flatMap((element) => {
-    const found = readObject(element, scope);
+  const left = new Map(elsewhere);
+  const read = (element: XmlElement): readonly SheetObject[] => {
+    const id = left.size > 0 ? keptPlace(element) : undefined;
+    const kept = id === undefined ? undefined : left.get(id);
+    if (id !== undefined) left.delete(id);
+    const found = kept ?? readObject(element, scope);
     // A choice may stand around the anchor as well as in it.
-    return found || !element.fallback ? (found ?? []) : readAll(element.fallback, scope);
-  });
+    return found ? [found] : (element.fallback?.flatMap(read) ?? []);
+  };
+  const objects = [...scope.views[0].root.children.flatMap(read), ...left.values()];
   const { failures } = scope;
   return { objects, ...(failures.length > 0 && { partFailures: failures }) };
 }
 
-function readAll(anchors: readonly XmlElement[], scope: DrawingScope): SheetObject[] {
-  return anchors.flatMap((element) => readObject(element, scope) ?? []);
+function keptPlace(element: XmlElement): string | undefined {
+  if (element.name === "a14:compatExt") return attribute(element, "spid");
+  for (const inner of element.children) {
+    const id = keptPlace(inner);
+    if (id !== undefined) return id;
+  }
+  return undefined;
 }
 
 const FONT_SIZE = 11;
 
-function openDrawing({ file, part, root, context, readChart }: SheetDrawing): DrawingScope {
+export function openDrawing({ file, part, context, readChart }: SheetDrawing): DrawingScope {
   const view: SheetView = {
     origin: "slide",
     part,
-    root: root ?? file.readXml(part),
+    root: file.readXml(part),
     relationships: file.relationshipsOf(part),
     findPicture: context.findPicture,
     placeholders: new Map(),
@@ -72,7 +83,7 @@ const wholeFrame: Frame = {
   flipV: false,
 };
 
-function readObject(element: XmlElement, scope: DrawingScope): SheetObject | undefined {
+export function readObject(element: XmlElement, scope: DrawingScope): SheetObject | undefined {
   const anchor = readAnchor(element);
   if (!anchor) return undefined;
   const { width = wholeFrame.width, height = wholeFrame.height } = anchor;

@@ -54,6 +54,8 @@ export interface WorkbookParts {
   readonly textBox?: string;
   /** Over the first sheet, in front of its charts: anchors with their drawings. */
   readonly drawings?: string;
+  /** Controls of the first sheet, whose markup names their part "v": contents of `xml`. */
+  readonly controls?: string;
   /** One that lies over the first sheet. */
   readonly picture?: { readonly svg: string; readonly crop: string; readonly transform: string };
 }
@@ -66,6 +68,7 @@ export function workbookFile({
   picture,
   textBox,
   drawings = "",
+  controls,
   comments,
   talks,
   addresses = [],
@@ -113,6 +116,7 @@ export function workbookFile({
     ...(picture && { "xl/picture.svg": picture.svg }),
     "xl/_rels/sheet0.xml.rels": relationships(
       ...(hasDrawing ? ["d drawing drawing.xml"] : []),
+      ...(controls === undefined ? [] : ["v vmlDrawing controls.vml"]),
       ...(comments === undefined ? [] : ["n comments comments.xml"]),
       ...(talks === undefined ? [] : ["k threadedComment talks.xml"]),
       ...addresses.map((address, at) => `l${at} hyperlink ${address}`),
@@ -123,6 +127,9 @@ export function workbookFile({
     }),
     ...(talks !== undefined && {
       "xl/talks.xml": `<ThreadedComments xmlns="http://schemas.microsoft.com/office/spreadsheetml/2018/threadedcomments">${talks}</ThreadedComments>`,
+    }),
+    ...(controls !== undefined && {
+      "xl/controls.vml": `<xml xmlns:v="urn:schemas-microsoft-com:vml" xmlns:x="urn:schemas-microsoft-com:office:excel">${controls}</xml>`,
     }),
     ...(comments !== undefined && {
       "xl/comments.xml": `<comments ${namespaces}>${comments}</comments>`,

@@ -3,6 +3,7 @@
 
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
+import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import {
   attribute,
@@ -16,6 +17,7 @@ import { readCellComments } from "./cell-comments.ts";
 import { readCellLinks } from "./cell-links.ts";
 import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
+import { readOlderObjects } from "./older-objects.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { readSheetDrawing } from "./sheet-drawings.ts";
 import { readTables } from "./sheet-tables.ts";
@@ -102,15 +104,25 @@ function readFrozenPanes(pane: XmlElement | undefined, topLeft: string | undefin
   return frozenPart(readCellPlace(topLeft) ?? { row: 1, col: 1 }, count("ySplit"), count("xSplit"));
 }
 
-export function readObjects(workbook: WorkbookFile, sheetPart: string): SheetObjects {
+/** `root` is the sheet's own markup. */
+export function readObjects(
+  workbook: WorkbookFile,
+  sheetPart: string,
+  root: XmlElement,
+): SheetObjects {
   const { file } = workbook;
+  const older = readOlderObjects(workbook, sheetPart, root);
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
-  if (part === undefined) return { objects: [] };
+  if (part === undefined) return { ...older, objects: [...older.objects.values()] };
   const cells = cellReader(workbook);
-  return readSheetDrawing({
+  const drawing = {
     file,
     part,
     context: workbook.drawingContextOf(part),
-    readChart: (chart, context) => readChart(file, chart, context, cells),
-  });
+    readChart: (chart: string | undefined, context: DrawingContext) =>
+      readChart(file, chart, context, cells),
+  };
+  const { objects, partFailures = [] } = readSheetDrawing(drawing, older.objects);
+  const failures = [...partFailures, ...(older.partFailures ?? [])];
+  return { objects, ...(failures.length > 0 && { partFailures: failures }) };
 }

@@ -270,3 +270,26 @@ test("what lies over the cells keeps its order, and groups are dissolved in thei
   ]);
   expect(partFailures).toMatchObject([{ message: expect.stringContaining("chart") }]);
 });
+
+test("controls of forms stand where the drawing keeps their place", () => {
+  const control = (id: string, kind: string, inside: string) => `<v:shape id="${id}"
+    style="width:75pt;height:15pt"><v:textbox><div><font size="160">Agreed</font></div></v:textbox>
+    <x:ClientData ObjectType="${kind}"><x:Anchor>1,0,1,0,2,0,2,0</x:Anchor>${inside}</x:ClientData></v:shape>`;
+  const controls =
+    control("_x0000_s7", "Note", "") +
+    control("_x0000_s8", "Button", "") +
+    control("_x0000_s9", "Checkbox", "<x:Checked>1</x:Checked>");
+  const place = `<xdr:sp><xdr:nvSpPr><xdr:cNvPr hidden="1"><a14:compatExt spid="_x0000_s9"
+    xmlns:a14="http://schemas.microsoft.com/office/drawing/2010/main"/></xdr:cNvPr></xdr:nvSpPr></xdr:sp>`;
+  const picture = { svg: "<svg/>", crop: "", transform: "" };
+  const sheet = '<sheetData/><legacyDrawing r:id="v"/>';
+  const { objects } = readSheet(
+    openWorkbook({ sheets: [sheet], drawings: anchored(place), picture, controls }),
+  );
+  const text = { textBody: { paragraphs: [{ runs: [{ text: "Agreed", fontSize: 8 }] }] } };
+  expect(objects).toMatchObject([
+    { elements: [{ geometry: "rect" }, { custGeom: expect.anything() }, text] },
+    { elements: [{ type: "picture" }] },
+    { elements: [{ geometry: "rect", width: 952_500 }, text] },
+  ]);
+});

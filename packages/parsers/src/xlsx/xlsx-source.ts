@@ -83,7 +83,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
       worksheet,
       rows: readRows(children, workbook.colors),
       readObjects: () => ({
-        ...readObjects(workbook, part),
+        ...readObjects(workbook, part, tree),
         borrowed: borrowCells(worksheet, workbook),
       }),
     };

@@ -1,0 +1,215 @@
+// Controls of forms and embedded objects. Files store them in older vector markup, beside the
+// sheet's drawing, where at most a hidden shape keeps their place among the others.
+
+import type { SheetObject } from "@orvane/core/models/workbook";
+import { amountOf, lengthOf, readStyleText } from "../docx/vml/style-text.ts";
+import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
+import type { ShapeFrame } from "../office-art/shape-parts.ts";
+import { isDamage } from "../source/coded-failure.ts";
+import { element } from "../xml/build-element.ts";
+import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { type ControlKind, controlMarkup, frameMarkup, groupOf } from "./form-controls.ts";
+import { openDrawing, readObject } from "./sheet-drawings.ts";
+import type { WorkbookFile } from "./workbook-file.ts";
+import type { SheetObjects } from "./worksheet-units.ts";
+
+export interface OlderObjects extends Pick<SheetObjects, "partFailures"> {
+  /** By their identifiers. */
+  readonly objects: ReadonlyMap<string, SheetObject>;
+}
+
+const nothing: OlderObjects = { objects: new Map() };
+
+/** `root` is the sheet's own markup. */
+export function readOlderObjects(
+  workbook: WorkbookFile,
+  sheetPart: string,
+  root: XmlElement,
+): OlderObjects {
+  const { file } = workbook;
+  const link = attribute(child(root, "x:legacyDrawing"), "r:id");
+  const part = file.relationshipsOf(sheetPart).partOf(link);
+  if (part === undefined) return nothing;
+  try {
+    const scope = openDrawing({
+      file,
+      part,
+      context: workbook.drawingContextOf(part),
+      readChart: () => undefined,
+    });
+    const objects = new Map<string, SheetObject>();
+    const places = exactPlaces(root);
+    for (const shape of scope.views[0].root.children) {
+      const id = attribute(shape, "o:spid") ?? attribute(shape, "id") ?? "";
+      const anchor = anchorMarkup(shape, places.get(id));
+      const object = anchor && readObject(anchor, scope);
+      if (object) objects.set(id, object);
+    }
+    return { objects, ...(scope.failures.length > 0 && { partFailures: scope.failures }) };
+  } catch (failure) {
+    if (!isDamage(failure)) throw failure;
+    return { ...nothing, partFailures: [{ partPath: part, message: failure.message }] };
+  }
+}
+
+const controls: Readonly<Record<string, ControlKind>> = {
+  Button: "button",
+  Checkbox: "checkBox",
+  Radio: "optionButton",
+  Drop: "dropDown",
+  List: "list",
+  Edit: "editBox",
+  EditBox: "editBox",
+  GBox: "groupBox",
+  Label: "label",
+  Scroll: "scrollBar",
+  Spin: "scrollBar",
+};
+const states: Readonly<Record<string, "on" | "mixed">> = { 1: "on", 2: "mixed" };
+const EMU_PER_PIXEL = 9525;
+const EMU_PER_POINT = 12_700;
+
+/** Newer files also tell the corners in lengths that are the same on every screen. */
+function exactPlaces(root: XmlElement): ReadonlyMap<string, readonly XmlElement[]> {
+  const controls = childrenOf(child(root, "x:controls"), "x:control");
+  const embedded = childrenOf(child(root, "x:oleObjects"), "x:oleObject");
+  return new Map(
+    [...controls, ...embedded].flatMap((owner) => {
+      const properties = child(owner, "x:controlPr") ?? child(owner, "x:objectPr");
+      const corners = child(properties, "x:anchor")?.children.map((corner) => ({
+        ...corner,
+        name: corner.name.replace("x:", "p:"),
+      }));
+      return corners ? [[`_x0000_s${attribute(owner, "shapeId")}`, corners] as const] : [];
+    }),
+  );
+}
+
+/** Nothing for remarks on cells, and for what is hidden. */
+function anchorMarkup(
+  shape: XmlElement,
+  corners: readonly XmlElement[] | undefined,
+): XmlElement | undefined {
+  const style = readStyleText(attribute(shape, "style"));
+  const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
+  const [cx, cy] = [length("width"), length("height")];
+  const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy });
+  if (!content) return undefined;
+  if (corners) return element("p:twoCellAnchor", {}, [...corners, content]);
+  const places = descendant(shape, "xvml:ClientData", "xvml:Anchor")?.text.split(",").map(Number);
+  if (places?.length !== 8 || !places.every(Number.isFinite)) {
+    const place = { x: length("margin-left"), y: length("margin-top") };
+    const extent = element("p:ext", { cx, cy });
+    return element("p:absoluteAnchor", {}, [element("p:pos", place), extent, content]);
+  }
+  const corner = (name: string, [col = 0, x = 0, row = 0, y = 0]: readonly number[]) =>
+    element(name, {}, [
+      element("p:col", {}, String(col)),
+      element("p:colOff", {}, String(x * EMU_PER_PIXEL)),
+      element("p:row", {}, String(row)),
+      element("p:rowOff", {}, String(y * EMU_PER_PIXEL)),
+    ]);
+  return element("p:twoCellAnchor", {}, [
+    corner("p:from", places.slice(0, 4)),
+    corner("p:to", places.slice(4)),
+    content,
+  ]);
+}
+
+function drawingMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undefined {
+  if (readStyleText(attribute(shape, "style")).get("visibility") === "hidden") return undefined;
+  if (shape.name === "v:group") return groupMarkup(shape, frame);
+  return pictureMarkup(shape, frame) ?? formMarkup(shape, frame);
+}
+
+/** Members stand in units of the group's own, which are stretched to its size beforehand. */
+function groupMarkup(group: XmlElement, frame: ShapeFrame): XmlElement {
+  const pair = (name: string) => attribute(group, name)?.split(",").map(Number) ?? [];
+  const [left = 0, top = 0] = pair("coordorigin");
+  const [across = 0, down = 0] = pair("coordsize");
+  const [unitX, unitY] = [frame.width / (across || 1000), frame.height / (down || 1000)];
+  const members = group.children.map((member) => {
+    const style = readStyleText(attribute(member, "style"));
+    const amount = (name: string) => amountOf(style.get(name)) || 0;
+    return drawingMarkup(member, {
+      left: frame.left + (amount("left") - left) * unitX,
+      top: frame.top + (amount("top") - top) * unitY,
+      width: amount("width") * unitX,
+      height: amount("height") * unitY,
+    });
+  });
+  return groupOf(frame, members);
+}
+
+/** Embedded objects, and controls that draw themselves, show how they were last seen. */
+function pictureMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undefined {
+  const link = attribute(child(shape, "v:imagedata"), "o:relid");
+  if (link === undefined) return undefined;
+  const colored = (shown: string, color: string, usual: string) => {
+    if (!isTrue(attribute(shape, shown))) return undefined;
+    const val = vmlColor(attribute(shape, color)) ?? usual;
+    return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+  };
+  const line = colored("stroked", "strokecolor", "000000");
+  return element("p:pic", {}, [
+    element("p:blipFill", {}, [element("a:blip", { "r:embed": link })]),
+    element("p:spPr", {}, [
+      frameMarkup(frame),
+      colored("filled", "fillcolor", "FFFFFF"),
+      line && element("a:ln", { w: EMU_PER_PIXEL }, [line]),
+    ]),
+  ]);
+}
+
+function formMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undefined {
+  const facts = child(shape, "xvml:ClientData");
+  const kind = controls[attribute(facts, "ObjectType") ?? ""];
+  const state = states[child(facts, "xvml:Checked")?.text.trim() ?? ""];
+  const text = child(shape, "v:textbox")?.children.map(lineMarkup);
+  return kind && controlMarkup({ kind, state, text }, frame);
+}
+
+/** Of a `div` with one element around another, each of which says something of the letters. */
+function lineMarkup(line: XmlElement): XmlElement {
+  const side = readStyleText(attribute(line, "style")).get("text-align") ?? "";
+  return element("a:p", {}, [
+    element("a:pPr", { algn: { center: "ctr", right: "r" }[side] }),
+    ...lettersOf(line, {}),
+  ]);
+}
+
+interface Letters {
+  readonly b?: boolean;
+  readonly i?: boolean;
+  readonly u?: string;
+  readonly sz?: number;
+  readonly typeface?: string | undefined;
+  readonly color?: string | undefined;
+}
+
+/** Of a point. */
+const SIZE_UNITS = 20;
+
+function lettersOf(part: XmlElement, around: Letters): XmlElement[] {
+  const size = Number(attribute(part, "size"));
+  const { typeface, color, ...look }: Letters = {
+    ...around,
+    ...(part.name === "b" && { b: true }),
+    ...(part.name === "i" && { i: true }),
+    ...(part.name === "u" && { u: "sng" }),
+    ...(part.name === "font" && {
+      typeface: attribute(part, "face"),
+      color: vmlColor(attribute(part, "color")),
+    }),
+    ...(size > 0 && { sz: (size / SIZE_UNITS) * 100 }),
+  };
+  const text = part.text.replace(/\s+/g, " ");
+  const letters = element("a:rPr", { ...look }, [
+    color ? element("a:solidFill", {}, [element("a:srgbClr", { val: color })]) : undefined,
+    typeface ? element("a:latin", { typeface }) : undefined,
+  ]);
+  return [
+    ...(text.trim() ? [element("a:r", {}, [letters, element("a:t", {}, text)])] : []),
+    ...part.children.flatMap((inner) => lettersOf(inner, { ...look, typeface, color })),
+  ];
+}
