@@ -9,23 +9,43 @@ type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 /** From the characters, as a share of the size. */
 const DISTANCE = 0.06;
 
+/** `uprightMiddlePt`: of characters that stand upright in a vertical line. */
 export function planEmphasisGlyphs(
   { authored, mark, clusterInk }: Emphasis,
   origin: Point,
   clusters: readonly RetainedCluster[],
+  uprightMiddlePt: number | undefined,
 ): PositionedGlyph[] {
   const { inkBounds, ...look } = mark;
   const gapPt = mark.fontSizePt * DISTANCE;
+  if (uprightMiddlePt !== undefined) {
+    const widthPt = greatest(clusters.map((own) => own.glyphAdvancePt ?? own.advancePt));
+    const markWidthPt = inkBounds.xMaxPt - inkBounds.xMinPt;
+    const yPt = uprightMiddlePt - (widthPt + markWidthPt) / 2 - gapPt;
+    return centresOf(clusters, clusterInk).map((centrePt) => ({
+      ...look,
+      origin: { xPt: origin.xPt + centrePt, yPt },
+      glyphOrientation: "upright",
+    }));
+  }
   const yPt =
     authored === "underDot"
       ? origin.yPt + greatest(clusterInk.map((ink) => ink.descentPt)) + gapPt + inkBounds.ascentPt
       : origin.yPt - greatest(clusterInk.map((ink) => ink.ascentPt)) - gapPt - inkBounds.descentPt;
   const markCentrePt = (inkBounds.xMinPt + inkBounds.xMaxPt) / 2;
+  return centresOf(clusters, clusterInk).map((centrePt) => ({
+    ...look,
+    origin: { xPt: origin.xPt + centrePt - markCentrePt, yPt },
+  }));
+}
+
+/** Blank characters are not marked. */
+function centresOf(
+  clusters: readonly RetainedCluster[],
+  clusterInk: Emphasis["clusterInk"],
+): number[] {
   return clusters.flatMap(({ offsetPt, advancePt, glyphAdvancePt = advancePt }, index) => {
     const ink = clusterInk[index];
-    // Blank characters are not marked.
-    if (!ink || ink.xMaxPt <= ink.xMinPt) return [];
-    const centrePt = origin.xPt + offsetPt + glyphAdvancePt / 2;
-    return [{ ...look, origin: { xPt: centrePt - markCentrePt, yPt } }];
+    return ink && ink.xMaxPt > ink.xMinPt ? [offsetPt + glyphAdvancePt / 2] : [];
   });
 }

@@ -104,6 +104,7 @@ export function placeText(
         retainedGeometry.emphasis,
         { xPt: origin.xPt, yPt: decorationOrigin.yPt },
         clusters,
+        paintOps.some((op) => op.glyphOrientation === "upright") ? origin.yPt : undefined,
       ),
     highlightFragments: ground
       ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]

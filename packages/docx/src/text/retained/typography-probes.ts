@@ -106,6 +106,9 @@ function emphasisMarkGlyph(mark: EmphasisMark): string {
   }
 }
 
+/** Of the text's size. Some fonts draw commas for emphasis as large as letters. */
+const MOST_MARK_HEIGHT = 0.35;
+
 function emphasisGlyph(
   mark: EmphasisMark,
   color: TextColor,
@@ -113,16 +116,22 @@ function emphasisGlyph(
   service: TextLayoutService,
 ): NonNullable<RetainedTypography["emphasis"]>["mark"] {
   const text = emphasisMarkGlyph(mark);
-  const shaped = service.shape({
-    ...standaloneShapeRequest(request, text),
-    canvasLanguagePin: undefined,
-  });
+  const shapeIn = (fontSizePt: number) =>
+    service.shape({
+      ...standaloneShapeRequest(request, text),
+      canvasLanguagePin: undefined,
+      fontSizePt,
+    });
+  const { ascentPt, descentPt } = inkOf(shapeIn(request.fontSizePt));
+  const mostPt = MOST_MARK_HEIGHT * request.fontSizePt;
+  const fontSizePt = request.fontSizePt * Math.min(1, mostPt / (ascentPt + descentPt));
+  const shaped = shapeIn(fontSizePt);
   const { fontRoute, font } = shaped.spans[0]!;
   return {
     text,
     color,
     fontRoute,
-    fontSizePt: request.fontSizePt,
+    fontSizePt,
     fontWeight: font.weight,
     fontStyle: font.style,
     inkBounds: inkOf(shaped),
