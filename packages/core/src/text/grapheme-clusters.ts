@@ -22,6 +22,13 @@ const letters = new RegExp(
   "gu",
 );
 
+const joinedConsonants = new RegExp(`[${linkers}][\\p{Mn}\\u200d]{0,4}(?=\\p{Lo})`, "gu");
+
+/** How many consonants are written in one sign with the one before them. */
+export function countJoinedConsonants(text: string): number {
+  return text.match(joinedConsonants)?.length ?? 0;
+}
+
 /** Most texts, told apart in a fraction of the time: each unit is a character. */
 const plainText =
   /^[\x20-\u02ff\u0370-\u0482\u048a-\u0559\u2010-\u2027\u3000-\u3029\u3030-\u3096\u309b-\u30ff\u3400-\u4dbf\u4e00-\u9fff\uac00-\ud7a3\uff01-\uff9d]*$/;

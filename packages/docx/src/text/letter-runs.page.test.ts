@@ -9,18 +9,18 @@ test.each(letterRuns)("a paragraph reads the same letter by letter: $script", (s
   const context = new OffscreenCanvas(1, 1).getContext("2d")!;
   const environment = { layoutServices: createLayoutServices({}, { context }) };
   const { isRtl: rtl, text, runs } = sample;
-  const look = { fontSize: 32, rtl, langBidi: "ar-SA" };
-  const apart = inkApart((page, isCut) => {
-    const [line, ...more] = retainedLinesOf(
-      (isCut ? runs : [{ text, color: "000000" }]).map((run) =>
+  for (const charSpacing of [0, 2]) {
+    const look = { fontSize: 32, rtl, langBidi: "ar-SA", charSpacing };
+    const apart = inkApart((page, isCut) => {
+      const own = (isCut ? runs : [{ text, color: "000000" }]).map((run) =>
         textRun(run.text, { ...look, ...run }),
-      ),
-      { widthPt: 700, environment, context: { baseRtl: rtl } },
-    );
-    expect(more).toEqual([]);
-    for (const item of line!.placements) {
-      if (item.kind === "text") paintText(page, item, { ground: "#ffffff" });
-    }
-  });
-  expect(apart).toBeLessThan(0.02);
+      );
+      const lines = retainedLinesOf(own, { widthPt: 700, environment, context: { baseRtl: rtl } });
+      expect(lines).toHaveLength(1);
+      for (const item of lines[0]!.placements) {
+        if (item.kind === "text") paintText(page, item, { ground: "#ffffff" });
+      }
+    });
+    expect(apart, `letters ${charSpacing} points apart`).toBeLessThan(0.02);
+  }
 });

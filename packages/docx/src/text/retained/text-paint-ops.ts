@@ -1,6 +1,7 @@
 // The calls that draw a text. One is enough as long as all its graphemes are spaced
 // alike; where one is narrower or wider than its neighbours, the next call begins.
 
+import { countJoinedConsonants } from "@orvane/core/text/grapheme-clusters";
 import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { RetainedCluster, TextPaintOp } from "../placement/placement-records.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
@@ -48,12 +49,15 @@ export function textPaintOps(
   const known = plainOps.get(clusters);
   const [op] = known ?? [];
   if (known && op?.text === text && isSetAlike(op, opOf(0, clusters.length))) return known;
+  const standsAlone = clusters.map((own, at) => spacings[at] !== 0 && isJoinedSign(own, text));
   const ops: TextPaintOp[] = [];
   let first = 0;
   for (let at = 1; at <= clusters.length; at++) {
-    const isLast = at === clusters.length;
-    if (!isLast && Math.abs(spacings[at - 1]! - spacings[first]!) <= SAME_SPACING) continue;
-    ops.push(opOf(first, at));
+    const isSpacedAlike = Math.abs(spacings[at - 1]! - spacings[first]!) <= SAME_SPACING;
+    const isApart = at === clusters.length || standsAlone[at - 1] || standsAlone[at];
+    if (isSpacedAlike && !isApart) continue;
+    const op = opOf(first, at);
+    ops.push(standsAlone[first] ? { ...op, letterSpacingPt: 0 } : op);
     first = at;
   }
   if (ops.length === 1) plainOps.set(clusters, ops);
@@ -85,4 +89,9 @@ function stretchOf(clusters: readonly RetainedCluster[]): number {
 function spacingAfter({ advancePt, glyphAdvancePt = advancePt }: RetainedCluster): number {
   const spacing = advancePt - glyphAdvancePt;
   return Math.abs(spacing) <= SAME_SPACING ? 0 : spacing;
+}
+
+/** Only the font knows behind how many of its letters a canvas would add the spacing. */
+function isJoinedSign({ range }: RetainedCluster, text: string): boolean {
+  return countJoinedConsonants(text.slice(range.start, range.end)) > 0;
 }

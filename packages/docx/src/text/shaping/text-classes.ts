@@ -1,6 +1,7 @@
 // What kind of text a piece is, as far as its layout asks: East Asian, Arabic, or
 // made of characters that take no room of their own.
 
+import { countJoinedConsonants } from "@orvane/core/text/grapheme-clusters";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 
 /** Blocks whose characters the layout sets as East Asian text, their punctuation included. */
@@ -57,7 +58,7 @@ function isPlainLetter(unit: number): boolean {
 
 export interface PitchScalars {
   readonly scalars: number;
-  /** Without soft hyphens and combining marks, which share the room of others. */
+  /** Without soft hyphens, marks and joined consonants, which share the room of others. */
   readonly pitchBearing: number;
 }
 
@@ -72,5 +73,5 @@ export function countPitchScalars(text: string): PitchScalars {
     scalars += 1;
     if (character !== "\u00ad" && !/\p{M}/u.test(character)) pitchBearing += 1;
   }
-  return { scalars, pitchBearing };
+  return { scalars, pitchBearing: pitchBearing - countJoinedConsonants(text) };
 }
