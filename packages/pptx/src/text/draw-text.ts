@@ -4,7 +4,9 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { inFullCells } from "@orvane/core/text/full-cells";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { measureText } from "@orvane/core/text/shown-texts";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import type { PlacedText } from "./line-placement.ts";
 
@@ -75,8 +77,8 @@ function drawUprightText(
   const flush = () => {
     if (sideways === "") return;
     context.letterSpacing = `${letterSpacing}px`;
-    drawText(context, sideways, pen, baseline, mode);
-    pen += context.measureText(sideways).width;
+    drawText(context, inFullCells(sideways), pen, baseline, mode);
+    pen += measureText(context, sideways).width;
     context.letterSpacing = "0px";
     sideways = "";
   };
