@@ -2,7 +2,7 @@
 // application would: by the design of the run's own face, and by what each of the
 // substitutes can draw.
 
-import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
+import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { classifyFamily, familyScripts } from "@orvane/core/fonts/family-class";
 import { fontFamilyKey } from "@orvane/core/fonts/family-key";
 import type { FontMetricProfile } from "@orvane/core/fonts/font-metric-profile";
@@ -28,6 +28,25 @@ export function eastAsianFallbackFaces(latinFamily: string | undefined, text: st
   const [first, second, third] = hasSerifs ? serifFaces : sansFaces;
   if (coversEastAsianText(first, text)) return [first, second, third];
   return coversEastAsianText(second, text) ? [second, first, third] : [third, first, second];
+}
+
+const facesOfLanguages: Readonly<Record<CjkLanguage, readonly [serif: string, sans: string]>> = {
+  jp: ["MS Mincho", "MS Gothic"],
+  kr: ["Batang", "Malgun Gothic"],
+  sc: ["SimSun", "Microsoft YaHei"],
+  tc: ["PMingLiU", "Microsoft JhengHei"],
+  hk: ["MingLiU_HKSCS", "Microsoft JhengHei"],
+};
+
+/** Of text whose author names its language; nothing where the Latin face has such letters itself. */
+export function eastAsianFaceIn(
+  language: CjkLanguage,
+  latinFamily: string | undefined,
+): string | undefined {
+  const profiles = latinFamily ? officeProfiles(latinFamily) : [];
+  if (latinFamily && isEastAsianFace(latinFamily, profiles)) return undefined;
+  const [serif, sans] = facesOfLanguages[language];
+  return latinFamily && isSerifFace(latinFamily, profiles) ? serif : sans;
 }
 
 type Profiles = readonly FontMetricProfile[];

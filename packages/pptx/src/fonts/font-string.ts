@@ -25,6 +25,8 @@ export interface FontStringOptions {
   readonly officeRoutes?: boolean | undefined;
   /** Tried right after the family itself. */
   readonly extraFamilies?: readonly string[] | undefined;
+  /** Of East Asian text, where its author names it. */
+  readonly language?: CjkLanguage | undefined;
 }
 
 export function runFontString(
@@ -33,15 +35,15 @@ export function runFontString(
   sizePx: number,
   family: string | undefined,
   context: SlidePaintContext,
-  { text = "", officeRoutes = true, extraFamilies = [] }: FontStringOptions = {},
+  { text = "", officeRoutes = true, extraFamilies = [], language }: FontStringOptions = {},
 ): string {
   const resolved = resolveFontFamily(family, context);
   const { authoredFamily, officeRoute } = routeSlideFace(resolved, bold, italic, context);
   const drawn = (officeRoutes && officeRoute?.family) || resolved;
   const weight = bold ? "bold" : fontWeightFromName(authoredFamily);
   const families = genericFamilies.has(drawn)
-    ? genericFamilyList(drawn, text, context)
-    : namedFamilyList(drawn, authoredFamily, extraFamilies, text, context);
+    ? genericFamilyList(drawn, language ?? deckLanguage(text, context))
+    : namedFamilyList(drawn, authoredFamily, extraFamilies, text, language, context);
   const rewritten = context.fontSources?.rewriteFamilies?.(families) ?? families;
   return `${italic ? "italic " : ""}${weight ? `${weight} ` : ""}${sizePx}px ${rewritten}`;
 }
@@ -66,8 +68,7 @@ function deckLanguage(text: string, context: SlidePaintContext): CjkLanguage | u
   return cjkFallback ?? cjkLanguageOfFamily(themeMajorFont) ?? cjkLanguageOfFamily(themeMinorFont);
 }
 
-function genericFamilyList(generic: string, text: string, context: SlidePaintContext): string {
-  const language = deckLanguage(text, context);
+function genericFamilyList(generic: string, language: CjkLanguage | undefined): string {
   // Symbols become ordinary text, which few machines can draw themselves.
   if (!language) return `${generic}, ${cssFamilyList([symbolFamily])}`;
   const kind = generic === "serif" ? "serif" : "sans";
@@ -80,12 +81,13 @@ function namedFamilyList(
   authoredFamily: string,
   extraFamilies: readonly string[],
   text: string,
+  ownLanguage: CjkLanguage | undefined,
   context: SlidePaintContext,
 ): string {
   const generic = genericFamilyFor(authoredFamily);
   const kind = generic === "serif" ? "serif" : "sans";
   const substitute = substituteFamilyFor(authoredFamily, text, context.fontSources?.substitutions);
-  const language = cjkLanguageOfFamily(authoredFamily);
+  const language = ownLanguage ?? cjkLanguageOfFamily(authoredFamily);
   const eastAsian = eastAsianFamilies(language ?? deckLanguage(text, context), kind);
   const anyEastAsian = hasEastAsianText(text) ? allEastAsianFamilies(kind) : [];
   const latin = latinFallbacks(generic);

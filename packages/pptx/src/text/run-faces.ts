@@ -1,6 +1,7 @@
 // A run names one face for Latin text and may name others for East Asian text, complex
 // scripts and symbols. Here each of its characters gets the face that it is drawn with.
 
+import { cjkLanguageOfFamily, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import {
@@ -12,6 +13,7 @@ import { authoredFamilyOf, lineMetricFor } from "../fonts/face-routing.ts";
 import {
   complexScriptFace,
   complexScriptFaces,
+  eastAsianFaceIn,
   eastAsianFallbackFaces,
   prefersEastAsianFace,
 } from "../fonts/fallback-faces.ts";
@@ -98,23 +100,26 @@ export class RunFaces {
   }
 
   #eastAsianFace(): PieceFace {
-    const { fontFamilyEa, fontFamily, text } = this.#run;
+    const { fontFamilyEa, fontFamily, text, lang } = this.#run;
+    const language = regionOfLanguage(lang);
     const characters = Array.from(text).filter(hasEastAsianText).join("") || "\u3000";
     if (fontFamilyEa) {
-      return this.#face(resolveFontFamily(fontFamilyEa, this.#context), { text: characters });
+      const own = resolveFontFamily(fontFamilyEa, this.#context);
+      return this.#face(own, { text: characters, language: cjkLanguageOfFamily(own) ?? language });
     }
-    const latinFamily = fontFamily ?? this.#paragraph.defFontFamily ?? this.#context.themeMinorFont;
-    const [family, ...extraFamilies] = eastAsianFallbackFaces(
-      latinFamily && resolveFontFamily(latinFamily, this.#context),
-      characters,
-    );
+    const named = fontFamily ?? this.#paragraph.defFontFamily ?? this.#context.themeMinorFont;
+    const latinFamily = named && resolveFontFamily(named, this.#context);
+    const faceInLanguage = language && eastAsianFaceIn(language, latinFamily);
+    if (faceInLanguage) return this.#face(faceInLanguage, { text: characters, language });
+    const [family, ...extraFamilies] = eastAsianFallbackFaces(latinFamily, characters);
     return this.#face(family, { extraFamilies, text: characters });
   }
 
   #face(family: string, options: FontStringOptions): PieceFace {
     // Which family is drawn can hang on the very text only where some are substituted.
     const ownText = this.#context.fontSources?.substitutions ? options.text : "";
-    const key = [family, options.officeRoutes, options.extraFamilies?.length, ownText].join("|");
+    const { officeRoutes, extraFamilies, language } = options;
+    const key = [family, officeRoutes, extraFamilies?.length, language, ownText].join("|");
     let face = this.#faces.get(key);
     if (!face) {
       const { bold, italic, sizePx } = this.#look;

@@ -239,3 +239,14 @@ test("texts are reported as they are read, with the space at which a line was br
   const mixed = paragraph("", { runs, rtl: true });
   expect(texts(textBody([mixed], { wrap: "none" }))).toBe("אחד שתיים שלוש");
 });
+
+test.each([
+  ["zh-CN", "Noto Sans SC"],
+  ["zh-TW", "Noto Sans TC"],
+  ["ja-JP", "Noto Sans JP"],
+])("ideographs in %s have the forms of their country", (lang, expected) => {
+  const { context, drawn } = textCanvas();
+  const body = textBody([paragraph("", { runs: [textRun("直角", { lang })] })]);
+  paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, pointScale);
+  expect(/Noto Sans \w+/.exec(drawn[0]!.font)?.[0]).toBe(expected);
+});
