@@ -35,7 +35,8 @@ export function cutParagraph(
   const admit = (line: (typeof lines)[number], mayOwe: boolean): boolean => {
     const endPt = lineEndPt(line);
     const added = unplacedNotes(page, noteIdsOfLines([line])).filter((id) => !seen.has(id));
-    if (added.length === 0) return mayOwe || fits(endPt, bottomPt);
+    if (!mayOwe && !fits(endPt, bottomPt)) return false;
+    if (added.length === 0) return true;
     const area = planNotes(session, page, added, endPt, { ...(planned && { planned }), mayOwe });
     const areaBottomPt = area ? columnBottomPt(page, area) : bottomPt;
     if (!area || !(mayOwe || fits(endPt, areaBottomPt))) return false;

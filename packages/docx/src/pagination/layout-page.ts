@@ -2,6 +2,7 @@ import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { mostOf } from "../tables/column-limits.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
 import { type FilledPage, fillPage } from "./fill-page.ts";
 import { compareFlow, type FlowPosition, type PageHints } from "./flow-position.ts";
@@ -10,7 +11,8 @@ import { learnFloats, noHints } from "./page-hints.ts";
 
 /** Most pages take one try. Each holds all that it has room for, so the last one will do. */
 const MAX_TRIES = 16;
-const MAX_RESERVES = 6;
+/** No line of notes is as low. */
+const PRECISION_PT = 6;
 
 export interface PageStep {
   readonly page: LaidOutPage;
@@ -31,20 +33,54 @@ export function* layoutPage(session: LayoutSession, position: FlowPosition): Ste
     };
   }
   const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
-  let best = yield* settleFloats(session, start, noHints);
-  let tried = best;
-  for (let reserve = 1; reserve <= MAX_RESERVES; reserve += 1) {
-    const { hints, missingNotesPt } = tried.page;
-    if (missingNotesPt <= hints.noteReservePt) break;
-    tried = yield* settleFloats(session, start, { ...hints, noteReservePt: missingNotesPt });
-    if (compareFlow(best.next, tried.next) >= 0) best = tried;
-  }
-  const { page, next } = best;
+  const first = yield* settleFloats(session, start, noHints);
+  const { page, next } = lacksNotes(session, first) ? yield* fitNotes(session, first) : first;
   // Only now is it known which notes the page has.
   for (const { notes } of page.noteAreas)
     for (const { id } of notes)
       if (!start.notePages.has(id)) start.notePages.set(id, start.pageIndex);
   return { page: assemblePage(session, page), ...(next && { next }) };
+}
+
+/**
+ * The higher the notes below all columns may become, the more of them there is room for, but the
+ * less text that refers to them. A page holds most where the one takes over from the other: that
+ * height is found by halving, with what the last try would have needed as a guess in between.
+ */
+function* fitNotes(session: LayoutSession, first: FilledPage): Steps<FilledPage> {
+  const { start, contentTopPt, contentBottomPt } = first.page;
+  let best = first;
+  let lowPt = notesHeightPt(first);
+  let highPt = contentBottomPt - contentTopPt;
+  let guessPt = first.page.missingNotesPt;
+  for (let isGuess = true; highPt - lowPt > PRECISION_PT; isGuess = !isGuess) {
+    const isBetween = guessPt > lowPt && guessPt < highPt;
+    const noteReservePt = isGuess && isBetween ? guessPt : (lowPt + highPt) / 2;
+    const tried = yield* settleFloats(session, start, { ...noHints, noteReservePt });
+    const holdsAsMuch = compareFlow(best.next, tried.next) >= 0;
+    if (holdsAsMuch) best = tried;
+    if (lacksNotes(session, tried)) {
+      lowPt = noteReservePt;
+      guessPt = tried.page.missingNotesPt;
+    } else {
+      highPt = noteReservePt;
+      guessPt = notesHeightPt(tried);
+      const isFull = highPt - guessPt < PRECISION_PT;
+      if (isFull && holdsAsMuch) break;
+    }
+  }
+  return best;
+}
+
+/** Text left the page, or a page follows, for want of room below the columns. */
+function lacksNotes({ input }: LayoutSession, { page, next }: FilledPage): boolean {
+  const owesOnlyNotes = next?.entryIndex === input.sequence.length;
+  const hasColumns = page.regions.some(({ columns }) => columns.length > 1);
+  return page.missingNotesPt > page.hints.noteReservePt || (owesOnlyNotes && hasColumns);
+}
+
+function notesHeightPt({ page }: FilledPage): number {
+  return mostOf(page.noteAreas, ({ heightPt }) => heightPt);
 }
 
 function* settleFloats(

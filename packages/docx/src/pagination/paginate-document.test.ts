@@ -174,6 +174,22 @@ const cases: [string, LineDocument, string[]][] = [
     },
     ["a5 a1 b4 b2 c3 (note a4) (note b4) (note c4)", "c3"],
   ],
+  [
+    "notes as long as their text leave no gap in the columns above them",
+    {
+      compat: deriveCompatSwitches({ compatibilityMode: 15 }),
+      initialSection: section("two", { columns: 2 }),
+      sequence: ["a", "b", "c", "d", "e", "f"].map((name) =>
+        lines(name, 3, { notes: { 0: `note ${name}` } }),
+      ),
+      noteLines: { "note a": 4, "note b": 4, "note c": 4, "note d": 4, "note e": 4, "note f": 4 },
+    },
+    [
+      "a3 b1 b2 c2 (note a4) (note b1) (note b3) (note c2)",
+      "c1 d3 e3 (note c2) (note d3) (note d1) (note e4)",
+      "f3 (note f2) (note f2)",
+    ],
+  ],
   ...[14, 15].map((compatibilityMode): (typeof cases)[number] => [
     `notes of columns below text with notes, in mode ${compatibilityMode}`,
     {

@@ -3,9 +3,11 @@
 // first there.
 
 import { fits } from "../flow/fit-lines.ts";
-import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
-import type { LayoutSession, StoryPart } from "../layout/layout-session.ts";
+import type { FlowRoom } from "../flow/flow-cursor.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
+import { mostOf } from "../tables/column-limits.ts";
 import type { Rect } from "../text/rects.ts";
+import { fitNote } from "./fitted-notes.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";
@@ -55,7 +57,7 @@ export function planNotes(
   const area = layoutArea(session, page, place, known, added, roomPt, mayOwe ? "owe" : "refuse");
   if (!area && alonePt > roomPt) {
     const wanted = layoutArea(session, page, place, known, added, alonePt, "refuse");
-    page.missingNotesPt = Math.max(page.missingNotesPt, wanted?.heightPt ?? 0);
+    page.missingNotesPt = Math.max(page.missingNotesPt, wanted?.heightPt ?? alonePt);
   }
   return area;
 }
@@ -105,8 +107,8 @@ function layoutArea(
   const packer = { session, page, place, known, added };
   const full = withNotice(packer, roomPt, rules);
   if (!full || place.columns.length === 1 || full.pending.length > 0) return full;
-  // The columns of notes end at one height.
-  let [best, lowPt] = [full, 0];
+  // The columns of notes end at one height, which is no less than their mean.
+  let [best, lowPt] = [full, meanHeightPt(full) - 1];
   while (best.heightPt - lowPt > 1) {
     const middlePt = (best.heightPt + lowPt) / 2;
     const tried = pack(packer, middlePt, "refuse");
@@ -114,6 +116,13 @@ function layoutArea(
     else lowPt = middlePt;
   }
   return best;
+}
+
+function meanHeightPt({ columns, parts }: NoteArea): number {
+  const ends = columns.map(({ xPt }) =>
+    mostOf(parts, ({ story, origin }) => (origin.xPt === xPt ? origin.yPt + story.advancePt : 0)),
+  );
+  return ends.reduce((sum, endPt) => sum + endPt, 0) / columns.length;
 }
 
 interface Packer {
@@ -174,7 +183,7 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
         freshHeightPt: page.freshRoomPt - separator.heightPt,
         mustTake: rules === "take" && heightPt === 0,
       };
-      const part = layoutNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
+      const part = fitNote(session, page, { id, ...(rest && { cursor: rest }) }, column, room);
       // An object beside its text may be higher than that.
       const hasRoom = room.mustTake || fits(part.advancePt, room.heightPt);
       if (hasRoom && part.blocks.length > 0) {
@@ -209,23 +218,4 @@ function equalColumns(
 ): NotePlace["columns"] {
   const wPt = Math.max(1, (widthPt - COLUMN_GAP_PT * (count - 1)) / count);
   return Array.from({ length: count }, (_, at) => ({ xPt: xPt + at * (wPt + COLUMN_GAP_PT), wPt }));
-}
-
-function layoutNote(
-  session: LayoutSession,
-  page: PageDraft,
-  { id, cursor }: PendingNote,
-  { xPt, wPt }: NoteArea["columns"][number],
-  room: FlowRoom,
-): StoryPart {
-  const source = { story: "footnote", storyInstance: id, path: [] } as const;
-  const request = {
-    source,
-    blocks: session.blocksOf(source),
-    containerId: `footnote:${id}:page:${page.start.pageIndex}`,
-    bounds: { xPt: 0, yPt: 0, widthPt: wPt, heightPt: 0 },
-    bandTranslationPt: { xPt, yPt: 0 },
-    note: { kind: "footnote", id },
-  } as const;
-  return session.layoutStory(request, page.scene, { start: cursor ?? flowStart, room });
 }

@@ -1,0 +1,73 @@
+// As much of a footnote as has room in a column. A page asks for the same notes for every
+// line that refers to one, and for areas of many heights, so those of the latest are kept.
+
+import { fits } from "../flow/fit-lines.ts";
+import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
+import type { LayoutSession, StoryPart } from "../layout/layout-session.ts";
+import type { FlowPosition, PendingNote } from "./flow-position.ts";
+import type { NoteArea, PageDraft } from "./page-draft.ts";
+
+interface FittedNote {
+  readonly room: FlowRoom;
+  readonly part: StoryPart;
+}
+
+interface PageNotes {
+  readonly start: FlowPosition;
+  readonly fitted: Map<string, FittedNote[]>;
+}
+
+/** Of the page that a session lays out. */
+const latest = new WeakMap<LayoutSession, PageNotes>();
+
+export function fitNote(
+  session: LayoutSession,
+  page: PageDraft,
+  note: PendingNote,
+  column: NoteArea["columns"][number],
+  room: FlowRoom,
+): StoryPart {
+  const { sectionOccurrenceId } = page.scene;
+  const key = JSON.stringify([note, column, room.mustTake, sectionOccurrenceId]);
+  const known = notesOf(session, page).get(key) ?? [];
+  const same = known.find((one) => holdsAsMuch(one, room));
+  if (same) return same.part;
+  const part = layoutNote(session, page, note, column, room);
+  notesOf(session, page).set(key, [...known, { room, part }]);
+  return part;
+}
+
+function notesOf(session: LayoutSession, { start }: PageDraft): PageNotes["fitted"] {
+  const known = latest.get(session);
+  if (known?.start === start) return known.fitted;
+  const fitted: PageNotes["fitted"] = new Map();
+  latest.set(session, { start, fitted });
+  return fitted;
+}
+
+/** What is whole, or all that a higher room holds, is not cut as long as it fits. */
+function holdsAsMuch({ room, part }: FittedNote, { heightPt, freshHeightPt }: FlowRoom): boolean {
+  if (room.freshHeightPt !== freshHeightPt) return false;
+  if (room.heightPt === heightPt) return true;
+  const isWhole = part.next === undefined;
+  return fits(part.advancePt, heightPt) && (isWhole || heightPt < room.heightPt);
+}
+
+function layoutNote(
+  session: LayoutSession,
+  page: PageDraft,
+  { id, cursor }: PendingNote,
+  { xPt, wPt }: NoteArea["columns"][number],
+  room: FlowRoom,
+): StoryPart {
+  const source = { story: "footnote", storyInstance: id, path: [] } as const;
+  const request = {
+    source,
+    blocks: session.blocksOf(source),
+    containerId: `footnote:${id}:page:${page.start.pageIndex}`,
+    bounds: { xPt: 0, yPt: 0, widthPt: wPt, heightPt: 0 },
+    bandTranslationPt: { xPt, yPt: 0 },
+    note: { kind: "footnote", id },
+  } as const;
+  return session.layoutStory(request, page.scene, { start: cursor ?? flowStart, room });
+}
