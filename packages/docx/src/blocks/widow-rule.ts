@@ -22,6 +22,6 @@ export function widowRule({
   if (isFirstLineAlone) return whole;
   if (leaving > 1) return "accept";
   // Two lines go on together; what is left must not be a single first line then.
-  if (staying === 1) return "accept";
-  return start === 0 && staying === 2 ? whole : "dropLastLine";
+  const leavesTwo = staying === 1 || (start === 0 && staying === 2);
+  return leavesTwo ? whole : "dropLastLine";
 }

@@ -89,6 +89,16 @@ test("rows of a table make room for the footnote of a row above them", () => {
   expect(pages.flat().join("").match(/r\d/g)).toHaveLength(10);
 });
 
+test("a row stays on its page when its footnotes have no room on any", () => {
+  const mentions = [2, 3].map((id) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`).join("");
+  const row = `<w:tr><w:tc><w:p>${mentions}</w:p></w:tc></w:tr>`;
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid>${row}</w:tbl>`;
+  const long = `<w:footnote w:id="2">${text("long").repeat(12)}</w:footnote>`;
+  const footnotes = `${long}<w:footnote w:id="3">${text("short")}</w:footnote>`;
+  const [first] = texts(pagesOf(`${text("a")}${table}${text("end")}${page()}`, { footnotes }));
+  expect(first?.slice(0, 3)).toEqual(["a", "[12]", "long"]);
+});
+
 test.each([
   ["begins where it is mentioned", 3, false, ["end", "n2"]],
   ["stays whole where a page can hold it", 3, true, ["here1", "end", "n0", "n1", "n2"]],

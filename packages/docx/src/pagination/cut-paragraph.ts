@@ -1,13 +1,15 @@
 // How many lines of a paragraph stand in a column of the page: as many as fit with the
-// footnotes they refer to.
+// footnotes they refer to. Lines that may not be parted are admitted together, so that their
+// notes begin below the last of them.
 
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { fitLines, fits, type LineRules, lineEndPt } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 import { columnBottomPt } from "./page-regions.ts";
-import { planNotes, unplacedNotes } from "./plan-notes.ts";
+import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-notes.ts";
 
 export interface ParagraphCut {
   /** 0: all of it belongs further on. */
@@ -27,32 +29,61 @@ export function cutParagraph(
   { layout }: ParagraphMeasurement,
   rules: CutRules,
 ): ParagraphCut {
-  const { lines } = layout;
-  const areas: (NoteArea | undefined)[] = [];
-  const seen = new Set<string>();
-  let planned: NoteArea | undefined;
-  let bottomPt = columnBottomPt(page);
-  const admit = (line: (typeof lines)[number], mayOwe: boolean): boolean => {
-    const endPt = lineEndPt(line);
-    const added = unplacedNotes(page, noteIdsOfLines([line])).filter((id) => !seen.has(id));
-    if (!mayOwe && !fits(endPt, bottomPt)) return false;
-    if (added.length === 0) return true;
-    const area = planNotes(session, page, added, endPt, { ...(planned && { planned }), mayOwe });
-    const areaBottomPt = area ? columnBottomPt(page, area) : bottomPt;
-    if (!area || !(mayOwe || fits(endPt, areaBottomPt))) return false;
-    for (const id of added) seen.add(id);
-    planned = area;
-    bottomPt = areaBottomPt;
-    return true;
-  };
-  for (const line of lines.slice(0, rules.mostLines)) {
-    if (!admit(line, false)) break;
-    areas.push(planned);
-  }
-  const lineCount = fitLines(layout, areas.length, rules, rules);
-  const [first] = lines;
+  const { mustTake } = rules;
+  const together = admitLines(session, page, layout, { ...rules, mustTake: false });
+  const hasBetterPlace = !mustTake && fitsFreshPage(session, page, layout, rules);
+  if (together.lineCount > 0 || hasBetterPlace) return together;
+  const apart = admitLines(session, page, layout, { ...rules, mustTake: true });
+  const [first] = layout.lines;
+  if (apart.lineCount > 0 || !mustTake || !first) return apart;
   // A line that stands here whatever its height leaves its notes to the next page, if need be.
-  if (areas.length === 0 && lineCount > 0 && first && admit(first, true)) areas.push(planned);
-  const notes = areas[lineCount - 1];
-  return { lineCount, ...(notes && { notes }) };
+  const ids = unplacedNotes(page, noteIdsOfLines([first]));
+  const notes = ids.length > 0 && planNotes(session, page, ids, lineEndPt(first), { mayOwe: true });
+  return { lineCount: 1, ...(notes && { notes }) };
+}
+
+function admitLines(
+  session: LayoutSession,
+  page: PageDraft,
+  layout: ParagraphNode,
+  rules: CutRules,
+): ParagraphCut {
+  const { lines } = layout;
+  const most = Math.min(rules.mostLines, lines.length);
+  let cut: ParagraphCut = { lineCount: 0 };
+  let bottomPt = columnBottomPt(page);
+  const seen = new Set<string>();
+  for (let end = 1; end <= most; end += 1) {
+    const endPt = lineEndPt(lines[end - 1]!);
+    if (!fits(endPt, bottomPt)) break;
+    if (fitLines(layout, end, rules, rules) !== end) continue;
+    const ids = noteIdsOfLines(lines.slice(cut.lineCount, end));
+    const added = unplacedNotes(page, ids).filter((id) => !seen.has(id));
+    if (added.length > 0) {
+      const planned = cut.notes && { planned: cut.notes };
+      const notes = planNotes(session, page, added, endPt, planned);
+      const areaBottomPt = notes ? columnBottomPt(page, notes) : bottomPt;
+      if (!notes || !fits(endPt, areaBottomPt)) break;
+      for (const id of added) seen.add(id);
+      bottomPt = areaBottomPt;
+      cut = { lineCount: end, notes };
+    } else cut = { ...cut, lineCount: end };
+  }
+  return cut;
+}
+
+/** Whether the first lines that may not be parted have room anywhere, with all of their notes. */
+function fitsFreshPage(
+  session: LayoutSession,
+  page: PageDraft,
+  layout: ParagraphNode,
+  rules: CutRules,
+): boolean {
+  const { lines, flowBounds } = layout;
+  const end = lines.findIndex((_, at) => fitLines(layout, at + 1, rules, rules) === at + 1);
+  const last = lines[end];
+  if (!last) return true;
+  const ids = unplacedNotes(page, noteIdsOfLines(lines.slice(0, end + 1)));
+  const textPt = lineEndPt(last) - flowBounds.yPt;
+  return ids.length === 0 || notesFitFreshPage(session, page, ids, textPt);
 }

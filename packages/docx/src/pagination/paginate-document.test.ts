@@ -190,6 +190,30 @@ const cases: [string, LineDocument, string[]][] = [
       "f3 (note f2) (note f2)",
     ],
   ],
+  [
+    "a note begins below all lines that stand together with its own",
+    {
+      sequence: [
+        lines("a", 4),
+        lines("b", 5, { widowControl: true, notes: { 0: "long" } }),
+        lines("c", 1),
+      ],
+      noteLines: { long: 12 },
+    },
+    ["a4 b2 (long3)", "(long9)", "b3 c1"],
+  ],
+  [
+    "the last two lines of a paragraph are not parted at the head of a column",
+    {
+      compat: deriveCompatSwitches({ compatibilityMode: 14 }),
+      sequence: [
+        lines("a", 1, { notes: { 0: "x" } }),
+        begin(section("two", { columns: 2, startType: "continuous" })),
+        lines("b", 9, { widowControl: true, notes: { 8: "y" } }),
+      ],
+    },
+    ["a1 b7 (x1)", "b2 (y1)"],
+  ],
   ...[14, 15].map((compatibilityMode): (typeof cases)[number] => [
     `notes of columns below text with notes, in mode ${compatibilityMode}`,
     {

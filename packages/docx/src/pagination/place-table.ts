@@ -14,7 +14,7 @@ import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { holdsDeferred } from "./place-paragraph.ts";
-import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
+import { notesFitFreshPage, placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
 
 const PRECISION_PT = 1;
 
@@ -106,10 +106,16 @@ function fitTable(asked: AskedTable, relocates: boolean): FittedTable | undefine
     if (isEmpty || fitted) lowPt = middlePt;
     else highPt = middlePt;
   }
-  if (best || relocates) return best;
+  if (best) return best;
   const least = measure(asked, 0, false);
-  // Its first row or line stands here alone; the notes follow on the next page.
   const ids = unplacedNotes(page, noteIdsOfNode(least.layout));
+  if (relocates) {
+    const hasRoom = fits(endOf(least), columnBottomPt(page));
+    const isTooMuch =
+      ids.length > 0 && !notesFitFreshPage(session, page, ids, least.layout.advancePt);
+    if (!hasRoom || !isTooMuch) return undefined;
+  }
+  // Its first row or line stands here alone; the notes follow on the next page.
   const notes = planNotes(session, page, ids, endOf(least), { mayOwe: true });
   return { measurement: least, ...(notes && { notes }) };
 }

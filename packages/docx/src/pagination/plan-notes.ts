@@ -62,6 +62,19 @@ export function planNotes(
   return area;
 }
 
+/** Whether an empty page has room for them below text of that height. */
+export function notesFitFreshPage(
+  session: LayoutSession,
+  page: PageDraft,
+  noteIds: readonly string[],
+  textPt: number,
+): boolean {
+  const place = placeOf(session, page);
+  const notes = noteIds.map((id): PendingNote => ({ id }));
+  const roomPt = page.freshRoomPt - textPt;
+  return layoutArea(session, page, place, undefined, notes, roomPt, "refuse") !== undefined;
+}
+
 /** What earlier pages left over opens the notes of this one. */
 export function placePendingNotes(session: LayoutSession, page: PageDraft): void {
   const { pendingNotes } = page.start;
