@@ -78,3 +78,18 @@ test.each([
   );
   expect(counts).toEqual(expected);
 });
+
+test("the last of merged cells decides about the line below them", () => {
+  const borders = `<w:tblBorders>${["top", "left", "bottom", "right"].map((side) => `<w:${side} w:val="single" w:sz="8"/>`).join("")}</w:tblBorders>`;
+  const merged = (state: string, bottom = "") =>
+    `<w:tcPr>${state}<w:tcBorders>${bottom}</w:tcBorders></w:tcPr>`;
+  const linesBelow = (bottom: string) => {
+    const [open = "", first = "", second = ""] = table(60, borders, 2).split("<w:tcPr>");
+    const opener = merged('<w:vMerge w:val="restart"/>') + first.split("</w:tcPr>")[1];
+    const last = merged("<w:vMerge/>", bottom) + second.split("</w:tcPr>")[1];
+    const [{ node } = {}] = pagesOf(`${open}${opener}${last}<w:p/>${page}`)[0]!.roots;
+    return node?.kind === "table" && node.borders.map(({ edge }) => edge).sort();
+  };
+  expect(linesBelow("")).toEqual(["bottom", "left", "right", "top"]);
+  expect(linesBelow('<w:bottom w:val="nil"/>')).toEqual(["left", "right", "top"]);
+});

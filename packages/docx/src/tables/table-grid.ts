@@ -13,6 +13,8 @@ export interface GridCell {
   readonly rowSpan: number;
   /** The cell that covers this one. */
   readonly mergedInto?: GridCell;
+  /** The lowest of those that this one covers. */
+  readonly lastCovered?: TableCell;
 }
 
 type OpenCell = { -readonly [Key in keyof GridCell]: GridCell[Key] };
@@ -35,6 +37,7 @@ export function* tableGrid({ rows, colWidths }: Table): Steps<readonly (readonly
       const opener: OpenCell | undefined = openerOf(above[aboveAt], place);
       if (!opener) return place;
       opener.rowSpan += 1;
+      opener.lastCovered = cell;
       return { ...place, rowSpan: 0, mergedInto: opener };
     });
     grid.push(placed);

@@ -52,14 +52,22 @@ function opensTable({ rows }: Table, rowIndex: number): boolean {
   return rows[rowIndex - 1]?.borders !== rows[rowIndex]?.borders;
 }
 
+/** Below cells that are merged, the last of them decides, if it states anything. */
+function bordersOf({ cell, lastCovered }: GridCell): TableBorders | undefined {
+  const bottom = lastCovered?.borders?.bottom;
+  return bottom === undefined ? cell.borders : { ...cell.borders, bottom };
+}
+
 export function ruledCell(
   table: Table,
-  { cell, cellIndex, rowIndex, rowSpan, columnStart, columnSpan }: GridCell,
+  place: GridCell,
   rowStart: number,
   rowEnd: number,
 ): RuledCell {
+  const { cellIndex, rowIndex, rowSpan, columnStart, columnSpan } = place;
+  const borders = bordersOf(place);
   return {
-    ...(cell.borders && { borders: cell.borders }),
+    ...(borders && { borders }),
     around: bordersAround(table, rowIndex),
     rowStart,
     rowEnd,
@@ -157,9 +165,11 @@ export function ruleAbovePt(
 ): number {
   const isOuter = row === 0 || opensTable(table, row);
   const above = mostOf(grid[row - 1] ?? [], (place) => {
-    const { cell, rowIndex, rowSpan } = place.mergedInto ?? place;
+    const whole = place.mergedInto ?? place;
+    const { rowIndex, rowSpan } = whole;
     if (rowIndex + rowSpan !== row) return 0;
-    return borderWidthPt(borderOf(cell.borders, bordersAround(table, rowIndex), "bottom", isOuter));
+    const around = bordersAround(table, rowIndex);
+    return borderWidthPt(borderOf(bordersOf(whole), around, "bottom", isOuter));
   });
   const around = bordersAround(table, row);
   const below = mostOf(grid[row] ?? [], ({ cell, mergedInto }) =>

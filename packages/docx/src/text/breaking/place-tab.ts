@@ -54,11 +54,22 @@ export function placeTab(breaker: Breaker, tab: TabSegment): void {
       absorbUntilTab(breaker);
       return;
     }
+    if (isOnlyLeader(breaker, tab)) {
+      addTab(breaker, tab, Math.max(0, availW(breaker) - breaker.state.currentWidth));
+      return;
+    }
     if (breakBefore(breaker, tab)) return;
     gap = 0;
   }
   if (mustBreakBeforeUnit(breaker, gap) && breakBefore(breaker, tab)) return;
   addTab(breaker, tab, gap);
+}
+
+/** Dots behind the last word run to the end of its line: the next one would hold nothing else. */
+function isOnlyLeader(breaker: Breaker, { leader = "none" }: TabSegment): boolean {
+  if (leader === "none" || breaker.state.currentLine.length === 0) return false;
+  const { width, endsAtTab } = queuedTabCell(breaker);
+  return width === 0 && !endsAtTab;
 }
 
 function placeAlignedTab(breaker: Breaker, tab: TabSegment, room: number): void {
