@@ -2,7 +2,6 @@
 // pages and lays out their other stories. What it remembers outlives single passes.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { collectStories, storyKey } from "../blocks/document-stories.ts";
@@ -11,14 +10,13 @@ import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
 } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
-import type { FlowRegistryDelta, ShapeFloat } from "../tables/float-registry.ts";
+import { paragraphFloats } from "../tables/object-floats.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import { FrameContents, type LayoutMember } from "./frame-contents.ts";
@@ -174,7 +172,7 @@ export function openLayoutSession(
         layout,
         blockExtentPt: layout.advancePt,
         lineEnds,
-        flowRegistryDelta: registryDelta(layout),
+        flowRegistryDelta: paragraphFloats(layout),
       };
     };
 
@@ -210,26 +208,4 @@ function borderEdges(
 ) {
   const index = source.path[0] ?? 0;
   return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1], splits);
-}
-
-function registryDelta(layout: ParagraphNode): FlowRegistryDelta {
-  const collisions: readonly AnchorCollision[] = layout.anchorCollisions;
-  const byOccurrence = new Map(collisions.map((one) => [one.occurrenceId, one]));
-  const floats = layout.exclusions.flatMap((exclusion): ShapeFloat[] => {
-    const own = byOccurrence.get(exclusion.anchorOccurrenceId ?? "");
-    if (!own) return [];
-    const { bounds, horizontalOwnership, verticalOwnership } = own;
-    return [
-      {
-        kind: "shape",
-        occurrenceId: own.occurrenceId,
-        bounds,
-        exclusionBounds: exclusion.bounds,
-        exclusion,
-        horizontalOwnership,
-        verticalOwnership,
-      },
-    ];
-  });
-  return { floats, drawingCollisions: collisions };
 }

@@ -4,6 +4,7 @@
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
+import { floatsBeyond } from "../tables/object-floats.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";
@@ -66,8 +67,13 @@ function exclusionsOf(placed: PlacedStory | undefined): readonly WrapExclusion[]
   if (!placed) return [];
   const { story, origin } = placed;
   const found = new Map<string, WrapExclusion>();
-  for (const block of story.blocks)
-    if (block.kind === "paragraph") for (const one of block.exclusions) found.set(one.id, one);
+  for (const block of story.blocks) {
+    const exclusions =
+      block.kind === "paragraph"
+        ? block.exclusions
+        : floatsBeyond(block).map(({ exclusion }) => exclusion);
+    for (const one of exclusions) found.set(one.id, one);
+  }
   const onPage = <P extends Point>(at: P): P => ({
     ...at,
     xPt: at.xPt + origin.xPt,

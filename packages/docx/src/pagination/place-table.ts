@@ -46,7 +46,7 @@ export function* placeTable(
   if (notes) placeNotes(page, notes);
   const isWide = reachesNextColumn(page, layout);
   // Later columns keep clear of a table that is wider than its own.
-  const delta = isWide && !placement ? floatOf(layout) : flowRegistryDelta;
+  const delta = isWide && !placement ? withTable(layout, flowRegistryDelta) : flowRegistryDelta;
   placeNode(session, page, layout, blockExtentPt, delta, placement);
   if (!nextCursor) return { kind: "placed" };
   return movedTo(isWide && placement ? "page" : to, nextCursor);
@@ -59,7 +59,10 @@ function reachesNextColumn(page: PageDraft, { flowBounds }: TableNode): boolean 
   return later.some(({ xPt, wPt }) => flowBounds.xPt < xPt + wPt && xPt < endPt);
 }
 
-function floatOf({ id, flowBounds }: TableNode): FlowRegistryDelta {
+function withTable(
+  { id, flowBounds }: TableNode,
+  { floats, drawingCollisions }: FlowRegistryDelta = { floats: [], drawingCollisions: [] },
+): FlowRegistryDelta {
   const place = {
     bounds: flowBounds,
     exclusionBounds: flowBounds,
@@ -71,7 +74,7 @@ function floatOf({ id, flowBounds }: TableNode): FlowRegistryDelta {
     overlap: "overlap",
     ...place,
   } as const;
-  return { floats: [float], drawingCollisions: [] };
+  return { floats: [...floats, float], drawingCollisions };
 }
 
 function movedTo(to: "column" | "page", table: TableFlowCursor | undefined): EntryResult {

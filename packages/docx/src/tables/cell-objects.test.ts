@@ -83,6 +83,31 @@ test.each(["page", "column"])("text of a cell flows around a picture by its %s",
   expect(coveredIn(page!)).toEqual([]);
 });
 
+const onPageAt = (xPt: number, yPt: number) => {
+  const offsets = [xPt, yPt].values();
+  return anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page", false).replace(
+    /(?<=<wp:posOffset>)0/g,
+    () => `${12700 * (offsets.next().value ?? 0)}`,
+  );
+};
+
+const logo = (yPt: number) => table(paragraph("a", onPageAt(20, yPt)));
+
+test.each<[string, (text: string) => Parameters<typeof pagesOf>]>([
+  ["a table above it", (text) => [logo(110) + text + section, pictureFiles]],
+  ["a table below it", (text) => [text + logo(30) + section, pictureFiles]],
+  [
+    "a table of the header",
+    (text) => {
+      const [body, parts] = inStory("header", logo(130) + paragraph("b"));
+      return [text + body, parts];
+    },
+  ],
+])("text of the page flows around a picture that hangs in %s", (_name, documentOf) => {
+  const [page] = pagesOf(...documentOf(paragraph("word ".repeat(30))));
+  expect(coveredIn(page!)).toEqual([]);
+});
+
 test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
   ["a cell", (content) => [`${table(content)}${section}`, pictureFiles]],
   ["a header", (content) => inStory("header", content)],

@@ -14,6 +14,7 @@ import { cutTable, type TableCut } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import { clearOf, meets } from "./keep-clear.ts";
+import { floatsBeyond } from "./object-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 
 const TOLERANCE_PT = 0.01;
@@ -47,13 +48,17 @@ export function measureTable(
   const { fragment, next } =
     endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
   const { yPt } = fragment.flowBounds;
-  const downPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(scene.floats)) - yPt;
+  const floats = floatsBeyond(fragment);
+  const own = new Set(floats.map(({ occurrenceId }) => occurrenceId));
+  const others = scene.floats.filter(({ occurrenceId }) => !own.has(occurrenceId));
+  const downPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(others)) - yPt;
   return {
     layout: fragment,
     blockExtentPt: fragment.advancePt,
     ...(next && { nextCursor: next }),
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
     ...(downPt > 0 && { retryAtBlockStartPt: location.cursorPt.yPt + downPt }),
+    ...(floats.length > 0 && { flowRegistryDelta: { floats, drawingCollisions: [] } }),
   };
 }
 
