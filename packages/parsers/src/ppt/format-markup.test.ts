@@ -4,8 +4,15 @@ import { paragraphMarkup } from "./format-markup.ts";
 test("numbers are not set in the font of the sign that the bullet had before", () => {
   const fonts = [{ name: "Wingdings", isSymbol: true }];
   const bullet = { hasBullet: true, bulletHasFont: true, bulletFont: 0 };
+  const sources = { fonts, schemeColor: () => undefined, bulletPictures: [] };
   const fontOf = (numbering?: { scheme: number; start: number }) =>
-    paragraphMarkup("a:pPr", bullet, {}, { fonts, schemeColor: () => undefined }, { numbering })
+    paragraphMarkup(
+      "a:pPr",
+      bullet,
+      { paragraph: {} },
+      sources,
+      numbering && { added: { numbering } },
+    )
       .children.find(({ name }) => name.startsWith("a:buFont"))
       ?.attributes.get("typeface");
   expect(fontOf()).toBe("Wingdings");

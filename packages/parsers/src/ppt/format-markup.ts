@@ -1,8 +1,10 @@
 // The formats of paragraphs and letters in the markup of newer slides.
 
 import { hexColor, rgbMarkup, type SchemeColor } from "../office-art/art-colors.ts";
+import type { LinkedPicture } from "../office-art/art-pictures.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import type { AddedBullet } from "./added-bullets.ts";
 import type { LetterFormat, ParagraphFormat } from "./text-formats.ts";
 import type { TextLevel } from "./text-levels.ts";
 
@@ -18,12 +20,7 @@ export interface DeckFont {
 export interface FormatSources {
   readonly fonts: readonly (DeckFont | undefined)[];
   readonly schemeColor: SchemeColor;
-}
-
-/** A numbering of a paragraph: its kind, and where it starts. */
-export interface Numbering {
-  readonly scheme: number;
-  readonly start: number;
+  readonly bulletPictures: readonly (LinkedPicture | undefined)[];
 }
 
 const FROM_SCHEME = 8;
@@ -87,11 +84,11 @@ const tabKinds = ["l", "ctr", "r", "dec"];
 export function paragraphMarkup(
   name: string,
   own: ParagraphFormat,
-  below: ParagraphFormat,
+  below: Pick<TextLevel, "paragraph" | "added">,
   sources: FormatSources,
-  { level, numbering, letters }: ParagraphExtras = {},
+  { level, added, letters }: ParagraphExtras = {},
 ): XmlElement {
-  const all = { ...below, ...own };
+  const all = { ...below.paragraph, ...own };
   const { left = 0, first = left } = all;
   const hasPlace = own.left !== undefined || own.first !== undefined;
   return element(
@@ -109,7 +106,7 @@ export function paragraphMarkup(
       spacing("a:lnSpc", own.lineSpacing),
       spacing("a:spcBef", own.spaceBefore),
       spacing("a:spcAft", own.spaceAfter),
-      ...bulletMarkup(own, all, numbering, sources),
+      ...(added || tellsBullet(own) ? bulletMarkup(all, added ?? below.added, sources) : []),
       own.tabs &&
         element(
           "a:tabLst",
@@ -125,7 +122,7 @@ export function paragraphMarkup(
 
 export interface ParagraphExtras {
   readonly level?: number;
-  readonly numbering?: Numbering | undefined;
+  readonly added?: AddedBullet | undefined;
   /** The letters of a list level. */
   readonly letters?: XmlElement;
 }
@@ -154,16 +151,15 @@ const USUAL_BULLET = 0x2022;
 /** Where symbol fonts keep their signs. */
 const FIRST_SYMBOL = 0xf000;
 
+function tellsBullet(own: ParagraphFormat): boolean {
+  return Object.keys(own).some((member) => member.startsWith("bullet") || member === "hasBullet");
+}
+
 function bulletMarkup(
-  own: ParagraphFormat,
   all: ParagraphFormat,
-  numbering: Numbering | undefined,
+  { numbering, picture = -1 }: AddedBullet = {},
   sources: FormatSources,
 ): (XmlElement | undefined)[] {
-  const isTold =
-    numbering !== undefined ||
-    Object.keys(own).some((member) => member.startsWith("bullet") || member === "hasBullet");
-  if (!isTold) return [];
   if (!numbering && !all.hasBullet) return [element("a:buNone")];
   const color = all.bulletHasColor ? solidFill(all.bulletColor, sources)?.children : undefined;
   // Numbers are in the font of their text, whatever sign the bullet had before them.
@@ -171,6 +167,7 @@ function bulletMarkup(
   const font = hasFont ? sources.fonts[all.bulletFont ?? -1] : undefined;
   const size = all.bulletHasSize ? (all.bulletSize ?? 100) : 100;
   const char = all.bulletChar || USUAL_BULLET;
+  const shown = sources.bulletPictures[picture];
   return [
     color ? element("a:buClr", {}, color) : element("a:buClrTx"),
     size > 0 ? valueElement("a:buSzPct", size * 1000) : valueElement("a:buSzPts", -size * 100),
@@ -180,11 +177,13 @@ function bulletMarkup(
           type: numberings[numbering.scheme] ?? "arabicPeriod",
           startAt: numbering.start > 1 ? numbering.start : undefined,
         })
-      : element("a:buChar", {
-          char: String.fromCharCode(
-            char >= FIRST_SYMBOL && char < FIRST_SYMBOL + 0x100 ? char - FIRST_SYMBOL : char,
-          ),
-        }),
+      : shown
+        ? element("a:buBlip", {}, [element("a:blip", { "r:embed": shown.link })])
+        : element("a:buChar", {
+            char: String.fromCharCode(
+              char >= FIRST_SYMBOL && char < FIRST_SYMBOL + 0x100 ? char - FIRST_SYMBOL : char,
+            ),
+          }),
   ];
 }
 
@@ -197,10 +196,12 @@ export function levelsMarkup(
   return element(
     name,
     {},
-    levels.map(({ paragraph, letters }, index) =>
-      paragraphMarkup(`a:lvl${index + 1}pPr`, { left: 0, first: 0, ...paragraph }, {}, sources, {
+    levels.map(({ paragraph, letters, added }, index) => {
+      const own = { left: 0, first: 0, ...paragraph };
+      return paragraphMarkup(`a:lvl${index + 1}pPr`, own, { paragraph: {} }, sources, {
+        added,
         letters: lettersMarkup("a:defRPr", letters, sources),
-      }),
-    ),
+      });
+    }),
   );
 }

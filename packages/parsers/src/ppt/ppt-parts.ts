@@ -5,18 +5,19 @@ import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { fillMarkup } from "../office-art/art-markup.ts";
-import { type LinkedPicture, readPictureList } from "../office-art/art-pictures.ts";
-import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
+import { type LinkedPicture, readPicture, readPictureList } from "../office-art/art-pictures.ts";
+import { type ArtRecord, artRecords, artType, findArtRecord } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
-import { type DeckFont, EMU_PER_UNIT, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { type DeckFont, EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
-import { placeholderType, readNumberings, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
 import { readTextLevels, type TextLevels, textKind } from "./text-levels.ts";
 import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts";
 
@@ -27,7 +28,7 @@ interface Listed {
   readonly id: number;
   readonly record: PptRecord;
   readonly texts: readonly StoredText[];
-  readonly numberings: ReadonlyMap<number, readonly (Numbering | undefined)[]>;
+  readonly bullets: ReadonlyMap<number, readonly (AddedBullet | undefined)[]>;
 }
 
 const lists = { slides: 0, masters: 1, notes: 2 } as const;
@@ -43,6 +44,9 @@ export class PptParts implements OfficeParts {
   readonly #file: PptFile;
   readonly #pictures = new PictureParts();
   readonly #linkedPictures: readonly (LinkedPicture | undefined)[];
+  /** What programs from 2000 on have added to the deck as a whole. */
+  readonly #newerFacts: PptRecord | undefined;
+  readonly #bulletPictures: readonly (LinkedPicture | undefined)[];
   readonly #fonts: readonly (DeckFont | undefined)[];
   readonly #links: ReadonlyMap<number, string>;
   readonly #masters: ReadonlyMap<number, Listed>;
@@ -62,6 +66,8 @@ export class PptParts implements OfficeParts {
     this.#linkedPictures = readPictureList(store, pictures).map(
       (picture, index) => picture && this.#pictures.link(String(index + 1), picture),
     );
+    this.#newerFacts = taggedData(document.inside(pptType.documentLists), "___PPT9");
+    this.#bulletPictures = this.#readBulletPictures();
     const environment = document.inside(pptType.environment);
     this.#fonts = readFonts(environment?.inside(pptType.fontList));
     this.#defaultLevels = readTextLevels(environment);
@@ -89,6 +95,17 @@ export class PptParts implements OfficeParts {
     });
     this.#parts.set("authors", { links: [], make: () => authorsMarkup(comments) });
     for (const [index, slide] of this.#slides.entries()) this.#addSlide(slide, index, notes);
+  }
+
+  #readBulletPictures(): readonly (LinkedPicture | undefined)[] {
+    const pictures: (LinkedPicture | undefined)[] = [];
+    const stored = this.#newerFacts?.inside(pptType.bulletPictures);
+    for (const { instance, data } of stored?.all(pptType.bulletPicture) ?? []) {
+      const [record] = artRecords(data.subarray(BULLET_PICTURE_FACTS));
+      const picture = record && readPicture(record);
+      if (picture) pictures[instance] = this.#pictures.link(`bullet-${instance}`, picture);
+    }
+    return pictures;
   }
 
   beginOperation(): void {}
@@ -123,12 +140,12 @@ export class PptParts implements OfficeParts {
         entries.push({ facts: new StreamBytes(record.data), records: [] });
       } else entries.at(-1)?.records.push(record);
     }
-    const numbered = readOutlineNumberings(taggedData(document, "___PPT9"));
+    const added = readOutlineBullets(this.#newerFacts);
     return entries.flatMap(({ facts, records }) => {
       const record = this.#file.read(facts.long(0));
       const id = facts.long(12);
-      const numberings = numbered.get(id) ?? new Map();
-      return record ? [{ id, record, texts: storedTexts(records), numberings }] : [];
+      const bullets = added.get(id) ?? new Map();
+      return record ? [{ id, record, texts: storedTexts(records), bullets }] : [];
     });
   }
 
@@ -143,7 +160,11 @@ export class PptParts implements OfficeParts {
     return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
       element("p:sldIdLst", {}, slides),
       element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),
-      levelsMarkup("p:defaultTextStyle", levels, { fonts: this.#fonts, schemeColor }),
+      levelsMarkup("p:defaultTextStyle", levels, {
+        fonts: this.#fonts,
+        schemeColor,
+        bulletPictures: this.#bulletPictures,
+      }),
     ]);
   }
 
@@ -231,20 +252,17 @@ export class PptParts implements OfficeParts {
     });
   }
 
-  #sourcesOf(
-    { texts, numberings }: Listed,
-    levelsOf: TextLevels,
-    fields: TextFields,
-  ): ShapeSources {
+  #sourcesOf({ texts, bullets }: Listed, levelsOf: TextLevels, fields: TextFields): ShapeSources {
     return {
       schemeColor,
       levelsOf,
       fields,
       outline: texts,
-      outlineNumberings: numberings,
+      outlineBullets: bullets,
       fonts: this.#fonts,
       made: this.#made,
-      numberings: [],
+      addedBullets: [],
+      bulletPictures: this.#bulletPictures,
       pictureAt: (index) => this.#linkedPictures[index - 1],
       linkOf: (action) => this.#linkMarkup(action),
     };
@@ -289,6 +307,8 @@ export class PptParts implements OfficeParts {
 }
 
 const SLIDE_FOOTERS = 3;
+/** Two bytes that tell how the picture was stored before. */
+const BULLET_PICTURE_FACTS = 2;
 const commentsPart = (slide: number) => `comments/${slide}`;
 const slidePart = (index: number) => `slide/${index + 1}`;
 const link = (kind: string, part: string): Relationship => ({ id: part, kind, part });
@@ -330,17 +350,17 @@ function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
 }
 
 /** By the slides that have them, and the kinds of their texts. */
-function readOutlineNumberings(newer: PptRecord | undefined) {
-  const found = new Map<number, Map<number, readonly (Numbering | undefined)[]>>();
+function readOutlineBullets(newer: PptRecord | undefined) {
+  const found = new Map<number, Map<number, readonly (AddedBullet | undefined)[]>>();
   let place: { readonly slide: number; readonly kind: number } | undefined;
-  for (const { type, data } of newer?.inside(pptType.numberedText)?.children ?? []) {
-    if (type === pptType.numberedTextHeader) {
+  for (const { type, data } of newer?.inside(pptType.outlineBullets)?.children ?? []) {
+    if (type === pptType.outlineBulletsHeader) {
       const bytes = new StreamBytes(data);
       place = { slide: bytes.long(0), kind: bytes.long(4) };
-    } else if (type === pptType.numberedRuns && place) {
+    } else if (type === pptType.addedBullets && place) {
       const kinds = found.get(place.slide) ?? new Map();
-      const numberings = readNumberings({ type, data, instance: 0, version: 0 });
-      found.set(place.slide, kinds.set(place.kind, numberings ?? []));
+      const bullets = readAddedBullets({ type, data, instance: 0, version: 0 });
+      found.set(place.slide, kinds.set(place.kind, bullets ?? []));
     }
   }
   return found;

@@ -16,9 +16,10 @@ const sources: ShapeSources = {
   fields: { date: undefined, footer: undefined },
   fonts: [],
   made: new MadeElements(1, "slides"),
-  numberings: [],
+  addedBullets: [],
+  bulletPictures: [],
   outline: [],
-  outlineNumberings: new Map(),
+  outlineBullets: new Map(),
 };
 
 const header = (type: number, size: number) => [0, 0, type & 0xff, type >> 8, size, 0, 0, 0];

@@ -3,7 +3,6 @@
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
-import type { ArtRecord } from "../office-art/art-records.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
@@ -16,10 +15,10 @@ import {
 } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { EMU_PER_UNIT, levelsMarkup, type Numbering } from "./format-markup.ts";
+import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
+import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { tableMarkup } from "./table-markup.ts";
-import { FormatReader } from "./text-formats.ts";
 import {
   needsOwnLevels,
   paragraphsMarkup,
@@ -32,7 +31,7 @@ import { wordArtMarkup } from "./word-art.ts";
 export interface ShapeSources extends ArtSurroundings, TextSources {
   /** Texts that the deck's list of slides keeps for them. */
   readonly outline: readonly StoredText[];
-  readonly outlineNumberings: ReadonlyMap<number, readonly (Numbering | undefined)[]>;
+  readonly outlineBullets: ReadonlyMap<number, readonly (AddedBullet | undefined)[]>;
 }
 
 const placeholderTypes: Readonly<Record<number, string>> = {
@@ -161,8 +160,8 @@ function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefi
     : storedTexts(records);
   if (!text) return undefined;
   const newer = taggedData(shape.clientData && new PptRecord(shape.clientData), "___PPT9");
-  const numberings =
-    readNumberings(newer?.find(pptType.numberedRuns)) ?? sources.outlineNumberings.get(text.kind);
+  const addedBullets =
+    readAddedBullets(newer?.find(pptType.addedBullets)) ?? sources.outlineBullets.get(text.kind);
   const isPlaceholder = placeholderType(shape) !== undefined;
   const levels = needsOwnLevels(text.kind, isPlaceholder)
     ? levelsMarkup("a:lstStyle", sources.levelsOf(text.kind), sources)
@@ -170,7 +169,7 @@ function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefi
   return element("p:txBody", {}, [
     frameMarkup(shape),
     levels,
-    ...paragraphsMarkup(text, { ...sources, numberings: numberings ?? [] }),
+    ...paragraphsMarkup(text, { ...sources, addedBullets: addedBullets ?? [] }),
   ]);
 }
 
@@ -181,33 +180,4 @@ function frameMarkup({ flipV, properties }: ArtShape): XmlElement {
   const frame = bodyMarkup("a:bodyPr", properties);
   if (!flipV) return frame;
   return { ...frame, attributes: new Map([...frame.attributes, ["rot", String(HALF_TURN)]]) };
-}
-
-/** By their numbers; bullets that are none leave a gap. */
-export function readNumberings(
-  record: ArtRecord | undefined,
-): readonly (Numbering | undefined)[] | undefined {
-  if (!record) return undefined;
-  const reader = new FormatReader(new StreamBytes(record.data));
-  const numberings: (Numbering | undefined)[] = [];
-  while (!reader.isAtEnd) {
-    const mask = reader.long();
-    const has = (bit: number) => (mask & (1 << bit)) !== 0;
-    if (has(23)) reader.word();
-    const isNumbered = has(25) && reader.word() !== 0;
-    const scheme = has(24) ? { scheme: reader.word(), start: reader.word() } : undefined;
-    numberings.push(isNumbered ? (scheme ?? { scheme: 3, start: 1 }) : undefined);
-    if (reader.long() & (1 << 20)) reader.long();
-    skipLanguages(reader);
-  }
-  return numberings;
-}
-
-function skipLanguages(reader: FormatReader): void {
-  const mask = reader.long();
-  for (const bit of [0, 1, 2]) if (mask & (1 << bit)) reader.word();
-  if (mask & (1 << 6)) reader.word();
-  if (mask & (1 << 5)) reader.long();
-  if (mask & (1 << 9))
-    for (let left = reader.long(); left > 0 && !reader.isAtEnd; left--) reader.long();
 }

@@ -40,8 +40,8 @@ export interface LetterFormat {
   readonly color?: number;
   /** Per cent that the letters stand above the line. */
   readonly raised?: number;
-  /** Which of the text's numberings its paragraph follows. */
-  readonly numbering?: number;
+  /** Which of the bullets added to the text its paragraph has. */
+  readonly addedBullet?: number;
 }
 
 /** Reads one after the other. */
@@ -131,7 +131,7 @@ export class FormatReader {
       size: word(17),
       color: has(18) ? this.long() : undefined,
       raised: word(19),
-      numbering: mask & 0x3c00 ? (flags >> 10) & 0xf : undefined,
+      addedBullet: mask & 0x3c00 ? (flags >> 10) & 0xf : undefined,
     });
   }
 }

@@ -2,13 +2,14 @@
 // of the level before it, and what a kind leaves open is that of the kind that it varies.
 
 import { StreamBytes } from "../compound/stream-bytes.ts";
-import type { PptRecord } from "./ppt-records.ts";
-import { pptType } from "./ppt-records.ts";
+import { type AddedBullet, readLevelBullets } from "./added-bullets.ts";
+import { type PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";
 
 export interface TextLevel {
   readonly paragraph: ParagraphFormat;
   readonly letters: LetterFormat;
+  readonly added?: AddedBullet;
 }
 
 export const textKind = {
@@ -38,6 +39,8 @@ export function readTextLevels(owner: PptRecord | undefined, below?: TextLevels)
   const stored = new Map(
     owner?.all(pptType.masterStyle).map(({ instance, data }) => [instance, data]) ?? [],
   );
+  const newer = taggedData(owner, "___PPT9");
+  const addedTo = new Map(newer?.all(pptType.masterBullets).map((one) => [one.instance, one]));
   const known = new Map<number, readonly TextLevel[]>();
   const levelsOf = (kind: number): readonly TextLevel[] => {
     const remembered = known.get(kind);
@@ -45,7 +48,12 @@ export function readTextLevels(owner: PptRecord | undefined, below?: TextLevels)
     const varied = variedKinds[kind];
     const base = varied === undefined ? (below?.(kind) ?? []) : levelsOf(varied);
     const data = stored.get(kind);
-    const levels = data ? readLevels(new StreamBytes(data), kind, base) : base;
+    const stated = data ? readLevels(new StreamBytes(data), kind, base) : base;
+    const bullets = readLevelBullets(addedTo.get(kind), kind >= textKind.centeredBody);
+    const levels = stated.map((level, index) => {
+      const added = bullets[index];
+      return added ? { ...level, added } : level;
+    });
     known.set(kind, levels);
     return levels;
   };
@@ -67,7 +75,7 @@ function readLevels(
       // Variants name the level that they tell of.
       if (kind >= textKind.centeredBody) reader.word();
       const paragraph = { ...level.paragraph, ...reader.paragraph() };
-      level = { paragraph, letters: { ...level.letters, ...reader.letters() } };
+      level = { ...level, paragraph, letters: { ...level.letters, ...reader.letters() } };
     }
     levels.push(level);
   }

@@ -6,12 +6,8 @@ import { StreamBytes } from "../compound/stream-bytes.ts";
 import type { ArtRecord } from "../office-art/art-records.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import {
-  type FormatSources,
-  lettersMarkup,
-  type Numbering,
-  paragraphMarkup,
-} from "./format-markup.ts";
+import type { AddedBullet } from "./added-bullets.ts";
+import { type FormatSources, lettersMarkup, paragraphMarkup } from "./format-markup.ts";
 import { pptType } from "./ppt-records.ts";
 import { FormatReader, type LetterFormat, type ParagraphFormat } from "./text-formats.ts";
 import { MOST_LEVELS, type TextLevel, textKind } from "./text-levels.ts";
@@ -24,8 +20,8 @@ export interface TextFields {
 
 export interface TextSources extends FormatSources {
   readonly levelsOf: (kind: number) => readonly TextLevel[];
-  /** The numberings that newer programs have added, by their numbers. */
-  readonly numberings: readonly (Numbering | undefined)[];
+  /** What letters refer to by number. */
+  readonly addedBullets: readonly (AddedBullet | undefined)[];
   readonly fields: TextFields;
   readonly made: MadeElements;
   /** An `a:hlinkClick` for an action, and nothing for one that is no link. */
@@ -190,7 +186,7 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
     const end = start + letters.length;
     const content: XmlElement[] = [];
     const { level = 0, ...own }: Partial<ParagraphRun> = paragraphAt(start) ?? {};
-    const numbering = sources.numberings[formatAt(start)?.numbering ?? 0];
+    const added = sources.addedBullets[formatAt(start)?.addedBullet ?? 0];
     for (let at = start; at < end; ) {
       while ((ends[nextEnd] ?? Number.POSITIVE_INFINITY) <= at) nextEnd += 1;
       const runEnd = Math.min(end, ends[nextEnd] ?? end);
@@ -209,10 +205,10 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
     }
     const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, sources);
     start = end + 1;
-    const below = { ...levels[level]?.paragraph };
+    const below = levels[level] ?? { paragraph: {} };
     const paragraph = paragraphMarkup("a:pPr", { ...ruler[level], ...own }, below, sources, {
       level,
-      numbering,
+      added,
     });
     return element("a:p", {}, [paragraph, ...content, last]);
   });
