@@ -106,6 +106,8 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly fill?: Fill | null;
   readonly stroke?: Line | null;
   readonly textBody?: TextBody;
+  /** A picture or chart belongs here that the file lacks, or that cannot be read. */
+  readonly isUnavailable?: boolean;
   /** Drawn by a program that laid a diagram out. */
   readonly inDiagram?: boolean;
   readonly textRect?: {

@@ -27,7 +27,10 @@ export function readShapeTree(tree: XmlElement | undefined, place: DrawingPlace)
       const { fallback } = drawing;
       if (!fallback) return elements;
       // Ink and whatever else has no record is stored as a picture beside it.
-      if (elements.length === 0) return fallback.flatMap((other) => readDrawing(other, place));
+      if (elements.every(isUnavailable)) {
+        const others = fallback.flatMap((other) => readDrawing(other, place));
+        return others.length > 0 ? others : elements;
+      }
       return withMathFallback(elements, fallback, place);
     }) ?? []
   );
@@ -66,6 +69,10 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
   }
 }
 
+function isUnavailable(element: SlideElement): boolean {
+  return element.type === "shape" && element.isUnavailable === true;
+}
+
 function isHidden(drawing: XmlElement): boolean {
   return drawing.children.some(
     (owner) => booleanAttribute(child(owner, "p:cNvPr"), "hidden") === true,
@@ -102,8 +109,8 @@ function readChartFrame(
   const part = view.relationships.partOf(attribute(reference, "r:id"));
   const chart = scope.readChart(part, view.context);
   if (!chart) {
-    scope.failures.push({ partPath: part, message: "A chart on the slide cannot be read" });
-    return [];
+    scope.failures.push({ partPath: part, message: "A chart cannot be read" });
+    return [{ type: "shape", id, ...placement(frame), isUnavailable: true }];
   }
   return [{ type: "chart", id, ...placement(frame), chart }];
 }

@@ -189,7 +189,7 @@ export function readPicture(
   if (!blip) {
     const message = "A picture lies outside the file, or is missing from it";
     place.scope.failures.push({ partPath: place.view.part, message });
-    return { type: "shape", ...base, geometry: "rect", fill: { fillType: "none" } };
+    return { type: "shape", ...base, isUnavailable: true };
   }
   return {
     type: "picture",

@@ -152,7 +152,7 @@ test("reads pictures and media, and says which picture is missing", () => {
     },
     { ...media, mediaPath: "ppt/media/b.mp4" },
     media,
-    { type: "shape", x: 1, width: 3, fill: { fillType: "none" } },
+    { type: "shape", x: 1, width: 3, isUnavailable: true },
   ]);
   expect(ownElements(slide)[2]).not.toHaveProperty("mediaPath");
   expect(slide.partFailures).toEqual([

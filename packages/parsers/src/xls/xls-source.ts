@@ -47,12 +47,14 @@ interface OpenedSheet {
 }
 
 /** Of a sheet that is nothing else. */
-function chartObject(chart: ChartModel): SheetObject {
+function chartObject(chart: ChartModel | undefined): SheetObject {
   const size = { width: 1, height: 1 };
   const frame = { x: 0, y: 0, ...size, rotation: 0, flipH: false, flipV: false };
   return {
     anchor: { from: { col: 0, colOff: 0, row: 0, rowOff: 0 } },
-    elements: [{ type: "chart", chart, ...frame }],
+    elements: [
+      chart ? { type: "chart", chart, ...frame } : { type: "shape", isUnavailable: true, ...frame },
+    ],
     ...size,
   };
 }
@@ -168,7 +170,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const reader = this.#chartReader();
     if (sheet.isChart) {
       const chart = reader.read(start);
-      return { objects: chart ? [chartObject(chart)] : [] };
+      const partFailures = [{ message: "The chart cannot be read" }];
+      return { objects: [chartObject(chart)], ...(!chart && { partFailures }) };
     }
     const objects = records.get(recordType.object) ?? [];
     const surroundings: SheetSurroundings = {

@@ -266,7 +266,14 @@ test("what lies over the cells keeps its order, and groups are dissolved in thei
       elements: [{ x: 0, y: 0, width: 90, textBody: { defaultFontSize: 11 } }],
       height: 30,
     },
-    { anchor: place, elements: [{ x: 100, y: 0, width: 100, height: 400 }], width: 200 },
+    {
+      anchor: place,
+      elements: [
+        { x: 100, y: 0, width: 100, height: 400 },
+        { width: 100, height: 200, isUnavailable: true },
+      ],
+      width: 200,
+    },
   ]);
   expect(partFailures).toMatchObject([{ message: expect.stringContaining("chart") }]);
 });

@@ -9,6 +9,7 @@ import {
   paintWithEffects,
 } from "@orvane/core/drawingml/shape-effects";
 import { shownImage } from "@orvane/core/image/shown-pictures";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { ShapeElement, TextBody } from "@orvane/core/models/slide";
 import { paintTextBody } from "../text/text-body.ts";
 import {
@@ -27,6 +28,10 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   const { scale, depthAllowance: allowance } = painting;
   const { stroke, innerShadow, textBody } = shape;
   const frame = frameOf(shape, scale);
+  if (shape.isUnavailable) {
+    paintUnavailableImage(context, "picture", frame);
+    return;
+  }
   const outline = shapeOutline(shape);
   const paintText = (face: Context2d, onTextRun?: SlidePainting["onTextRun"]) => {
     if (textBody) paintShapeText(face, shape, textBody, outline, frame, { ...painting, onTextRun });

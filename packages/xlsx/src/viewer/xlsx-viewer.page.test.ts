@@ -300,6 +300,18 @@ test("shapes lie over their cells in the file's order, and go with hidden rows",
   expect([0, 4].map((row) => colourAt(x, top + row * 20))).toEqual([white, white]);
 });
 
+test("what the file lacks leaves a sign over its cells, and is told once", async () => {
+  const drawings = `<xdr:oneCellAnchor><xdr:ext cx="952500" cy="952500"/><xdr:pic><xdr:blipFill>
+    <a:blip r:embed="gone"/></xdr:blipFill><xdr:spPr/></xdr:pic></xdr:oneCellAnchor>`;
+  await viewer.load(workbookFile({ sheets: [first], drawings }).slice().buffer);
+  await vi.waitFor(() => expect(colourAt(44 + 10, 22 + 10)).toEqual([243, 244, 246]));
+  viewer.setZoom(2);
+  await vi.waitFor(() => expect(colourAt(88 + 150, 44 + 150)).toEqual([243, 244, 246]));
+  const messages = onError.mock.calls.map(([error]) => error.message);
+  onError.mockReset();
+  expect(messages).toEqual([expect.stringContaining("picture")]);
+});
+
 test("a chart with a sheet of its own fills the window", async () => {
   const file = workbookFile({ sheets: ["", first], charts: [chart], isChartSheet: true });
   await viewer.load(file.slice().buffer);
