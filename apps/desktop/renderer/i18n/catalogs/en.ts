@@ -20,6 +20,7 @@ import { settingsOther } from "./en/settings-other.ts";
 import { settingsThreads } from "./en/settings-threads.ts";
 import { website } from "./en/website.ts";
 import { workspace } from "./en/workspace.ts";
+import { unshownEnglish } from "./unshown/en.ts";
 
 export const englishCatalog = {
   ...common,
@@ -35,6 +36,7 @@ export const englishCatalog = {
   ...onboarding,
   ...website,
   ...settingsOther,
+  ...unshownEnglish,
   ...desktopEnglish,
 } as const;
 
@@ -50,6 +52,10 @@ type FreelyFilled =
 /** What a language says on the pages' screens. */
 export type PageTranslation = Pick<TranslationOf<English>, Exclude<PageTextKey, FreelyFilled>> &
   Readonly<Record<FreelyFilled, string>>;
+export type UnshownTranslation = Pick<
+  PageTranslation,
+  Extract<keyof typeof unshownEnglish, keyof PageTranslation>
+>;
 export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
 /** Texts that are given nothing. */
 export type PlainTextKey = PlainKeyOf<English>;

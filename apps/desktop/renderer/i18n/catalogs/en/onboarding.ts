@@ -1,12 +1,6 @@
 import type { MessageCatalog } from "@orvane/protocol/i18n/messages";
 
 export const onboarding = {
-  "onboarding.salutation": "Hi {userName}",
-  "onboarding.salutation_generic": "Hello",
-  "onboarding.agents_intro":
-    "There {agentsCount, plural, one {is already one AI teammate} other {are already # AI teammates}} here ({agents}). ",
-  "onboarding.agent_roles.research": "{agent_research}",
-  "onboarding.agent_roles.coding": "{agent_coding}",
   "onboarding.templates.orvane.title": "Welcome",
   "onboarding.templates.orvane.messages.greeting":
     "{salutation}, I'm {agentName}, the first AI teammate in this space.",

@@ -4,23 +4,17 @@ export const settingsAccount = {
   "settings.account.title": "Account settings",
   "settings.account.nav_profile": "Profile",
   "settings.account.nav_preferences": "Preferences",
-  "settings.account.nav_feishu": "Feishu",
   "settings.account.nav_connectors": "Connectors",
   "settings.account.nav_security": "Security",
   "settings.account.profile.title": "Profile",
   "settings.account.profile.description":
     "How other members see you in conversations and the roster.",
-  "settings.account.profile.avatar_change": "Change picture",
-  "settings.account.profile.avatar_remove": "Remove",
-  "settings.account.profile.avatar_uploading": "Uploading…",
   "settings.account.profile.avatar_upload_failed": "Could not upload the picture",
   "settings.account.profile.avatar_too_large": "The image must be under {mb} MB",
   "settings.account.profile.avatar_hint": "JPG, PNG or GIF, up to {mb} MB.",
   "settings.account.profile.name": "Name",
   "settings.account.profile.name_placeholder": "Your name",
   "settings.account.profile.email": "Email",
-  "settings.account.profile.email_verified": "Verified",
-  "settings.account.profile.email_unverified": "Not verified",
   "settings.account.profile.email_hint":
     "Your email is your sign-in identity and cannot be changed yet.",
   "settings.account.profile.save": "Save",
@@ -55,7 +49,6 @@ export const settingsAccount = {
   "settings.account.preferences.language": "Language",
   "settings.account.preferences.language_hint":
     "The interface language. A new device picks this up when you sign in.",
-  "settings.account.preferences.language_failed": "Could not change the language",
   "settings.account.preferences.theme": "Appearance",
   "settings.account.preferences.theme_hint": "Applies to this computer only.",
   "settings.account.preferences.theme_light": "Light",
@@ -67,37 +60,18 @@ export const settingsAccount = {
   "settings.account.preferences.notifications": "Desktop notifications",
   "settings.account.preferences.notifications_hint":
     "Tells you about new messages while you are elsewhere.",
-  "settings.account.preferences.notifications_blocked":
-    "Notifications are turned off for Orvane in the system's settings.",
-  "settings.account.preferences.notifications_unsupported": "This system can't show notifications.",
   "settings.account.preferences.notifications_test_label": "Try it",
-  "settings.account.preferences.notifications_test": "Send a test notification",
   "settings.account.preferences.notifications_test_title": "Orvane",
   "settings.account.preferences.notifications_test_body": "This is what a notification looks like.",
-  "settings.account.preferences.notifications_test_sent": "Test notification sent",
-  "settings.account.preferences.notifications_help_mac":
-    "Open System Settings › Notifications and allow them for Orvane.",
-  "settings.account.preferences.notifications_help_windows":
-    "If you see no notifications: open Settings → System → Notifications, allow your browser to notify you, and turn off “Do not disturb”.",
-  "settings.account.preferences.notifications_help_other":
-    "Allow notifications for Orvane in the system's settings.",
   "settings.account.feishu.title": "Feishu account",
   "settings.account.feishu.description":
     "Link your Feishu account, so that agents know who you are when you write to them there.",
   "settings.account.feishu.linked": "Linked accounts",
   "settings.account.feishu.linked_empty": "No Feishu account is linked yet.",
-  "settings.account.feishu.unnamed": "Unnamed account",
-  "settings.account.feishu.in_workspace": "In {workspace}",
-  "settings.account.feishu.unlink": "Unlink",
-  "settings.account.feishu.unlink_confirm": "Unlink this Feishu account?",
   "settings.account.feishu.cancel": "Cancel",
-  "settings.account.feishu.unlink_failed": "Could not unlink the account",
   "settings.account.feishu.link_title": "Link an account",
   "settings.account.feishu.hint": "Get a code and send it to the agent in Feishu.",
   "settings.account.feishu.issue": "Get code",
-  "settings.account.feishu.reissue": "Get a new code",
-  "settings.account.feishu.issuing": "Getting a code…",
-  "settings.account.feishu.instructions": "Send this to the agent in Feishu: <cmd>{command}</cmd>",
   "settings.account.feishu.expires": "Works until {time}",
   "settings.account.feishu.failed": "Could not get a code. Try again.",
   "settings.account.feishu.expired": "This code has expired. Get a new one.",
@@ -119,14 +93,9 @@ export const settingsAccount = {
   "settings.account.security.delete_confirm_title": "Delete your account?",
   "settings.account.security.delete_confirm_body":
     "You will be signed out on every device and can no longer sign in. We delete your account, your conversations with agents and your connected accounts within 30 days, and email you when it is done. Messages you sent in shared spaces stay there.",
-  "settings.account.security.delete_confirm_workspaces": "These spaces will be deleted too:",
-  "settings.account.security.delete_confirm_subscriptions":
-    "Any subscription of these spaces stops at the end of its current period.",
-  "settings.account.security.delete_confirm_action": "Delete account",
   "settings.account.security.delete_blocked_title": "Hand over your spaces first",
   "settings.account.security.delete_blocked_body":
     "You own these spaces and other people use them. Transfer ownership or delete each one, then delete your account:",
-  "settings.account.security.delete_blocked_ok": "OK",
   "settings.account.security.delete_cancel": "Cancel",
   "settings.account.security.delete_failed": "Could not delete your account",
 } as const satisfies MessageCatalog;

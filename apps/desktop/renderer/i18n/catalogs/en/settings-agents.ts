@@ -6,7 +6,6 @@ export const settingsAgents = {
   "settings.agents.description": "The AI teammates of this space.",
   "settings.agents.deploy": "New agent",
   "settings.agents.cancel": "Cancel",
-  "settings.agents.filter_all": "All",
   "settings.agents.search_placeholder": "Search members...",
   "settings.agents.directory_cloud_agents": "Cloud agents",
   "settings.agents.directory_local_agents": "Local agents",
@@ -19,10 +18,7 @@ export const settingsAgents = {
   "settings.agents.member_computers_empty": "This member has not connected a computer.",
   "settings.agents.member_agents": "Agents",
   "settings.agents.member_agents_empty": "This member has not created an agent.",
-  "settings.agents.member_load_failed": "Could not load this member",
   "settings.agents.profile_back": "Back to members",
-  "settings.agents.profile_can_do": "Can do",
-  "settings.agents.profile_cant_do": "Can't do",
   "settings.agents.profile_start_thread": "Message",
   "settings.agents.profile_settings": "Settings",
   "settings.agents.page_reading": "Reading…",
@@ -42,15 +38,9 @@ export const settingsAgents = {
   "settings.agents.page_unlimited": "No limit",
   "settings.agents.page_change": "Change",
   "settings.agents.page_people": "People it knows",
-  "settings.agents.profile_computer": "Computer",
-  "settings.agents.profile_actions": "Actions",
   "settings.agents.profile_runtime_cloud": "Cloud agent",
   "settings.agents.profile_runtime_local": "Local agent",
   "settings.agents.profile_saved": "Profile saved",
-  "settings.agents.preview_creator": "Created by {name}",
-  "settings.agents.preview_runtime": "Runtime",
-  "settings.agents.preview_open_profile": "View profile",
-  "settings.agents.preview_unavailable": "This agent is unavailable",
   "settings.agents.preview_open_member_profile": "View full profile",
   "settings.agents.preview_member_unavailable": "Member profile is unavailable",
   "settings.agents.field_name": "Name",
@@ -58,7 +48,6 @@ export const settingsAgents = {
   "settings.agents.field_description": "Description",
   "settings.agents.field_model": "Model",
   "settings.agents.field_thinking_level": "Thinking level",
-  "settings.agents.model_requires_upgrade": "This model needs a higher plan",
   "settings.agents.thinking_level_default": "Default ({level})",
   "settings.agents.thinking_level_minimal": "Minimal",
   "settings.agents.thinking_level_low": "Low",
@@ -109,7 +98,6 @@ export const settingsAgents = {
   "settings.agents.local_upgrade_title": "Upgrade this runtime",
   "settings.agents.local_upgrade_hint":
     "Version {version} can run Orvane tools but cannot host complete local-agent conversations. Ask a local AI assistant to update it, or run the command below; this page will refresh automatically.",
-  "settings.agents.local_upgrade_copy": "Copy the update command",
   "settings.agents.settings_files_title": "Files",
   "settings.agents.settings_files_description":
     "Editable files in the agent's workspace. Opening one can take a few seconds.",
@@ -164,13 +152,10 @@ export const settingsAgents = {
     "A secret is saved. Enter a new one to replace it.",
   "settings.agents.field_feishu_app_secret_hint": "You find it in the Feishu developer console.",
   "settings.agents.field_feishu_group_mode": "In group chats",
-  "settings.agents.feishu_group_mode_mention": "Mentions only",
   "settings.agents.feishu_group_mode_mention_hint":
     "The agent reads and answers only messages that mention it.",
-  "settings.agents.feishu_group_mode_observe": "Read along",
   "settings.agents.feishu_group_mode_observe_hint":
     "The agent reads all messages and answers when mentioned.",
-  "settings.agents.feishu_group_mode_all": "Answer everything",
   "settings.agents.feishu_group_mode_all_hint":
     "The agent reads all messages and answers when it can help.",
   "settings.agents.field_feishu_group_shared": "Share one conversation",
@@ -181,10 +166,6 @@ export const settingsAgents = {
   "settings.agents.field_feishu_reply_in_thread_hint":
     "Answers stand below the message that they belong to.",
   "settings.agents.settings_feishu_identity": "Feishu bot",
-  "settings.agents.feishu_perms_copy": "Copy permissions",
-  "settings.agents.feishu_perms_copied_short": "Copied",
-  "settings.agents.feishu_perms_copied": "Permissions copied",
-  "settings.agents.feishu_perms_copy_failed": "Could not copy the permissions",
   "settings.agents.feishu_perms_label":
     "Required permissions as JSON (paste in the Feishu console → Permissions → Bulk import; a missing scope fails without a message)",
   "settings.agents.feishu_perms_hint": "Import these permissions in the Feishu developer console.",
@@ -195,18 +176,10 @@ export const settingsAgents = {
   "settings.agents.settings_feishu_app_secret_required": "Enter the app secret.",
   "settings.agents.settings_feishu_load_failed": "Could not load the Feishu settings",
   "settings.agents.empty_headline": "No one lives here yet.",
-  "settings.agents.empty_sub": "Create an agent to hand it your first task.",
   "settings.agents.no_results": "No members match “{query}”.",
-  "settings.agents.profile_memory": "Memory",
-  "settings.agents.profile_memory_empty": "This agent remembers nothing yet.",
-  "settings.agents.profile_skills": "Skills",
-  "settings.agents.profile_skills_empty": "This agent has no skills yet.",
-  "settings.agents.profile_assets_captured": "Saved files",
   "settings.agents.settings_not_yours":
     "Only this agent's creator and space admins can change its settings. Ask one of them, or head back to the agent.",
   "settings.agents.settings_not_yours_title": "Settings are for the agent's owner",
-  "settings.agents.profile_capability_empty": "Nothing here yet.",
-  "settings.agents.profile_footer_stats": "{threads} threads · {messages} messages",
   "settings.agents.profile_open_chat": "Open chats",
   "settings.agents.page_builtin_only":
     "{count, plural, one {# built-in skill} other {# built-in skills}}",
@@ -254,9 +227,6 @@ export const settingsAgents = {
   "settings.agents.directory_archived_agents": "Archived",
   "settings.agents.local_refresh_computer": "Detect computer again",
   "settings.agents.local_refresh_computer_done": "Computer models refreshed",
-  "settings.agents.local_refresh_computer_warning":
-    "Refreshed, but some local agents still had detection issues",
-  "settings.agents.local_refresh_computer_failed": "Couldn't detect this computer",
   "settings.agents.create.title": "New agent",
   "settings.agents.create.description":
     "Set a name and a few details. You can change all of this later in settings.",
@@ -293,7 +263,6 @@ export const settingsAgents = {
     "Update the local program to detect again. Previously detected agents can still be selected.",
   "settings.agents.create.local_refresh": "Detect again",
   "settings.agents.create.local_refreshing": "Detecting…",
-  "settings.agents.create.local_refresh_failed": "Detection failed. Please try again.",
   "settings.agents.create.local_refresh_hint":
     "Shows detected local agents without sending test messages. Sign-in, permission, quota, or model issues are reported during conversations.",
   "settings.agents.create.local_update_program": "Update local program",
@@ -313,15 +282,12 @@ export const settingsAgents = {
     "Install a supported CLI on this computer, then detect again.",
   "settings.agents.create.local_state_failed": "Detection failed",
   "settings.agents.create.local_state_failed_hint": "Check the computer and detect again.",
-  "settings.agents.create.local_agent_none": "No local agent found",
   "settings.agents.create.local_agent_none_hint":
     "Detect again in computer settings. Installed agents can be selected; execution errors are reported during conversations.",
   "settings.agents.create.local_model_label": "Model on this computer",
   "settings.agents.create.local_model_placeholder": "Choose a model",
   "settings.agents.create.local_agent_execution_note":
     "{agent} handles the complete conversation and tool loop on this computer. Orvane routes the turn and stores its chat projection.",
-  "settings.agents.create.local_teammate_unavailable":
-    "Local agents can't hand tasks to other agents yet.",
   "settings.agents.create.runtime_connect_title": "Connect a local computer",
   "settings.agents.create.runtime_connect_description":
     "Ask your local AI assistant to connect this computer, or run the installer on macOS or Linux.",
