@@ -1,7 +1,9 @@
-import { existsSync, mkdtempSync, readdirSync, rmSync, utimesSync } from "node:fs";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, utimesSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import Database from "better-sqlite3";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { schemaSteps } from "./schema.ts";
 import { type Schema, Store } from "./store.ts";
 
 let folder: string;
@@ -79,4 +81,25 @@ test("the store's former form is kept for a week", () => {
   utimesSync(former, longAgo, longAgo);
   open();
   expect(existsSync(former)).toBe(false);
+});
+
+test("the store understands every question that the core asks it", () => {
+  const database = new Database(":memory:");
+  for (const step of schemaSteps) database.exec(step);
+  const source = new URL("..", import.meta.url);
+  const files = readdirSync(source, { recursive: true, encoding: "utf8" }).filter((name) =>
+    // The answers of services lie in a store of their own.
+    /^(?!store\/).*(?<!\.test|test-\w+|seen-answers)\.ts$/.test(name),
+  );
+  const asked = files.flatMap((name) =>
+    Array.from(
+      readFileSync(new URL(name, source), "utf8").matchAll(
+        /(["`])((?:SELECT|INSERT|UPDATE|DELETE|WITH)\s(?!\/api)[^"`$]+)\1/g,
+      ),
+      ([, , sql = ""]) => sql,
+    ),
+  );
+  expect(asked.length).toBeGreaterThan(200);
+  for (const sql of asked) expect(() => database.prepare(sql), sql).not.toThrow();
+  database.close();
 });
