@@ -2,14 +2,13 @@
 // the markup of newer files tells them, and tests that older programs know as formulas.
 
 import type { CellChange, CellTest, ConditionalRule } from "@orvane/core/models/workbook";
-import { plainTheme } from "../drawing/theme.ts";
-import { CellColors } from "../xlsx/cell-colors.ts";
 import { readScale } from "../xlsx/conditional-formats.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readChange } from "./rule-looks.ts";
 import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
 import { type Palette, paletteColor, rgbHex } from "./xls-colors.ts";
+import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
 
 type FormulaText = (formula: Uint8Array) => string | undefined;
@@ -26,7 +25,7 @@ export const ruleKind = { comparison: 1, scale: 3, bar: 4, icons: 6 } as const;
 
 export function readNewerRule(
   reader: RecordReader,
-  palette: Palette,
+  { palette, colors }: Pick<XlsGlobals, "palette" | "colors">,
   textOf: FormulaText,
 ): NewerRule {
   const kind = reader.u8();
@@ -44,7 +43,7 @@ export function readNewerRule(
   reader.skip(1);
   const parameters = new RecordReader({ data: reader.bytes(PARAMETER_BYTES), rest: [] });
   const scale = scaleOf(kind, reader, palette, textOf);
-  const rule = scale && readScale(scale, new CellColors(plainTheme, undefined));
+  const rule = scale && readScale(scale, colors);
   if (rule) return { rule, priority, stopsIfTrue };
   const [formula] = formulas;
   const test =

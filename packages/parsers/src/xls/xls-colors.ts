@@ -1,7 +1,8 @@
 // Colours go by their number in a palette: the first eight are fixed, the next 56 the
 // workbook's own. Larger ones leave the choice to the viewer.
 
-import { standardColor } from "../xlsx/cell-colors.ts";
+import { type CellColors, standardColor } from "../xlsx/cell-colors.ts";
+import { element } from "../xml/build-element.ts";
 import type { RecordReader } from "./xls-records.ts";
 
 const FIRST_OWN = 8;
@@ -25,4 +26,18 @@ export function rgbHex(value: number): string {
 /** Null for a colour that the file leaves to the viewer. */
 export function paletteColor(palette: Palette, index: number): string | null {
   return palette[index - FIRST_OWN] ?? standardColor(index);
+}
+
+const colorKind = { palette: 1, rgb: 2, theme: 3 } as const;
+/** How much lighter or darker, as a whole number. */
+const FULL_TINT = 32_767;
+
+/** As newer programs store it. Undefined for one that the palette knows as well. */
+export function storedColor(reader: RecordReader, colors: CellColors): string | undefined {
+  const kind = reader.u16();
+  const tint = ((reader.u16() << 16) >> 16) / FULL_TINT;
+  const value = reader.u32();
+  if (kind !== colorKind.rgb && kind !== colorKind.theme) return undefined;
+  const named = kind === colorKind.rgb ? { rgb: rgbHex(value) } : { theme: value };
+  return colors.read(element("x:color", { ...named, tint })) ?? undefined;
 }

@@ -15,7 +15,13 @@ import { readNewerRule, ruleKind } from "./newer-rules.ts";
 import { readChange } from "./rule-looks.ts";
 import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
 import type { StoredSheet, XlsGlobals } from "./xls-globals.ts";
-import { RecordReader, recordAt, recordPlaces, recordType } from "./xls-records.ts";
+import {
+  NEWER_HEADER_BYTES,
+  RecordReader,
+  recordAt,
+  recordPlaces,
+  recordType,
+} from "./xls-records.ts";
 
 /** Of a sheet. Each rule repeats the ranges that its record names for all of them. */
 const MOST_RANGES = 100_000;
@@ -98,8 +104,7 @@ class SheetRules {
         return;
       case recordType.newerRule: {
         reader.skip(NEWER_HEADER_BYTES);
-        const { palette } = this.#globals;
-        const read = readNewerRule(reader, palette, (formula) => this.#textOf(formula));
+        const read = readNewerRule(reader, this.#globals, (formula) => this.#textOf(formula));
         const { rule, test, change, priority, stopsIfTrue } = read;
         const known = rule ?? (test && this.#changing(test, change));
         if (known) this.#place(this.#ranges, known, priority, stopsIfTrue);
@@ -197,8 +202,6 @@ class SheetRules {
     return this.#room > 0;
   }
 }
-
-const NEWER_HEADER_BYTES = 12;
 
 /** Rows and columns count from 0, and the last ones belong to the range. */
 export function readRanges(reader: RecordReader): CellRange[] {

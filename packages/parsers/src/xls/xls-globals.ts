@@ -10,7 +10,10 @@ import type {
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import { CellColors } from "../xlsx/cell-colors.ts";
+import { readExactColors } from "./exact-colors.ts";
 import type { FormulaSurroundings } from "./formula-text.ts";
+import { readWorkbookTheme } from "./workbook-theme.ts";
 import { type Palette, readPalette } from "./xls-colors.ts";
 import { namedFormulas, readStoredName } from "./xls-names.ts";
 import { RecordReader, recordType, wholeData, type XlsRecord, xlsRecords } from "./xls-records.ts";
@@ -31,6 +34,8 @@ export interface XlsGlobals {
   readonly activeSheet: number;
   readonly date1904: boolean;
   readonly palette: Palette;
+  /** Of the theme. */
+  readonly colors: CellColors;
   readonly fontOf: (index: number) => CellFont | undefined;
   readonly styles: Omit<WorkbookStyles, "dxfs">;
   readonly sharedStrings: readonly RichText[];
@@ -70,10 +75,18 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   };
   const colors = first(recordType.palette);
   const palette = colors ? readPalette(colors) : [];
+  const theme = readWorkbookTheme(all(recordType.theme)[0]);
+  const cellColors = new CellColors(theme, undefined);
   const styles = {
     fonts: all(recordType.font),
     formats: all(recordType.cellFormat),
     numberFormats: all(recordType.numberFormat),
+    exactColors: readExactColors(
+      all(recordType.cellFormat),
+      all(recordType.formatAddition),
+      first(recordType.formatChecksum),
+      cellColors,
+    ),
     palette,
     edition,
   };
@@ -96,6 +109,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   return {
     edition,
     palette,
+    colors: cellColors,
     fontOf,
     sheets,
     activeSheet: view?.u16() ?? 0,

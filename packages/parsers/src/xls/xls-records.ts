@@ -55,6 +55,9 @@ export const recordType = {
   newerCondition: 0x0879,
   newerRule: 0x087a,
   ruleAddition: 0x087b,
+  formatChecksum: 0x087c,
+  formatAddition: 0x087d,
+  theme: 0x0896,
 } as const;
 
 export interface XlsRecord {
@@ -67,6 +70,8 @@ export interface XlsRecord {
 }
 
 export const HEADER_BYTES = 4;
+/** Records of newer programs begin with a second one. */
+export const NEWER_HEADER_BYTES = 12;
 
 /** From a place in the stream to its end, or to the first record that is cut off. */
 export function* xlsRecords(stream: Uint8Array, start = 0): Generator<XlsRecord, void> {

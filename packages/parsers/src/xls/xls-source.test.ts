@@ -468,3 +468,27 @@ test("objects of the older edition stand where they say, with what follows them"
   const picture = source.file.read(elementsOn(sheet, "picture")[0]!.imagePath);
   expect([...picture.subarray(0, 2), picture[10]]).toEqual([0x42, 0x4d, 26]);
 });
+
+test.each([
+  ["hold while the formats are as they were", 0, "FA7D00"],
+  ["count for nothing once an older program has changed them", 1, null],
+])("exact colours %s", (_name, checksum, expected) => {
+  const header = words(0, 0, 0, 0, 0, 0);
+  const source = open(
+    writtenWorkbook({
+      globals: [
+        record(recordType.font, ...words(220, 0, 0x7fff, 400, 0, 0, 0), [1, 1], [1, 0], "A"),
+        // Of nothing but zeros, whose sum is 0.
+        record(recordType.cellFormat, new Uint8Array(20)),
+        record(recordType.formatChecksum, ...header, ...words(0, 1), [4, checksum]),
+        record(
+          ...([recordType.formatAddition, ...header, ...words(0, 0, 0, 1, 13, 20)] as const),
+          ...([...words(2, 0), [4, 0xff007dfa], [8, 0]] as const),
+        ),
+      ],
+      sheets: [[]],
+    }),
+  );
+  const { cellXfs, fonts } = source.readFrame().styles;
+  expect(fonts[cellXfs[0]!.fontId]?.color).toBe(expected);
+});

@@ -11,6 +11,7 @@ import type {
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
 import { plainBorders, plainFill, plainFont } from "../xlsx/cell-styles.ts";
+import type { ExactColors } from "./exact-colors.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
@@ -22,6 +23,8 @@ export interface StyleRecords {
   readonly numberFormats: readonly XlsRecord[];
   readonly palette: Palette;
   readonly edition: TextEdition;
+  /** By the places of the formats. */
+  readonly exactColors: ReadonlyMap<number, ExactColors>;
 }
 
 const TWIPS_PER_POINT = 20;
@@ -62,25 +65,29 @@ export function readXlsStyles(
   records: StyleRecords,
   fonts: readonly CellFont[],
 ): Omit<WorkbookStyles, "dxfs"> {
-  const { formats, numberFormats, palette, edition } = records;
+  const { formats, numberFormats, palette, edition, exactColors } = records;
+  const allFonts = new Numbered<CellFont>(...(fonts.length > 0 ? fonts : [plainFont]));
   const fills = new Numbered<CellFill>(plainFill);
   const borders = new Numbered<CellBorders>(plainBorders);
-  const cellXfs = formats.map((record): CellFormat => {
+  const cellXfs = formats.map((record, place): CellFormat => {
     const reader = new RecordReader(record);
-    const fontId = fontPlace(reader.u16());
+    const stored = fontPlace(reader.u16());
     const numFmtId = reader.u16();
     reader.skip(2);
     const look = edition.isOlder ? readOlderLook(reader) : readLook(reader);
+    const exact = exactColors.get(place) ?? {};
+    const font = fonts[stored];
+    const isExact = !font || !exact.text || exact.text === font.color;
     return {
-      fontId,
+      fontId: isExact ? stored : allFonts.numberOf({ ...font, color: exact.text }),
       numFmtId,
       ...look.alignment,
-      fillId: fills.numberOf(fillOf(look, palette)),
-      borderId: borders.numberOf(bordersOf(look.lines, palette)),
+      fillId: fills.numberOf(fillOf(look, palette, exact)),
+      borderId: borders.numberOf(bordersOf(look.lines, palette, exact)),
     };
   });
   return {
-    fonts: fonts.length > 0 ? fonts : [plainFont],
+    fonts: allFonts.all,
     fills: fills.all,
     borders: borders.all,
     cellXfs: cellXfs.length > 0 ? cellXfs : [{ ...plainFormat }],
@@ -96,9 +103,9 @@ class Numbered<Item> {
   readonly all: Item[];
   readonly #numbers = new Map<string, number>();
 
-  constructor(first: Item) {
-    this.all = [first];
-    this.#numbers.set(JSON.stringify(first), 0);
+  constructor(...first: Item[]) {
+    this.all = first;
+    for (const [number, item] of first.entries()) this.#numbers.set(JSON.stringify(item), number);
   }
 
   numberOf(item: Item): number {
@@ -215,27 +222,40 @@ export function patternName(pattern: number): string {
   return patterns[pattern] ?? "none";
 }
 
-function fillOf({ pattern, front, back }: StoredLook, palette: Palette): CellFill {
+function fillOf(
+  { pattern, front, back }: StoredLook,
+  palette: Palette,
+  exact: ExactColors,
+): CellFill {
   const patternType = patternName(pattern);
   if (patternType === "none") return plainFill;
-  const bgColor = patternType === "solid" ? null : paletteColor(palette, back);
-  return { patternType, fgColor: paletteColor(palette, front), bgColor };
+  return {
+    patternType,
+    fgColor: exact.front ?? paletteColor(palette, front),
+    bgColor: patternType === "solid" ? null : (exact.back ?? paletteColor(palette, back)),
+  };
 }
 
 const lineStyles = `none thin medium dashed dotted thick double hair mediumDashed dashDot
 mediumDashDot dashDotDot mediumDashDotDot slantDashDot`.split(/\s+/);
 
-export function bordersOf(lines: StoredLines, palette: Palette): CellBorders {
-  const side = ([number, color]: StoredLine = [0, 0]): CellBorder | null => {
+export function bordersOf(
+  lines: StoredLines,
+  palette: Palette,
+  exact: ExactColors = {},
+): CellBorders {
+  const side = (part: keyof ExactColors, line: StoredLine = [0, 0]): CellBorder | null => {
+    const [number, color] = line;
     const style = lineStyles[number];
-    return number > 0 && style ? { style, color: paletteColor(palette, color) } : null;
+    if (number === 0 || !style) return null;
+    return { style, color: exact[part] ?? paletteColor(palette, color) };
   };
-  const [falling, rising] = [side(lines.falling), side(lines.rising)];
+  const [falling, rising] = [side("diagonal", lines.falling), side("diagonal", lines.rising)];
   return {
-    left: side(lines.left),
-    right: side(lines.right),
-    top: side(lines.top),
-    bottom: side(lines.bottom),
+    left: side("left", lines.left),
+    right: side("right", lines.right),
+    top: side("top", lines.top),
+    bottom: side("bottom", lines.bottom),
     ...(falling && { falling }),
     ...(rising && { rising }),
   };
