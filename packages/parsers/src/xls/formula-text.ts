@@ -2,7 +2,7 @@
 // newer files hold it, for those who compute them.
 
 import { columnName } from "@orvane/core/formulas/column-names";
-import type { CellPlace } from "@orvane/core/formulas/formula-tree";
+import { type CellPlace, LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { storedFunction } from "./stored-functions.ts";
 import { RecordReader } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
@@ -55,8 +55,6 @@ const token = {
   sheetArea: 0x3b,
 } as const;
 
-const LAST_ROW = 1_048_576;
-const LAST_COLUMN = 16_384;
 /** Formulas that would be longer are not worth it. */
 const MOST_LETTERS = 8192;
 

@@ -1,7 +1,5 @@
+import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { CellRange } from "@orvane/core/models/workbook";
-
-export const LAST_ROW = 1_048_576;
-export const LAST_COLUMN = 16_384;
 
 export interface CellPlace {
   readonly row: number;

@@ -2,6 +2,7 @@
 // name that the workbook gives them.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
+import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type {
   CellRange,
   CellValue,
@@ -13,7 +14,7 @@ import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { MOST_POINTS } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf } from "../xml/xml-element.ts";
-import { LAST_COLUMN, readCellRange } from "./cell-places.ts";
+import { readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import { readRows } from "./sheet-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";

@@ -1,5 +1,6 @@
 // The rows of a sheet with the values that were stored for them.
 
+import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import {
   attribute,
@@ -10,7 +11,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
-import { LAST_ROW, readCellPlace } from "./cell-places.ts";
+import { readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
 
 /** Rows and cells without a place follow the one before them. */

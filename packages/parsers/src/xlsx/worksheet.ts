@@ -1,6 +1,7 @@
 // Everything of a sheet but its cells: widths, merged cells, frozen panes, and the
 // objects that lie over it.
 
+import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
@@ -15,7 +16,7 @@ import {
 } from "../xml/xml-element.ts";
 import { readCellComments } from "./cell-comments.ts";
 import { readCellLinks } from "./cell-links.ts";
-import { LAST_COLUMN, readCellPlace, readCellRange } from "./cell-places.ts";
+import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
 import { readOlderObjects } from "./older-objects.ts";
 import { cellReader } from "./referenced-cells.ts";

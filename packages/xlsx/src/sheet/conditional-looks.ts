@@ -17,6 +17,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
 import { type DataBar, dataBar } from "./data-bars.ts";
+import { placeKey } from "./row-cells.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
 import { TableLooks } from "./table-looks.ts";
 
@@ -33,7 +34,6 @@ type Answer = (value: Value, place: CellPlace) => Change | undefined;
 
 /** Places in sight are few; what was seen long ago is found out again. */
 const MOST_LOOKS = 100_000;
-const COLUMNS = 16_384;
 
 export class ConditionalLooks {
   readonly #worksheet: Worksheet;
@@ -54,7 +54,7 @@ export class ConditionalLooks {
   /** Places without a cell can have one, too: rules may ask for the row alone. */
   lookAt(row: number, column: number, cell: SheetCell | undefined, own: CellLook): ShownLook {
     if (this.#worksheet.conditionalFormats.length === 0 && this.#tables.isEmpty) return own;
-    const key = row * COLUMNS + column;
+    const key = placeKey(row, column);
     const known = this.#looks.get(key);
     if (known) return known;
     const usual = this.#tables.lookAt(row, column, own);

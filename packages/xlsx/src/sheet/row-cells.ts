@@ -1,3 +1,4 @@
+import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { SheetCell, SheetRow } from "@orvane/core/models/workbook";
 
 const cellsOfRows = new WeakMap<SheetRow, ReadonlyMap<number, SheetCell>>();
@@ -9,3 +10,6 @@ export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, Sh
   cellsOfRows.set(row, known);
   return known;
 }
+
+/** One number for a place, which maps find faster than a text. */
+export const placeKey = (row: number, column: number): number => row * (LAST_COLUMN + 1) + column;

@@ -2,6 +2,7 @@
 
 import type { SparklineCell, SparklineGroup, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
+import { placeKey } from "./row-cells.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
 
 export interface Sparkline {
@@ -17,8 +18,6 @@ interface Place {
   readonly cell: SparklineCell;
 }
 
-const COLUMNS = 16_384;
-
 export class Sparklines {
   readonly #formulas: SheetFormulas;
   readonly #places = new Map<number, Place>();
@@ -28,12 +27,13 @@ export class Sparklines {
   constructor(worksheet: Worksheet, cells: CellBook) {
     this.#formulas = new SheetFormulas(worksheet, cells);
     for (const group of worksheet.sparklines ?? []) {
-      for (const cell of group.cells) this.#places.set(keyOf(cell.row, cell.col), { group, cell });
+      for (const cell of group.cells)
+        this.#places.set(placeKey(cell.row, cell.col), { group, cell });
     }
   }
 
   at(row: number, column: number): Sparkline | undefined {
-    const place = this.#places.size > 0 ? this.#places.get(keyOf(row, column)) : undefined;
+    const place = this.#places.size > 0 ? this.#places.get(placeKey(row, column)) : undefined;
     if (!place) return undefined;
     const { cell, group } = place;
     if (!this.#known.has(cell)) this.#known.set(cell, this.#read(group, cell));
@@ -74,8 +74,6 @@ export class Sparklines {
     return ends;
   }
 }
-
-const keyOf = (row: number, column: number) => row * COLUMNS + column;
 
 const numbersIn = (values: readonly (number | undefined)[]) =>
   values.filter((value) => value !== undefined);
