@@ -8,6 +8,7 @@
 // along the points may be shorter than the categories: what is missing is blank.
 
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
+import type { CjkLanguage } from "../fonts/cjk-language.ts";
 import type {
   CatAxisFields,
   SecondaryCatAxis,
@@ -83,6 +84,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   };
   readonly themeMajorFontLatin?: string;
   readonly themeMinorFontLatin?: string;
+  /** The country in whose forms Chinese characters are written. */
+  readonly cjkLanguage?: CjkLanguage | undefined;
   /** Per cent of the outer diameter. */
   readonly holeSize?: number;
   /** Degrees, clockwise from the top. */

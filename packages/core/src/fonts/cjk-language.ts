@@ -95,6 +95,19 @@ export function cjkLanguageOfFamily(family: string | null | undefined): CjkLangu
   return known ?? (/^\s*HY/.test(family ?? "") ? "kr" : undefined);
 }
 
+/** By the number that Windows gives to character sets. */
+const languageOfCharsets = new Map<number, CjkLanguage>([
+  [128, "jp"],
+  [129, "kr"],
+  [130, "kr"],
+  [134, "sc"],
+  [136, "tc"],
+]);
+
+export function cjkLanguageOfCharset(charset: number | undefined): CjkLanguage | undefined {
+  return charset === undefined ? undefined : languageOfCharsets.get(charset);
+}
+
 /** The region whose font lists apply to a BCP 47 language tag. */
 export function regionOfLanguage(tag: string | null | undefined): CjkLanguage | undefined {
   const [language, ...subtags] = (tag ?? "").trim().toLowerCase().split(/[-_]/);

@@ -1,8 +1,13 @@
 // The CSS family list for a text in a family: the family itself, what stands in for it on
 // machines that lack it, and a generic one of its kind.
 
+import { type CjkLanguage, cjkLanguageOfFamily } from "./cjk-language.ts";
 import { cssFamilyList } from "./css-family.ts";
-import { latinSansFallbacks, latinSerifFallbacks } from "./fallback-families.ts";
+import {
+  latinSansFallbacks,
+  latinSerifFallbacks,
+  regionFallbackFamilies,
+} from "./fallback-families.ts";
 import { classifyFamily, type FamilyClass } from "./family-class.ts";
 import { standInFamilies, symbolFamily } from "./stand-in-fonts.ts";
 
@@ -14,8 +19,16 @@ const fallbacks: Readonly<Record<FamilyClass, readonly string[]>> = {
 
 const generics = { mono: "monospace", serif: "serif", sans: "sans-serif" } as const;
 
-export function familyStack(family: string): string {
+/** `language`: of East Asian text, where the family's name does not tell. */
+export function familyStack(family: string, language?: CjkLanguage): string {
   const kind = classifyFamily(family);
-  const families = [family, ...standInFamilies(family), ...fallbacks[kind], symbolFamily];
+  const region = cjkLanguageOfFamily(family) ?? language;
+  const families = [
+    family,
+    ...standInFamilies(family),
+    ...fallbacks[kind],
+    ...(region ? regionFallbackFamilies(region, kind === "serif" ? "serif" : "sans") : []),
+    symbolFamily,
+  ];
   return `${cssFamilyList(families)}, ${generics[kind]}`;
 }

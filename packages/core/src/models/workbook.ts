@@ -3,6 +3,7 @@
 // the default digit.
 
 import type { GradientFill } from "../drawingml/drawing-records.ts";
+import type { CjkLanguage } from "../fonts/cjk-language.ts";
 import type { SlideElement } from "./slide.ts";
 
 export interface WorkbookModel {
@@ -59,6 +60,8 @@ export interface CellFont {
   readonly size: number;
   readonly color: string | null;
   readonly name: string;
+  /** The country in whose forms Chinese characters are written, unless the name tells another. */
+  readonly cjkLanguage?: CjkLanguage | undefined;
   /** Smaller letters above or below the others. */
   readonly vertAlign?: "superscript" | "subscript" | "baseline";
 }

@@ -3,6 +3,7 @@
 
 import type { ChartModel, PlotGroup } from "@orvane/core/chart/chart-model";
 import type { ChartSeries } from "@orvane/core/chart/series-model";
+import { cjkLanguageOfFamily, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { attribute, child, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
 import {
   primaryCategoryAxis,
@@ -51,6 +52,9 @@ export function readClassicChart(scope: ChartScope): ChartModel {
     dispBlanksAs: choiceValue(chart, "c:dispBlanksAs", ["gap", "zero", "span"]) ?? "gap",
     themeMajorFontLatin: context.theme.majorFont.latin,
     themeMinorFontLatin: context.theme.minorFont.latin,
+    cjkLanguage:
+      regionOfLanguage(attribute(child(root, "c:lang"), "val")) ??
+      cjkLanguageOfFamily(context.theme.minorFont.ea),
     ...(first && readKindSettings(first, chart, scope)),
     ...readChartTitle(chart, series.series, scope),
     ...readLegend(chart, scope),

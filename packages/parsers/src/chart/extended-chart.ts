@@ -4,6 +4,7 @@
 
 import type { ChartModel, ChartType } from "@orvane/core/chart/chart-model";
 import type { ChartSeries, DataLabels } from "@orvane/core/chart/series-model";
+import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { readFill } from "../drawing/fills.ts";
 import {
   attribute,
@@ -66,6 +67,7 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
     chartType,
     themeMajorFontLatin: context.theme.majorFont.latin,
     themeMinorFontLatin: context.theme.minorFont.latin,
+    cjkLanguage: cjkLanguageOfFamily(context.theme.minorFont.ea),
     categories,
     categoriesNumeric: false,
     series,

@@ -1,6 +1,7 @@
 // The looks that cells choose from by number. Each cell format holds its own lines and
 // ground here; equal ones become one.
 
+import { cjkLanguageOfCharset } from "@orvane/core/fonts/cjk-language";
 import type {
   CellBorder,
   CellBorders,
@@ -41,7 +42,9 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     const bold = reader.u16() >= BOLD_WEIGHT;
     const vertAlign = placesOfLetters[reader.u16()] ?? "baseline";
     const underline = reader.u8() !== 0;
-    reader.skip(3);
+    reader.skip(1);
+    const cjkLanguage = cjkLanguageOfCharset(reader.u8());
+    reader.skip(1);
     const { text: name } = readText(reader, edition, 1);
     return {
       bold,
@@ -51,6 +54,7 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
       size: size || plainFont.size,
       color,
       name: name || plainFont.name,
+      ...(cjkLanguage && { cjkLanguage }),
       vertAlign,
     };
   });

@@ -1,5 +1,6 @@
 // Texts of cells, and the fonts in which they and the cells are written.
 
+import { cjkLanguageOfCharset } from "@orvane/core/fonts/cjk-language";
 import type { CellFont, RichText } from "@orvane/core/models/workbook";
 import {
   attribute,
@@ -49,6 +50,7 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
     underline: underline && attribute(underline, "val") !== "none",
     size,
     name: attribute(name, "val"),
+    cjkLanguage: cjkLanguageOfCharset(numberAttribute(child(element, "x:charset"), "val")),
     color: color && colors.read(color),
     vertAlign:
       place === "superscript" || place === "subscript" || place === "baseline" ? place : undefined,

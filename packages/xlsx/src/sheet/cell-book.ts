@@ -8,6 +8,7 @@ import {
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
+import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import type { Value } from "@orvane/core/formulas/values";
 import type {
@@ -46,6 +47,7 @@ export interface CellText extends RichText {
 export class CellBook {
   readonly #model: WorkbookModel;
   readonly #looks = new Map<number, CellLook>();
+  readonly #fonts: readonly CellFont[];
   readonly #numberFormats: ReadonlyMap<number, string>;
   /** Formatted once for each format: nearly all cells keep theirs. */
   readonly #numberTexts = new WeakMap<
@@ -58,6 +60,7 @@ export class CellBook {
   constructor(model: WorkbookModel, regionalFormat: string) {
     this.regionalFormat = regionalFormat;
     this.#model = model;
+    this.#fonts = inOneLanguage(model.styles.fonts);
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
     );
@@ -66,11 +69,11 @@ export class CellBook {
   lookOf(styleIndex = 0): CellLook {
     const known = this.#looks.get(styleIndex);
     if (known) return known;
-    const { cellXfs, fonts, fills, borders } = this.#model.styles;
+    const { cellXfs, fills, borders } = this.#model.styles;
     const format = cellXfs[styleIndex] ?? cellXfs[0]!;
     const look: CellLook = {
       format,
-      font: fonts[format.fontId] ?? fonts[0]!,
+      font: this.#fonts[format.fontId] ?? this.#fonts[0]!,
       fill: fills[format.fillId] ?? fills[0]!,
       borders: borders[format.borderId] ?? borders[0]!,
       numberFormat: this.#numberFormats.get(format.numFmtId) ?? builtInFormat(format.numFmtId),
@@ -161,6 +164,14 @@ export class CellBook {
   }
 }
 
+/** Workbooks name a country with some of their fonts, and mean it for Chinese text in all. */
+function inOneLanguage(fonts: readonly CellFont[]): readonly CellFont[] {
+  const language = fonts
+    .map(({ name, cjkLanguage }) => cjkLanguageOfFamily(name) ?? cjkLanguage)
+    .find((known) => known !== undefined);
+  return language ? fonts.map((font) => ({ cjkLanguage: language, ...font })) : fonts;
+}
+
 function writtenText(written: RichText, numberFormat: string): CellText {
   const text = formatCellText(written.text, numberFormat);
   return text === written.text ? { ...written, side: "left" } : { text, side: "left" };
@@ -170,8 +181,9 @@ function writtenText(written: RichText, numberFormat: string): CellText {
 const SMALL_LETTERS = 0.65;
 
 /** In CSS pixels: a point is 4/3 of one. */
-export function cellFont({ name, size, bold, italic, vertAlign = "baseline" }: CellFont): string {
+export function cellFont(font: CellFont): string {
+  const { name, size, bold, italic, vertAlign = "baseline", cjkLanguage } = font;
   const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;
   const share = vertAlign === "baseline" ? 1 : SMALL_LETTERS;
-  return `${style}${(size * share * 4) / 3}px ${familyStack(name)}`;
+  return `${style}${(size * share * 4) / 3}px ${familyStack(name, cjkLanguage)}`;
 }

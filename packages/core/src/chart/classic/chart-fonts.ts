@@ -10,14 +10,14 @@ export type FontRole = "major" | "minor";
 
 /** A CSS family list. */
 export function chartFontFamily(
-  chart: Pick<ChartModel, "themeMajorFontLatin" | "themeMinorFontLatin">,
+  chart: Pick<ChartModel, "themeMajorFontLatin" | "themeMinorFontLatin" | "cjkLanguage">,
   face: string | undefined,
   role: FontRole,
 ): string {
   const family =
     resolveChartFont(face ?? "", chart) ??
     resolveChartFont(role === "major" ? "+mj-lt" : "+mn-lt", chart);
-  return family ? familyStack(family) : "sans-serif";
+  return family ? familyStack(family, chart.cjkLanguage) : "sans-serif";
 }
 
 export interface ChartFont {

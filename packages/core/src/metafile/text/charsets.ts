@@ -2,7 +2,7 @@
 // character keeps its place in the string, since spacings are given for bytes, or for
 // the units of newer text.
 
-import { type CjkLanguage, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
+import { cjkLanguageOfCharset, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import { isSymbolFont } from "../../fonts/symbol-font.ts";
 import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { decodeJohabText } from "./johab.ts";
@@ -46,7 +46,6 @@ const singleByteLabels = new Map([
 
 interface DoubleByteCharset {
   readonly label: string;
-  readonly language: CjkLanguage;
   readonly isLead: (byte: number) => boolean;
 }
 
@@ -57,18 +56,13 @@ const doubleByteCharsets = new Map<number, DoubleByteCharset>([
     128,
     {
       label: "shift_jis",
-      language: "jp",
       isLead: (byte) => (byte >= 0x81 && byte <= 0x9f) || (byte >= 0xe0 && byte <= 0xfc),
     },
   ],
-  [129, { label: "euc-kr", language: "kr", isLead: isHighLead }],
-  [134, { label: "gbk", language: "sc", isLead: isHighLead }],
-  [136, { label: "big5", language: "tc", isLead: isHighLead }],
+  [129, { label: "euc-kr", isLead: isHighLead }],
+  [134, { label: "gbk", isLead: isHighLead }],
+  [136, { label: "big5", isLead: isHighLead }],
 ]);
-
-export function charsetLanguage(charset: number): CjkLanguage | undefined {
-  return charset === JOHAB_CHARSET ? "kr" : doubleByteCharsets.get(charset)?.language;
-}
 
 /** Refuses bytes that the character set does not define. Undefined for sets without one. */
 export function characterDecoder(charset: number): TextDecoder | undefined {
@@ -90,7 +84,9 @@ export function decodeCharsetText(
   if (charset === JOHAB_CHARSET) return decodeJohabText(bytes);
   if (charset === WRITERS_CHARSET) {
     const language = cjkLanguageOfFamily(face);
-    const [own] = [...doubleByteCharsets].find(([, known]) => known.language === language) ?? [];
+    const own =
+      language &&
+      [...doubleByteCharsets.keys()].find((known) => cjkLanguageOfCharset(known) === language);
     const decoded = own && decodeCharsetText(bytes, own, face, drawsNatively);
     if (decoded && decoded.problem === undefined) return decoded;
   }

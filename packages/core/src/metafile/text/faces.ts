@@ -2,6 +2,7 @@
 // the file names.
 
 import type { Context2d } from "../../canvas/context-2d.ts";
+import { cjkLanguageOfCharset } from "../../fonts/cjk-language.ts";
 import { cssString } from "../../fonts/css-family.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
 import { regionFallbackFamilies } from "../../fonts/fallback-families.ts";
@@ -9,7 +10,6 @@ import { classifyFamily } from "../../fonts/family-class.ts";
 import { normalizeFamilyKey } from "../../fonts/family-key.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
-import { charsetLanguage } from "./charsets.ts";
 import { metafileFamilyList } from "./family-list.ts";
 import type { LogicalFont } from "./logical-font.ts";
 
@@ -48,7 +48,7 @@ export function authoredFamilyList(
   // The same face under its English name.
   const known = findFontMetricProfiles(face)[0]?.family;
   if (known && normalizeFamilyKey(known) !== normalizeFamilyKey(face)) names.push(known);
-  const language = charsetLanguage(charset);
+  const language = cjkLanguageOfCharset(charset);
   if (language) {
     names.push(...regionFallbackFamilies(language, generic === "serif" ? "serif" : "sans"));
   }

@@ -1,0 +1,12 @@
+import { openWorkbook, readModel } from "@orvane/parsers/xlsx/workbook.fixture";
+import { expect, test } from "vitest";
+import { CellBook, cellFont } from "./cell-book.ts";
+
+test.each([
+  ["its name", '<name val="新細明體"/>', "TC"],
+  ["its character set", '<name val="Body"/><charset val="134"/>', "SC"],
+])("a font that tells its country by %s speaks for the whole workbook", (_name, font, region) => {
+  const styles = `<fonts><font><name val="Arial"/></font><font>${font}</font></fonts>`;
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
+  expect(cellFont(cells.lookOf().font)).toContain(`Noto Sans ${region}`);
+});
