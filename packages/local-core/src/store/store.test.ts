@@ -87,9 +87,10 @@ test("the store understands every question that the core asks it", () => {
   const database = new Database(":memory:");
   for (const step of schemaSteps) database.exec(step);
   const source = new URL("..", import.meta.url);
-  const files = readdirSync(source, { recursive: true, encoding: "utf8" }).filter((name) =>
-    // The answers of services lie in a store of their own.
-    /^(?!store\/).*(?<!\.test|test-\w+|seen-answers)\.ts$/.test(name),
+  // What teammates answer may hold examples, and what services answered has a store of its own.
+  const others = /^store\/|\.test\.|test-|answers/;
+  const files = readdirSync(source, { recursive: true, encoding: "utf8" }).filter(
+    (name) => name.endsWith(".ts") && !others.test(name),
   );
   const asked = files.flatMap((name) =>
     Array.from(
