@@ -221,6 +221,8 @@ export interface FieldRun extends FontFacts, RunFormat {
   readonly fieldType: string;
   readonly instruction: string;
   readonly fallbackText: string;
+  /** Only in headers and footers: the paragraph style whose text on the page is shown. */
+  readonly repeatedStyle?: string;
   readonly revision?: Revision;
   readonly __typographyAcquisition?: RunTypography;
   readonly __noBreakBefore?: true;

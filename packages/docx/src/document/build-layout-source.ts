@@ -8,7 +8,11 @@ import type { LayoutSource } from "../layout/layout-source.ts";
 import type { PaintResources } from "../layout/paint-resources.ts";
 import type { LayoutServices } from "../text/shaping/layout-services.ts";
 
-const asksForPages: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
+const pageFieldTypes: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
+
+function asksForPages({ fieldType, repeatedStyle }: FieldRun): boolean {
+  return pageFieldTypes.has(fieldType) || repeatedStyle !== undefined;
+}
 
 /** Of a document whose body is prepared. */
 export function* buildLayoutSource(
@@ -19,7 +23,7 @@ export function* buildLayoutSource(
   const pageFields = new Map<string, FieldRun>();
   yield* visitParagraphs(document, ({ runs }) => {
     for (const run of runs)
-      if (run.type === "field" && asksForPages.has(run.fieldType))
+      if (run.type === "field" && asksForPages(run))
         pageFields.set(`${run.instruction}:${run.fallbackText}`, run);
   });
   return {

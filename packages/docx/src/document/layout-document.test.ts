@@ -65,6 +65,32 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("headers tell the chapter that each page belongs to", () => {
+  const field = (instruction: string) =>
+    `<w:p><w:fldSimple w:instr='STYLEREF ${instruction}'><w:r><w:t>stored</w:t></w:r></w:fldSimple></w:p>`;
+  const heading = (content: string) =>
+    text(content, '<w:pStyle w:val="H1"/><w:numPr><w:numId w:val="1"/></w:numPr>');
+  const next = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  const body = [heading("One"), next, text("more"), next, heading("Two"), heading("Three")];
+  const pages = pagesOf(
+    `${body.join("")}${page('<w:headerReference w:type="default" r:id="h"/>')}`,
+    {
+      links: ["h header header1.xml"],
+      files: {
+        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${field('"Heading 1"')}${field("1 \\l")}${field("1 \\n")}${field("Nowhere")}</w:hdr>`,
+      },
+      styles: '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/></w:style>',
+      numbering: `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="Part %1."/></w:lvl></w:abstractNum>
+      <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`,
+    },
+  );
+  expect(texts(pages).map((roots) => roots.slice(0, 4))).toEqual([
+    ["One", "One", "Part 1", "stored"],
+    ["One", "One", "Part 1", "stored"],
+    ["Two", "Three", "Part 2", "stored"],
+  ]);
+});
+
 test("the line above notes begins where the lines of its section do", () => {
   const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
   const footnotes = `<w:footnote w:id="2">${text("note")}</w:footnote>`;

@@ -23,6 +23,7 @@ import type {
   TablePreparation,
 } from "../tables/table-measurement.ts";
 import type { Point } from "../text/rects.ts";
+import type { StyledTexts } from "../text/runs/text-environment.ts";
 import type { PageNumber } from "./laid-out-page.ts";
 
 /** What only a finished pass over the document can tell the next one. */
@@ -31,6 +32,7 @@ export interface PassFacts {
   /** By section occurrence. */
   readonly sectionPages: ReadonlyMap<string, number>;
   readonly bookmarkPages: ReadonlyMap<string, PageNumber>;
+  readonly styledTexts: StyledTexts;
 }
 
 export interface LayoutSession {

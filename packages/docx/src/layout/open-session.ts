@@ -93,6 +93,7 @@ export function openLayoutSession(
         pageIndex,
         totalPages: facts.totalPages,
         bookmarkPages: facts.bookmarkPages,
+        styledTexts: facts.styledTexts,
         ...(sectionPages !== undefined && { sectionPages }),
         displayPageNumber: displayNumber,
         pageNumberFormat: format,

@@ -27,7 +27,7 @@ export function* paginateDocument(
   for (let pass = 1; ; pass += 1) {
     const session = openPass(facts);
     const diagnostics = new Set<LayoutDiagnostic>();
-    const found = new PageFacts();
+    const found = new PageFacts(pageFields);
     let position: FlowPosition | undefined = startOf(session);
     while (position) {
       if (found.totalPages >= mostPages) {

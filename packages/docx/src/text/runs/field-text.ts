@@ -12,6 +12,7 @@ type FieldEnvironment = Pick<
   | "totalPages"
   | "sectionPages"
   | "bookmarkPages"
+  | "styledTexts"
   | "displayPageNumber"
   | "pageNumberFormat"
   | "currentDateMs"
@@ -43,8 +44,24 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       return dateText(date, fieldType, instruction, isPrivate ? undefined : language);
     }
     default:
-      return fallbackText;
+      return field.repeatedStyle === undefined ? fallbackText : runningHead(field, environment);
   }
+}
+
+/**
+ * The first text in the style on this page, or with a switch the last one. A page without any
+ * goes on with what began before it.
+ */
+function runningHead(
+  { repeatedStyle = "", instruction, fallbackText }: ParagraphFieldRun,
+  { styledTexts, pageIndex }: FieldEnvironment,
+): string {
+  const texts = styledTexts?.get(repeatedStyle) ?? [];
+  const onPage = texts.filter((text) => text.pageIndex === pageIndex);
+  const before = texts.findLast((text) => text.pageIndex < pageIndex);
+  const found = (/\\l\b/i.test(instruction) ? onPage.at(-1) : onPage[0]) ?? before ?? texts[0];
+  if (!found) return fallbackText;
+  return /\\[nrsw]\b/i.test(instruction) ? found.label.replace(/\.$/, "") : found.text;
 }
 
 /** Empty where a switch asks for words like "above". */

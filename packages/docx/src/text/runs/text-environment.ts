@@ -28,6 +28,7 @@ export interface TextEnvironment {
   /** Of the section that the page belongs to. */
   readonly sectionPages?: number;
   readonly bookmarkPages?: ReadonlyMap<string, ShownPage>;
+  readonly styledTexts?: StyledTexts;
   readonly displayPageNumber?: number;
   readonly pageNumberFormat?: string;
   readonly currentDateMs: number;
@@ -48,6 +49,16 @@ export function hasUprightLines({
   verticalFrameLines,
 }: Pick<TextEnvironment, "verticalCJK" | "verticalFrameLines">): boolean {
   return verticalCJK === true || verticalFrameLines === "upright";
+}
+
+/** By style: the paragraphs that running heads repeat, in their order. */
+export type StyledTexts = ReadonlyMap<string, readonly StyledText[]>;
+
+export interface StyledText {
+  readonly pageIndex: number;
+  readonly text: string;
+  /** Of a paragraph in a list. */
+  readonly label: string;
 }
 
 /** As page numbers show it. */

@@ -154,7 +154,7 @@ function isHiddenRevision(run: ParagraphRun, { showTrackedChanges }: SegmentEnvi
 
 function settleField(run: ParagraphRun, environment: SegmentEnvironment): SettledRun {
   if (run.type !== "field") return run;
-  const { fieldType, instruction, fallbackText, ...format } = run;
+  const { fieldType, instruction, fallbackText, repeatedStyle, ...format } = run;
   return { ...format, type: "text", text: fieldDisplayText(run, environment) };
 }
 

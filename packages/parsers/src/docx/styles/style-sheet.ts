@@ -38,6 +38,7 @@ export class StyleSheet {
   readonly #paragraphStyles = new Map<string | undefined, ParagraphStyle>();
   readonly #characterStyles = new Map<string, RunLook>();
   readonly #tableStyles = new Map<string, TableStyle>();
+  #namedStyles: ReadonlyMap<string, string> | undefined;
 
   readonly #part: string;
   readonly #colors: ColorContext;
@@ -62,6 +63,23 @@ export class StyleSheet {
 
   nameOf(id: string): string | undefined {
     return propertyValue(this.#elements.get(id), "w:name");
+  }
+
+  /**
+   * Its identifier, by the name that people see. That of a usual style may be in another
+   * language than the file's; then its letters still make up the identifier.
+   */
+  paragraphStyleNamed(name: string): string | undefined {
+    this.#namedStyles ??= new Map(
+      Array.from(this.#elements.keys()).flatMap((id): [string, string][] => {
+        const names = [this.nameOf(id), propertyValue(this.#elements.get(id), "w:aliases")];
+        const known = names.flatMap((list) => list?.toLowerCase().split(",") ?? []);
+        return this.#has("paragraph", id) ? known.map((one) => [one.trim(), id]) : [];
+      }),
+    );
+    const id = name.replace(/[^a-z\d]/gi, "");
+    const named = this.#namedStyles.get(name.trim().toLowerCase());
+    return named ?? (this.#has("paragraph", id) ? id : undefined);
   }
 
   /** The default style where a paragraph names none, or one that is missing. */

@@ -17,6 +17,8 @@ export class OpenField {
   readonly #looks: { readonly end: number; readonly format: LetterFormat }[] = [];
   /** What a form field shows that has no result. */
   formValue: string | undefined;
+  /** The style whose text a running head repeats. */
+  repeatedStyle: string | undefined;
   /** Set once the instruction is complete. */
   result: { readonly link?: Link; readonly isContents: boolean } | undefined;
 
@@ -96,7 +98,7 @@ const fieldNames: ReadonlyMap<string, string> = new Map(
 
 /** The words of an instruction; what stands in quotation marks is one. */
 export function instructionWords(instruction: string): string[] {
-  return Array.from(instruction.matchAll(/"((?:[^"\\]|\\.)*)"|\S+/g), ([word, quoted]) =>
+  return Array.from(instruction.matchAll(/"((?:[^"\\]|\\.)*)"|[^\s"]+/g), ([word, quoted]) =>
     quoted === undefined ? word : quoted.replace(/\\(.)/g, "$1"),
   );
 }

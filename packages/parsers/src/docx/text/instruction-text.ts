@@ -4,6 +4,7 @@
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Run } from "@orvane/core/models/word-text";
+import type { Story } from "../story.ts";
 import { equationRuns } from "./equation-runs.ts";
 import { instructionWords, type OpenField } from "./fields.ts";
 
@@ -13,6 +14,16 @@ export function instructionRuns(field: OpenField): readonly Run[] {
   // Behind the field's name, and that of the macro or place.
   const [before] = /^\s*\S+\s+\S+\s*/.exec(field.instruction) ?? [field.instruction];
   return field.lettersFrom(before.length, field.instruction.trimEnd().length);
+}
+
+const pageStories: ReadonlySet<string> = new Set(["w:hdr", "w:ftr"]);
+
+/** Of a `STYLEREF` that tells which chapter a page belongs to; elsewhere its result holds. */
+export function repeatedStyleOf(field: OpenField, { part, document }: Story): string | undefined {
+  if (field.type !== "styleRef" || !pageStories.has(part.root.name)) return undefined;
+  const [, ...words] = instructionWords(field.instruction);
+  const name = words.find((word) => !word.startsWith("\\")) ?? "";
+  return document.styles.paragraphStyleNamed(/^[1-9]$/.test(name) ? `heading ${name}` : name);
 }
 
 interface FieldSymbol {

@@ -122,10 +122,10 @@ export function bookmarkFields(
 }
 
 function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {
-  const { type } = field;
-  const isComputed = computedFields.has(type);
+  const { type, repeatedStyle } = field;
+  const isComputed = computedFields.has(type) || repeatedStyle !== undefined;
   const texts = result.filter((run) => run.type === "text");
-  const first = texts[0] ?? (isComputed ? plain : undefined);
+  const first = isComputed ? longest(texts, plain) : texts[0];
   if (type === "" || plainTextFields.has(type) || !first || texts.length < result.length) {
     return undefined;
   }
@@ -140,7 +140,13 @@ function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): Fie
     fieldType: type,
     instruction: field.instruction.trim(),
     fallbackText: texts.map(({ text }) => text).join(""),
+    ...(repeatedStyle !== undefined && { repeatedStyle }),
   };
+}
+
+/** What is worked out anew looks like most of what was stored. */
+function longest(texts: readonly TextRun[], plain: TextRun): TextRun {
+  return texts.reduce((most, run) => (run.text.length > most.text.length ? run : most), plain);
 }
 
 function hasSameFormat(run: TextRun, other: TextRun): boolean {

@@ -9,6 +9,7 @@ import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
 import { oneOf } from "../word-values.ts";
 import type { Link } from "./fields.ts";
+import { repeatedStyleOf } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
 import { plainTextRun, type RunPlace, type RunSetting, readRun } from "./run-reader.ts";
 
@@ -102,6 +103,7 @@ export class ParagraphReader {
     this.#content.markField(field, "separate");
     this.read(element.children, setting);
     this.#story.openFields.pop();
+    field.repeatedStyle = repeatedStyleOf(field, this.#story);
     this.#content.endField(field, plainTextRun(this.#place, setting));
   }
 

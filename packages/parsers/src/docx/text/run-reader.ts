@@ -10,7 +10,7 @@ import { type RunLook, readRunLook } from "../styles/run-look.ts";
 import { oneOf } from "../word-values.ts";
 import type { LetterFormat, Link, OpenField } from "./fields.ts";
 import { readFormValue } from "./form-fields.ts";
-import { instructionRuns, readSymbolField } from "./instruction-text.ts";
+import { instructionRuns, readSymbolField, repeatedStyleOf } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
 import { readRuby } from "./ruby.ts";
 
@@ -266,6 +266,7 @@ class RunReader {
         content.forgetField(field);
         return;
       }
+      field.repeatedStyle = repeatedStyleOf(field, story);
       if (field.formValue !== undefined) this.#addSpecial({}, field.formValue);
       else if (!content.hasResult(field)) this.#showInstruction(field);
       content.endField(field, { type: "text", text: "", ...this.#format });
