@@ -16,8 +16,17 @@ const numbering = `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start
 const item = (content: string, properties = "") =>
   paragraph(content, `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="1"/></w:numPr>${properties}`);
 
+const noted = (kind: string, id: number) => `<w:r><w:${kind}Reference w:id="${id}"/></w:r>`;
+const notes = (kind: string) =>
+  [2, 3].map((id) => `<w:${kind} w:id="${id}">${paragraph(run(`${kind} ${id}`))}</w:${kind}>`);
+const parts = {
+  numbering,
+  footnotes: notes("footnote").join(""),
+  endnotes: notes("endnote").join(""),
+};
+
 function texts(body: string): readonly string[] {
-  const pages = layoutPages(openDocument(readDocument(body, { numbering })));
+  const pages = layoutPages(openDocument(readDocument(body, parts)));
   return pages.flatMap(({ roots }) => roots.map(({ node }) => textOf(node)));
 }
 
@@ -57,6 +66,11 @@ test.each<[name: string, body: string, shown: readonly string[]]>([
     item(run("a")) + item(deleted("b"), endGone) + item(run("c")),
     ["1.a", "2.c"],
   ],
+  ...["footnote", "endnote"].map((kind): [string, string, readonly string[]] => [
+    `a ${kind} and its number`,
+    paragraph(`<w:del w:author="Ann">${noted(kind, 2)}</w:del>${run("text")}${noted(kind, 3)}`),
+    [`text${kind === "footnote" ? "1" : "i"}`, `${kind} 3`],
+  ]),
 ])("nothing is left of %s once it was deleted", (_name, body, shown) => {
   expect(texts(body)).toEqual(shown);
 });

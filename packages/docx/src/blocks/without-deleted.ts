@@ -1,11 +1,12 @@
 // The blocks of a story as they read while tracked changes are hidden. Deleted rows and
 // tables are gone. A paragraph whose end was deleted goes on in the next one, which gives
-// the two its look; its runs stay, deleted ones too, since comments count them.
+// the two its look; its runs stay, deleted ones too, since comments count them. Notes that only
+// deleted text refers to are neither numbered nor shown.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableRow } from "@orvane/core/models/word-tables";
-import type { Paragraph } from "@orvane/core/models/word-text";
+import type { Paragraph, Run } from "@orvane/core/models/word-text";
 
 /** The same list where nothing was deleted. */
 export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
@@ -17,15 +18,16 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
     const last = open.at(-1);
     const previous = kept.at(-1);
     if (!last) return;
-    if (previous?.type !== "paragraph" || open.some(showsContent)) kept.push(joined(open, last));
-    else kept[kept.length - 1] = joined([previous, ...open], previous);
+    if (previous?.type !== "paragraph" || open.some(showsContent))
+      kept.push(withoutDeletedNotes(joined(open, last)));
+    else kept[kept.length - 1] = withoutDeletedNotes(joined([previous, ...open], previous));
     open = [];
   };
   for (const block of blocks) {
     if (block.type === "paragraph") {
       open.push(block);
       if (isDeletion(block.markRevision)) continue;
-      kept.push(withOwnLabel(joined(open, block)));
+      kept.push(withoutDeletedNotes(withOwnLabel(joined(open, block))));
       open = [];
     } else if (block.type === "table") {
       const table = withoutDeletedRows(block);
@@ -44,7 +46,24 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
 function hasDeleted(block: Block): boolean {
   if (block.type === "table") return block.rows.some(isDeletedRow);
   if (block.type !== "paragraph") return false;
-  return isDeletion(block.markRevision) || block.numbering?.textWithoutDeleted !== undefined;
+  const { markRevision, numbering, runs } = block;
+  if (isDeletion(markRevision) || numbering?.textWithoutDeleted !== undefined) return true;
+  return runs.some(isDeletedNote);
+}
+
+function isDeletedNote(run: Run): boolean {
+  return run.type === "text" && run.noteRef !== undefined && isDeletion(run.revision);
+}
+
+function withoutDeletedNotes(paragraph: Paragraph): Paragraph {
+  const { runs } = paragraph;
+  if (!runs.some(isDeletedNote)) return paragraph;
+  const plain = (run: Run): Run => {
+    if (run.type !== "text" || !isDeletedNote(run)) return run;
+    const { noteRef: _gone, ...text } = run;
+    return text;
+  };
+  return { ...paragraph, runs: runs.map(plain) };
 }
 
 function isDeletedRow({ revision }: TableRow): boolean {
