@@ -82,8 +82,13 @@ export interface ElementBase {
   readonly rotation: number;
   readonly flipH: boolean;
   readonly flipV: boolean;
+  /** Where a click on it leads. */
+  readonly hyperlink?: DrawingLink;
   readonly mathFallback?: MathFallback;
 }
+export type DrawingLink =
+  | { readonly kind: "external"; readonly url: string }
+  | { readonly kind: "internal"; readonly ref: string };
 export interface MathFallback {
   readonly before: number;
   readonly after: number;
@@ -325,9 +330,7 @@ export interface SlideTextRun {
   readonly strikeDouble?: boolean;
   readonly letterSpacing?: number;
   readonly baseline?: number;
-  readonly hyperlink?:
-    | { readonly kind: "external"; readonly url: string }
-    | { readonly kind: "internal"; readonly ref: string };
+  readonly hyperlink?: DrawingLink;
   readonly hyperlinkUsesTextFill?: boolean;
 }
 export interface SlideBreak {

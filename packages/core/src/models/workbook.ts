@@ -4,7 +4,7 @@
 
 import type { GradientFill } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";
-import type { SlideElement } from "./slide.ts";
+import type { DrawingLink, SlideElement } from "./slide.ts";
 
 export interface WorkbookModel {
   readonly workbook: {
@@ -183,13 +183,10 @@ export interface Worksheet {
   /** What of the sheet could not be read, though the rest is shown. */
   readonly partFailures?: readonly { readonly partPath?: string; readonly message: string }[];
 }
-/** Within the workbook, "Sheet 2!B3", a range or the name of one. */
-export type SheetLinkTarget =
-  | { readonly kind: "external"; readonly url: string }
-  | { readonly kind: "internal"; readonly ref: string };
 export interface CellLink {
   readonly range: CellRange;
-  readonly target: SheetLinkTarget;
+  /** Within the workbook, "Sheet 2!B3", a range or the name of one. */
+  readonly target: DrawingLink;
   /** What the author says of it. */
   readonly tip?: string;
 }

@@ -25,6 +25,8 @@ export interface Relationship {
   readonly part?: string;
   /** The target as written, when it lies outside the package. */
   readonly external?: string;
+  /** Within the file, as "#Sheet1!A1". */
+  readonly place?: string;
 }
 
 export class Relationships {
@@ -225,6 +227,7 @@ export class OfficePackage implements OfficeParts {
     const target = attribute(element, "Target") ?? "";
     const kind = type.slice(type.lastIndexOf("/") + 1);
     if (attribute(element, "TargetMode") === "External") return { id, kind, external: target };
+    if (target.startsWith("#")) return { id, kind, place: target };
     const name = resolveTarget(source, target);
     const part = name === undefined ? undefined : this.#findTarget(name);
     return part === undefined ? { id, kind } : { id, kind, part };

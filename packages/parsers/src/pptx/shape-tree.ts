@@ -16,7 +16,14 @@ import {
 import { findOlderPreview } from "./older-preview.ts";
 import { placeholderOf } from "./placeholder-index.ts";
 import { placeholderLayers } from "./placeholders.ts";
-import { type DrawingPlace, elementId, readPicture, readShape, withUsualSize } from "./shape.ts";
+import {
+  type DrawingPlace,
+  drawingLink,
+  elementId,
+  readPicture,
+  readShape,
+  withUsualSize,
+} from "./shape.ts";
 import { readTable } from "./table.ts";
 
 /** Of a `p:spTree` or `p:grpSp`. */
@@ -53,6 +60,7 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
         ...place,
         usualFrame: undefined,
         placement: groupPlacement(child(properties, "a:xfrm"), place.placement),
+        groupLink: drawingLink(drawing, place),
         groupFill: readFill(properties, place.view.context, place.groupFill),
       });
     }

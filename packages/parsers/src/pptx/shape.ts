@@ -2,6 +2,7 @@
 
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type {
+  DrawingLink,
   ElementBase,
   MediaElement,
   PictureElement,
@@ -17,6 +18,7 @@ import {
   booleanAttribute,
   child,
   childrenOf,
+  descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { readShapeLook } from "./shape-look.ts";
@@ -33,6 +35,7 @@ export interface DrawingPlace {
   readonly usualFrame?: Frame | undefined;
   /** What "as the group" means to the members of a group. */
   readonly groupFill?: Fill;
+  readonly groupLink?: DrawingLink | undefined;
 }
 
 type Layers = readonly [Sourced, ...Sourced[]];
@@ -72,6 +75,19 @@ export function elementId(drawing: XmlElement): string | undefined {
   return undefined;
 }
 
+/** A drawing without a link of its own leads where its group does. */
+export function drawingLink(
+  drawing: XmlElement,
+  { scope, view, groupLink }: DrawingPlace,
+): DrawingLink | undefined {
+  for (const owner of drawing.children) {
+    const link = descendant(owner, "p:cNvPr", "a:hlinkClick");
+    const found = link && scope.readLink(link, view.relationships);
+    if (found) return found;
+  }
+  return groupLink;
+}
+
 export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | undefined {
   const own = ownFrame(layers, place.usualFrame);
   if (!own) return undefined;
@@ -82,6 +98,7 @@ export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | u
   return {
     type: "shape",
     id: elementId(shape),
+    hyperlink: drawingLink(shape, place),
     ...frame,
     ...readOutline(layers, own, frame),
     ...look,
@@ -175,7 +192,11 @@ export function readPicture(
   const [{ element: picture, context }] = layers;
   const source = child(picture, "p:blipFill");
   const blip = readBlip(child(source, "a:blip"), context);
-  const base: Omit<ElementBase, "type"> = { id: elementId(picture), ...place.placement(own) };
+  const base: Omit<ElementBase, "type"> = {
+    id: elementId(picture),
+    hyperlink: drawingLink(picture, place),
+    ...place.placement(own),
+  };
   const media = readMedia(picture, place);
   if (media) {
     return {

@@ -4,12 +4,15 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { DrawingLink } from "@orvane/core/models/slide";
 import { readChart } from "../chart/read-chart.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
+import type { Relationships } from "../package/office-package.ts";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { DeckFile, Sheet } from "./deck-file.ts";
+import { readHyperlink } from "./text/hyperlinks.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
 import { definedOnly } from "./text/text-look.ts";
 
@@ -32,6 +35,8 @@ export interface DrawingScope {
   readonly views: readonly [SheetView, ...SheetView[]];
   /** Of the part that a chart's frame leads to. */
   readonly readChart: (part: string | undefined, context: DrawingContext) => ChartModel | undefined;
+  /** Of an `a:hlinkClick`; nothing for one that must not be followed. */
+  readonly readLink: (link: XmlElement, relationships: Relationships) => DrawingLink | undefined;
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
   /** By the placeholders that have them; filled while the slide is read. */
   readonly placeholderLevels: Map<XmlElement, ListLevels>;
@@ -69,6 +74,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     deck,
     views,
     readChart: (part, context) => readChart(deck.file, part, context),
+    readLink: readHyperlink,
     levels: readLevels(deck, views),
     placeholderLevels: new Map(),
     background: readBackground(views),

@@ -12,6 +12,7 @@ import { readShapeTree } from "../pptx/shape-tree.ts";
 import type { DrawingScope, SheetView } from "../pptx/slide-scope.ts";
 import { listLevels } from "../pptx/text/list-levels.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { linkTarget } from "./cell-links.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
 export interface SheetDrawing extends Pick<DrawingScope, "readChart"> {
@@ -69,6 +70,10 @@ export function openDrawing({ file, part, context, readChart }: SheetDrawing): D
     placeholderLevels: new Map(),
     failures: [],
     readChart,
+    readLink: (link, relationships) => {
+      const { external, place } = relationships.get(attribute(link, "r:id")) ?? {};
+      return linkTarget(external ?? place);
+    },
   };
 }
 

@@ -52,7 +52,10 @@ export interface WorkbookParts {
   readonly table?: string;
   /** Over the first sheet: paragraphs of a text box. */
   readonly textBox?: string;
-  /** Over the first sheet, in front of its charts: anchors with their drawings. */
+  /**
+   * Over the first sheet, in front of its charts: anchors with their drawings. The link "l"
+   * leads to the cell C55.
+   */
   readonly drawings?: string;
   /** Controls of the first sheet, whose markup names their part "v": contents of `xml`. */
   readonly controls?: string;
@@ -139,6 +142,7 @@ export function workbookFile({
       "xl/_rels/drawing.xml.rels": relationships(
         ...charts.map((_, at) => `c${at} chart chart${at}.xml`),
         ...(picture ? ["p image picture.svg"] : []),
+        "l hyperlink #C55",
       ),
     }),
     ...Object.fromEntries(

@@ -11,6 +11,7 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
+import { elementContainsPoint } from "@orvane/pptx/paint/element-hit";
 import { inkBounds } from "@orvane/pptx/paint/ink-bounds";
 import { prepareSlide } from "@orvane/pptx/paint/slide-content";
 import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
@@ -32,8 +33,13 @@ export interface PreparedObject extends Size {
   readonly bytes: number;
   /** On a context that draws so many device pixels to a unit. */
   readonly paint: (context: Context2d, scale: number) => void;
+  /** The uppermost one at a point that counts from the object's corner. */
+  readonly elementAt: (x: number, y: number) => SlideElement | undefined;
   readonly release: () => void;
 }
+
+/** Lines are hard to hit. */
+const NEAR_LINES = 4;
 
 /** The size is in CSS pixels at zoom 1. */
 export function prepareObject(
@@ -70,11 +76,27 @@ export function prepareObject(
       ink: elements.every(staysInFrame) ? whole : (inkBounds(target, prepared.paint) ?? whole),
       bytes: images.reduce((sum, image) => sum + image.width * image.height * 4, 0),
       paint: (context, scale) => prepared.paint(context, frameFor(scale)),
+      elementAt: (x, y) =>
+        elements.findLast(
+          (element) =>
+            coversCells(element) &&
+            elementContainsPoint(
+              element,
+              { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL },
+              NEAR_LINES * EMU_PER_PIXEL,
+            ),
+        ),
       release: () => {
         for (const letGo of holds) letGo();
       },
     };
   });
+}
+
+/** Through a mere frame one reaches what lies behind it. */
+function coversCells(element: SlideElement): boolean {
+  if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
+  return (element.fill?.fillType ?? "none") !== "none";
 }
 
 /** Charts are large, and painting them without ink takes its time, too. */

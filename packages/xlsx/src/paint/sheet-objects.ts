@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { createLazyLoader } from "@orvane/core/lazy-module";
+import type { SlideElement } from "@orvane/core/models/slide";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
@@ -77,6 +78,15 @@ export class SheetObjects {
           };
       if (meet(reach, shown)) this.#paintObject(context, object, area, pixelsPerUnit);
     }
+  }
+
+  /** What covers a point of the sheet; only what has been painted can. */
+  elementAt(sheet: OpenSheet, x: number, y: number): SlideElement | undefined {
+    for (const { object, area } of placedObjects(sheet).toReversed()) {
+      const found = this.#prepared.peek(object)?.elementAt(x - area.x, y - area.y);
+      if (found) return found;
+    }
+    return undefined;
   }
 
   /** On a sheet of its own a chart is as large as the window. */

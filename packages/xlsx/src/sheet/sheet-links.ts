@@ -3,7 +3,8 @@
 
 import { type FormulaRange, FormulaTrouble, readFormula } from "@orvane/core/formulas/formula-tree";
 import { covers } from "@orvane/core/models/cell-ranges";
-import type { CellLink, SheetCell, SheetLinkTarget, SheetRef } from "@orvane/core/models/workbook";
+import type { DrawingLink } from "@orvane/core/models/slide";
+import type { CellLink, SheetCell, SheetRef } from "@orvane/core/models/workbook";
 import { canOpenExternally } from "@orvane/core/viewer/external-link";
 import { hasTab } from "../workbook/xlsx-workbook.ts";
 import type { CellBook } from "./cell-book.ts";
@@ -42,8 +43,10 @@ export class SheetLinks {
     const { links = [] } = this.#sheet.worksheet;
     const own = links.findLast(({ range }) => covers(range, place.row, place.col));
     const link = own ?? this.#computed(place);
-    if (!link) return undefined;
-    const { target, tip } = link;
+    return link && this.find(link);
+  }
+
+  find({ target, tip }: Omit<CellLink, "range">): FoundLink | undefined {
     if (target.kind === "internal") return this.#placeOf(target.ref, tip);
     const url = target.url.trim();
     return canOpenExternally(url) ? { kind: "address", url, tip: tip ?? url } : undefined;
@@ -108,7 +111,7 @@ function understood(formula: string) {
 }
 
 /** As people write it: without the protocol. */
-function targetOf(address: string): SheetLinkTarget {
+function targetOf(address: string): DrawingLink {
   if (address.startsWith("#")) return { kind: "internal", ref: address.slice(1) };
   return { kind: "external", url: address.replace(/^(?=www\.)/i, "https://") };
 }

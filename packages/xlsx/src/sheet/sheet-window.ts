@@ -112,6 +112,19 @@ export function areaInWindow(
   return undefined;
 }
 
+/** Where a point of the window lies among the cells, as they are painted; none on headings. */
+export function pointOnSheet(
+  sheet: OpenSheet,
+  window: SheetWindow,
+  x: number,
+  y: number,
+): { readonly x: number; readonly y: number } | undefined {
+  const pane = panesOf(sheet, window).find(
+    ({ left, top, width, height }) => left <= x && x < left + width && top <= y && y < top + height,
+  );
+  return pane && { x: x - pane.left + pane.cellsX, y: y - pane.top + pane.cellsY };
+}
+
 /** Undefined on the headings. */
 export function placeInWindow(
   sheet: OpenSheet,
@@ -119,13 +132,12 @@ export function placeInWindow(
   x: number,
   y: number,
 ): CellPlace | undefined {
-  const pane = panesOf(sheet, window).find(
-    ({ left, top, width, height }) => left <= x && x < left + width && top <= y && y < top + height,
-  );
-  if (!pane) return undefined;
+  const point = pointOnSheet(sheet, window, x, y);
   const { columns, rows, lastColumn, lastRow } = sheet;
-  return {
-    row: rows.placeAt(y - pane.top + pane.cellsY, lastRow),
-    col: columns.placeAt(columns.onScreen(x - pane.left + pane.cellsX), lastColumn),
-  };
+  return (
+    point && {
+      row: rows.placeAt(point.y, lastRow),
+      col: columns.placeAt(columns.onScreen(point.x), lastColumn),
+    }
+  );
 }

@@ -12,7 +12,7 @@ import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import { areaInWindow, type CellPlace, placeInWindow } from "../sheet/sheet-window.ts";
 import type { CellPicker } from "./cell-picker.ts";
-import type { SheetSurface } from "./sheet-surface.ts";
+import type { SheetSurface, SurfacePoint } from "./sheet-surface.ts";
 
 interface ShownCells {
   readonly sheet: OpenSheet;
@@ -22,6 +22,8 @@ interface ShownCells {
 export interface CellHintsHooks {
   /** Nothing while there are no cells to point at. */
   shown(): ShownCells | undefined;
+  /** What lies over the cells at a point of the window. */
+  drawnAt(point: SurfacePoint): { readonly link: FoundLink | undefined } | undefined;
   onFollow(link: FoundLink): void;
 }
 
@@ -35,6 +37,8 @@ export class CellHints {
   /** Tells those who can't see it when another remark is shown. */
   readonly #place: HTMLElement;
   #pointedAt: CellPlace | undefined;
+  /** Of the cell that is pointed at. */
+  #cellLink: FoundLink | undefined;
   #comment: CellComment | undefined;
   #pressed: CellPlace | undefined;
 
@@ -49,9 +53,10 @@ export class CellHints {
     this.#place.hidden = true;
     root.append(this.#place);
     const { host } = surface;
-    host.addEventListener("pointermove", (event) =>
-      this.#pointAt(event.buttons ? undefined : this.#cellAt(event)),
-    );
+    host.addEventListener("pointermove", (event) => {
+      this.#pointAt(event.buttons ? undefined : this.#cellAt(event));
+      if (this.#pointedAt) this.#showLink(this.#hooks.drawnAt(surface.pointOf(event)));
+    });
     host.addEventListener("pointerleave", ({ relatedTarget }) => {
       // Long remarks are scrolled.
       if (!(relatedTarget instanceof Node && this.#place.contains(relatedTarget)))
@@ -63,7 +68,10 @@ export class CellHints {
     host.addEventListener("click", (event) => {
       const place = this.#cellAt(event);
       // Whoever drags over cells wants to pick them.
-      if (place && this.#pressed && isSame(place, this.#pressed)) this.#follow(place);
+      if (!place || !this.#pressed || !isSame(place, this.#pressed)) return;
+      const drawn = this.#hooks.drawnAt(surface.pointOf(event));
+      if (!drawn) this.#follow(place);
+      else if (drawn.link) this.#hooks.onFollow(drawn.link);
     });
     host.addEventListener("keydown", (event) => {
       if (event.key === "Enter" && !event.altKey && !event.ctrlKey && !event.metaKey)
@@ -112,11 +120,16 @@ export class CellHints {
     if (place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt)))
       return;
     this.#pointedAt = place;
-    const link = place && this.#hooks.shown()?.links.at(place);
+    this.#cellLink = place && this.#hooks.shown()?.links.at(place);
+    this.#showLink();
+    this.update();
+  }
+
+  #showLink(drawn?: ReturnType<CellHintsHooks["drawnAt"]>): void {
+    const link = drawn ? drawn.link : this.#cellLink;
     const { host } = this.#surface;
     host.style.cursor = link ? "pointer" : "";
     host.title = link?.tip ?? "";
-    this.update();
   }
 
   #follow(place: CellPlace): void {

@@ -300,6 +300,29 @@ test("shapes lie over their cells in the file's order, and go with hidden rows",
   expect([0, 4].map((row) => colourAt(x, top + row * 20))).toEqual([white, white]);
 });
 
+test("a click on a shape follows its link, or nothing of the cells behind it", async () => {
+  const shape = (row: number, link: string) => `<xdr:twoCellAnchor>
+    <xdr:from><xdr:col>0</xdr:col><xdr:row>${row}</xdr:row></xdr:from>
+    <xdr:to><xdr:col>1</xdr:col><xdr:row>${row + 1}</xdr:row></xdr:to>
+    <xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2">${link}</xdr:cNvPr></xdr:nvSpPr>
+    <xdr:spPr>${ground}</xdr:spPr></xdr:sp></xdr:twoCellAnchor>`;
+  const drawings = shape(0, "") + shape(1, '<a:hlinkClick r:id="l"/>');
+  const sheet = `${first}<hyperlinks><hyperlink ref="A1:A3" location="C99"/></hyperlinks>`;
+  await viewer.load(workbookFile({ sheets: [sheet], drawings }).slice().buffer);
+  await vi.waitFor(() => expect([34, 54].map((y) => colourAt(60, y))).toEqual([red, red]));
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const cursorAt = async (y: number) => {
+    await userEvent.hover(host, { position: { x: 60, y } });
+    return host.style.cursor;
+  };
+  expect([await cursorAt(34), await cursorAt(54)]).toEqual(["", "pointer"]);
+  await userEvent.click(host, { position: { x: 60, y: 34 } });
+  expect(host.scrollTop).toBe(0);
+  await userEvent.click(host, { position: { x: 60, y: 54 } });
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(30 * 20));
+  expect(host.scrollTop).toBeLessThan(60 * 20);
+});
+
 test("what the file lacks leaves a sign over its cells, and is told once", async () => {
   const drawings = `<xdr:oneCellAnchor><xdr:ext cx="952500" cy="952500"/><xdr:pic><xdr:blipFill>
     <a:blip r:embed="gone"/></xdr:blipFill><xdr:spPr/></xdr:pic></xdr:oneCellAnchor>`;

@@ -25,9 +25,15 @@ import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
+import { drawnLink } from "../sheet/drawn-link.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
-import { cellsStart, HEADING_WIDTH, type SheetWindow } from "../sheet/sheet-window.ts";
+import {
+  cellsStart,
+  HEADING_WIDTH,
+  pointOnSheet,
+  type SheetWindow,
+} from "../sheet/sheet-window.ts";
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
@@ -120,6 +126,13 @@ export class XlsxViewer {
       shown: () => {
         const [sheet, links] = [this.#grid, this.#links];
         return sheet && links && { sheet, links };
+      },
+      drawnAt: ({ x, y }) => {
+        const [sheet, links] = [this.#grid, this.#links];
+        const point = sheet && pointOnSheet(sheet, this.#surface.window, x, y);
+        const element = point && this.#objects?.elementAt(sheet, point.x, point.y);
+        const target = element && drawnLink(element);
+        return element && { link: target && links?.find({ target }) };
       },
       onFollow: (link) => this.#follow(link),
     });

@@ -1,18 +1,19 @@
-// Links of text. They lead to an address, to a slide, or to a place relative to the
+// Links of text and drawings. They lead to an address, to a slide, or to a place relative to the
 // current slide. Links that would run a macro or a program are not delivered.
 
-import type { SlideTextRun } from "@orvane/core/models/slide";
+import type { DrawingLink } from "@orvane/core/models/slide";
 import type { Relationships } from "../../package/office-package.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
-
-type Link = NonNullable<SlideTextRun["hyperlink"]>;
 
 const safeAddress = /^(https?|mailto|tel|ftp):/i;
 const slideJump =
   /^ppaction:\/\/hlinkshowjump\?jump=(next|previous|first|last)slide$|^ppaction:\/\/hlinkshowjump\?jump=endshow$/i;
 
 /** Of an `a:hlinkClick`. */
-export function readHyperlink(link: XmlElement, relationships: Relationships): Link | undefined {
+export function readHyperlink(
+  link: XmlElement,
+  relationships: Relationships,
+): DrawingLink | undefined {
   const action = attribute(link, "action") ?? "";
   const target = relationships.get(attribute(link, "r:id"));
   if (slideJump.test(action)) return { kind: "internal", ref: action };
