@@ -150,3 +150,12 @@ test("the second and third click take the word and the paragraph, and Shift goes
   drag([more.x, more.y + 5], [more.x, more.y + 5], { shiftKey: true });
   expect(copied()).toBe("Some words here.");
 });
+
+test("a paragraph is taken whole where it goes on on the next page", async () => {
+  const long = Array.from({ length: 500 }, (_, word) => `word${word}`).join(" ");
+  await open(`${text("Before")}${text(long)}${text("After")}`);
+  await vi.waitFor(() => expect(boxOf("word499")).toBeDefined());
+  const { x, y } = boxOf("word0");
+  drag([x + 5, y + 5], [x + 5, y + 5], { detail: 3 });
+  expect(copied()).toBe(long);
+});

@@ -152,7 +152,9 @@ export class SelectionInput<Run extends TextRun> {
       selection.selectAll();
       return;
     }
-    if (!shiftKey || !selection.focus) return;
+    // With Alt, these lead to other conversations.
+    const isForOwner = altKey && (key === "ArrowUp" || key === "ArrowDown");
+    if (!shiftKey || !selection.focus || isForOwner) return;
     const place = this.#moved(selection.focus, key, ctrlKey || altKey);
     if (!place) return;
     event.preventDefault();

@@ -196,7 +196,23 @@ export class TextSelection<Run extends TextRun> {
   #around(place: TextPlace, grain: TextGrain): TextRange {
     const { unit } = place;
     const [start, end] = this.textOf(unit)?.around(place, grain) ?? [place, place];
-    return { start: { unit, ...start }, end: { unit, ...end } };
+    const range = { start: { unit, ...start }, end: { unit, ...end } };
+    if (grain !== "passage" || this.#asideAt(place) !== undefined) return range;
+    return { start: this.#passageEdge(range.start, -1), end: this.#passageEdge(range.end, 1) };
+  }
+
+  /** A paragraph may have begun on the page before, and go on on the next. */
+  #passageEdge(edge: TextPlace, step: 1 | -1): TextPlace {
+    const unit = this.unitBeside(edge.unit, step) ?? -1;
+    const [own, other] = [this.textOf(edge.unit), this.textOf(unit)];
+    if (!own || !other || own.properEdge(step) !== edge.run) return edge;
+    const run = other.properEdge(step > 0 ? -1 : 1);
+    const [near, far] = [own.runs[edge.run], other.runs[run]];
+    if (!near || !far) return edge;
+    const pair = step > 0 ? ([near, far] as const) : ([far, near] as const);
+    if (this.#hooks.reading.textBetween(...pair) !== "") return edge;
+    const [start, end] = other.around({ run, letter: 0 }, "passage");
+    return this.#passageEdge({ unit, ...(step > 0 ? end : start) }, step);
   }
 
   #select({ start, end }: TextRange): void {

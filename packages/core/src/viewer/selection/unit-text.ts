@@ -44,6 +44,12 @@ export class UnitText<Run extends TextRun> {
     return at && this.#reading.asideOf(at);
   }
 
+  /** The last run of the text proper, or the first one; -1 where there is none. */
+  properEdge(step: 1 | -1): number {
+    const isProper = (run: Run) => this.#reading.asideOf(run) === undefined;
+    return step > 0 ? this.runs.findLastIndex(isProper) : this.runs.findIndex(isProper);
+  }
+
   /** The word or passage around a letter. */
   around(place: RunPlace, grain: TextGrain): readonly [start: RunPlace, end: RunPlace] {
     if (grain === "letter" || !this.runs[place.run]) return [place, place];
