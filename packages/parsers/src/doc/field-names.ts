@@ -7,6 +7,7 @@ import { type FileHeader, PlaceList, storedList } from "./file-header.ts";
 const names: ReadonlyMap<number, string> = new Map([
   [3, "REF"],
   [8, "INDEX"],
+  [10, "STYLEREF"],
   [13, "TOC"],
   [26, "NUMPAGES"],
   [31, "DATE"],
