@@ -32,6 +32,8 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
   switch (node.kind) {
     case "value":
       return node.value;
+    case "list":
+      return node.rows;
     case "range":
       return sheet.cellsOf(node);
     case "name":

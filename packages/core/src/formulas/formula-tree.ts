@@ -25,8 +25,12 @@ export interface FormulaRange {
   readonly sheet?: string;
 }
 
+type Constant = number | string | boolean;
+
 export type FormulaNode =
-  | { readonly kind: "value"; readonly value: number | string | boolean }
+  | { readonly kind: "value"; readonly value: Constant }
+  /** Written out, row by row: "{1,2;3,4}". */
+  | { readonly kind: "list"; readonly rows: readonly (readonly Constant[])[] }
   | FormulaRange
   /** Of a formula that the workbook gives a name. */
   | { readonly kind: "name"; readonly name: string }
@@ -49,10 +53,10 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+\.?\d*(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
+  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<list>\{(?:"[^"]*"|[^"{}])*\})|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
 
 interface Token {
-  readonly kind: "text" | "sheet" | "number" | "range" | "name" | "sign" | "end";
+  readonly kind: "text" | "list" | "sheet" | "number" | "range" | "name" | "sign" | "end";
   readonly text: string;
 }
 
@@ -74,9 +78,12 @@ const strengths: Readonly<Record<string, number>> = {
 
 export const LAST_ROW = 1_048_576;
 export const LAST_COLUMN = 16_384;
+/** No program reads longer ones. */
+const MOST_LETTERS = 8192;
 
 /** A formula that stands alone knows no other sheets, and no names. */
 export function readFormula(formula: string, { isInWorkbook = false } = {}): FormulaNode {
+  if (formula.length > MOST_LETTERS) throw new FormulaTrouble("it is too long");
   const tokens = tokensOf(formula);
   let at = 0;
   const next = () => tokens[at] ?? { kind: "end", text: "" };
@@ -113,7 +120,9 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
     const { kind, text } = take();
     switch (kind) {
       case "text":
-        return { kind: "value", value: text.slice(1, -1).replaceAll('""', '"') };
+        return { kind: "value", value: insideQuotes(text) };
+      case "list":
+        return { kind: "list", rows: listOf(text) };
       case "number":
         return { kind: "value", value: Number(text) };
       case "range":
@@ -176,7 +185,7 @@ function tokensOf(formula: string): readonly Token[] {
     const start = token.lastIndex;
     const groups = token.exec(text)?.groups;
     if (!groups) throw troubleWith(text.slice(start).trim());
-    for (const kind of ["text", "sheet", "number", "range", "name", "sign"] as const) {
+    for (const kind of ["text", "list", "sheet", "number", "range", "name", "sign"] as const) {
       const found = groups[kind];
       if (found !== undefined) tokens.push({ kind, text: found });
     }
@@ -184,8 +193,32 @@ function tokensOf(formula: string): readonly Token[] {
   return tokens;
 }
 
+const insideQuotes = (text: string) => text.slice(1, -1).replaceAll('""', '"');
+
+const listItem = /(?:\s*(?<text>"(?:[^"]|"")*")\s*|(?<plain>[^",;{}]*))(?<end>[,;}])/y;
+
+/** Rows end with a semicolon. */
+function listOf(text: string): Constant[][] {
+  const rows: Constant[][] = [[]];
+  listItem.lastIndex = 1;
+  while (listItem.lastIndex < text.length) {
+    const { text: quoted, plain = "", end } = listItem.exec(text)?.groups ?? {};
+    if (end === undefined) throw new FormulaTrouble(`"${text.slice(0, 12)}" is not known here`);
+    rows.at(-1)!.push(quoted === undefined ? constantOf(plain.trim()) : insideQuotes(quoted));
+    if (end === ";") rows.push([]);
+  }
+  return rows;
+}
+
+function constantOf(item: string): Constant {
+  if (/^(?:true|false)$/i.test(item)) return /^t/i.test(item);
+  const number = Number(item);
+  if (item === "" || Number.isNaN(number)) throw new FormulaTrouble(`"${item}" is not known here`);
+  return number;
+}
+
 function troubleWith(rest: string): FormulaTrouble {
-  // Lists, errors and cells that spill over are sound, but too much for us.
+  // Errors and cells that spill over are sound, but too much for us.
   if (/^[{}#@]/.test(rest)) return new FormulaTrouble(`"${rest.slice(0, 12)}" is not known here`);
   return new BrokenFormula(
     /^[!']/.test(rest) ? "there is no other sheet" : `"${rest.slice(0, 12)}" is not known`,

@@ -239,6 +239,7 @@ const nearby: Reach = { isFar: false, hangsOnRow: false, hangsOnColumn: false };
 function reachOf(node: FormulaNode, partReach: (node: FormulaNode) => Reach): Reach {
   switch (node.kind) {
     case "value":
+    case "list":
       return nearby;
     case "name":
       // Such a formula is the same for all cells.

@@ -38,6 +38,8 @@ test.each([
   ['IF(ISNUMBER(SEARCH("l?",A3)),FIND("m",A3),0)', 3],
   ['COUNTIF(A2:A5,"*a*h")+COUNTIF(A2:A5,"~*")', 1],
   ["ROW()*10+COLUMN(B1)", 62],
+  ['OR(E3={"done","open"})', true],
+  ['INDEX({1,2;-3,"a;}b"},2,2)', "a;}b"],
   ["WEEKNUM(DATE(2026,1,4))*100+ISOWEEKNUM(DATE(2027,1,3))", 253],
   ["WEEKDAY(DATE(2026,12,24),11)", 4],
   ["PERCENTILE(B2:B4,0.25)", 1.75],
