@@ -17,7 +17,8 @@ export function chartFontFamily(
   const family =
     resolveChartFont(face ?? "", chart) ??
     resolveChartFont(role === "major" ? "+mj-lt" : "+mn-lt", chart);
-  return family ? familyStack(family, chart.cjkLanguage) : "sans-serif";
+  if (family) return familyStack(family, chart.cjkLanguage);
+  return chart.cjkLanguage ? familyStack("Arial", chart.cjkLanguage) : "sans-serif";
 }
 
 export interface ChartFont {

@@ -18,7 +18,7 @@ import { scaleOfAxis } from "../classic/cartesian/value-extents.ts";
 import { clamp, fontSizeToUnits } from "../classic/chart-units.ts";
 import type { CategoryScale } from "../classic/scales/category-scale.ts";
 import { applyChartLine } from "../classic/styles/line-style.ts";
-import { fitLabel } from "../classic/texts/label-lines.ts";
+import { fitLabel, writeLines } from "../classic/texts/label-lines.ts";
 import { type BoxView, fitBoxView } from "./box-view.ts";
 
 export interface PlotRoom {
@@ -191,7 +191,7 @@ export function paintRoomLabels(
     return { text, x: x + gap, y: y + values.fontPx / 2 };
   });
   for (const { text, x, y } of withoutCrowding(names, values.fontPx))
-    context.fillText(fitLabel(context, text, chartRight - x), x, y);
+    writeLines(context, [fitLabel(context, text, chartRight - x)], x, y);
   context.restore();
   for (const label of categoryLabels.shown) {
     const one = { ...categoryLabels, shown: [{ ...label, fraction: 0 }] };

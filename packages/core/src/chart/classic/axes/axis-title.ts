@@ -10,7 +10,7 @@ import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
-import { wrapLabel } from "../texts/label-lines.ts";
+import { wrapLabel, writeLines } from "../texts/label-lines.ts";
 import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
 
 /** Where the axis is: a "left" title is read upwards, a "right" one downwards. */
@@ -122,8 +122,7 @@ export function paintAxisTitleText(
   context.fillStyle = colorToCss(axis.titleFontColor ?? automaticColor);
   context.textAlign = "center";
   context.textBaseline = "middle";
-  for (const [index, line] of lines.entries()) {
-    context.fillText(line, 0, (index - (lines.length - 1) / 2) * font.size * LINE_HEIGHT_RATIO);
-  }
+  const lineHeight = font.size * LINE_HEIGHT_RATIO;
+  writeLines(context, lines, 0, (-(lines.length - 1) / 2) * lineHeight, lineHeight);
   context.restore();
 }

@@ -9,7 +9,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
-import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
+import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { axisTextColor } from "./value-axis.ts";
 
@@ -231,9 +231,7 @@ export function paintCategoryLabels(
     const middle = x + fraction * w;
     if (angle === 0) {
       const first = isAbove ? top - lines.length * lineHeight : top;
-      for (const [index, line] of lines.entries()) {
-        context.fillText(line, middle, first + (index + 0.5) * lineHeight);
-      }
+      writeLines(context, lines, middle, first + lineHeight / 2, lineHeight);
       continue;
     }
     const turn = -radians(angle);
@@ -242,7 +240,7 @@ export function paintCategoryLabels(
     context.save();
     context.translate(middle, top + drop);
     context.rotate(turn);
-    context.fillText(lines[0] ?? "", 0, 0);
+    writeLines(context, lines.slice(0, 1), 0, 0);
     context.restore();
   }
   context.restore();
@@ -264,9 +262,7 @@ export function paintSideLabels(
   context.textAlign = "right";
   for (const { fraction, lines } of shown) {
     const first = y + fraction * h - ((lines.length - 1) * lineHeight) / 2;
-    for (const [index, line] of lines.entries()) {
-      context.fillText(line, right, first + index * lineHeight);
-    }
+    writeLines(context, lines, right, first, lineHeight);
   }
   context.restore();
 }

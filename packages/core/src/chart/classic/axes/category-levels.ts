@@ -5,7 +5,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { applyChartLine } from "../styles/line-style.ts";
-import { fitLabel } from "../texts/label-lines.ts";
+import { fitLabel, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { type CategoryLabels, labelLineHeight } from "./category-labels.ts";
 import { AXIS_LINE_PT, axisLineColor } from "./value-axis.ts";
@@ -58,7 +58,7 @@ export function paintCategoryLevels(
     for (const { name, start, end } of groupsOf(level, categories.count)) {
       const [from, to] = [placeOf(start), placeOf(end)];
       const text = fitLabel(context, name, Math.abs(to - from) - 2 * PADDING * scale);
-      context.fillText(text, (from + to) / 2, bottom - rowHeight / 2);
+      writeLines(context, [text], (from + to) / 2, bottom - rowHeight / 2);
       for (const edge of [from, to]) {
         context.moveTo(edge, axisY);
         context.lineTo(edge, bottom);

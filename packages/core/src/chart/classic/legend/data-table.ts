@@ -9,7 +9,7 @@ import { categoryText } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { seriesColor } from "../styles/series-colors.ts";
-import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
+import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
 import { paintSwatch, seriesSwatch, swatchWidth } from "./swatch.ts";
 
 export interface DataTableLayout {
@@ -132,10 +132,8 @@ export function paintDataTable(
     context.textAlign = "center";
     const place = isReversed ? headerLines.length - 1 - column : column;
     const first = top + (height - (lines.length - 1) * lineHeight) / 2;
-    for (const [index, line] of lines.entries()) {
-      const text = fitLabel(context, line, columnWidth);
-      context.fillText(text, x + (place + 0.5) * columnWidth, first + index * lineHeight);
-    }
+    const shown = lines.map((line) => fitLabel(context, line, columnWidth));
+    writeLines(context, shown, x + (place + 0.5) * columnWidth, first, lineHeight);
   };
   for (const [column, lines] of headerLines.entries()) writeCentred(lines, column, y, headerHeight);
 
@@ -154,7 +152,7 @@ export function paintDataTable(
     context.textAlign = "left";
     const nameX = namesX + 4 * scale + keyWidth(chart, fontPx);
     const name = fitLabel(context, series.name ?? "", x - nameX);
-    context.fillText(name, nameX, top + height / 2);
+    writeLines(context, [name], nameX, top + height / 2);
     rowTops.push(top + height);
   }
   paintGrid(context, chart, { x, y, width, namesX }, rowTops, headerLines.length, scale);

@@ -7,7 +7,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
-import { fitLabel, wrapLabel } from "../texts/label-lines.ts";
+import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
 import {
   type LegendLayout,
   legendGrid,
@@ -152,10 +152,8 @@ function drawLegendEntries(
     paintSwatch(context, entry, x, middle, swatchWidth, scale);
     context.font = entry.font;
     context.fillStyle = colorToCss(entry.color);
-    for (const [index, line] of lines.entries()) {
-      const y = middle + (index - (lines.length - 1) / 2) * fontSize;
-      context.fillText(line, x + swatchWidth + SWATCH_GAP, y);
-    }
+    const first = middle - ((lines.length - 1) / 2) * fontSize;
+    writeLines(context, lines, x + swatchWidth + SWATCH_GAP, first, fontSize);
   }
   context.restore();
 }

@@ -20,7 +20,7 @@ import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { seriesColor } from "../styles/series-colors.ts";
-import { wrapLabel } from "../texts/label-lines.ts";
+import { wrapLabel, writeLines } from "../texts/label-lines.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
 import { chartAngle } from "./slices.ts";
@@ -83,8 +83,7 @@ export function paintRadarChart(
       context.textAlign = "center";
       context.textBaseline = "middle";
       const first = y + h / 2 - ((label.lines.length - 1) / 2) * label.lineHeight;
-      for (const [at, line] of label.lines.entries())
-        context.fillText(line, x + w / 2, first + at * label.lineHeight);
+      writeLines(context, label.lines, x + w / 2, first, label.lineHeight);
     }
     for (const series of chart.series) {
       paintLabels(context, chart, series, web, rect, scale, rotation);

@@ -7,6 +7,7 @@ import {
   formattedTextString,
   maskHeldBreaks,
 } from "../../../excel-number-format/formatted-text.ts";
+import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import { layoutTextLines } from "../../../text/body/line-layout.ts";
 import { graphemeClusterOffsets } from "../../../text/grapheme-clusters.ts";
 
@@ -32,6 +33,22 @@ export function wrapLabel(
     end = start + line.length;
     return text.slice(start, end).trimEnd();
   });
+}
+
+/** Each below the one before; a label that begins with Hebrew or Arabic runs from the right. */
+export function writeLines(
+  context: Context2d,
+  lines: readonly string[],
+  x: number,
+  firstY: number,
+  lineHeight = 0,
+): void {
+  const isRtl = beginsRtl(lines.join(" "));
+  if (isRtl) context.direction = "rtl";
+  for (const [index, line] of lines.entries()) {
+    context.fillText(line, x, firstY + index * lineHeight);
+  }
+  if (isRtl) context.direction = "ltr";
 }
 
 /** As much of the text as fits, with an ellipsis behind what is left out. */
