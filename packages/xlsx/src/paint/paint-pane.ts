@@ -151,10 +151,19 @@ export class PanePainter {
     if (!icon) return;
     const side = iconSideOf(look);
     const [across, down] = [width - side - 2 * ICON_GAP, height - side - 2 * ICON_GAP];
-    const part = hidesValue ? (parts[format.alignH ?? ""] ?? 0) : 0;
+    // It begins the cell, where rows do.
+    const start = this.#sheet.columns.isMirrored ? 1 : 0;
+    const part = hidesValue ? (parts[format.alignH ?? ""] ?? start) : start;
     const left = x + ICON_GAP + Math.max(0, across * part);
     const top = y + ICON_GAP + down * (parts[format.alignV ?? ""] ?? 1);
     paintIcon(this.#context, icon, left, top, side);
+  }
+
+  #besideIcon(area: CellArea, look: ShownLook): CellArea {
+    if (!look.icon) return area;
+    const taken = Math.min(area.width, iconSideOf(look) + ICON_GAP);
+    const x = this.#sheet.columns.isMirrored ? area.x : area.x + taken;
+    return { ...area, x, width: area.width - taken };
   }
 
   #fill({ x, y, width, height }: CellArea, fill: CellFill): void {
@@ -180,7 +189,7 @@ export class PanePainter {
     if (!cell || !text) return;
     const area = this.#areaOf({ startRow, startCol, ...end });
     const look = this.#lookAt(startRow, startCol, cell);
-    const room = { ...besideIcon(area, look), roomLeft: 0, roomRight: 0 };
+    const room = { ...this.#besideIcon(area, look), roomLeft: 0, roomRight: 0 };
     paintCellText(this.#context, text, look, room);
   }
 
@@ -218,7 +227,7 @@ export class PanePainter {
       ];
       const { isMirrored } = this.#sheet.columns;
       paintCellText(this.#context, text, look, {
-        ...besideIcon(area, look),
+        ...this.#besideIcon(area, look),
         roomLeft: isMirrored ? behind : before,
         roomRight: isMirrored ? before : behind,
         clearGrid: (left, right) => this.#clearGrid(row, left, right),
@@ -324,12 +333,6 @@ const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, 
 
 function iconSideOf({ font }: ShownLook): number {
   return font.size * PIXELS_PER_POINT;
-}
-
-function besideIcon(area: CellArea, look: ShownLook): CellArea {
-  if (!look.icon) return area;
-  const taken = Math.min(area.width, iconSideOf(look) + ICON_GAP);
-  return { ...area, x: area.x + taken, width: area.width - taken };
 }
 
 function isEmpty(cell: SheetCell | undefined): boolean {
