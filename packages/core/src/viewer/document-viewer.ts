@@ -336,8 +336,6 @@ export abstract class DocumentViewer<
       this.options.enableHyperlinks === false
         ? undefined
         : (link: Types["link"]) => {
-            // Whoever has marked a part of it wants to stay.
-            if (this.#text?.isEmpty === false) return;
             this.#follow(link, unit).catch((error) => this.errors.report(error));
           };
     if (textLayer && document) {

@@ -107,12 +107,16 @@ function continues({ bounds, textBounds, ...last }: PageRun, run: PageRun): bool
     last.letterSpacingPt === run.letterSpacingPt &&
     last.scaleX === run.scaleX &&
     last.kerning === run.kerning &&
-    last.hyperlink === run.hyperlink &&
+    isSameLink(last.hyperlink, run.hyperlink) &&
     !last.visibleBounds &&
     !run.visibleBounds &&
     textBounds.yPt === run.textBounds.yPt &&
     Math.abs(bounds.xPt + bounds.widthPt - run.bounds.xPt) < 0.01
   );
+}
+
+function isSameLink(one: PageRun["hyperlink"], other: PageRun["hyperlink"]): boolean {
+  return one === other || JSON.stringify(one) === JSON.stringify(other);
 }
 
 export function buildDocxHighlightLayer(

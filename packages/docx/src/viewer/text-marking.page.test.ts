@@ -103,6 +103,18 @@ test("text from right to left is marked as it is read", async () => {
   expect(copied()).toBe("שלום לכולם");
 });
 
+test("in upright lines the arrows lead down the line, and to the next one on the left", async () => {
+  const lines = "一二三四五六七八九十".repeat(5);
+  await open(text(lines), page('<w:textDirection w:val="tbRl"/>'));
+  const { x, y, width } = boxOf("一");
+  drag([x + width / 2, y], [x + width / 2, y]);
+  await userEvent.keyboard("{Shift>}{ArrowDown}{ArrowDown}{/Shift}");
+  expect(copied()).toBe("一二");
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{/Shift}");
+  expect(copied().length).toBeGreaterThan(10);
+  expect(lines.startsWith(copied())).toBe(true);
+});
+
 test("what has left the page is copied as well, and what was never on it", async () => {
   const pages = Array.from({ length: 12 }, (_, index) => text(`Page ${index} says this`));
   await open(pages.join(pageBreak));

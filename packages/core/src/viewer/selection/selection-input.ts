@@ -16,6 +16,21 @@ export interface SelectionInputHooks<Run extends TextRun> {
 /** These have uses of their own for the mouse. */
 const others = "button,input,textarea,select,video,audio,[contenteditable],[data-ooxml-comment-id]";
 const grains: readonly TextGrain[] = ["letter", "word", "passage"];
+/** What the arrows mean in lines that run down or up. */
+const turnedArrows: Readonly<Record<"down" | "up", Readonly<Record<string, string>>>> = {
+  down: {
+    ArrowDown: "ArrowRight",
+    ArrowUp: "ArrowLeft",
+    ArrowLeft: "ArrowDown",
+    ArrowRight: "ArrowUp",
+  },
+  up: {
+    ArrowUp: "ArrowRight",
+    ArrowDown: "ArrowLeft",
+    ArrowRight: "ArrowDown",
+    ArrowLeft: "ArrowUp",
+  },
+};
 const EDGE_PX = 12;
 /** Of the way beyond the edge, for each frame. */
 const SCROLL_SHARE = 0.25;
@@ -100,8 +115,25 @@ export class SelectionInput<Run extends TextRun> {
       this.#scrollOn();
     };
     ownerDocument.addEventListener("mousemove", onMove, { signal });
-    ownerDocument.addEventListener("mouseup", () => this.#endDrag(), { signal });
+    const onRelease = () => {
+      this.#endDrag();
+      if (!this.#hooks.selection.isEmpty) this.#ignoreClick();
+    };
+    ownerDocument.addEventListener("mouseup", onRelease, { signal });
     scrollHost?.addEventListener("scroll", () => this.#follow(), { signal });
+  }
+
+  /** Whoever has marked a part of a link wants to stay. */
+  #ignoreClick(): void {
+    const release = new AbortController();
+    const { signal } = release;
+    const ignore = (event: Event) => {
+      event.preventDefault();
+      event.stopPropagation();
+    };
+    this.#hooks.wrapper.addEventListener("click", ignore, { capture: true, signal });
+    // The click follows at once, if at all.
+    setTimeout(() => release.abort());
   }
 
   #endDrag(): void {
@@ -163,10 +195,12 @@ export class SelectionInput<Run extends TextRun> {
   }
 
   /** Nothing for keys that move nothing. */
-  #moved(from: TextPlace, key: string, isFar: boolean): TextPlace | undefined {
+  #moved(from: TextPlace, pressed: string, isFar: boolean): TextPlace | undefined {
     const { selection } = this.#hooks;
     const { unit } = from;
     const map = selection.mapOf(unit);
+    const course = map?.courseOf(from) ?? "level";
+    const key = (course !== "level" && turnedArrows[course][pressed]) || pressed;
     const isUpright = key === "ArrowUp" || key === "ArrowDown";
     if (!isUpright) this.#column = undefined;
     switch (key) {

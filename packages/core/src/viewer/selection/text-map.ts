@@ -133,6 +133,17 @@ export class TextMap {
     return edges().find((edge) => edge.letter >= letter)?.x ?? box.x + box.w;
   }
 
+  /** Where the lines lead on the unit: most of them from side to side. */
+  courseOf({ run }: RunPlace): "level" | "down" | "up" {
+    const { plane } = this.#boxes[this.#inside(run)]!;
+    const from = plane.toPlane({ x: 0.5, y: 0.5 });
+    const below = plane.toPlane({ x: 0.5, y: 0.6 });
+    if (!from || !below) return "level";
+    const [along, across] = [below.x - from.x, below.y - from.y];
+    if (Math.abs(along) <= Math.abs(across)) return "level";
+    return along > 0 ? "down" : "up";
+  }
+
   isRightToLeft({ run }: RunPlace): boolean {
     const edges = this.#boxes[this.#inside(run)]!.edges();
     return (edges[0]?.x ?? 0) > (edges.at(-1)?.x ?? 0);

@@ -1,0 +1,49 @@
+import type { SlideCell, SlideElement } from "@orvane/core/models/slide";
+import { CopiedText } from "@orvane/core/viewer/selection/copied-text";
+import { TextMap } from "@orvane/core/viewer/selection/text-map";
+import { wholeDocument } from "@orvane/core/viewer/selection/text-place";
+import { expect, test } from "vitest";
+import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { paintSlide, shapeAt, slideOf, tableOf } from "../paint/slide.fixture.ts";
+import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
+import { locateSlideRuns, slideAsideOf, textBetweenOnSlide } from "./slide-reading.ts";
+
+async function runsOf(elements: readonly SlideElement[], members = {}) {
+  const runs: SlideTextRunReport[] = [];
+  await paintSlide(slideOf(elements, members), {}, (run) => runs.push(run));
+  return runs;
+}
+
+const written = (...lines: string[]) => textBody(lines.map((line) => paragraph(line)));
+
+test("a slide is copied line by line, its tables with tabs, and its footer only by itself", async () => {
+  const cell = (text: string): SlideCell => (text ? { textBody: written(text) } : {});
+  const rows = [
+    ["a", "", "b"],
+    ["", "c"],
+  ].map((texts) => ({ height: 9, cells: texts.map(cell) }));
+  const footer = shapeAt([0, 80, 100, 20], { textBody: written("7") });
+  const title = shapeAt([0, 0, 100, 40], { textBody: written("One", "Two") });
+  const table = tableOf([0, 40, 100, 30], [33, 33, 33], rows);
+  const elementSources = [{ origin: "layout" }, { origin: "slide" }, { origin: "slide" }];
+  const runs = await runsOf([footer, title, table], { elementSources });
+  const marked = { ...wholeDocument, startsAside: undefined, endsAside: undefined };
+  const reading = { asideOf: slideAsideOf, textBetween: textBetweenOnSlide };
+  const copied = new CopiedText(marked, reading);
+  copied.add(0, { runs });
+  expect(copied.text).toBe("One\nTwo\na\t\tb\n\tc");
+});
+
+test("a pointer finds the letters of a shape that is turned", async () => {
+  const look = { rotation: 90, textBody: written("abcdefgh") };
+  const runs = await runsOf([shapeAt([0, 25, 100, 50], look)]);
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  const measure = (font: string) => (text: string) => {
+    context.font = font;
+    return context.measureText(text).width;
+  };
+  const map = new TextMap(locateSlideRuns({ unit: 0, width: 100, height: 100 }, runs, measure));
+  const letterAt = (y: number) => map.placeAt({ x: 0.5, y }, () => true)?.letter;
+  expect([letterAt(0), letterAt(1)]).toEqual([0, 8]);
+  expect(map.courseOf({ run: 0, letter: 0 })).toBe("down");
+});
