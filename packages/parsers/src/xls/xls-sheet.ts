@@ -36,10 +36,14 @@ export function collectRecords(stream: Uint8Array, start: number): SheetRecords 
     if (known) known.push(record);
     else records.set(type, [record]);
   };
-  for (const { type, at } of placesOfSheet(stream, start)) {
-    const record = framing.has(type) ? recordAt(stream, at) : undefined;
+  let lastEnd = start;
+  for (const { type, at, end } of placesOfSheet(stream, start)) {
+    // Behind the stream of a chart, the drawing goes on.
+    const isDrawing = type === recordType.continued && at !== lastEnd;
+    lastEnd = end;
+    const record = framing.has(type) || isDrawing ? recordAt(stream, at) : undefined;
     if (!record) continue;
-    keep(type, record);
+    keep(isDrawing ? recordType.drawing : type, record);
     // What seems to continue an object is the rest of a long drawing.
     const [data, ...rest] = record.rest.slice(ownPieces(record));
     if (data && drawn.has(type)) keep(recordType.drawing, { ...record, data, rest });

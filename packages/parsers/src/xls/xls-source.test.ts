@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { expect, test } from "vitest";
+import { artType } from "../office-art/art-records.ts";
 import { elementsOn, readSheet } from "../xlsx/workbook.fixture.ts";
 import { chartType } from "./chart-records.ts";
 import { bytesOf, type Content, record, words, writtenWorkbook } from "./xls-records.fixture.ts";
@@ -491,4 +492,58 @@ test.each([
   );
   const { cellXfs, fonts } = source.readFrame().styles;
   expect(fonts[cellXfs[0]!.fontId]?.color).toBe(expected);
+});
+
+test("shapes keep their text, and the drawing goes on behind a chart", () => {
+  const art = (type: number, kind: number, ...content: Content) => {
+    const data = bytesOf(content);
+    return bytesOf([[2, kind * 16 + 0xf], [2, type], [4, data.length], data]);
+  };
+  const shape = (column: number, ...more: Content) =>
+    art(
+      ...([artType.shape, 0] as const),
+      art(artType.shapeFacts, 1, [4, column], [4, 0]),
+      art(artType.clientAnchor, 0, ...words(0, column, 512, 1, 0, column + 1, 0, 3, 128)),
+      ...[art(artType.clientData, 0), ...more],
+    );
+  const page = art(artType.shape, 0, art(artType.shapeFacts, 0, [4, 9], [4, 5]));
+  const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2)];
+  const tree = art(artType.drawing, 0, art(artType.shapeGroup, 0, page, ...shapes));
+  const cut = tree.length - 40;
+  const object = (kind: number) =>
+    record(recordType.object, ...words(21, 18, kind, 1), [8, 0], [4, 0]);
+  const middle = 2 * 2 + 2 * 16;
+  const letters = "Yes\nno";
+  const { objects } = readSheet(
+    open(
+      writtenWorkbook({
+        sheets: [
+          [
+            record(recordType.drawing, tree.subarray(0, cut)),
+            object(2),
+            record(recordType.drawnText, ...words(middle, 0, 0, 0, 0, letters.length, 16, 0, 0)),
+            ...[
+              record(recordType.continued, [1, 0], letters),
+              record(recordType.continued, [8, 0]),
+            ],
+            ...[object(5), record(recordType.beginning, ...words(0x600, 0x20, 0, 0))],
+            ...[
+              record(recordType.end),
+              record(recordType.continued, tree.subarray(cut)),
+              object(2),
+            ],
+          ],
+        ],
+      }),
+    ),
+  );
+  const run = (text: string) => ({ runs: [{ text }], alignment: "ctr" });
+  expect(objects).toMatchObject([
+    {
+      anchor: { from: { col: 0, row: 1 }, to: { col: 1, row: 3, rowOff: 95_250 } },
+      elements: [{ textBody: { verticalAnchor: "ctr", paragraphs: [run("Yes"), run("no")] } }],
+    },
+    { anchor: { from: { col: 1 } }, elements: [{ isUnavailable: true }] },
+    { anchor: { from: { col: 2 } }, elements: [{ type: "shape", stroke: { color: "000000" } }] },
+  ]);
 });
