@@ -229,6 +229,8 @@ export interface TextBody {
   readonly tIns: number;
   readonly bIns: number;
   readonly wrap?: "none" | "square";
+  /** What its shape has no room for isn't seen. */
+  readonly isCut?: boolean;
   readonly autoFit?: "norm" | "sp";
   readonly fontScale?: number;
   readonly lnSpcReduction?: number;

@@ -37,6 +37,8 @@ export interface DrawingScope {
   readonly readChart: (part: string | undefined, context: DrawingContext) => ChartModel | undefined;
   /** Of an `a:hlinkClick`; nothing for one that must not be followed. */
   readonly readLink: (link: XmlElement, relationships: Relationships) => DrawingLink | undefined;
+  /** Sheets cut texts off that ask for it; on slides, all texts run on. */
+  readonly cutsTexts?: boolean;
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
   /** By the placeholders that have them; filled while the slide is read. */
   readonly placeholderLevels: Map<XmlElement, ListLevels>;

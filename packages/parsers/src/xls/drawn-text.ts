@@ -34,7 +34,8 @@ export function readDrawnText(
   const stored = richText({ text, changes: fonts ? readChanges(fonts) : [] }, fontOf);
   return {
     paragraphs: paragraphsOf(stored, { algn }),
-    body: { anchor: anchors[(flags >> 4) & 7] ?? "t", ...(vert && { vert }) },
+    // It has a direction of its own, and doesn't turn with its shape.
+    body: { anchor: anchors[(flags >> 4) & 7] ?? "t", upright: "1", ...(vert && { vert }) },
   };
 }
 

@@ -69,6 +69,7 @@ export function openDrawing({ file, part, context, readChart }: SheetDrawing): D
     levels: { title: text, body: text, other: text, free: text },
     placeholderLevels: new Map(),
     failures: [],
+    cutsTexts: true,
     readChart,
     readLink: (link, relationships) => {
       const { external, place } = relationships.get(attribute(link, "r:id")) ?? {};

@@ -93,6 +93,17 @@ test("the text of a shape without a fill casts its shadow", async () => {
   expect(await shadowAt(red)).toEqual(["009", "009"]);
 });
 
+test("a text that is cut ends with its shape", async () => {
+  const lines = [paragraph("████"), paragraph("████")];
+  const belowShape = async (isCut: boolean) => {
+    const body = { ...textBody(lines, { defaultFontSize: 20 }), isCut };
+    const at = await paintSlide(slideOf([shapeAt([10, 10, 80, 14], { textBody: body })]));
+    return [at(20, 18), at(20, 28)];
+  };
+  expect(await belowShape(false)).toEqual(["000", "000"]);
+  expect(await belowShape(true)).toEqual(["000", "999"]);
+});
+
 test("tiles are as large as their picture says", async () => {
   const png = await twoColourPicture();
   // 72 pixels to the inch, in pixels to the metre, right after the picture's size.

@@ -97,6 +97,11 @@ function paintShapeText(
   context.save();
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
   enterElement(context, { rotation: ownTurn }, box);
+  if (body.isCut) {
+    context.beginPath();
+    context.rect(box.x, box.y, box.w, box.h);
+    context.clip();
+  }
   paintTextBody(context, body, box, {
     scale,
     paint,
