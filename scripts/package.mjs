@@ -3,7 +3,8 @@
 // look for newer releases, and ORVANE_RELEASE_KEY the file with the makers' private
 // Ed25519 key; then the archive and its signed feed are written too. Crashes are
 // reported to ORVANE_CRASH_ENDPOINT, if there is one. ORVANE_SERVICE_ORIGIN names the
-// address of another service than the makers' own.
+// address of another service than the makers' own. Maps below messages need a key of the map
+// service's, VITE_MAPS_EMBED_KEY; links to places in China need VITE_CHINA_MAP_HOST.
 
 import { execFileSync } from "node:child_process";
 import { createHash, createPrivateKey, createPublicKey, sign } from "node:crypto";

@@ -1,3 +1,4 @@
+import { format } from "node:util";
 import type { ConsoleMessage } from "../host.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 
@@ -11,12 +12,11 @@ export function listenToConsole(
 ): void {
   session.on("Runtime.consoleAPICalled", ({ type, args, stackTrace }: ProtocolRecord) => {
     const at = stackTrace?.callFrames[0];
-    const texts = args.map(({ value, description }: ProtocolRecord) =>
-      String(value ?? description ?? ""),
-    );
+    const values = args.map(({ value, description }: ProtocolRecord) => value ?? description ?? "");
     heard({
       level: levels[type as keyof typeof levels] ?? "info",
-      text: texts.join(" "),
+      // The first text may have places for the others.
+      text: format(...values),
       source: at?.url ?? "",
       line: (at?.lineNumber ?? -1) + 1,
       mainFrame,

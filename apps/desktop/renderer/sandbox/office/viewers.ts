@@ -1,6 +1,7 @@
 // The viewers of documents by their format. Each is fetched when a document needs it.
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import type { SearchedViewer } from "./find-field.ts";
@@ -66,6 +67,8 @@ const commonOptions = {
   comments: true,
   math: mathRenderer,
   tiff: tiffCodec,
+  onPartFailure: (failure: PartFailure) =>
+    console.warn("[OfficeSandbox] a part of the document can't be shown:", JSON.stringify(failure)),
 };
 
 /** What nearly every document asks for, while it is still on its way. */
