@@ -42,5 +42,9 @@ const isSame = (value: Value, other: Value) =>
 /** Capitals don't count. */
 function pattern(text: string): (value: string) => boolean {
   const wanted = readWildcards(text);
-  return (value) => isLike(value, wanted);
+  const [only, ...others] = wanted;
+  if (!only || others.length > 0 || only.includes(undefined))
+    return (value) => isLike(value, wanted);
+  const plain = only.join("");
+  return (value) => value.toLowerCase() === plain;
 }

@@ -203,10 +203,11 @@ const countFitting = withResults((...pairs) => {
   const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
   if (known !== undefined) return known;
   const fits = fitting(pairs);
-  return gridOf(pairs[0] ?? null).reduce(
-    (count, cells, row) => count + cells.filter((_, column) => fits(row, column)).length,
-    0,
-  );
+  const grid = gridOf(range);
+  let count = 0;
+  for (let row = 0; row < grid.length; row++)
+    for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
+  return count;
 });
 
 /** From 0; the last that isn't larger where the list is sorted. */

@@ -64,6 +64,8 @@ export function truthOf(value: Value): boolean {
 
 /** Numbers come before texts, and those before truths; capitals don't count. */
 export function compareValues(one: Value, other: Value): number {
+  // Nearly all are, and whole columns are compared.
+  if (typeof one === "number" && typeof other === "number") return compareNumbers(one, other);
   for (const value of [one, other]) if (isError(value)) throw new Failed(value);
   const like = (value: Value, sample: Value) =>
     value === null
@@ -80,7 +82,9 @@ export function compareValues(one: Value, other: Value): number {
     const [a, b] = [left.toLowerCase(), right.toLowerCase()];
     return a === b ? 0 : a < b ? -1 : 1;
   }
-  // The last digits of a sum are no difference.
-  const [a, b] = [Number(left), Number(right)];
-  return Math.abs(a - b) <= Math.abs(a) * 1e-15 ? 0 : a - b;
+  return compareNumbers(Number(left), Number(right));
 }
+
+/** The last digits of a sum are no difference. */
+const compareNumbers = (one: number, other: number) =>
+  Math.abs(one - other) <= Math.abs(one) * 1e-15 ? 0 : one - other;

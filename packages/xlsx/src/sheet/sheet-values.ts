@@ -49,10 +49,10 @@ export class SheetValues {
     const columnKey = `${from.column} ${last.column}`;
     const columns =
       this.#columns.get(columnKey) ?? this.#readColumns(from.column, last.column, this.#end.row);
-    remember(this.#columns, columnKey, columns);
+    remember(this.#columns, columnKey, columns, keptOf(this.#end.row * width));
     const key = `${columnKey} ${from.row} ${last.row}`;
     const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
-    remember(this.#grids, key, grid);
+    remember(this.#grids, key, grid, keptOf(height));
     return grid;
   }
 
@@ -84,11 +84,13 @@ export class SheetValues {
     const empty: readonly Value[] = new Array(last - first + 1).fill(null);
     const grid: (readonly Value[])[] = new Array(height).fill(empty);
     for (const { index, cells } of this.#sheet.rows) {
-      const values = [...empty];
+      let values: Value[] | undefined;
       for (const { col, value } of cells) {
-        if (first <= col && col <= last) values[col - first] = this.#cells.valueOf(value);
+        if (col < first || col > last) continue;
+        values ??= first === last ? [null] : [...empty];
+        values[col - first] = this.#cells.valueOf(value);
       }
-      grid[index - 1] = values;
+      if (values) grid[index - 1] = values;
     }
     return grid;
   }
@@ -113,13 +115,17 @@ export class SheetValues {
   }
 }
 
-const MOST_GRIDS = 100;
+/** Of all ranges that are remembered, but a few of them in any case. */
+const MOST_KEPT_CELLS = 5_000_000;
+const FEWEST_KEPT = 8;
+
+const keptOf = (cells: number) => Math.max(FEWEST_KEPT, Math.floor(MOST_KEPT_CELLS / cells));
 
 export function remember<Key, Item>(
   known: Map<Key, Item>,
   key: Key,
   item: Item,
-  most = MOST_GRIDS,
+  most: number,
 ): void {
   if (known.size >= most && !known.has(key)) known.clear();
   known.set(key, item);
