@@ -25,7 +25,7 @@ function shape(facts: Partial<ArtShape>, isTable = false): ArtShape {
 function tableOf(cells: readonly ArtRect[]) {
   const shapes = cells.map((childAnchor) => shape({ childAnchor }));
   const group = { space: { left: 0, top: 0, right: 100, bottom: 100 }, shapes };
-  const frame = { left: 0, top: 0, width: 100, height: 100 };
+  const frame = { left: 0, top: 0, width: 200, height: 300 };
   const surroundings = { schemeColor: () => undefined, pictureAt: () => undefined };
   return tableMarkup(shape({ group }, true), frame, surroundings, () => undefined);
 }
@@ -35,7 +35,12 @@ test("a group that calls itself a table is one only where its members lie as cel
     { left: 0, top: 0, right: 50, bottom: 100 },
     { left: 50, top: 0, right: 100, bottom: 100 },
   ];
-  expect(tableOf(sideBySide)?.name).toBe("a:tbl");
+  const table = tableOf(sideBySide);
+  expect(table?.name).toBe("a:tbl");
+  const [grid, row] = table?.children ?? [];
+  // The group is shown twice as wide as it was drawn, and three times as high.
+  expect(grid?.children[0]?.attributes.get("w")).toBe("100");
+  expect(row?.attributes.get("h")).toBe("300");
   const oneOverAnother = sideBySide.map((cell) => ({ ...cell, right: 100 }));
   expect(tableOf([...oneOverAnother, ...sideBySide])).toBeUndefined();
   // Each would add a row and a column to a table of a hundred million cells.

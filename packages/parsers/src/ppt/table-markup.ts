@@ -7,6 +7,7 @@ import type { ArtRect, ArtShape } from "../office-art/art-shapes.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { EMU_PER_UNIT } from "./format-markup.ts";
 
 const IS_TABLE_BIT = 0x1;
 const LINE_KIND = 20;
@@ -48,9 +49,11 @@ export function tableMarkup(
     columns,
     sources,
   );
-  const scale = frame.width / Math.max(1, group.space.right - group.space.left);
+  const across = frame.width / Math.max(1, group.space.right - group.space.left);
+  const down = frame.height / Math.max(1, group.space.bottom - group.space.top);
+  // These are told in the units of the slide, not in those of the group.
   const heights = properties.list(artProperty.tableRows, 4).map((row) => row.getInt32(0, true));
-  const size = (edges: readonly number[], index: number) =>
+  const size = (edges: readonly number[], index: number, scale: number) =>
     Math.round(((edges[index + 1] ?? 0) - (edges[index] ?? 0)) * scale);
   const byPlace = new Map(cells.map((cell) => [`${cell.row} ${cell.column}`, cell]));
   const covered = new Map<string, "hMerge" | "vMerge">();
@@ -58,12 +61,14 @@ export function tableMarkup(
     element(
       "a:tblGrid",
       {},
-      columns.slice(1).map((_, column) => element("a:gridCol", { w: size(columns, column) })),
+      columns
+        .slice(1)
+        .map((_, column) => element("a:gridCol", { w: size(columns, column, across) })),
     ),
     ...rows.slice(1).map((_, row) =>
       element(
         "a:tr",
-        { h: Math.max(size(rows, row), Math.round((heights[row] ?? 0) * scale)) },
+        { h: Math.max(size(rows, row, down), Math.round((heights[row] ?? 0) * EMU_PER_UNIT)) },
         columns.slice(1).map((_, column) => {
           const cell = byPlace.get(`${row} ${column}`);
           const place = `${row} ${column}`;
