@@ -48,10 +48,11 @@ const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
 /** From here to the background, all are gradients. */
 const FIRST_GRADIENT = 4;
 
-export function fillMarkup(
-  { kind, properties, isConnector }: Pick<ArtShape, "kind" | "properties" | "isConnector">,
-  surroundings: ArtSurroundings,
-): XmlElement[] {
+type FilledShape = Pick<ArtShape, "kind" | "properties" | "isConnector"> &
+  Partial<Pick<ArtShape, "flipH" | "flipV">>;
+
+export function fillMarkup(shape: FilledShape, surroundings: ArtSurroundings): XmlElement[] {
+  const { kind, properties, isConnector } = shape;
   const hasNoGround = isConnector || kind === 20 || kind === 32;
   if (!(properties.isOn(artSwitch.isFilled) ?? !hasNoGround)) return [element("a:noFill")];
   const front = inkMarkup(
@@ -75,7 +76,7 @@ export function fillMarkup(
     return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture.link }), placing])];
   }
   if (stated < FIRST_GRADIENT) return [element("a:solidFill", {}, [front])];
-  return [gradientMarkup(properties, [front, back], surroundings)];
+  return [gradientMarkup(shape, [front, back], surroundings)];
 }
 
 /** One that has no name keeps its picture, in the colours of the shape. */
@@ -91,11 +92,19 @@ function patternMarkup(picture: LinkedPicture, front: XmlElement, back: XmlEleme
   return element("a:blipFill", {}, [blip, element("a:tile")]);
 }
 
+/** Most fills lie on the page as they are, however their shape is turned and mirrored. */
+function withinShape(direction: number, { properties, flipH, flipV }: FilledShape): number {
+  const turned = direction - (properties.fraction(artProperty.rotation) ?? 0);
+  const mirrored = flipH ? 180 - turned : turned;
+  return flipV ? -mirrored : mirrored;
+}
+
 function gradientMarkup(
-  properties: ArtProperties,
+  shape: FilledShape,
   ends: readonly [front: XmlElement, back: XmlElement],
   surroundings: ArtSurroundings,
 ): XmlElement {
+  const { properties } = shape;
   const angle = properties.fraction(artProperty.fillAngle) ?? 0;
   const focus = (properties.signed(artProperty.fillFocus) ?? 0) / 100;
   const stated = rampOf(properties, surroundings);
@@ -104,7 +113,8 @@ function gradientMarkup(
     element("a:gs", { pos: Math.round(position * FULL_SHARE) }, [color]),
   );
   // Angles count against the clock from the upward direction, but none at all means downwards.
-  const turned = angle === 0 ? 90 : (((270 - angle) % 360) + 360) % 360;
+  const direction = angle === 0 ? 90 : 270 - angle;
+  const turned = properties.isOn(artSwitch.turnsFill) ? direction : withinShape(direction, shape);
   const isRadial = [5, 6].includes(properties.number(artProperty.fillKind) ?? 0);
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const center = element("a:fillToRect", {
@@ -117,7 +127,7 @@ function gradientMarkup(
     element("a:gsLst", {}, stops),
     isRadial
       ? element("a:path", { path: "rect" }, [center])
-      : element("a:lin", { ang: Math.round(turned * 60_000) }),
+      : element("a:lin", { ang: Math.round((((turned % 360) + 360) % 360) * 60_000) }),
   ]);
 }
 

@@ -98,6 +98,7 @@ export const artSwitch = {
   isGray: [artProperty.pictureSwitches, 0x4],
   isBlackAndWhite: [artProperty.pictureSwitches, 0x2],
   isFilled: [artProperty.fillSwitches, 0x10],
+  turnsFill: [artProperty.fillSwitches, 0x20],
   hasLine: [artProperty.lineSwitches, 0x8],
   hasShadow: [artProperty.shadowSwitches, 0x2],
   isBehindText: [artProperty.shapeSwitches, 0x20],

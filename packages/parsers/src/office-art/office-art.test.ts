@@ -151,12 +151,16 @@ test("a gradient runs through all the colours that are listed", () => {
 });
 
 test.each([
-  ["none at all leads downwards", 0, "5400000"],
-  ["to the right", -90, "0"],
-  ["to the upper right", -45, "18900000"],
-  ["to the lower right", -135, "2700000"],
-])("the angle of a gradient: %s", (_name, angle, expected) => {
-  const shaded = shape(1, 2, property(0x180, 7), property(0x18b, angle * 65_536));
+  ["none at all leads downwards", 0, "5400000", 0],
+  ["to the right", -90, "0", 0],
+  ["to the upper right", -45, "18900000", 0],
+  ["to the lower right", -135, "2700000", 0],
+  ["downwards on the page, in a shape on its side", 0, "0", 90],
+])("the angle of a gradient: %s", (_name, angle, expected, rotation) => {
+  const shaded = shape(
+    ...([1, 3] as const),
+    ...[property(0x180, 7), property(0x18b, angle * 65_536), property(4, rotation * 65_536)],
+  );
   const drawing = first(
     record(artType.drawing, 1, record(artType.shapeGroup, 0, shape(0, 0), shaded)),
   );
