@@ -28,7 +28,12 @@ test("pictures and numbers are read for texts, and for the levels of a master", 
 
 test("a paragraph keeps the picture of its level until it takes a sign instead", () => {
   const dot = { link: "dot", mimeType: "image/png", storedBytes: 1, read: () => new Uint8Array() };
-  const sources = { fonts: [], schemeColor: () => undefined, bulletPictures: [dot] };
+  const sources = {
+    fonts: [],
+    schemeColor: () => undefined,
+    schemeHex: () => undefined,
+    bulletPictures: [dot],
+  };
   const below = { paragraph: { hasBullet: true }, added: { picture: 0 } };
   const bulletOf = (added?: AddedBullet) =>
     paragraphMarkup("a:pPr", { bulletSize: 80 }, below, sources, { added }).children.at(-1)?.name;

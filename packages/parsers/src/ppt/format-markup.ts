@@ -1,5 +1,6 @@
 // The formats of paragraphs and letters in the markup of newer slides.
 
+import { parseColor } from "@orvane/core/drawingml/colours";
 import { hexColor, rgbMarkup, type SchemeColor } from "../office-art/art-colors.ts";
 import type { LinkedPicture } from "../office-art/art-pictures.ts";
 import { element, valueElement } from "../xml/build-element.ts";
@@ -20,6 +21,8 @@ export interface DeckFont {
 export interface FormatSources {
   readonly fonts: readonly (DeckFont | undefined)[];
   readonly schemeColor: SchemeColor;
+  /** What a place in the scheme looks like, as RRGGBB. */
+  readonly schemeHex: (index: number) => string | undefined;
   readonly bulletPictures: readonly (LinkedPicture | undefined)[];
 }
 
@@ -37,9 +40,11 @@ function solidFill(color: number | undefined, sources: FormatSources): XmlElemen
   return known && element("a:solidFill", {}, [known]);
 }
 
+/** `below` are the letters of the level that these stand on. */
 export function lettersMarkup(
   name: string,
   letters: LetterFormat,
+  below: LetterFormat,
   sources: FormatSources,
   more: readonly XmlElement[] = [],
 ): XmlElement {
@@ -58,7 +63,7 @@ export function lettersMarkup(
     },
     [
       solidFill(letters.color, sources),
-      letters.shadow === undefined ? undefined : shadowMarkup(letters.shadow, sources),
+      shadowMarkup(letters, below, sources),
       font("a:latin", letters.font),
       font("a:ea", letters.eastAsianFont),
       font("a:sym", letters.symbolFont),
@@ -67,13 +72,27 @@ export function lettersMarkup(
   );
 }
 
-const SHADOWS_PLACE = 2;
+const DARKEST_WITH_BLACK_SHADOW = 20;
+const USUAL_TEXT = 0x01_00_00_00;
 
-/** An empty list ends the shadow of the level below. */
-function shadowMarkup(isOn: boolean, { schemeColor }: FormatSources): XmlElement {
+/** Black, or light behind letters that are black themselves. */
+function shadowMarkup(
+  { shadow, color }: LetterFormat,
+  below: LetterFormat,
+  { schemeHex }: FormatSources,
+): XmlElement | undefined {
+  const isOn = shadow ?? (color === undefined ? undefined : below.shadow);
+  if (isOn === undefined) return undefined;
+  // An empty list ends the shadow of the level below.
+  if (!isOn) return element("a:effectLst");
+  const stored = color ?? below.color ?? USUAL_TEXT;
+  const index = stored >>> 24;
+  const { r, g, b } = parseColor((index < FROM_SCHEME && schemeHex(index)) || hexColor(stored));
+  const isDark = 0.3 * r + 0.59 * g + 0.11 * b < DARKEST_WITH_BLACK_SHADOW;
   const place = { dist: 25_400, dir: 2_700_000 };
-  const shadow = element("a:outerShdw", place, [schemeColor(SHADOWS_PLACE)]);
-  return element("a:effectLst", {}, isOn ? [shadow] : []);
+  return element("a:effectLst", {}, [
+    element("a:outerShdw", place, [rgbMarkup(isDark ? "C0C0C0" : "000000")]),
+  ]);
 }
 
 const alignments = ["l", "ctr", "r", "just", "dist", "thaiDist", "justLow"];
@@ -200,7 +219,7 @@ export function levelsMarkup(
       const own = { left: 0, first: 0, ...paragraph };
       return paragraphMarkup(`a:lvl${index + 1}pPr`, own, { paragraph: {} }, sources, {
         added,
-        letters: lettersMarkup("a:defRPr", letters, sources),
+        letters: lettersMarkup("a:defRPr", letters, {}, sources),
       });
     }),
   );

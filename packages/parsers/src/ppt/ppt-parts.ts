@@ -163,6 +163,7 @@ export class PptParts implements OfficeParts {
       levelsMarkup("p:defaultTextStyle", levels, {
         fonts: this.#fonts,
         schemeColor,
+        schemeHex: schemeReader(undefined),
         bulletPictures: this.#bulletPictures,
       }),
     ]);
@@ -181,7 +182,7 @@ export class PptParts implements OfficeParts {
     const levelsOf = readTextLevels(main?.record, this.#defaultLevels);
     const noFields: TextFields = { date: undefined, footer: undefined };
     const sourcesOf = (sheet: Listed, fields = noFields) =>
-      this.#sourcesOf(sheet, levelsOf, fields);
+      this.#sourcesOf(sheet, { schemeHex: scheme, levelsOf, fields });
 
     if (!this.#parts.has(master)) {
       const sheets = isTitleMaster ? [stated, main] : [undefined, main];
@@ -252,11 +253,13 @@ export class PptParts implements OfficeParts {
     });
   }
 
-  #sourcesOf({ texts, bullets }: Listed, levelsOf: TextLevels, fields: TextFields): ShapeSources {
+  #sourcesOf(
+    { texts, bullets }: Listed,
+    known: Pick<ShapeSources, "schemeHex" | "levelsOf" | "fields">,
+  ): ShapeSources {
     return {
+      ...known,
       schemeColor,
-      levelsOf,
-      fields,
       outline: texts,
       outlineBullets: bullets,
       fonts: this.#fonts,
@@ -343,7 +346,8 @@ function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
   for (const stored of list?.all(pptType.link) ?? []) {
     const record = new PptRecord(stored);
     const facts = record.find(pptType.linkFacts);
-    const target = record.text(1) || record.text(3);
+    // Some programs store only the name under which a link is shown.
+    const target = record.text(1) || record.text(3) || record.text(0);
     if (facts && target) links.set(new StreamBytes(facts.data).long(0), target);
   }
   return links;

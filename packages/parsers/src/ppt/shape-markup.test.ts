@@ -10,6 +10,7 @@ import { textKind } from "./text-levels.ts";
 
 const sources: ShapeSources = {
   schemeColor: () => undefined,
+  schemeHex: () => undefined,
   pictureAt: () => undefined,
   linkOf: () => undefined,
   levelsOf: () => [{ paragraph: {}, letters: { size: 40 } }],

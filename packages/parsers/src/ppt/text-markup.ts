@@ -186,6 +186,8 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
     const end = start + letters.length;
     const content: XmlElement[] = [];
     const { level = 0, ...own }: Partial<ParagraphRun> = paragraphAt(start) ?? {};
+    const below = levels[level] ?? { paragraph: {}, letters: {} };
+    const levelLetters = below.letters;
     const added = sources.addedBullets[formatAt(start)?.addedBullet ?? 0];
     for (let at = start; at < end; ) {
       while ((ends[nextEnd] ?? Number.POSITIVE_INFINITY) <= at) nextEnd += 1;
@@ -194,6 +196,7 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
       const look = lettersMarkup(
         "a:rPr",
         formatAt(at) ?? {},
+        levelLetters,
         sources,
         found && found.start <= at ? [found.link] : [],
       );
@@ -203,9 +206,8 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
       for (const part of run) content.push(part);
       at = runEnd;
     }
-    const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, sources);
+    const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, levelLetters, sources);
     start = end + 1;
-    const below = levels[level] ?? { paragraph: {} };
     const paragraph = paragraphMarkup("a:pPr", { ...ruler[level], ...own }, below, sources, {
       level,
       added,
