@@ -74,6 +74,24 @@ test("a worker comes to the same result as the page", async () => {
   }
 });
 
+test("a worker that paints pages applies effects itself", async () => {
+  const url = new URL("./effects/effects-within.worker.fixture.ts", import.meta.url);
+  const worker = new Worker(url, { type: "module" });
+  const job: EffectJob = {
+    recipe: { effects: [{ type: "grayscale" }] },
+    source: { picture: await picture(60, 40), width: 60, height: 40 },
+    size: { width: 60, height: 40 },
+    fills: new Map(),
+    target: {},
+  };
+  const answer = new Promise((resolve) => {
+    worker.onmessage = ({ data }) => resolve(data);
+  });
+  worker.postMessage(job);
+  expect(await answer).toBeInstanceOf(ImageBitmap);
+  worker.terminate();
+});
+
 test("a worker's failures arrive as what they are", async () => {
   const job: EffectJob = {
     recipe: { effects: [{ type: "fill", fill: overlay }] },
