@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
+import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
   CELL_PADDING,
@@ -261,7 +262,7 @@ function paintTurned(
   const leftOf = (needed: number) => placeIn(x, width, needed, sharesBefore[side]);
   const topOf = (needed: number) => placeIn(y, height, needed, sharesBefore[upright]);
   if (rotation === STACKED) {
-    const letters = Array.from(cell.text);
+    const letters = graphemeClusters(cell.text);
     const widest = Math.max(...letters.map((text) => widthOf(context, [{ text, font }])));
     const middle = leftOf(widest) + widest / 2;
     const top = topOf(letters.length * size) + size * 0.85;
