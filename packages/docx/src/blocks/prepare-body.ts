@@ -11,7 +11,7 @@ import { outerRulePt } from "../tables/table-rules.ts";
 import { isHiddenParagraph, noteAnchorCarriers, visibleBlocks } from "./anchor-carriers.ts";
 import { resolveAutoSpacing, type SpacingNeighbours } from "./auto-spacing.ts";
 import { splitFramedRows } from "./framed-rows.ts";
-import { withoutDeleted } from "./without-deleted.ts";
+import { ofKeptSections, withoutDeleted } from "./without-deleted.ts";
 
 type SpacingEdges = SpacingNeighbours["edges"];
 
@@ -102,9 +102,17 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
     }
     return prepared;
   };
-  const { headers, footers, footnotes, endnotes } = document;
+  const { headers, footers, footnotes, endnotes, __noteLayoutSettings: notes } = document;
+  const { sectionNoteNumbering: ofSections } = notes ?? {};
   return {
     ...document,
+    ...(ofSections &&
+      !showTrackedChanges && {
+        __noteLayoutSettings: {
+          ...notes,
+          sectionNoteNumbering: ofKeptSections(document.body, ofSections),
+        },
+      }),
     body: yield* prepareList(document.body, flow),
     ...(headers && { headers: yield* prepareStories(headers, flow) }),
     ...(footers && { footers: yield* prepareStories(footers, plain) }),

@@ -74,3 +74,14 @@ test.each<[name: string, body: string, shown: readonly string[]]>([
 ])("nothing is left of %s once it was deleted", (_name, body, shown) => {
   expect(texts(body)).toEqual(shown);
 });
+
+test("a section whose end was deleted goes on in the next one, with its page and its notes", () => {
+  const section = (width: number, numbers: string) =>
+    `<w:sectPr><w:footnotePr><w:numFmt w:val="${numbers}"/></w:footnotePr><w:pgSz w:w="${width}" w:h="9000"/></w:sectPr>`;
+  const first = paragraph(deleted("gone"), `${endGone}${section(6000, "upperRoman")}`);
+  const last = paragraph(run("after") + noted("footnote", 2));
+  const document = readDocument(before + first + last + section(8000, "upperLetter"), parts);
+  const [page, ...others] = layoutPages(openDocument(document));
+  expect([page!.widthPt, others]).toEqual([400, []]);
+  expect(page!.roots.map(({ node }) => textOf(node))).toEqual(["before", "afterA", "footnote 2"]);
+});

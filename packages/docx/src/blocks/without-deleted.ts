@@ -1,7 +1,7 @@
 // The blocks of a story as they read while tracked changes are hidden. Deleted rows and
 // tables are gone. A paragraph whose end was deleted goes on in the next one, which gives
-// the two its look; its runs stay, deleted ones too, since comments count them. Notes that only
-// deleted text refers to are neither numbered nor shown.
+// the two its look, and its section where the first one ended another. Deleted runs stay,
+// since comments count them, but notes that only they refer to are neither numbered nor shown.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
@@ -34,13 +34,26 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
       if (table.rows.length === 0) continue;
       if (open.some(showsContent)) close();
       kept.push(table);
-    } else {
+    } else if (block.type !== "sectionBreak" || open.length === 0) {
       close();
       kept.push(block);
     }
   }
   close();
   return kept;
+}
+
+/** Of what is stated for each section of a body, that of the sections that are left. */
+export function ofKeptSections<Stated>(
+  body: readonly Block[],
+  stated: readonly Stated[],
+): readonly Stated[] {
+  const isKept = body.flatMap(({ type }, index) => {
+    const last = body[index - 1];
+    if (type !== "sectionBreak") return [];
+    return last?.type !== "paragraph" || !isDeletion(last.markRevision);
+  });
+  return stated.filter((_, index) => isKept[index] ?? true);
 }
 
 function hasDeleted(block: Block): boolean {
