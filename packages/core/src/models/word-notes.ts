@@ -13,7 +13,7 @@ export interface NoteLayoutSettings {
   readonly endnoteNumberCustomFormat?: string;
   readonly endnoteNumberStart?: number;
   readonly endnoteNumberRestart?: "continuous" | "eachSect";
-  readonly sectionNoteNumbering?: {
+  readonly sectionNoteNumbering?: readonly {
     readonly footnote?: NoteNumbering;
     readonly endnote?: NoteNumbering;
     readonly footnotePosition?: NoteLayoutSettings["footnotePosition"];

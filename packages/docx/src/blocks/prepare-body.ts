@@ -61,15 +61,18 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
       previous = block;
     }
     noteAnchorCarriers(prepared);
-    return prepared;
+    return unlessSame(blocks, prepared);
   };
   const prepareRows = function* (rows: readonly TableRow[]): Steps<readonly TableRow[]> {
     const prepared: TableRow[] = [];
     for (const row of rows) {
-      const cells: TableCell[] = [];
-      for (const one of row.cells)
-        cells.push({ ...one, content: yield* prepareList(one.content, cell) });
-      prepared.push({ ...row, cells });
+      const made: TableCell[] = [];
+      for (const one of row.cells) {
+        const content = yield* prepareList(one.content, cell);
+        made.push(content === one.content ? one : { ...one, content });
+      }
+      const cells = unlessSame(row.cells, made);
+      prepared.push(cells === row.cells ? row : { ...row, cells });
       if (prepared.length % STEP_ROWS === 0) yield;
     }
     return prepared;
@@ -119,6 +122,12 @@ export function* prepareBody(document: DocModel, showTrackedChanges: boolean): S
     ...(footnotes && { footnotes: yield* prepareNotes(footnotes) }),
     ...(endnotes && { endnotes: yield* prepareNotes(endnotes) }),
   };
+}
+
+/** Most cells are ready as they were read: a long table is not kept twice. */
+function unlessSame<T>(before: readonly T[], made: readonly T[]): readonly T[] {
+  const isSame = made.length === before.length && made.every((one, at) => one === before[at]);
+  return isSame ? before : made;
 }
 
 /** Up to a space behind which a new word begins. */
