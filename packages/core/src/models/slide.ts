@@ -12,6 +12,7 @@ import type {
   SubpathPaint,
 } from "../drawingml/drawing-records.ts";
 import type {
+  Glow,
   PictureEffect,
   Reflection,
   Shadow,
@@ -320,6 +321,7 @@ export interface SlideTextRun {
   readonly noFill?: boolean;
   readonly outline?: { readonly width: number; readonly fill?: Fill; readonly color?: string };
   readonly highlight?: string;
+  readonly glow?: Glow;
   readonly shadow?: Shadow;
   readonly reflection?: Reflection;
   readonly underline?: boolean;

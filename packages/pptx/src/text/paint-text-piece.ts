@@ -16,6 +16,9 @@ import { compositeThroughMask } from "./text-layer.ts";
 import { paintRunReflection } from "./text-reflection.ts";
 import { emuPerPoint } from "./text-setting.ts";
 
+/** A shadow is faint next to a glow, which is as strong as its colour beside the letters. */
+const GLOW_PASSES = 2;
+
 export interface TextPainting {
   readonly context: Context2d;
   /** Pixels to an EMU. */
@@ -30,7 +33,7 @@ export function paintTextPiece(
   { context, scale, dpr, letters }: TextPainting,
 ): void {
   const { style } = piece;
-  const { highlight, shadow, reflection, outline, noFill } = style;
+  const { highlight, glow, shadow, reflection, outline, noFill } = style;
   const pxPerPt = scale * emuPerPoint;
   const { mask, ink } = letters;
   const room = mask?.roomOf(piece) ?? roomInLine(piece);
@@ -59,6 +62,12 @@ export function paintTextPiece(
       paintRunReflection(context, mirrored, reflection, scale, (layer) =>
         draw(layer, "fill", fillOn(layer)),
       );
+    }
+    if (glow) {
+      const { color, alpha, radius: blur } = glow;
+      castShadow(context, { color, alpha, blur, dist: 0, dir: 0 }, scale);
+      for (let pass = 0; pass < GLOW_PASSES; pass += 1) draw(context, "fill", fill);
+      context.shadowColor = "transparent";
     }
     if (shadow) castShadow(context, shadow, scale);
     draw(context, "fill", fill);

@@ -50,6 +50,16 @@ const redToBlue: GradientFill = {
   ],
 };
 
+test("letters glow on all sides", () => {
+  const plain = inkBox(paint(single("M")));
+  const glow = { color: "FF0000", alpha: 1, radius: 8 * 12_700 };
+  const lit = inkBox(paint(single("M", { glow })));
+  expect(lit.x).toBeLessThan(plain.x);
+  expect(lit.y).toBeLessThan(plain.y);
+  expect(lit.x + lit.w).toBeGreaterThan(plain.x + plain.w);
+  expect(lit.y + lit.h).toBeGreaterThan(plain.y + plain.h);
+});
+
 test.each([
   ["horizontal text", undefined, "x"],
   ["text that is turned", "vert", "y"],

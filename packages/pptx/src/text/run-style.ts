@@ -70,6 +70,7 @@ export function runStyle(
     sourceRunId,
     lang: run.lang,
     baseline: run.baseline,
+    glow: run.glow,
     shadow: run.shadow,
     reflection: run.reflection,
     outline: run.outline,

@@ -19,6 +19,7 @@ export interface TextStyle
     | "strikeDouble"
     | "lang"
     | "baseline"
+    | "glow"
     | "shadow"
     | "reflection"
     | "outline"
@@ -68,6 +69,7 @@ const recordMembers = [
   "gradientFill",
   "underlineFill",
   "underlineLine",
+  "glow",
   "shadow",
   "reflection",
   "outline",

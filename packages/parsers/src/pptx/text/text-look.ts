@@ -52,7 +52,7 @@ export function readTextLook(
   const baseline = fractionAttribute(properties, "baseline");
   const line = child(properties, "a:ln");
   const effects = child(properties, "a:effectLst");
-  const { shadow, reflection } = readEffects(effects, context);
+  const { glow, shadow, reflection } = readEffects(effects, context);
   const look = definedOnly<TextLook>({
     fontSize: size === undefined ? undefined : size / 100,
     fontFamily: typeface("a:latin"),
@@ -72,7 +72,7 @@ export function readTextLook(
     baseline: baseline === undefined ? undefined : Math.round(baseline * 100_000),
   });
   // An empty list of effects hides those of the level below.
-  return effects ? { ...look, shadow, reflection } : look;
+  return effects ? { ...look, glow, shadow, reflection } : look;
 }
 
 function readCaps(caps: string | undefined): TextLook["caps"] {
