@@ -145,6 +145,13 @@ export interface DocumentFormat<Types extends FormatTypes>
     x: number,
     y: number,
   ): Types["element"] | undefined;
+  /** Of the picture or shape there; the point is given in the same way. */
+  linkAt?(
+    document: Types["document"],
+    slot: UnitSlot,
+    x: number,
+    y: number,
+  ): Types["link"] | undefined;
   /** Nothing when the element lies on another unit. */
   outline(
     document: Types["document"],

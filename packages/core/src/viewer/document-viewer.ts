@@ -12,6 +12,7 @@ import type { ResourceMetrics } from "../worker/resource-metrics.ts";
 import type { SlotRender } from "./canvas-slot-renderer.ts";
 import type { DocumentFormat, FormatTypes, SelectionContextOptions } from "./document-format.ts";
 import { DocumentOwner } from "./document-owner.ts";
+import { followDrawingLinks } from "./drawing-links.ts";
 import { ElementContextController, type ElementContextOptions } from "./element-context.ts";
 import { ErrorRouter } from "./error-router.ts";
 import { openExternalHyperlink } from "./external-link.ts";
@@ -92,6 +93,7 @@ export abstract class DocumentViewer<
   #text: TextSelection<Types["run"]> | undefined;
   #textInput: SelectionInput<Types["run"]> | undefined;
   #stopFollowing = () => {};
+  #leaveDrawings = () => {};
   #latestLink = 0;
   #isDestroyed = false;
 
@@ -188,6 +190,7 @@ export abstract class DocumentViewer<
     this.#stopFollowing();
     this.finder.clear();
     this.selection.destroy();
+    this.#leaveDrawings();
     this.#textInput?.destroy();
     this.#text?.destroy();
     this.leavePage();
@@ -237,6 +240,10 @@ export abstract class DocumentViewer<
       getContext: () => this.getSelectionContext(),
       reportError: (error) => errors.report(error),
     });
+    if (options.enableHyperlinks !== false) {
+      const onLink = (link: Types["link"], unit: number) => this.#followLink(link, unit);
+      this.#leaveDrawings = followDrawingLinks({ ...surface, format, document, onLink });
+    }
     if (options.enableTextSelection) this.#enterText();
     if (this.document) this.#attach(this.document);
   }
@@ -335,9 +342,7 @@ export abstract class DocumentViewer<
     const onLink =
       this.options.enableHyperlinks === false
         ? undefined
-        : (link: Types["link"]) => {
-            this.#follow(link, unit).catch((error) => this.errors.report(error));
-          };
+        : (link: Types["link"]) => this.#followLink(link, unit);
     if (textLayer && document) {
       const { format } = this;
       const { measure } = this.finder;
@@ -346,6 +351,10 @@ export abstract class DocumentViewer<
       void built?.then(() => this.refreshMarks());
     }
     this.finder.commitRuns(slot, runs);
+  }
+
+  #followLink(link: Types["link"], unit: number): void {
+    this.#follow(link, unit).catch((error) => this.errors.report(error));
   }
 
   async #follow(link: Types["link"], unit: number): Promise<void> {

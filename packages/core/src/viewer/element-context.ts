@@ -5,6 +5,7 @@
 import type { DocumentFormat, FormatTypes } from "./document-format.ts";
 import { paintElementOutline } from "./element-layer.ts";
 import type { UnitSlot } from "./page-slot.ts";
+import { pointOnUnit } from "./unit-point.ts";
 
 interface ContextMenuRequest<Context> {
   readonly originalEvent: MouseEvent;
@@ -99,7 +100,7 @@ export class ElementContextController<Types extends FormatTypes> {
     const isTextSelected =
       options.enableTextSelection && format.textContext(wrapper, selection, {}) !== undefined;
     if (!isTextSelected && options.enableElementSelection) {
-      const point = this.#pointAt(event);
+      const point = pointOnUnit(this.#hooks.slots(), event);
       this.#element = point && format.hitTest(shown, point.slot, point.x, point.y);
       this.#redrawOutlines();
     }
@@ -123,19 +124,6 @@ export class ElementContextController<Types extends FormatTypes> {
 
   #redrawOutlines(): void {
     for (const slot of this.#hooks.slots().values()) this.redrawOutline(slot);
-  }
-
-  #pointAt({ target, clientX, clientY }: MouseEvent) {
-    for (const slot of this.#hooks.slots().values()) {
-      if (!(target instanceof Node) || !slot.wrapper.contains(target)) continue;
-      const box = slot.canvas.getBoundingClientRect();
-      const x = (clientX - box.left) / box.width;
-      const y = (clientY - box.top) / box.height;
-      // An empty box gives no number, and so no point either.
-      const isInside = x >= 0 && x <= 1 && y >= 0 && y <= 1;
-      return isInside ? { slot, x, y } : undefined;
-    }
-    return undefined;
   }
 }
 

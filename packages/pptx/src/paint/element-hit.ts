@@ -42,6 +42,12 @@ export function elementContainsPoint(
   );
 }
 
+/** Through a mere frame one reaches what lies behind it. */
+export function catchesClicks(element: SlideElement): boolean {
+  if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
+  return (element.fill?.fillType ?? "none") !== "none";
+}
+
 /** The box that an element takes up, turned with it. A camera may show it elsewhere. */
 export function seenFrame(element: SlideElement): Rect {
   const { x, y, width: w, height: h, rotation } = element;

@@ -124,6 +124,20 @@ test("text is selected as it was written, and links lead where they say", async 
   expect(viewer!.topVisibleSlide).toBe(2);
 });
 
+test("a button leads on wherever it is clicked, unless its text is being marked", async () => {
+  const hyperlink = { kind: "internal", ref: "ppaction://hlinkshowjump?jump=nextslide" } as const;
+  await open([{ elements: [{ ...textBox("Next"), hyperlink }] }, ...tenSlides]);
+  const word = container.querySelector<HTMLElement>('[data-slide-index="0"] span')!;
+  await userEvent.hover(word);
+  expect(getComputedStyle(word).cursor).toBe("pointer");
+  getSelection()!.selectAllChildren(word);
+  word.click();
+  expect(viewer!.topVisibleSlide).toBe(0);
+  getSelection()!.empty();
+  await userEvent.click(word);
+  expect(viewer!.topVisibleSlide).toBe(1);
+});
+
 test("found text is marked, also on slides that were never shown", async () => {
   await open(tenSlides);
   const matches = await viewer!.findText("slide 8");

@@ -15,6 +15,7 @@ import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
 import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.ts";
 import { isBackwardJump } from "../deck/slide-links.ts";
+import { catchesClicks, elementContainsPoint } from "../paint/element-hit.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
 import { normalizeSlideDim } from "./hidden-slide-dim.ts";
@@ -167,16 +168,33 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
 
   hitTest(
     deck: PptxPresentation,
-    { unit, canvas }: UnitSlot,
+    slot: UnitSlot,
     x: number,
     y: number,
   ): SlideElementContext | undefined {
-    const { slideWidth, slideHeight } = deck;
-    const { width } = canvas.getBoundingClientRect();
-    const point = { x: x * slideWidth, y: y * slideHeight };
-    const tolerance = (this.#tolerancePx / width) * slideWidth;
+    const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const options = { tolerance, maxTextCharacters: MAX_ELEMENT_CONTEXT_CHARACTERS };
-    return hitTestSlideElement(deck, unit, point, options, this.#tables.get(canvas));
+    return hitTestSlideElement(deck, slot.unit, point, options, this.#tables.get(slot.canvas));
+  }
+
+  linkAt(deck: PptxPresentation, slot: UnitSlot, x: number, y: number): SlideLink | undefined {
+    const { point, tolerance } = this.#placeOn(deck, slot, x, y);
+    const elements = deck.slideAt(slot.unit)?.elements ?? [];
+    return elements.findLast(
+      (element) => catchesClicks(element) && elementContainsPoint(element, point, tolerance),
+    )?.hyperlink;
+  }
+
+  /** In EMU. */
+  #placeOn(
+    { slideWidth, slideHeight }: PptxPresentation,
+    { canvas }: UnitSlot,
+    x: number,
+    y: number,
+  ) {
+    const { width } = canvas.getBoundingClientRect();
+    const tolerance = (this.#tolerancePx / width) * slideWidth;
+    return { point: { x: x * slideWidth, y: y * slideHeight }, tolerance };
   }
 
   elementContext(

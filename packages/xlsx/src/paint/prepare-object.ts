@@ -11,7 +11,7 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
-import { elementContainsPoint } from "@orvane/pptx/paint/element-hit";
+import { catchesClicks, elementContainsPoint } from "@orvane/pptx/paint/element-hit";
 import { inkBounds } from "@orvane/pptx/paint/ink-bounds";
 import { prepareSlide } from "@orvane/pptx/paint/slide-content";
 import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
@@ -79,7 +79,7 @@ export function prepareObject(
       elementAt: (x, y) =>
         elements.findLast(
           (element) =>
-            coversCells(element) &&
+            catchesClicks(element) &&
             elementContainsPoint(
               element,
               { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL },
@@ -91,12 +91,6 @@ export function prepareObject(
       },
     };
   });
-}
-
-/** Through a mere frame one reaches what lies behind it. */
-function coversCells(element: SlideElement): boolean {
-  if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
-  return (element.fill?.fillType ?? "none") !== "none";
 }
 
 /** Charts are large, and painting them without ink takes its time, too. */

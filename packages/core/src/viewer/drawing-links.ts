@@ -1,0 +1,50 @@
+// The links of pictures and shapes, such as a logo or a button "Next". They are part of a
+// unit's picture, so the pointer's place tells them; links of text have elements of their own.
+
+import type { DocumentFormat, FormatTypes } from "./document-format.ts";
+import type { UnitSlot } from "./page-slot.ts";
+import { pointOnUnit } from "./unit-point.ts";
+
+export interface DrawingLinksHooks<Types extends FormatTypes> {
+  readonly wrapper: HTMLElement;
+  readonly format: Pick<DocumentFormat<Types>, "linkAt">;
+  slots(): ReadonlyMap<number, UnitSlot>;
+  document(): Types["document"] | undefined;
+  onLink(link: Types["link"], unit: number): void;
+}
+
+/** The result ends it. */
+export function followDrawingLinks<Types extends FormatTypes>(
+  hooks: DrawingLinksHooks<Types>,
+): () => void {
+  const { wrapper, format } = hooks;
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const linkUnder = (event: MouseEvent) => {
+    const document = hooks.document();
+    const point = pointOnUnit(hooks.slots(), event);
+    const link = document && point && format.linkAt?.(document, point.slot, point.x, point.y);
+    return { slot: point?.slot, link };
+  };
+  const onMove = (event: PointerEvent) => {
+    if (event.buttons !== 0) return;
+    const { slot, link } = linkUnder(event);
+    if (!slot) return;
+    slot.wrapper.style.cursor = link ? "pointer" : "";
+    slot.wrapper.title = link?.kind === "external" ? link.url : "";
+    // Words on a button belong to it.
+    const { target } = event;
+    if (link && target instanceof HTMLElement && target.style.cursor === "text")
+      target.style.cursor = "pointer";
+  };
+  const onClick = (event: MouseEvent) => {
+    if (event.defaultPrevented || event.button !== 0) return;
+    // Whoever has marked text wants to copy it.
+    if (wrapper.ownerDocument.getSelection()?.isCollapsed === false) return;
+    const { slot, link } = linkUnder(event);
+    if (slot && link) hooks.onLink(link, slot.unit);
+  };
+  wrapper.addEventListener("pointermove", onMove, { signal });
+  wrapper.addEventListener("click", onClick, { signal });
+  return () => listeners.abort();
+}
