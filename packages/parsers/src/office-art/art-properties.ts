@@ -73,6 +73,7 @@ export const artProperty = {
   shadowOffsetY: 0x0206,
   shadowSwitches: 0x023f,
   name: 0x0380,
+  link: 0x0382,
   wrapPoints: 0x0383,
   wrapLeft: 0x0384,
   wrapTop: 0x0385,
@@ -189,8 +190,12 @@ export class ArtProperties {
     return (value >>> 16) & bit ? (value & bit) !== 0 : undefined;
   }
 
+  content(property: number): Uint8Array | undefined {
+    return this.#stored.get(property)?.content;
+  }
+
   text(property: number): string | undefined {
-    const content = this.#stored.get(property)?.content;
+    const content = this.content(property);
     return content && new TextDecoder("utf-16le").decode(content).replace(/\0.*$/s, "");
   }
 

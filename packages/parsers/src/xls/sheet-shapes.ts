@@ -25,6 +25,16 @@ export interface ShapeParts extends SheetSurroundings {
   readonly texts: ReadonlyMap<ArtShape, DrawnText>;
 }
 
+/** Names the relationship that a link is kept as. */
+export function shapeLinkId({ id }: ArtShape): string {
+  return `link ${id}`;
+}
+
+function namesMarkup(shape: ArtShape): XmlElement {
+  const link = element("a:hlinkClick", { "r:id": shapeLinkId(shape) });
+  return element("p:nvPr", {}, [element("p:cNvPr", { id: shape.id }, [link])]);
+}
+
 /** Nothing for shapes that are never seen, and for comments, which belong to their cells. */
 export function shapeMarkup(
   shape: ArtShape,
@@ -40,13 +50,14 @@ export function shapeMarkup(
   const frame = uprightFrame(shape, stated);
   if (group) {
     return element("p:grpSp", {}, [
+      namesMarkup(shape),
       element("p:grpSpPr", {}, [transformMarkup(shape, frame)]),
       ...group.shapes.map((member) => shapeMarkup(member, frameOf(member.childAnchor), parts)),
     ]);
   }
   if (object?.kind === objectKind.chart) return chartMarkup(object, frame);
   if (shape.kind === PICTURE_KIND || parts.pictureAt(properties.number(artProperty.picture) ?? 0)) {
-    return element("p:pic", {}, pictureParts("p", shape, frame, parts));
+    return element("p:pic", {}, [namesMarkup(shape), ...pictureParts("p", shape, frame, parts)]);
   }
   if (object?.control) {
     const { control: kind, state } = object;
@@ -55,9 +66,10 @@ export function shapeMarkup(
   const letters = wordArtMarkup(shape, parts);
   if (letters) {
     const properties = [transformMarkup(shape, frame), element("a:noFill")];
-    return element("p:sp", {}, [element("p:spPr", {}, properties), letters]);
+    return element("p:sp", {}, [namesMarkup(shape), element("p:spPr", {}, properties), letters]);
   }
   return element("p:sp", {}, [
+    namesMarkup(shape),
     element("p:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, parts)]),
     text && textMarkup(shape, text),
   ]);

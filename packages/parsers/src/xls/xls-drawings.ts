@@ -7,10 +7,11 @@ import type { AnchorCorner, CellFont, SheetAnchor } from "@orvane/core/models/wo
 import { viewOf } from "../compound/byte-view.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import type { ArtSurroundings } from "../office-art/art-markup.ts";
+import { artProperty } from "../office-art/art-properties.ts";
 import { type ArtRecord, artType, findArtRecord } from "../office-art/art-records.ts";
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
-import { Relationships } from "../package/office-package.ts";
+import { type Relationship, Relationships } from "../package/office-package.ts";
 import type { DrawingScope } from "../pptx/slide-scope.ts";
 import { readSheetDrawing } from "../xlsx/sheet-drawings.ts";
 import type { SheetObjects } from "../xlsx/worksheet-units.ts";
@@ -19,8 +20,9 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, readDrawnObject } from "./drawn-objects.ts";
 import { readDrawnText } from "./drawn-text.ts";
 import { MadePart } from "./made-part.ts";
-import { olderMarkup, type ShapeParts, shapeMarkup } from "./sheet-shapes.ts";
-import { wholeData, type XlsRecord } from "./xls-records.ts";
+import { olderMarkup, type ShapeParts, shapeLinkId, shapeMarkup } from "./sheet-shapes.ts";
+import { readTarget } from "./xls-links.ts";
+import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
 
 export interface SheetSurroundings extends ArtSurroundings {
   /** Of a column and a row, which count from 0; in EMU. */
@@ -63,7 +65,7 @@ export function readDrawings(
       const anchor = readAnchor(shape.clientAnchor, surroundings);
       return anchor && anchorMarkup(anchor, shapeMarkup(shape, size(anchor), parts));
     }),
-    [...parts.objects.values()],
+    [...chartLinks([...parts.objects.values()]), ...shapeLinks(all)],
     surroundings,
   );
 }
@@ -96,7 +98,7 @@ export function readOlderDrawings(
       const content = olderMarkup(readDrawnObject(record), size(anchor));
       return content && anchorMarkup(anchor, content);
     }),
-    placed.map(readDrawnObject),
+    chartLinks(placed.map(readDrawnObject)),
     surroundings,
   );
 }
@@ -105,16 +107,29 @@ const drawingPart = "xl/drawing";
 
 function readMarkup(
   anchors: readonly (XmlElement | undefined)[],
-  objects: readonly DrawnObject[],
+  links: readonly Relationship[],
   { context, readChart }: SheetSurroundings,
 ): SheetObjects {
-  const charts = objects.map(({ end }) => ({ id: String(end), kind: "chart", part: String(end) }));
   const root = element("p:wsDr", {}, anchors);
   return readSheetDrawing({
-    file: new MadePart(drawingPart, root, new Relationships(charts)),
+    file: new MadePart(drawingPart, root, new Relationships(links)),
     part: drawingPart,
     context,
     readChart: (chart) => (chart === undefined ? undefined : readChart(Number(chart))),
+  });
+}
+
+function chartLinks(objects: readonly DrawnObject[]): Relationship[] {
+  return objects.map(({ end }) => ({ id: String(end), kind: "chart", part: String(end) }));
+}
+
+function shapeLinks(shapes: readonly ArtShape[]): Relationship[] {
+  return shapes.flatMap((shape) => {
+    const data = shape.properties.content(artProperty.link);
+    const target = data && readTarget(new RecordReader({ data, rest: [] }));
+    if (!target) return [];
+    const external = target.kind === "external" ? target.url : `#${target.ref}`;
+    return [{ id: shapeLinkId(shape), kind: "hyperlink", external }];
   });
 }
 

@@ -1,4 +1,4 @@
-// Links of cells. Each is a small stream that other programs write as well: flags say which
+// Links of cells and shapes. Each is a small stream that other programs write as well: flags say which
 // of its texts are there.
 
 import type { CellLink, CellRange } from "@orvane/core/models/workbook";
@@ -50,7 +50,8 @@ function readRange(reader: RecordReader): CellRange {
   };
 }
 
-function readTarget(reader: RecordReader): CellLink["target"] | undefined {
+/** Of the small stream. */
+export function readTarget(reader: RecordReader): CellLink["target"] | undefined {
   reader.skip(CLASS_BYTES + 4);
   const flags = reader.u32();
   const has = (wanted: number) => (flags & wanted) !== 0;

@@ -506,8 +506,18 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
       art(artType.clientAnchor, 0, ...words(0, column, 512, 1, 0, column + 1, 0, 3, 128)),
       ...[art(artType.clientData, 0), ...more],
     );
+  const place = "C5\0";
+  const link = bytesOf([
+    new Uint8Array(20),
+    ...([
+      [4, 8],
+      [4, place.length],
+    ] as const),
+    ...Array.from(place, (letter): Content[number] => [2, letter.charCodeAt(0)]),
+  ]);
+  const linked = art(artType.properties, 1, [2, 0x8382], [4, link.length], link);
   const page = art(artType.shape, 0, art(artType.shapeFacts, 0, [4, 9], [4, 5]));
-  const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2)];
+  const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2, linked)];
   const tree = art(artType.drawing, 0, art(artType.shapeGroup, 0, page, ...shapes));
   const cut = tree.length - 40;
   const object = (kind: number) =>
@@ -544,6 +554,9 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
       elements: [{ textBody: { verticalAnchor: "ctr", paragraphs: [run("Yes"), run("no")] } }],
     },
     { anchor: { from: { col: 1 } }, elements: [{ isUnavailable: true }] },
-    { anchor: { from: { col: 2 } }, elements: [{ type: "shape", stroke: { color: "000000" } }] },
+    {
+      anchor: { from: { col: 2 } },
+      elements: [{ stroke: { color: "000000" }, hyperlink: { kind: "internal", ref: "C5" } }],
+    },
   ]);
 });
