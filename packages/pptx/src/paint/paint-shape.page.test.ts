@@ -93,15 +93,16 @@ test("the text of a shape without a fill casts its shadow", async () => {
   expect(await shadowAt(red)).toEqual(["009", "009"]);
 });
 
-test("a text that is cut ends with its shape", async () => {
+test("a text that is cut begins and ends with its shape", async () => {
   const lines = [paragraph("████"), paragraph("████")];
-  const belowShape = async (isCut: boolean) => {
-    const body = { ...textBody(lines, { defaultFontSize: 20 }), isCut };
+  const rowsOf = async (isCut: boolean, verticalAnchor: "t" | "b") => {
+    const body = { ...textBody(lines, { defaultFontSize: 20, verticalAnchor }), isCut };
     const at = await paintSlide(slideOf([shapeAt([10, 10, 80, 14], { textBody: body })]));
-    return [at(20, 18), at(20, 28)];
+    return [5, 18, 28].map((y) => at(20, y));
   };
-  expect(await belowShape(false)).toEqual(["000", "000"]);
-  expect(await belowShape(true)).toEqual(["000", "999"]);
+  expect(await rowsOf(false, "t")).toEqual(["999", "000", "000"]);
+  expect(await rowsOf(false, "b")).toEqual(["000", "000", "999"]);
+  expect(await rowsOf(true, "b")).toEqual(["999", "000", "999"]);
 });
 
 test("tiles are as large as their picture says", async () => {

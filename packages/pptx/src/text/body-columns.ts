@@ -46,7 +46,7 @@ export interface ColumnLine {
 }
 
 export function distributeLines(
-  { verticalAnchor, autoFit, rtlCol }: TextBody,
+  { verticalAnchor, autoFit, rtlCol, isCut }: TextBody,
   box: Rect,
   frame: ColumnFrame,
   laidOut: BodyLines,
@@ -64,7 +64,8 @@ export function distributeLines(
   const height = grows ? top + requiredHeight + bottom : box.h;
   const boxTop = grows && verticalAnchor === "b" ? box.y - height : box.y;
   const content = isSplit ? tallestColumn(lines, count) : contentHeight(laidOut);
-  const start = anchorText();
+  // Where a text is cut off, its beginning stays.
+  const start = isCut ? Math.max(boxTop, anchorText()) : anchorText();
 
   let pen = start;
   return lines.map((line, index) => {
