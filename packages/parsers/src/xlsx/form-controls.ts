@@ -26,6 +26,7 @@ export interface FormControl {
 
 const EMU_PER_PIXEL = 9525;
 const BOX_PIXELS = 13;
+const HEADING_PIXELS = 20;
 /** Of a control's height, where that is low. */
 const MOST_OF_HEIGHT = 0.8;
 
@@ -97,10 +98,9 @@ function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlEl
     case "scrollBar":
       return [shape("rect", frame, { fill: face, line })];
     case "groupBox": {
-      // The caption interrupts the line above the group.
-      const drop = Math.min(height / 2, 7 * EMU_PER_PIXEL);
-      const box = { left, top: top + drop, width, height: height - drop };
-      return [shape("rect", box, { line }), caption({ ...frame, height: 2 * drop }, text, {})];
+      const heading = { ...frame, height: Math.min(height, HEADING_PIXELS * EMU_PER_PIXEL) };
+      const lIns = 6 * EMU_PER_PIXEL;
+      return [shape("rect", frame, { line }), caption(heading, text, { lIns })];
     }
     case "list":
     case "editBox":

@@ -55,7 +55,8 @@ export class SheetObjects {
   #wishes = new Map<SheetObject, Wish>();
   #nextWishes = new Map<SheetObject, Wish>();
   readonly #busy = new Set<SheetObject>();
-  /** They are told once. */
+  /** What is wrong with an object is told once, not for each zoom. */
+  readonly #known = new WeakSet<SheetObject>();
   readonly #failed = new WeakSet<SheetObject>();
   readonly #told = new WeakSet<Worksheet>();
   #isReleased = false;
@@ -187,7 +188,9 @@ export class SheetObjects {
   async #prepare(object: SheetObject, { context, area, density }: Wish): Promise<void> {
     const { prepareObject } = await painter.load();
     const size = { width: area.w, height: area.h };
-    const prepared = await prepareObject(context, object, size, density, this.#hooks);
+    const hooks = this.#known.has(object) ? { ...this.#hooks, onError: () => {} } : this.#hooks;
+    const prepared = await prepareObject(context, object, size, density, hooks);
+    this.#known.add(object);
     if (this.#isReleased) prepared.release();
     else {
       this.#prepared.set(object, prepared);
