@@ -2,6 +2,7 @@
 // twice: nobody else may change the context's font or spacing while a ruler is in use.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { endsWithJoiner, hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import { measureText } from "@orvane/core/text/shown-texts";
 
 export class TextRuler {
@@ -36,7 +37,10 @@ export class TextRuler {
     this.#widths.set(key, widths);
     let width = widths.get(text);
     if (width === undefined) {
-      width = this.measure(text, font, letterSpacingPx).width - letterSpacingPx;
+      // A canvas leaves letters that are written in one stroke together.
+      const isJoined = endsWithJoiner(text) || hasJoinedLetters(text.slice(-1));
+      const behindLast = isJoined ? 0 : letterSpacingPx;
+      width = this.measure(text, font, letterSpacingPx).width - behindLast;
       widths.set(text, width);
     }
     return width;
