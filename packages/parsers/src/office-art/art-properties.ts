@@ -72,6 +72,8 @@ export const artProperty = {
   shadowOffsetX: 0x0205,
   shadowOffsetY: 0x0206,
   shadowSwitches: 0x023f,
+  /** The shape that this one follows; 0 for a placeholder that no longer does. */
+  masterShape: 0x0301,
   name: 0x0380,
   link: 0x0382,
   wrapPoints: 0x0383,

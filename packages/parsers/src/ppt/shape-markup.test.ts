@@ -32,8 +32,8 @@ const record = (type: number, content: readonly number[]) => ({
   data: Uint8Array.from(content),
 });
 
-/** With a title's text. */
-function textOf(facts: Partial<ArtShape>) {
+/** A shape with a title's text. */
+function drawn(facts: Partial<ArtShape>) {
   const shape: ArtShape = {
     id: 1,
     kind: 1,
@@ -46,20 +46,30 @@ function textOf(facts: Partial<ArtShape>) {
     text: record(artType.text, [...titled, ...header(pptType.narrowLetters, 1), 65]),
     ...facts,
   };
-  const text = descendant(shapeMarkup(shape, sources), "p:txBody");
+  const markup = shapeMarkup(shape, sources);
+  const text = descendant(markup, "p:txBody");
   return {
+    line: descendant(markup, "p:spPr", "a:ln"),
     size: descendant(text, "a:lstStyle", "a:lvl1pPr", "a:defRPr")?.attributes.get("sz"),
     frame: descendant(text, "a:bodyPr"),
   };
 }
 
+const title = record(artType.clientData, [...header(pptType.placeholder, 8), 0, 0, 0, 0, 1]);
+
+test("a placeholder that has left its master has the line that it says nothing of", () => {
+  const noMaster = { ...record(artType.properties, [0x01, 0x03, 0, 0, 0, 0]), instance: 1 };
+  expect(drawn({ clientData: title }).line).toBeUndefined();
+  const properties = new ArtProperties([noMaster]);
+  expect(drawn({ clientData: title, properties }).line).toBeDefined();
+});
+
 test("a title in a plain box keeps the size that a placeholder has from its master", () => {
-  const title = record(artType.clientData, [...header(pptType.placeholder, 8), 0, 0, 0, 0, 1]);
-  expect(textOf({}).size).toBe("4000");
-  expect(textOf({ clientData: title }).size).toBeUndefined();
+  expect(drawn({}).size).toBe("4000");
+  expect(drawn({ clientData: title }).size).toBeUndefined();
 });
 
 test("what a shape doesn't say of its text stays open, and text never stands on its head", () => {
-  expect([...textOf({}).frame!.attributes]).toEqual([]);
-  expect(textOf({ flipV: true }).frame!.attributes.get("rot")).toBe("10800000");
+  expect([...drawn({}).frame!.attributes]).toEqual([]);
+  expect(drawn({ flipV: true }).frame!.attributes.get("rot")).toBe("10800000");
 });

@@ -111,10 +111,11 @@ export function shapeMarkup(
     ]);
   }
   const type = placeholderType(shape);
+  const isFree = type === undefined || properties.number(artProperty.masterShape) === 0;
   const look = lookMarkup(shape, sources).filter(
     // What a placeholder leaves open is that of its master.
     ({ name }) =>
-      type === undefined ||
+      isFree ||
       (name.endsWith("Fill") && properties.isOn(artSwitch.isFilled) !== undefined) ||
       (name === "a:ln" && properties.isOn(artSwitch.hasLine) !== undefined) ||
       name.endsWith("Geom"),
