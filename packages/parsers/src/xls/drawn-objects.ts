@@ -26,11 +26,14 @@ export interface DrawnObject {
   readonly isOfCell: boolean;
   readonly control?: ControlKind;
   readonly state?: "on" | "mixed";
+  /** Of a list: the cells that it offers, as a formula, and which of them is chosen. */
+  readonly offers?: { readonly formula: Uint8Array; readonly chosen: number };
 }
 
 const IS_OF_CELL = 0x100;
 const FACTS_BYTES = 22;
 const STATE_RECORD = 0x12;
+const LIST_RECORD = 0x13;
 
 export function readDrawnObject(record: XlsRecord): DrawnObject {
   const reader = new RecordReader(record);
@@ -40,6 +43,8 @@ export function readDrawnObject(record: XlsRecord): DrawnObject {
   const flags = reader.u16();
   reader.skip(FACTS_BYTES - 10);
   const control = controls[kind];
+  const isList = control === "list" || control === "dropDown";
+  const offers = isList ? readOffers(reader) : undefined;
   const state = control === "checkBox" || control === "optionButton" ? readState(reader) : 0;
   return {
     kind,
@@ -48,14 +53,31 @@ export function readDrawnObject(record: XlsRecord): DrawnObject {
     ...(control && { control }),
     ...(state === 1 && { state: "on" }),
     ...(state === 2 && { state: "mixed" }),
+    ...(offers && { offers }),
   };
 }
 
-function readState(reader: RecordReader): number {
+/** Moves on to what an object says of its kind. */
+function reaches(reader: RecordReader, wanted: number): boolean {
   while (!reader.isAtEnd) {
     const [type, size] = [reader.u16(), reader.u16()];
-    if (type === STATE_RECORD) return reader.u16();
+    if (type === wanted) return true;
     reader.skip(size);
   }
-  return 0;
+  return false;
+}
+
+function readState(reader: RecordReader): number {
+  return reaches(reader, STATE_RECORD) ? reader.u16() : 0;
+}
+
+/** Between the formula and what follows may lie a byte that means nothing. */
+function readOffers(reader: RecordReader): DrawnObject["offers"] {
+  const size = reaches(reader, LIST_RECORD) ? reader.u16() : 0;
+  if (size < 6) return undefined;
+  const length = Math.min(reader.u16(), size - 6);
+  reader.skip(4);
+  const formula = reader.bytes(length);
+  reader.skip(size - 6 - length + 2);
+  return { formula, chosen: reader.u16() };
 }

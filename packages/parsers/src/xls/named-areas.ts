@@ -7,6 +7,8 @@ import { RecordReader } from "./xls-records.ts";
 const token = {
   union: 0x10,
   brackets: 0x15,
+  ownCell: 0x24,
+  ownArea: 0x25,
   memory: 0x29,
   cell: 0x3a,
   area: 0x3b,
@@ -21,6 +23,8 @@ export interface NamedArea extends CellRange {
 export function readAreas(
   formula: Uint8Array,
   { edition: { isOlder }, namedSheets }: Pick<XlsGlobals, "edition" | "namedSheets">,
+  /** The sheet around the formula; without it, cells must name theirs. */
+  own?: number,
 ): readonly NamedArea[] {
   const reader = new RecordReader({ data: formula, rest: [] });
   const row = () => (reader.u16() & (isOlder ? 0x3fff : 0xffff)) + 1;
@@ -30,10 +34,12 @@ export function readAreas(
     const kind = reader.u8();
     // References come in three classes, which tell how a function takes them.
     const reference = kind < 0x20 ? kind : (kind & 0x1f) | 0x20;
+    const isOwn = reference === token.ownCell || reference === token.ownArea;
     if (reference === token.memory) reader.skip(2);
-    else if (reference === token.cell || reference === token.area) {
-      const isCell = reference === token.cell;
-      const sheet = isOlder ? readOlderSheet(reader) : namedSheets[reader.u16()];
+    else if (reference === token.cell || reference === token.area || (isOwn && own !== undefined)) {
+      const isCell = reference === token.cell || reference === token.ownCell;
+      const named = () => (isOlder ? readOlderSheet(reader) : namedSheets[reader.u16()]);
+      const sheet = isOwn ? own : named();
       const startRow = row();
       const endRow = isCell ? startRow : row();
       const startCol = column();

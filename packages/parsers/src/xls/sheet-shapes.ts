@@ -60,8 +60,12 @@ export function shapeMarkup(
     return element("p:pic", {}, [namesMarkup(shape), ...pictureParts("p", shape, frame, parts)]);
   }
   if (object?.control) {
-    const { control: kind, state } = object;
-    return controlMarkup({ kind, state, text: text?.paragraphs }, frame);
+    const { control: kind, state, offers } = object;
+    const choice = offers && {
+      items: parts.textsOf(offers.formula),
+      chosen: offers.chosen,
+    };
+    return controlMarkup({ kind, state, text: text?.paragraphs, choice }, frame);
   }
   const letters = wordArtMarkup(shape, parts);
   if (letters) {

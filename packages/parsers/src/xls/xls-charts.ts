@@ -90,6 +90,13 @@ export class XlsCharts {
     return readChart(file, chartPart, context, this.#cellReader(areas));
   }
 
+  /** Of the cells that a formula on a sheet names, as lists show them. */
+  textsOf(formula: Uint8Array, sheet: number): readonly string[] {
+    const areas = new Map([["", readAreas(formula, this.#globals, sheet)]]);
+    const [column = []] = this.#cellReader(areas).read("");
+    return column.map(({ text = "" }) => text);
+  }
+
   #cellReader(areas: ReadonlyMap<string, readonly NamedArea[]>): CellReader {
     const columns = <Point>(
       name: string,

@@ -30,6 +30,8 @@ export interface SheetSurroundings extends ArtSurroundings {
   readonly heightOf: (row: number) => number;
   readonly context: DrawingContext;
   readonly fontOf: (index: number) => CellFont | undefined;
+  /** Of the cells that a formula names. */
+  readonly textsOf: (formula: Uint8Array) => readonly string[];
   /** Of the stream that begins at a place. */
   readonly readChart: (at: number) => ReturnType<DrawingScope["readChart"]>;
 }

@@ -517,11 +517,13 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
   ]);
   const linked = art(artType.properties, 1, [2, 0x8382], [4, link.length], link);
   const page = art(artType.shape, 0, art(artType.shapeFacts, 0, [4, 9], [4, 5]));
-  const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2, linked)];
+  const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2, linked), shape(3)];
   const tree = art(artType.drawing, 0, art(artType.shapeGroup, 0, page, ...shapes));
   const cut = tree.length - 40;
-  const object = (kind: number) =>
-    record(recordType.object, ...words(21, 18, kind, 1), [8, 0], [4, 0]);
+  const object = (kind: number, ...more: Content) =>
+    record(recordType.object, ...words(21, 18, kind, 1, 0), [8, 0], [4, 0], ...more);
+  const area: Content = [[4, 0], [1, 0x25], ...words(3, 4, 0, 0), [1, 0]];
+  const list = object(20, ...words(19, 0, 16, 9), ...area, ...words(2, 2));
   const middle = 2 * 2 + 2 * 16;
   const letters = "Yes\nno";
   const { objects } = readSheet(
@@ -542,6 +544,7 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
               record(recordType.continued, tree.subarray(cut)),
               object(2),
             ],
+            ...[list, record(recordType.number, ...words(4, 0, 0), [8, 30])],
           ],
         ],
       }),
@@ -558,5 +561,6 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
       anchor: { from: { col: 2 } },
       elements: [{ stroke: { color: "000000" }, hyperlink: { kind: "internal", ref: "C5" } }],
     },
+    { elements: [{}, {}, { textBody: { paragraphs: [{ runs: [{ text: "30" }] }] } }] },
   ]);
 });

@@ -182,6 +182,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         this.#storedPicture(Number(id)),
       ),
       fontOf: this.#globals.fontOf,
+      textsOf: (formula) => reader.textsOf(formula, sheet.place),
       readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
     };
     return this.#globals.edition.isOlder

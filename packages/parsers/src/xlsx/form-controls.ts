@@ -22,11 +22,23 @@ export interface FormControl {
   readonly state?: "on" | "mixed" | undefined;
   /** Its `a:p` elements. */
   readonly text?: readonly XmlElement[] | undefined;
+  readonly choice?: Choice | undefined;
+}
+
+/** What a list offers. */
+export interface Choice {
+  readonly items: readonly string[];
+  /** Counts from 1; 0 for none. */
+  readonly chosen: number;
 }
 
 const EMU_PER_PIXEL = 9525;
 const BOX_PIXELS = 13;
 const HEADING_PIXELS = 20;
+const ITEM_PIXELS = 14;
+/** Of a point. */
+const ITEM_SIZE = 800;
+const atSide = { lIns: 3 * EMU_PER_PIXEL };
 /** Of a control's height, where that is low. */
 const MOST_OF_HEIGHT = 0.8;
 
@@ -34,6 +46,7 @@ const ink = "404040";
 const line = "8A8A8A";
 const face = "EFEFEF";
 const paper = "FFFFFF";
+const chosenGround = "BDD7EE";
 
 interface Look {
   readonly fill?: string;
@@ -60,7 +73,7 @@ export function groupOf(
   return element("p:grpSp", {}, [element("p:grpSpPr", {}, [transform]), ...members]);
 }
 
-function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlElement[] {
+function membersOf({ kind, state, text, choice }: FormControl, frame: ShapeFrame): XmlElement[] {
   const { left, top, width, height } = frame;
   const side = Math.min(BOX_PIXELS * EMU_PER_PIXEL, height * MOST_OF_HEIGHT, width);
   const middle = top + (height - side) / 2;
@@ -93,7 +106,7 @@ function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlEl
       return [
         shape("rect", frame, { fill: paper, line }),
         shape("rect", atEnd, { line: ink, points: arrowDown }),
-        caption(frame, text, { lIns: 2 * EMU_PER_PIXEL }),
+        caption(frame, choice ? [itemMarkup(choice.items[choice.chosen - 1])] : text, atSide),
       ];
     case "scrollBar":
       return [shape("rect", frame, { fill: face, line })];
@@ -102,15 +115,27 @@ function membersOf({ kind, state, text }: FormControl, frame: ShapeFrame): XmlEl
       const lIns = 6 * EMU_PER_PIXEL;
       return [shape("rect", frame, { line }), caption(heading, text, { lIns })];
     }
-    case "list":
-    case "editBox":
+    case "list": {
+      const room = Math.floor(height / (ITEM_PIXELS * EMU_PER_PIXEL));
+      const items = choice?.items
+        .slice(0, Math.max(1, room))
+        .map((item, index) => itemMarkup(item, index + 1 === choice.chosen));
       return [
         shape("rect", frame, { fill: paper, line }),
-        caption(frame, text, { lIns: 2 * EMU_PER_PIXEL }),
+        caption(frame, items ?? text, { ...atSide, anchor: "t" }),
       ];
+    }
+    case "editBox":
+      return [shape("rect", frame, { fill: paper, line }), caption(frame, text, atSide)];
     case "label":
       return [caption(frame, text, {})];
   }
+}
+
+function itemMarkup(item = "", isChosen = false): XmlElement {
+  const mark = [element("a:highlight", {}, [element("a:srgbClr", { val: chosenGround })])];
+  const letters = element("a:rPr", { sz: ITEM_SIZE }, isChosen ? mark : []);
+  return element("a:p", {}, [element("a:r", {}, [letters, element("a:t", {}, item)])]);
 }
 
 const tick = [
@@ -164,9 +189,9 @@ function pathThrough(points: NonNullable<Look["points"]>): XmlElement {
 function caption(
   frame: ShapeFrame,
   text: FormControl["text"],
-  insets: { readonly lIns?: number },
+  look: { readonly lIns?: number; readonly anchor?: string },
 ): XmlElement {
-  const body = { lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: "ctr", ...insets };
+  const body = { lIns: 0, tIns: 0, rIns: 0, bIns: 0, anchor: "ctr", ...look };
   return element("p:sp", {}, [
     element("p:spPr", {}, [frameMarkup(frame), element("a:noFill")]),
     text && element("p:txBody", {}, [element("a:bodyPr", body), ...text]),

@@ -8,7 +8,14 @@ import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import { element } from "../xml/build-element.ts";
 import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
-import { type ControlKind, controlMarkup, frameMarkup, groupOf } from "./form-controls.ts";
+import {
+  type Choice,
+  type ControlKind,
+  controlMarkup,
+  frameMarkup,
+  groupOf,
+} from "./form-controls.ts";
+import { cellReader } from "./referenced-cells.ts";
 import { openDrawing, readObject } from "./sheet-drawings.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
@@ -39,9 +46,10 @@ export function readOlderObjects(
     });
     const objects = new Map<string, SheetObject>();
     const places = exactPlaces(root);
+    const readChoice = choiceReader(workbook, sheetPart);
     for (const shape of scope.views[0].root.children) {
       const id = attribute(shape, "o:spid") ?? attribute(shape, "id") ?? "";
-      const anchor = anchorMarkup(shape, places.get(id));
+      const anchor = anchorMarkup(shape, places.get(id), readChoice);
       const object = anchor && readObject(anchor, scope);
       if (object) objects.set(id, object);
     }
@@ -89,11 +97,12 @@ function exactPlaces(root: XmlElement): ReadonlyMap<string, readonly XmlElement[
 function anchorMarkup(
   shape: XmlElement,
   corners: readonly XmlElement[] | undefined,
+  readChoice: ChoiceReader,
 ): XmlElement | undefined {
   const style = readStyleText(attribute(shape, "style"));
   const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
   const [cx, cy] = [length("width"), length("height")];
-  const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy });
+  const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy }, readChoice);
   if (!content) return undefined;
   if (corners) return element("p:twoCellAnchor", {}, [...corners, content]);
   const places = descendant(shape, "xvml:ClientData", "xvml:Anchor")?.text.split(",").map(Number);
@@ -116,14 +125,18 @@ function anchorMarkup(
   ]);
 }
 
-function drawingMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undefined {
+function drawingMarkup(
+  shape: XmlElement,
+  frame: ShapeFrame,
+  readChoice: ChoiceReader,
+): XmlElement | undefined {
   if (readStyleText(attribute(shape, "style")).get("visibility") === "hidden") return undefined;
-  if (shape.name === "v:group") return groupMarkup(shape, frame);
-  return pictureMarkup(shape, frame) ?? formMarkup(shape, frame);
+  if (shape.name === "v:group") return groupMarkup(shape, frame, readChoice);
+  return pictureMarkup(shape, frame) ?? formMarkup(shape, frame, readChoice);
 }
 
 /** Members stand in units of the group's own, which are stretched to its size beforehand. */
-function groupMarkup(group: XmlElement, frame: ShapeFrame): XmlElement {
+function groupMarkup(group: XmlElement, frame: ShapeFrame, readChoice: ChoiceReader): XmlElement {
   const pair = (name: string) => attribute(group, name)?.split(",").map(Number) ?? [];
   const [left = 0, top = 0] = pair("coordorigin");
   const [across = 0, down = 0] = pair("coordsize");
@@ -131,12 +144,13 @@ function groupMarkup(group: XmlElement, frame: ShapeFrame): XmlElement {
   const members = group.children.map((member) => {
     const style = readStyleText(attribute(member, "style"));
     const amount = (name: string) => amountOf(style.get(name)) || 0;
-    return drawingMarkup(member, {
+    const place = {
       left: frame.left + (amount("left") - left) * unitX,
       top: frame.top + (amount("top") - top) * unitY,
       width: amount("width") * unitX,
       height: amount("height") * unitY,
-    });
+    };
+    return drawingMarkup(member, place, readChoice);
   });
   return groupOf(frame, members);
 }
@@ -161,12 +175,32 @@ function pictureMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undef
   ]);
 }
 
-function formMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undefined {
+function formMarkup(
+  shape: XmlElement,
+  frame: ShapeFrame,
+  readChoice: ChoiceReader,
+): XmlElement | undefined {
   const facts = child(shape, "xvml:ClientData");
   const kind = controls[attribute(facts, "ObjectType") ?? ""];
   const state = states[child(facts, "xvml:Checked")?.text.trim() ?? ""];
   const text = child(shape, "v:textbox")?.children.map(lineMarkup);
-  return kind && controlMarkup({ kind, state, text }, frame);
+  return kind && controlMarkup({ kind, state, text, choice: readChoice(facts) }, frame);
+}
+
+type ChoiceReader = (facts: XmlElement | undefined) => Choice | undefined;
+
+/** Lists show what stands in cells. */
+function choiceReader(workbook: WorkbookFile, sheetPart: string): ChoiceReader {
+  const cells = cellReader(workbook);
+  const own = workbook.sheets.find((sheet) => workbook.partOfSheet(sheet) === sheetPart);
+  return (facts) => {
+    const range = child(facts, "xvml:FmlaRange")?.text.trim();
+    if (!range) return undefined;
+    const sheet = range.includes("!") ? "" : `'${own?.name.replaceAll("'", "''")}'!`;
+    const [column = []] = cells.read(`${sheet}${range}`);
+    const chosen = Number(child(facts, "xvml:Sel")?.text) || 0;
+    return { items: column.map(({ text = "" }) => text), chosen };
+  };
 }
 
 /** Of a `div` with one element around another, each of which says something of the letters. */

@@ -285,11 +285,13 @@ test("controls of forms stand where the drawing keeps their place", () => {
   const controls =
     control("_x0000_s7", "Note", "") +
     control("_x0000_s8", "Button", "") +
-    control("_x0000_s9", "Checkbox", "<x:Checked>1</x:Checked>");
+    control("_x0000_s9", "Checkbox", "<x:Checked>1</x:Checked>") +
+    control("_x0000_s10", "Drop", "<x:FmlaRange>$A$1:$A$2</x:FmlaRange><x:Sel>2</x:Sel>");
   const place = `<xdr:sp><xdr:nvSpPr><xdr:cNvPr hidden="1"><a14:compatExt spid="_x0000_s9"
     xmlns:a14="http://schemas.microsoft.com/office/drawing/2010/main"/></xdr:cNvPr></xdr:nvSpPr></xdr:sp>`;
   const picture = { svg: "<svg/>", crop: "", transform: "" };
-  const sheet = '<sheetData/><legacyDrawing r:id="v"/>';
+  const rows = "<row><c><v>10</v></c></row><row><c><v>20</v></c></row>";
+  const sheet = `<sheetData>${rows}</sheetData><legacyDrawing r:id="v"/>`;
   const { objects } = readSheet(
     openWorkbook({ sheets: [sheet], drawings: anchored(place), picture, controls }),
   );
@@ -298,5 +300,6 @@ test("controls of forms stand where the drawing keeps their place", () => {
     { elements: [{ geometry: "rect" }, { custGeom: expect.anything() }, text] },
     { elements: [{ type: "picture" }] },
     { elements: [{ geometry: "rect", width: 952_500 }, text] },
+    { elements: [{}, {}, { textBody: { paragraphs: [{ runs: [{ text: "20" }] }] } }] },
   ]);
 });
