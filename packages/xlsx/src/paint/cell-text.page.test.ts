@@ -12,7 +12,9 @@ function written(value: CellValue, alignment = "") {
   const context = new OffscreenCanvas(1, 1).getContext("2d")!;
   let start = new DOMPoint();
   let direction = "";
-  const write = vi.spyOn(context, "fillText").mockImplementation((_text, x, y) => {
+  let end = 0;
+  const write = vi.spyOn(context, "fillText").mockImplementation((text, x, y) => {
+    end ||= x + context.measureText(text).width;
     start = context.getTransform().transformPoint({ x, y });
     direction = context.direction;
   });
@@ -24,6 +26,7 @@ function written(value: CellValue, alignment = "") {
     text: write.mock.calls[0]![0],
     isPressed: squeeze.mock.calls.length > 0,
     start,
+    end,
     direction,
   };
 }
@@ -44,6 +47,14 @@ test.each([
 ])("%s stands where its readers look for it", (_name, text, alignment, side, direction) => {
   const { start, direction: own } = written({ type: "text", text }, alignment);
   expect([start.x < 32 ? "left" : "right", own]).toEqual([side, direction]);
+});
+
+test("texts fill their cell where they are told to", () => {
+  const text = "a bc a bc a bc";
+  const line = written({ type: "text", text }, 'horizontal="distributed"');
+  expect(line.text).toBe("a bc a");
+  expect(line.end).toBeCloseTo(64 - 3, 0);
+  expect(written({ type: "text", text: "ab" }, 'horizontal="fill"').text).toMatch(/^(?:ab){3,5}$/);
 });
 
 test.each([

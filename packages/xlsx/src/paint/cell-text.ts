@@ -6,14 +6,18 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
   CELL_PADDING,
+  type CellSpread,
   INDENT_WIDTH,
+  isWrapped,
   lineHeightOf,
   type Piece,
   piecesOf,
   setFont,
+  spreadOf,
   widthOf,
   wrappedLines,
 } from "../sheet/cell-lines.ts";
@@ -61,17 +65,19 @@ function paintUpright(
   const inner = Math.max(0, area.width - 2 * CELL_PADDING - indent);
   const isRtl = isRtlCell(cell, format);
   const side = sideOf(format.alignH, cell, isRtl);
-  const wraps = format.wrapText && !cell.isNumber;
+  const wraps = isWrapped(format) && !cell.isNumber;
+  const isRepeated = format.alignH === "fill";
+  const line = () => oneLine(context, cell, font, inner);
   const lines = wraps
     ? wrappedLines(context, cell, font, inner)
-    : [oneLine(context, cell, font, inner)];
+    : [isRepeated ? repeated(context, line(), inner) : line()];
   const lineHeight = lineHeightOf(context, lines.flat(), font);
   const height = lines.length * lineHeight;
   const free = area.height - height;
-  const top =
-    format.alignV === "top"
-      ? area.y + 1
-      : area.y + (format.alignV === "center" ? free / 2 : free - 1);
+  const top = area.y + spaceAbove(format.alignV, free, lines.length);
+  const isSpreadDown = spreadOf(format.alignV) !== undefined && free > 0 && lines.length > 1;
+  const lineStep = lineHeight + (isSpreadDown ? (free - 2) / (lines.length - 1) : 0);
+  const spread = wraps ? spreadOf(format.alignH) : undefined;
 
   const widths = lines.map((pieces) => widthOf(context, pieces));
   const widest = Math.max(0, ...widths);
@@ -79,13 +85,23 @@ function paintUpright(
   const shrink = format.shrinkToFit ? squeeze : 1;
   const narrowing = cell.isNumber ? squeeze : shrink;
   const runsOver = widest * narrowing > area.width - 2 * CELL_PADDING + 0.5 || free < 0;
-  const isBound = wraps || cell.isNumber === true;
+  const isBound = wraps || isRepeated || cell.isNumber === true;
   // Saving costs as much as writing, and most texts fit.
   if (runsOver) {
     context.save();
     clipTo(context, area, side, isBound);
   }
   for (const [index, pieces] of lines.entries()) {
+    const isLast = index === lines.length - 1;
+    if (spread && !(spread === "justify" && isLast)) {
+      const stretched = stretchedLine(context, pieces, inner, spread);
+      if (stretched) {
+        const start = area.x + CELL_PADDING + (side === "right" ? 0 : indent);
+        const baseline = top + index * lineStep + lineHeight * 0.8;
+        drawPieces(context, stretched.pieces, start, baseline, isRtl, stretched);
+        continue;
+      }
+    }
     const width = (widths[index] ?? 0) * narrowing;
     const left =
       side === "left"
@@ -93,7 +109,7 @@ function paintUpright(
         : side === "right"
           ? area.x + area.width - CELL_PADDING - indent - width
           : area.x + (area.width - width) / 2;
-    const baseline = top + index * lineHeight + lineHeight * 0.8;
+    const baseline = top + index * lineStep + lineHeight * 0.8;
     if (runsOver && !isBound) area.clearGrid?.(left, left + width);
     if (narrowing === 1) {
       drawPieces(context, pieces, left, baseline, isRtl);
@@ -106,6 +122,49 @@ function paintUpright(
     context.restore();
   }
   if (runsOver) context.restore();
+}
+
+function spaceAbove(alignV: string | null, free: number, lineCount: number): number {
+  const spread = spreadOf(alignV);
+  if (alignV === "top" || spread === "justify" || (spread && lineCount > 1)) return 1;
+  return alignV === "center" || spread ? free / 2 : free - 1;
+}
+
+/** As often as there is room for it. */
+function repeated(context: Context2d, pieces: readonly Piece[], room: number): Piece[] {
+  const count = Math.max(1, Math.floor(room / Math.max(1, widthOf(context, pieces))));
+  const [only, ...others] = pieces;
+  if (only && others.length === 0) return [{ ...only, text: only.text.repeat(count) }];
+  return Array.from({ length: count }, () => pieces).flat();
+}
+
+/** Pixels that are added to each space, or to each letter. */
+interface Stretch {
+  readonly words: number;
+  readonly letters: number;
+}
+
+/** Nothing for a line that has no place to stretch. */
+function stretchedLine(
+  context: Context2d,
+  line: readonly Piece[],
+  room: number,
+  spread: CellSpread,
+): (Stretch & { readonly pieces: readonly Piece[] }) | undefined {
+  const pieces = line.map((piece, index) =>
+    index === line.length - 1 ? { ...piece, text: piece.text.trimEnd() } : piece,
+  );
+  const text = pieces.map((piece) => piece.text).join("");
+  const free = room - widthOf(context, pieces);
+  const spaces = text.split(" ").length - 1;
+  if (free <= 0) return undefined;
+  if (spaces > 0) return { pieces, words: free / spaces, letters: 0 };
+  // Names in East Asian forms are spread letter by letter.
+  const letters = Array.from(text);
+  const isSpread = spread === "distributed" && letters.length > 1;
+  if (!isSpread || !letters.every((letter) => isBreakAnywhereCharacter(letter.codePointAt(0)!)))
+    return undefined;
+  return { pieces, words: 0, letters: free / (letters.length - 1) };
 }
 
 /** Numbers are written alike in all scripts. */
@@ -208,6 +267,7 @@ function drawPieces(
   left: number,
   baseline: number,
   isRtl: boolean,
+  stretch?: Stretch,
 ): void {
   let x = left;
   const ink = context.fillStyle;
@@ -218,9 +278,16 @@ function drawPieces(
     context.direction = isRtlPart ? "rtl" : "ltr";
     context.fillStyle = color ? `#${color}` : ink;
     const size = font.size * PIXELS_PER_POINT;
+    // Widths are measured without it.
+    if (stretch) context.wordSpacing = `${stretch.words}px`;
+    if (stretch) context.letterSpacing = `${stretch.letters}px`;
     context.fillText(shown, x, baseline + size * dropOfLetters[font.vertAlign ?? "baseline"]);
+    if (stretch) context.wordSpacing = "0px";
+    if (stretch) context.letterSpacing = "0px";
     if (parts.length === 1 && !font.underline && !font.strike) break;
-    const width = widthOf(context, [{ text: shown, font }]);
+    const { words = 0, letters = 0 } = stretch ?? {};
+    const added = (shown.split(" ").length - 1) * words + Array.from(shown).length * letters;
+    const width = widthOf(context, [{ text: shown, font }]) + added;
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
     if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
@@ -239,19 +306,31 @@ function usualSideOf(rotation: number): CellText["side"] {
   return rotation >= 90 && rotation < 180 ? "right" : "left";
 }
 
+/** Flatter ones would reach over half of the sheet. */
+const LEAST_SLANT = 15;
+
+/** How far what leans goes to the right on its way up, as a share of its height. */
+export function slopeOf(rotation = 0): number {
+  const angle = rotation > 90 ? 90 - rotation : rotation;
+  const isSlanted = rotation < 180 && Math.abs(angle) >= LEAST_SLANT && Math.abs(angle) < 90;
+  return isSlanted ? 1 / Math.tan((angle * Math.PI) / 180) : 0;
+}
+
 /** Upright letters below each other. */
 const STACKED = 255;
 
 function paintTurned(
   context: Context2d,
   cell: CellText,
-  { format, font }: CellLook,
+  { format, font, borders }: CellLook,
   { x, y, width, height }: TextArea,
   rotation: number,
 ): void {
   context.save();
   context.beginPath();
-  context.rect(x, y, width, height);
+  // Leaning headings reach over the columns beside them.
+  const reach = rotation === STACKED || rotation % 90 === 0 ? 0 : height;
+  context.rect(x - reach, y, width + 2 * reach, height);
   context.clip();
   const size = font.size * PIXELS_PER_POINT;
   const { alignH, alignV } = format;
@@ -280,9 +359,15 @@ function paintTurned(
       width: length * along + lineHeight * across,
       height: length * across + lineHeight * along,
     };
+    const middle = topOf(needed.height) + needed.height / 2;
+    const slope = slopeOf(rotation);
+    const isBeside = slope !== 0 && (borders.left || borders.right || needed.width > width);
     context.translate(
-      leftOf(needed.width) + needed.width / 2,
-      topOf(needed.height) + needed.height / 2,
+      // Between the lines, which lean as well.
+      isBeside
+        ? x + width / 2 + slope * (y + height - middle)
+        : leftOf(needed.width) + needed.width / 2,
+      middle,
     );
     context.rotate(angle);
     drawPieces(context, pieces, -length / 2, size * 0.35, isRtlCell(cell, format));

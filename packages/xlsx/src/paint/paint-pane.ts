@@ -17,7 +17,7 @@ import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sh
 import type { CellPlace, Pane } from "../sheet/sheet-window.ts";
 import { paintDiagonal, paintEdge } from "./cell-borders.ts";
 import { paintCellFill } from "./cell-fill.ts";
-import { PIXELS_PER_POINT, paintCellText } from "./cell-text.ts";
+import { PIXELS_PER_POINT, paintCellText, slopeOf } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
 import { paintDataBar } from "./data-bar.ts";
 import { paintSparkline } from "./sparkline.ts";
@@ -76,7 +76,9 @@ export class PanePainter {
     for (const range of this.#merged) this.#paintMergedGround(range);
     for (const row of this.#shownRows) this.#paintTexts(row);
     for (const range of this.#merged) this.#paintMergedText(range);
-    this.#eachPlace((row, col, cell) => this.#paintBorders(row, col, cell));
+    this.#eachPlace((row, col, cell) => {
+      this.#lean(row, col, cell, () => this.#paintBorders(row, col, cell));
+    });
   }
 
   #eachPlace(paint: (row: number, col: number, cell: SheetCell | undefined) => void): void {
@@ -132,7 +134,22 @@ export class PanePainter {
   }
 
   #paintFill(row: number, col: number, cell: SheetCell | undefined): void {
-    this.#paintGround(this.#areaOfCell(row, col), row, col, cell);
+    this.#lean(row, col, cell, () => this.#paintGround(this.#areaOfCell(row, col), row, col, cell));
+  }
+
+  /** Lines beside a leaning heading lean with it, and so does its ground. */
+  #lean(row: number, col: number, cell: SheetCell | undefined, paint: () => void): void {
+    const { borders, format } = this.#lookAt(row, col, cell);
+    const slope = borders.left || borders.right ? slopeOf(format.textRotation) : 0;
+    if (slope === 0) {
+      paint();
+      return;
+    }
+    const context = this.#context;
+    context.save();
+    context.transform(1, 0, -slope, 1, slope * this.#sheet.rows.start(row + 1), 0);
+    paint();
+    context.restore();
   }
 
   /** What lies behind the text of a cell. */

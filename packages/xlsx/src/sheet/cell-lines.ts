@@ -4,7 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
-import type { CellFont } from "@orvane/core/models/workbook";
+import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { graphemeClusterOffsets, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { breaksWithoutSpaces } from "@orvane/core/text/line-breaks";
 import { measureText, shownTexts } from "@orvane/core/text/shown-texts";
@@ -32,6 +32,18 @@ export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
     const own = run.font ? { ...font, ...run.font } : font;
     return { text: withoutSymbolFont(texts[index]!, own.name), font: own, color: run.font?.color };
   });
+}
+
+export type CellSpread = "justify" | "distributed";
+
+/** How texts that fill their cell do it, along one of its sides. */
+export function spreadOf(alignment: string | null): CellSpread | undefined {
+  return alignment === "justify" || alignment === "distributed" ? alignment : undefined;
+}
+
+/** What fills its cell has as many lines as it needs, whether or not it says so. */
+export function isWrapped({ wrapText, alignH, alignV }: CellFormat): boolean {
+  return wrapText || spreadOf(alignH) !== undefined || spreadOf(alignV) !== undefined;
 }
 
 /** Between words where it can, else between letters. */

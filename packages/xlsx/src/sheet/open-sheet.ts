@@ -7,6 +7,7 @@ import type { CellBook, CellLook, CellText } from "./cell-book.ts";
 import {
   CELL_PADDING,
   INDENT_WIDTH,
+  isWrapped,
   lineHeightOf,
   piecesOf,
   widthOf,
@@ -133,7 +134,7 @@ function heightMeter(
     const text = isText ? cells.textOf(value, look) : undefined;
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
-    if (!format.wrapText || !context) return lineHeight;
+    if (!isWrapped(format) || !context) return lineHeight;
     const width = columns.size(col) - 2 * CELL_PADDING - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
   };
