@@ -14,7 +14,7 @@ import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
-import { choiceValue, numberValue } from "./chart-values.ts";
+import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readFormatCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
 
@@ -35,7 +35,7 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
   const look = readTextStyle(textProperties(frame), scope.text, scope.context);
   const title = readAxisTitle(axis, scope);
   return {
-    hidden: scope.isOn(axis, "c:delete"),
+    hidden: isSwitchedOn(axis, "c:delete"),
     lineHidden: line.hidden,
     lineColor: line.color,
     lineWidthEmu: line.widthEmu,
@@ -140,6 +140,6 @@ export function primaryCategoryAxis(
       },
     }),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
-    catAxisNoMultiLevelLabels: element.name === "c:catAx" && scope.isOn(element, "c:noMultiLvlLbl"),
+    catAxisNoMultiLevelLabels: isSwitchedOn(element, "c:noMultiLvlLbl"),
   };
 }

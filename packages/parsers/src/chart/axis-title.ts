@@ -5,7 +5,7 @@ import type { AxisCommon } from "@orvane/core/chart/axis-model";
 import type { TextStyle } from "@orvane/core/chart/look-model";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
-import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import { numberValue, textValue } from "./chart-values.ts";
 import { type ChartTitle, readTitle } from "./titles.ts";
 
 interface DisplayUnit {
@@ -41,17 +41,7 @@ export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle |
   const unit = unitLabel && readTitle(unitLabel, readDisplayUnit(axis)?.name ?? "", look, scope);
   const shown = title ?? unit;
   if (!shown) return undefined;
-  return {
-    ...shown,
-    text: title && unit ? `${title.text}\n${unit.text}` : shown.text,
-    rotation: shown.rotation ?? automaticRotation(axis, shown),
-  };
-}
-
-/** Beside the plot, titles are read upwards, whichever side they are on. */
-function automaticRotation(axis: XmlElement, { verticalMode }: ChartTitle): number | undefined {
-  const isBeside = choiceValue(axis, "c:axPos", ["l", "r"]) !== undefined;
-  return isBeside && (verticalMode ?? "horz") === "horz" ? -90 : undefined;
+  return { ...shown, text: title && unit ? `${title.text}\n${unit.text}` : shown.text };
 }
 
 /** The texts of an axis: its labels, which look alike, and its title. */

@@ -80,8 +80,11 @@ function readGroups(
   let barGroupIndex = -1;
   return groups.map((group) => {
     const isSecondary = group.valueAxis !== undefined && group.valueAxis !== primary;
-    const mayVary = group.kind === "pie" || (group.kind === "bar" && seriesCount === 1);
-    const isVaried = mayVary && scope.isOn(group.element, "c:varyColors");
+    // Bars that say nothing have the colour of their series, unlike slices.
+    const isVaried =
+      group.kind === "pie"
+        ? scope.isOn(group.element, "c:varyColors")
+        : group.kind === "bar" && seriesCount === 1 && isSwitchedOn(group.element, "c:varyColors");
     if (group.kind === "bar") barGroupIndex += 1;
     const read = group.series.map((element) => {
       const index = asIndex(numberValue(element, "c:idx")) ?? position;
@@ -159,7 +162,7 @@ function plotGroups(groups: readonly ReadGroup[], scope: ChartScope): PlotGroup[
     const start = seriesStart;
     seriesStart += series.length;
     const hasOwnCategories =
-      categoryAxis && categoryAxis !== primary && !scope.isOn(categoryAxis, "c:delete");
+      categoryAxis && categoryAxis !== primary && !isSwitchedOn(categoryAxis, "c:delete");
     return {
       kind,
       seriesStart: start,
@@ -194,7 +197,7 @@ function readChartTitle(
 function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<ChartModel> {
   const primary = groups.find(({ isSecondary, valueAxis }) => valueAxis && !isSecondary);
   const secondary = groups.find(({ isSecondary }) => isSecondary);
-  const isShown = (axis: XmlElement | undefined) => axis && !scope.isOn(axis, "c:delete");
+  const isShown = (axis: XmlElement | undefined) => axis && !isSwitchedOn(axis, "c:delete");
   const { valueAxis, categoryAxis } = primary ?? {};
   const [secondaryValues, secondaryCategories] = [secondary?.valueAxis, secondary?.categoryAxis];
   return {
@@ -212,6 +215,7 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
       }),
     ...(secondary &&
       secondaryCategories &&
+      secondaryCategories !== categoryAxis &&
       isShown(secondaryCategories) && {
         secondaryCatAxis: readCategoryAxis(secondaryCategories, hasDates(secondary, scope), scope),
       }),

@@ -11,7 +11,7 @@ import { readManualLayout } from "./manual-layout.ts";
 export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Partial<ChartModel> {
   const legend = child(chart, "c:legend");
   if (!legend) return {};
-  const { context, isOn } = scope;
+  const { context } = scope;
   const look = readTextStyle(textProperties(child(legend, "c:txPr")), scope.text, context);
   const entries = childrenOf(legend, "c:legendEntry").map((entry) => {
     const own = textProperties(child(entry, "c:txPr"));
@@ -24,7 +24,7 @@ export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Pa
   return {
     showLegend: true,
     legendPos: readLegendSide(textValue(legend, "c:legendPos")),
-    legendOverlay: isOn(legend, "c:overlay"),
+    legendOverlay: isSwitchedOn(legend, "c:overlay"),
     ...(entries.length > 0 && { legendEntries: entries }),
     legendManualLayout: readManualLayout(legend),
     legendTextStyle: look,

@@ -133,12 +133,30 @@ test("damaged points make lists neither long nor wrong", () => {
 test("switches that are left out are on, except in files of the first edition", () => {
   const chart = lines(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
   expect(readPlot(chart, "", { version: "16.0300" })).toMatchObject({
-    valAxisHidden: true,
     series: [{ smooth: true }],
   });
-  const older = readPlot(chart);
-  expect(older.valAxisHidden).toBe(false);
-  expect(older.series[0]?.smooth).toBeUndefined();
+  expect(readPlot(chart).series[0]?.smooth).toBeUndefined();
+});
+
+test("what scripts leave out takes no axis, name, colour or room away", () => {
+  const chart = bars(series(0, [1, -1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
+  const written = readPlot(chart, "<c:legend/>", { version: "16.0300" });
+  expect(written).toMatchObject({
+    catAxisHidden: false,
+    valAxisHidden: false,
+    catAxisNoMultiLevelLabels: false,
+    legendOverlay: false,
+    varyColors: false,
+  });
+  expect(written.series[0]?.invertIfNegative).toBeUndefined();
+});
+
+test("two groups of series on one category axis have its names once", () => {
+  const plot = `${bars(series(0, [1]) + axes(1, 2))}${lines(series(1, [1]) + axes(1, 3))}
+    ${axis("catAx", 1)}${axis("valAx", 2)}${axis("valAx", 3)}`;
+  const chart = readPlot(plot);
+  expect(chart.secondaryValAxis).toBeDefined();
+  expect(chart.secondaryCatAxis).toBeUndefined();
 });
 
 describe("formats", () => {
@@ -216,7 +234,6 @@ describe("titles", () => {
     );
     expect(chart).toMatchObject({
       valAxisTitle: "Sales\nMillions",
-      valAxisTitleRotation: -90,
       valAxisDisplayUnits: 1e6,
     });
   });

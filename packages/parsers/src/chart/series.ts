@@ -4,7 +4,7 @@ import type { PlotGroup } from "@orvane/core/chart/chart-model";
 import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
-import { choiceValue, numberValue } from "./chart-values.ts";
+import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readDataLabels } from "./data-labels.ts";
 import { readErrorBars, readTrendLine } from "./error-bars.ts";
 import { extensionOf } from "./extensions.ts";
@@ -122,7 +122,7 @@ const barShapes = ["box", "cylinder", "cone", "coneToMax", "pyramid", "pyramidTo
 
 function readBarMembers(
   series: XmlElement,
-  { place: { group, scope }, barGroupIndex }: SeriesFacts,
+  { place: { group }, barGroupIndex }: SeriesFacts,
 ): Partial<ChartSeries> {
   const { element, grouping } = group;
   const picture = child(series, "c:pictureOptions");
@@ -137,6 +137,6 @@ function readBarMembers(
     pictureMode: choiceValue(picture, "c:pictureFormat", ["stretch", "stack", "stackScale"]),
     pictureStackUnit: numberValue(picture, "c:pictureStackUnit"),
     ...(shape && { barShape: shape }),
-    ...(scope.isOn(series, "c:invertIfNegative") && { invertIfNegative: true }),
+    ...(isSwitchedOn(series, "c:invertIfNegative") && { invertIfNegative: true }),
   };
 }

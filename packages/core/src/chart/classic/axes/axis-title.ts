@@ -13,7 +13,7 @@ import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";
 import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
 
-/** Where the axis is: a "left" title is read upwards, a "right" one downwards. */
+/** Where the axis is. Titles on either side are read upwards. */
 export type AxisTitleOrientation = "horizontal" | "left" | "right";
 
 export interface AxisTitle {
@@ -46,7 +46,7 @@ function axisTitleAngle(
   if (titleVerticalMode === "vert270") return -Math.PI / 2;
   if (titleVerticalMode !== undefined && titleVerticalMode !== "horz") return Math.PI / 2;
   if (titleRotation !== undefined) return (titleRotation * Math.PI) / 180;
-  return { horizontal: 0, left: -Math.PI / 2, right: Math.PI / 2 }[orientation];
+  return orientation === "horizontal" ? 0 : -Math.PI / 2;
 }
 
 function heightOf({ lines, font }: Pick<AxisTitle, "lines" | "font">): number {

@@ -20,6 +20,16 @@ test.each<[string, Partial<ChartModel>, string[]]>([
     { chartType: "stackedBar", legendPos: "b", series: [north, south] },
     ["North", "South"],
   ],
+  [
+    "bars that lie above each other from the top",
+    { chartType: "clusteredBarH", series: [north, south] },
+    ["South", "North"],
+  ],
+  [
+    "them in order where the first is at the top",
+    { chartType: "clusteredBarH", catAxisReversed: true, series: [north, south] },
+    ["North", "South"],
+  ],
   ["the points of a single series of bars", { series: [north] }, ["a", "b"]],
   ["the series when its bars have one colour", { varyColors: false, series: [north] }, ["North"]],
   ["a single line by its name", { chartType: "line", series: [line] }, ["North"]],

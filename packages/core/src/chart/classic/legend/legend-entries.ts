@@ -27,13 +27,16 @@ export function buildLegendEntries(
     if (own?.deleted) return [];
     return [{ ...entry, ...entryStyles[index], textOverride: own?.textOverride }];
   });
-  return isStackedBesideLegend(chart) ? listed.reverse() : listed;
+  return growsUpwardsBesideLegend(chart) ? listed.reverse() : listed;
 }
 
-/** Beside a stack the names stand in the order of its layers, the topmost first. */
-function isStackedBesideLegend({ chartType, legendPos = "r", series }: ChartModel): boolean {
-  const isStack = /^stacked(?:Bar|Area)(?:Pct)?$/.test(chartType);
-  return isStack && /[lr]/.test(legendPos) && series.every((own) => own.seriesType !== "line");
+/** Beside layers, and bars that lie above each other, the names stand as these do. */
+function growsUpwardsBesideLegend(chart: ChartModel): boolean {
+  const { chartType, legendPos = "r", series, catAxisReversed } = chart;
+  if (!/[lr]/.test(legendPos)) return false;
+  if (chartType === "clusteredBarH") return series.length > 1 && !catAxisReversed;
+  const [, kind] = /^stacked(Bar|Area|Line)(?:Pct)?$/.exec(chartType) ?? [];
+  return kind !== undefined && series.every((own) => own.seriesType === series[0]?.seriesType);
 }
 
 const sliced: ReadonlySet<string> = new Set(["pie", "doughnut", "ofPie"]);
