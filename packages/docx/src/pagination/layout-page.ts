@@ -74,9 +74,9 @@ function* fitNotes(session: LayoutSession, first: FilledPage): Steps<FilledPage>
 
 /** Text left the page, or a page follows, for want of room below the columns. */
 function lacksNotes({ input }: LayoutSession, { page, next }: FilledPage): boolean {
+  if (page.regions.every(({ columns }) => columns.length === 1)) return false;
   const owesOnlyNotes = next?.entryIndex === input.sequence.length;
-  const hasColumns = page.regions.some(({ columns }) => columns.length > 1);
-  return page.missingNotesPt > page.hints.noteReservePt || (owesOnlyNotes && hasColumns);
+  return owesOnlyNotes || page.missingNotesPt > page.hints.noteReservePt;
 }
 
 function notesHeightPt({ page }: FilledPage): number {
