@@ -30,7 +30,7 @@ function stubLocalFaces(answer: "present" | "hangs") {
 }
 
 async function paintedRun(): Promise<{ font: string; destroy: () => void }> {
-  const text = `<a:bodyPr/><a:p><a:r><a:rPr b="1"><a:latin typeface="Calibri"/></a:rPr><a:t>Bold</a:t></a:r></a:p>`;
+  const text = `<a:bodyPr/><a:p><a:r><a:rPr b="1" i="0"><a:latin typeface="Calibri"/></a:rPr><a:t>Bold</a:t></a:r></a:p>`;
   const file = deck([sheet("p:sld", shape(7, frame(10, 20, 300, 40), { text }))]);
   const presentation = await PptxPresentation.load(file.slice().buffer, { mode: "main" });
   const [run] = await presentation.collectSlideRuns(0, 500);
