@@ -1,19 +1,61 @@
-// Older files keep the pictures of embedded objects in a drawing of older vector markup
-// beside the slide, under the identifier of the object's shape.
+// Older files keep the pictures of embedded objects and controls in a drawing of older
+// vector markup beside the slide, under the identifier of the object's shape.
 
+import { asError } from "@orvane/core/errors/coded-errors";
+import { lengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { pictureFinder, type StoredPicture } from "../drawing/drawing-context.ts";
-import type { OfficeParts, Relationships } from "../package/office-package.ts";
+import type { Frame } from "../drawing/frames.ts";
+import type { OfficeParts } from "../package/office-package.ts";
+import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child } from "../xml/xml-element.ts";
+import type { DrawingPlace } from "./shape.ts";
 
+const EMU_PER_POINT = 12_700;
+
+interface OlderPreview {
+  readonly picture: StoredPicture;
+  /** On the slide. */
+  readonly frame: Frame;
+}
+
+/** A slide is shown without them when their drawing cannot be read. */
 export function findOlderPreview(
-  file: OfficeParts,
-  relationships: Relationships,
+  { view, scope }: DrawingPlace,
   shapeId: string | undefined,
-): StoredPicture | undefined {
-  const part = relationships.firstPart("vmlDrawing");
+): OlderPreview | undefined {
+  const part = view.relationships.firstPart("vmlDrawing");
   if (part === undefined || shapeId === undefined) return undefined;
-  const shape = file
-    .readXml(part)
-    .children.find((element) => element.name === "v:shape" && attribute(element, "id") === shapeId);
-  return pictureFinder(file, part)(attribute(child(shape, "v:imagedata"), "o:relid"));
+  try {
+    return readPreview(scope.deck.file, part, shapeId);
+  } catch (error) {
+    if (error instanceof ParserLimitError) throw error;
+    scope.failures.push({ partPath: part, message: asError(error).message });
+    return undefined;
+  }
+}
+
+function readPreview(file: OfficeParts, part: string, shapeId: string): OlderPreview | undefined {
+  const shape = file.readXml(part).children.find(
+    (element) =>
+      element.name === "v:shape" &&
+      // Shapes with a name of their own have the identifier beside it.
+      (attribute(element, "o:spid") ?? attribute(element, "id")) === shapeId,
+  );
+  const picture = pictureFinder(file, part)(attribute(child(shape, "v:imagedata"), "o:relid"));
+  const style = readStyleText(attribute(shape, "style"));
+  const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
+  return (
+    picture && {
+      picture,
+      frame: {
+        x: length("left"),
+        y: length("top"),
+        width: length("width"),
+        height: length("height"),
+        rotation: 0,
+        flipH: false,
+        flipV: false,
+      },
+    }
+  );
 }

@@ -130,16 +130,15 @@ function readObject(
   frame: Frame,
   place: DrawingPlace,
 ): readonly SlideElement[] {
-  const { context, relationships } = place.view;
+  const { context } = place.view;
   const base = { id, ...place.placement(frame) };
   const preview = child(object, "p:pic");
   if (preview) {
     const picture = readPicture([{ element: preview, context }], place);
     return picture ? [{ ...picture, ...base }] : [];
   }
-  const { file } = place.scope.deck;
-  const stored = findOlderPreview(file, relationships, attribute(object, "spid"));
-  return stored ? [{ type: "picture", ...base, ...stored }] : [];
+  const stored = findOlderPreview(place, attribute(object, "spid"));
+  return stored ? [{ type: "picture", ...base, ...stored.picture }] : [];
 }
 
 /** The data of a diagram names the part with its shapes, among the relationships of the slide. */

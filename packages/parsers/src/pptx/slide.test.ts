@@ -186,6 +186,36 @@ test("shows ink and embedded objects by their stored pictures", () => {
   ]);
 });
 
+test("shows controls where an older drawing places their picture", () => {
+  const old = (end: string) => `<xml xmlns:v="urn:schemas-microsoft-com:vml"
+    xmlns:o="urn:schemas-microsoft-com:office:office"><v:shape id="Player" o:spid="_x0000_s7"
+    style="left:1pt;top:2pt;width:3pt;height:4pt"><![if gte mso 9]><v:imagedata o:relid="r1"/>
+    <![endif]></v:shape>${end}`;
+  const slide = element(
+    "p:sld",
+    '<p:cSld><p:spTree/><p:controls><p:control spid="7"/></p:controls></p:cSld>',
+  );
+  const slideWith = (drawing: string) =>
+    readOnly(
+      deck(
+        [slide],
+        { 1: ["v vmlDrawing ../drawings/old.vml"] },
+        {
+          "ppt/media/b.wmf": "",
+          "ppt/drawings/old.vml": drawing,
+          "ppt/drawings/_rels/old.vml.rels": relationships("r1 image ../media/b.wmf"),
+        },
+      ),
+    );
+  const frame = { x: 12_700, y: 25_400, width: 38_100, height: 50_800 };
+  expect(ownElements(slideWith(old("</xml>")))).toMatchObject([
+    { type: "picture", ...frame, imagePath: "ppt/media/b.wmf" },
+  ]);
+  const damaged = slideWith(old(""));
+  expect(damaged.parseError).toBeUndefined();
+  expect(damaged.partFailures).toHaveLength(1);
+});
+
 test("shows charts, and by its stored picture one that cannot be read", () => {
   const chartFrame = (id: string) => `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="9" name=""/>
     </p:nvGraphicFramePr><p:xfrm><a:off x="5" y="6"/><a:ext cx="7" cy="8"/></p:xfrm><a:graphic>

@@ -9,8 +9,10 @@ import { ParserLimitError } from "../package/parser-limits.ts";
 import { codedFailure } from "../source/coded-failure.ts";
 import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
 import { readSlideComments } from "./comments.ts";
+import { readControls } from "./controls.ts";
 import type { DeckFile } from "./deck-file.ts";
 import { readNotes } from "./notes.ts";
+import type { DrawingPlace } from "./shape.ts";
 import { readShapeTree } from "./shape-tree.ts";
 import { openSlide, type SheetView, type SlideScope } from "./slide-scope.ts";
 
@@ -32,13 +34,14 @@ function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
   const elements: SlideElement[] = [];
   const elementSources: Slide["elementSources"] = [];
   for (const view of shownSheets(scope.views)) {
-    const drawn = readShapeTree(descendant(view.root, "p:cSld", "p:spTree"), {
+    const place: DrawingPlace = {
       view,
       below: scope.views.slice(scope.views.indexOf(view) + 1),
       scope,
       placement: placedDirectly,
-    });
-    for (const element of drawn) {
+    };
+    const drawn = readShapeTree(descendant(view.root, "p:cSld", "p:spTree"), place);
+    for (const element of [...drawn, ...readControls(place)]) {
       elements.push(element);
       elementSources.push({ origin: view.origin });
     }

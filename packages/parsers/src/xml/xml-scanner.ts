@@ -133,6 +133,9 @@ export class XmlScanner {
     else if (text.startsWith("<![CDATA[", start) && this.#open.length > 0) {
       this.#at = this.#endOf("]]>", start + 9);
       this.#handler.text(text.slice(start + 9, this.#at - 3));
+    } else if (text.startsWith("<![if ", start) || text.startsWith("<![endif]", start)) {
+      // Older vector markup marks so what is meant for office programs.
+      this.#at = this.#endOf("]>", start);
     } else if (text.startsWith("<!DOCTYPE", start))
       throw new XmlFault("it declares a document type, which no part may do");
     else throw new XmlFault("a declaration is unknown");
