@@ -85,6 +85,8 @@ export interface ElementBase {
   readonly flipV: boolean;
   /** Where a click on it leads. */
   readonly hyperlink?: DrawingLink;
+  /** What it shows, for those who can't see it. */
+  readonly description?: string;
   readonly mathFallback?: MathFallback;
 }
 export type DrawingLink =
@@ -112,6 +114,8 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly fill?: Fill | null;
   readonly stroke?: Line | null;
   readonly textBody?: TextBody;
+  /** Its text is the heading of the slide. */
+  readonly isTitle?: boolean;
   /** A picture or chart belongs here that the file lacks, or that cannot be read. */
   readonly isUnavailable?: boolean;
   /** Drawn by a program that laid a diagram out. */
@@ -193,6 +197,8 @@ export interface TableElement extends ElementBase {
   readonly background?: Fill;
   readonly rowHeightRule?: "fixedUnlessSlack";
   readonly rtl?: boolean;
+  /** The first row names what stands in the columns. */
+  readonly hasHeader?: boolean;
 }
 export interface SlideCell {
   readonly hMerge?: boolean;

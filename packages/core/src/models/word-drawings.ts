@@ -25,6 +25,8 @@ export interface DrawingBase {
   readonly flipH?: boolean;
   readonly flipV?: boolean;
   readonly revision?: Revision;
+  /** What it shows, for those who can't see it. */
+  readonly description?: string;
   readonly inlineEffectExtent?: [left: number, top: number, right: number, bottom: number];
   readonly __inlinePosition?: number;
   readonly __inlineObjectFontFacts?: FontFacts;

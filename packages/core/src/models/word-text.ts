@@ -18,6 +18,8 @@ export interface Paragraph {
   readonly paragraphMarkFontFacts?: FontFacts;
   readonly paragraphMarkColor?: string | null;
   readonly markVanish?: boolean;
+  /** Of a heading, from 0. */
+  readonly outlineLevel?: number;
   /** Of the end of the paragraph: once it is deleted, the text goes on in the next one. */
   readonly markRevision?: Revision;
   readonly alignment?:
@@ -137,6 +139,8 @@ export interface Numbering {
   readonly text: string;
   /** The label while changes are hidden, if it differs: what was deleted doesn't count then. */
   readonly textWithoutDeleted?: string;
+  /** From 0, which is left out. */
+  readonly level?: number;
   readonly fontFacts?: FontFacts;
   readonly fontFamily?: string | null;
   readonly fontFamilyEastAsia?: string | null;
@@ -338,6 +342,8 @@ export interface AnchorHostRun {
   readonly bold?: boolean;
   readonly italic?: boolean;
   readonly fontSize?: number;
+  /** Of the drawing that is attached here. */
+  readonly description?: string;
   readonly __anchorOccurrenceId: string;
   readonly __listLabel?: TextRun["__listLabel"];
 }

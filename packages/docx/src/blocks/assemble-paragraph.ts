@@ -46,7 +46,8 @@ export function assembleParagraph(
     yPt: measured.contentStartYPt,
     heightPt: measured.contentEndYPt - measured.contentStartYPt,
   };
-  const { paragraphId, styleId, bookmarkStarts, bookmarkRuns } = paragraph;
+  const { paragraphId, styleId, outlineLevel, numbering, bookmarkStarts, bookmarkRuns } = paragraph;
+  const descriptions = descriptionsOf(paragraph);
   const inline = inlineShapes(paragraph, request, lines);
   const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
@@ -59,6 +60,9 @@ export function assembleParagraph(
     advancePt: heightPt,
     ...(paragraphId !== undefined && { paragraphId }),
     ...(styleId !== undefined && { styleId }),
+    ...(outlineLevel !== undefined && { outlineLevel }),
+    ...(numbering && { listLevel: numbering.level ?? 0 }),
+    ...(descriptions.size > 0 && { descriptions }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
     ...(bookmarkRuns && { bookmarkRuns }),
     spacing: {
@@ -92,6 +96,15 @@ export function assembleParagraph(
     anchorFrames: anchors.map(({ result }) => result),
     ...(diagnostics.length > 0 && { diagnostics }),
   };
+}
+
+function descriptionsOf({ runs }: ParagraphAcquisitionInput): ReadonlyMap<number, string> {
+  const descriptions = new Map<number, string>();
+  for (const [index, run] of runs.entries()) {
+    if (run.type === "math") descriptions.set(index, run.fallbackText);
+    else if ("description" in run && run.description) descriptions.set(index, run.description);
+  }
+  return descriptions;
 }
 
 export function assembleLines(

@@ -31,6 +31,11 @@ export interface ParagraphNode extends NodeBase {
   readonly kind: "paragraph";
   readonly paragraphId?: string;
   readonly styleId?: string;
+  /** Of a heading, and of an item in a list; from 0. */
+  readonly outlineLevel?: number;
+  readonly listLevel?: number;
+  /** What pictures and formulas say to those who can't see them, by the index of their run. */
+  readonly descriptions?: ReadonlyMap<number, string>;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
   /** Of frames in notes and other stories. "page": it stays when the flow around it moves. */

@@ -5,11 +5,12 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { CommentArea } from "../paint/comment-areas.ts";
 import type { ElementArea } from "../paint/page-elements.ts";
-import type { PageRun, RunParagraph } from "../paint/page-runs.ts";
+import type { DescribedPicture, PageRun, RunParagraph } from "../paint/page-runs.ts";
 import type { Rect } from "../text/rects.ts";
 
 export interface PageRecord {
   readonly runs: readonly PageRun[];
+  readonly pictures: readonly DescribedPicture[];
   /** The uppermost stands last. */
   readonly elements: readonly ElementArea[];
   /** Of which something is seen that they are about. */
@@ -28,6 +29,7 @@ export interface SentRecord {
   readonly fonts: readonly string[];
   readonly transforms: readonly Affine[];
   readonly runs: readonly SentRun[];
+  readonly pictures: readonly DescribedPicture[];
   readonly elements: readonly ElementArea[];
   readonly comments: readonly (readonly [id: string, areas: readonly CommentArea[]])[];
 }
@@ -82,5 +84,6 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
       clusterBoxes: typeof run.letters === "number" ? readLetters(run.letters) : run.letters,
     }),
   );
-  return { runs, elements: sent.elements, comments: new Map(sent.comments) };
+  const { pictures, elements } = sent;
+  return { runs, pictures, elements, comments: new Map(sent.comments) };
 }

@@ -3,20 +3,21 @@
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import { collectElements } from "../paint/page-elements.ts";
-import { collectPageRuns, type PageRun } from "../paint/page-runs.ts";
+import { collectPageRuns, collectPageText, type PageRun } from "../paint/page-runs.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { SentPage, SentRecord, SentRun } from "./page-record.ts";
 
 export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
   const elements = collectElements(page);
   const comments = [...commentAreas(page, anchors)];
-  return new PageWriter().write(collectPageRuns(page), { elements, comments });
+  const { runs, pictures } = collectPageText(page);
+  return new PageWriter().write(runs, { pictures, elements, comments });
 }
 
 /** For searches, which look at thousands of pages: places only of what is cut off. */
 export function sendText(page: LaidOutPage): SentPage {
   const writer = new PageWriter((run) => run.visibleBounds !== undefined);
-  return writer.write(collectPageRuns(page), { elements: [], comments: [] });
+  return writer.write(collectPageRuns(page), { pictures: [], elements: [], comments: [] });
 }
 
 class PageWriter {
@@ -30,7 +31,10 @@ class PageWriter {
     this.#isPlaced = isPlaced;
   }
 
-  write(runs: readonly PageRun[], rest: Pick<SentRecord, "elements" | "comments">): SentPage {
+  write(
+    runs: readonly PageRun[],
+    rest: Pick<SentRecord, "pictures" | "elements" | "comments">,
+  ): SentPage {
     const sent = runs.map((run) => this.#run(run));
     const record: SentRecord = {
       paragraphs: this.#paragraphs.list,

@@ -1,13 +1,14 @@
-// The text of a page as it is painted: what can be selected, copied and found. Text that is
-// cut off has no part in it. Points.
+// The text of a page as it is painted: what can be selected, copied and found, and what is read
+// out between it. What is cut off has no part in it. Points.
 
+import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
-import type { Rect } from "../text/rects.ts";
+import { type Rect, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
-import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
+import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -18,6 +19,8 @@ export interface RunParagraph
     "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds"
   > {
   readonly layer: PageLayer;
+  /** From the outside in; the paragraph itself comes last. */
+  readonly parts: readonly ReadingPart[];
 }
 
 export interface PageRun {
@@ -45,21 +48,46 @@ export interface PageRun {
   readonly sourceRunIndex?: number | undefined;
 }
 
-/** In reading order. */
+/** What a picture or formula says to those who can't see it. */
+export interface DescribedPicture extends Pick<RunParagraph, "parts"> {
+  readonly description: string;
+  /** On the page. */
+  readonly bounds: Rect;
+  /** The run that it is read before. */
+  readonly beforeRun: number;
+}
+
+export interface PageText {
+  readonly runs: readonly PageRun[];
+  readonly pictures: readonly DescribedPicture[];
+}
+
 export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
-  const runs: { run: PageRun; order: number }[] = [];
+  return collectPageText(page).runs;
+}
+
+interface Piece {
+  readonly order: number;
+  run?: PageRun;
+  readonly picture?: Omit<DescribedPicture, "beforeRun">;
+}
+
+/** In reading order. */
+export function collectPageText(page: LaidOutPage): PageText {
+  const pieces: Piece[] = [];
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
     const { paragraph: node, line, readingOrder: order } = context;
-    const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context.layer);
+    const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context);
     paragraphs.set(node, paragraph);
-    const earlier = runs.length;
+    let last: Piece | undefined;
     const { pointToPage } = frame;
     const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {
       const seen = visiblePart(run.textBounds, frame);
       if (seen && (seen.widthPt <= 0 || seen.heightPt <= 0)) return;
       const visibleBounds = visiblePart(run.bounds, frame);
-      runs.push({ run: { ...run, pointToPage, paragraph, visibleBounds }, order });
+      last = { run: { ...run, pointToPage, paragraph, visibleBounds }, order };
+      pieces.push(last);
     };
     const addTab = (bounds: Rect) =>
       add({
@@ -77,7 +105,13 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
     const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);
     for (const [index, item] of inOrder.entries()) {
       if (item.kind === "tab") addTab(item.bounds);
-      if (item.kind !== "text") continue;
+      if (item.kind !== "text") {
+        const description = node.descriptions?.get(item.sourceRunIndex ?? -1);
+        const bounds = transformedBounds(item.bounds, pointToPage);
+        const { parts } = paragraph;
+        if (description) pieces.push({ picture: { description, bounds, parts }, order });
+        continue;
+      }
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
       for (const part of splitTextPaintRuns(item)) {
         const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;
@@ -102,17 +136,44 @@ export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
       const endsLabel = item.role === "numbering-marker" && next && next.range.start >= 0;
       if (endsLabel) addTab(gapBetween(item.bounds, next.bounds));
     }
-    const last = runs.at(-1);
-    if (line.endsWithBreak && last && runs.length > earlier)
-      last.run = { ...last.run, endsLine: true };
+    if (line.endsWithBreak && last?.run) last.run = { ...last.run, endsLine: true };
   };
   walkPage(page, { placements });
-  return runs.sort((one, other) => one.order - other.order).map(({ run }) => run);
+  const runs: PageRun[] = [];
+  const pictures: DescribedPicture[] = [];
+  for (const { run, picture } of pieces.sort((one, other) => one.order - other.order)) {
+    if (run) runs.push(run);
+    if (picture) pictures.push({ ...picture, beforeRun: runs.length });
+  }
+  return { runs, pictures };
 }
 
-function paragraphRecord(node: ParagraphNode, layer: PageLayer): RunParagraph {
+interface ParagraphPlace {
+  readonly layer: PageLayer;
+  readonly cells: readonly CellPlace[];
+}
+
+function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace): RunParagraph {
   const { id, paragraphId, source, continuation, flowDomainId, flowBounds } = node;
-  return { id, paragraphId, source, continuation, flowDomainId, flowBounds, layer };
+  const parts = [...cells.flatMap(cellParts), ...ownParts(node)];
+  return { id, paragraphId, source, continuation, flowDomainId, flowBounds, layer, parts };
+}
+
+function cellParts({ table, row, column, isHeader }: CellPlace): readonly ReadingPart[] {
+  return [
+    { role: "table", key: table },
+    { role: "row", key: row, index: row },
+    { role: isHeader ? "columnheader" : "cell", key: column, index: column },
+  ];
+}
+
+function ownParts({ id, outlineLevel, listLevel }: ParagraphNode): readonly ReadingPart[] {
+  if (outlineLevel !== undefined) return [{ role: "heading", key: id, level: outlineLevel + 1 }];
+  if (listLevel === undefined) return [{ role: "paragraph", key: id }];
+  return [
+    { role: "list", key: "list" },
+    { role: "listitem", key: id, level: listLevel + 1 },
+  ];
 }
 
 function gapBetween(one: Rect, other: Rect): Rect {

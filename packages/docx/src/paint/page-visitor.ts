@@ -42,11 +42,20 @@ export interface PageVisitor {
     frame: PaintFrame,
   ): void;
 }
+/** A cell of a table, as it is counted. */
+export interface CellPlace {
+  readonly table: string;
+  readonly row: number;
+  readonly column: number;
+  readonly isHeader: boolean;
+}
 interface LineContext {
   readonly paragraph: ParagraphNode;
   readonly line: RetainedLine;
   /** What the paragraph stands in, also within a drawing. */
   readonly layer: PageLayer;
+  /** Those around it, from the outside in. */
+  readonly cells: readonly CellPlace[];
   /** Of the paragraph on its page: text is read in this order, not in that of painting. */
   readonly readingOrder: number;
 }

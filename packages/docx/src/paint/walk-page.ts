@@ -7,10 +7,11 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import { sourceKey } from "../blocks/resource-keys.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { Rect } from "../text/rects.ts";
-import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
+import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 
 /**
  * A letterhead may fill its page, from the header as well as from the footer, and covers the
@@ -51,6 +52,7 @@ interface PlacedDrawing {
 class PageWalk {
   readonly #visitor: PageVisitor;
   #readingOrder: ReadingOrder = { layer: "body", next: 0 };
+  #cells: readonly CellPlace[] = [];
 
   constructor(visitor: PageVisitor) {
     this.#visitor = visitor;
@@ -128,26 +130,30 @@ class PageWalk {
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
     const { layer } = this.#readingOrder;
     const readingOrder = this.#readingOrder.next++;
-    for (const line of lines)
-      visitor.placements?.(line.placements, { paragraph, line, layer, readingOrder }, frame);
+    const context = { paragraph, layer, readingOrder, cells: this.#cells };
+    for (const line of lines) visitor.placements?.(line.placements, { ...context, line }, frame);
     if (borders.length > 0) visitor.borders?.(borders, frame);
     for (const one of drawingsOf(paragraph, frame))
       if (!one.drawing.anchorLayer) this.#drawing(one);
   }
 
-  #table({ rows, borders }: TableNode, frame: PaintFrame): void {
+  #table({ source, rows, borders }: TableNode, frame: PaintFrame): void {
     for (const { cells } of rows) {
       for (const { background, flowBounds } of cells)
         if (background) this.#visitor.fill?.([flowBounds], colorToCss(background), frame);
     }
-    for (const { cells } of rows) {
-      for (const { blocks, clipBounds, background, verticalText } of cells) {
+    const outer = this.#cells;
+    const table = sourceKey(source);
+    for (const { cells, logicalRowIndex: row, isHeader = false } of rows) {
+      for (const { blocks, clipBounds, background, verticalText, column } of cells) {
+        if (column !== undefined) this.#cells = [...outer, { table, row, column, isHeader }];
         const ground = background ? { ...frame, ground: colorToCss(background) } : frame;
         const upright = clipBounds ? clipped(ground, clipBounds) : ground;
         const inner = verticalText ? turned(upright, verticalText.transform) : upright;
         for (const { layout } of blocks) this.#node(layout, inner);
       }
     }
+    this.#cells = outer;
     if (borders.length > 0) this.#visitor.borders?.(borders, frame);
   }
 

@@ -66,7 +66,7 @@ export function assembleFragment(
   const topPt = origin.yPt - (opensTable ? (table.sharedRulePt ?? 0) : 0);
   const rowsPt = rowOffsets(topPt, pieces, bottomRulePt);
   const placed = pieces.map((piece, at): TableRowNode => {
-    const { rowIndex, repeatedHeader } = piece;
+    const { rowIndex, repeatedHeader, row } = piece;
     const yPt = rowsPt[at] ?? 0;
     const heightPt = (rowsPt[at + 1] ?? 0) - yPt;
     const cells = shown
@@ -78,6 +78,7 @@ export function assembleFragment(
       flowBounds: { xPt: xPt + shiftPt(at), yPt, widthPt, heightPt },
       heightPt,
       repeatedHeader,
+      ...(row.row.isHeader && { isHeader: true }),
       cells,
     };
   });
@@ -172,6 +173,7 @@ function placeCell(
     : { ...inner, yPt: inner.yPt + blockShiftPt };
   return {
     cellIndex,
+    column: cell.columnStart,
     ...(background && { background }),
     flowBounds: bounds,
     ...(isClipped && { clipBounds: bounds }),

@@ -22,11 +22,15 @@ export interface TableRowNode {
   readonly flowBounds: Rect;
   readonly heightPt: number;
   readonly repeatedHeader: boolean;
+  /** Names what stands in the columns. */
+  readonly isHeader?: true;
   readonly cells: readonly TableCellNode[];
 }
 
 export interface TableCellNode {
   readonly cellIndex: number;
+  /** Of the grid, the first that it covers; absent where the cell only serves the layout. */
+  readonly column?: number;
   readonly background?: string;
   /** Of a merged cell, over all its rows on this page. */
   readonly flowBounds: Rect;

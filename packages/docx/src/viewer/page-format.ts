@@ -172,7 +172,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     onLink: ((link: DocumentLink) => void) | undefined,
   ): void {
     const size = pageSize(document, unit);
-    buildDocxTextLayer(layer, { ...size, pageIndex: unit }, runs, width / size.widthPt, onLink);
+    const text = { runs, pictures: document.recordOf(unit)?.pictures ?? [] };
+    buildDocxTextLayer(layer, { ...size, pageIndex: unit }, text, width / size.widthPt, onLink);
   }
 
   buildHighlightLayer(

@@ -5,9 +5,11 @@ import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { FindHighlightColors } from "@orvane/core/viewer/document-viewer";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
+import { ReadingTree } from "@orvane/core/viewer/reading-tree";
+import { makeLink } from "@orvane/core/viewer/text-link";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { PageRun } from "../paint/page-runs.ts";
+import type { PageRun, PageText } from "../paint/page-runs.ts";
 import { intersectionOf, type Rect, unionBounds } from "../text/rects.ts";
 import { asideOf } from "./page-reading.ts";
 
@@ -20,14 +22,25 @@ export const selectionSurface = '[data-ooxml-selection-surface="docx"]';
 export function buildDocxTextLayer(
   layer: HTMLElement,
   page: PageSize & Pick<LaidOutPage, "pageIndex">,
-  runs: readonly PageRun[],
+  { runs, pictures }: PageText,
   pixelsPerPt: number,
   onHyperlink?: (link: DocumentLink) => void,
 ): void {
   layer.dataset.ooxmlSelectionSurface = "docx";
   layer.dataset.pageIndex = String(page.pageIndex);
+  layer.replaceChildren();
+  const tree = new ReadingTree(layer);
+  const unread = [...pictures].reverse();
+  const readPictures = (before: number) => {
+    while ((unread.at(-1)?.beforeRun ?? Number.POSITIVE_INFINITY) <= before) {
+      const { parts, description, bounds } = unread.pop()!;
+      const box = { x: bounds.xPt, y: bounds.yPt, w: bounds.widthPt, h: bounds.heightPt };
+      tree.addPicture(parts, description, box, { w: page.widthPt, h: page.heightPt });
+    }
+  };
   const pieces = joinWords(runs);
-  const spans = pieces.map(({ run, first }, index) => {
+  for (const [index, { run, first }] of pieces.entries()) {
+    readPictures(first);
     const { bounds, textBounds, scaleX, visibleBounds } = run;
     const span = layer.ownerDocument.createElement("span");
     span.textContent = run.text;
@@ -43,7 +56,10 @@ export function buildDocxTextLayer(
     span.style.lineHeight = `${2 * middlePt * pixelsPerPt}px`;
     place(span, page, run, bounds, scaleX);
     if (visibleBounds) span.style.clipPath = insetOf(visibleBounds, bounds);
-    if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
+    if (run.hyperlink && onHyperlink) {
+      const goesOn = isSameLink(pieces[index - 1]?.run.hyperlink, run.hyperlink);
+      makeLink(span, run.hyperlink, onHyperlink, goesOn);
+    }
     const { id, continuation, paragraphId, source } = run.paragraph;
     const aside = asideOf(run);
     Object.assign(span.dataset, {
@@ -59,9 +75,9 @@ export function buildDocxTextLayer(
     const next = pieces[index + 1]?.run;
     const endsParagraph = next ? next.paragraph.id !== id : !continuation.continuesOnNext;
     if (endsParagraph || run.endsLine) span.append(layer.ownerDocument.createElement("br"));
-    return span;
-  });
-  layer.replaceChildren(...spans);
+    tree.enter(run.paragraph.parts).append(span);
+  }
+  readPictures(runs.length);
 }
 
 interface JoinedRun {
@@ -223,17 +239,4 @@ function insetOf(part: Rect, { xPt, yPt, widthPt, heightPt }: Rect): string {
 
 function inPixels(font: string, pixelsPerPt: number): string {
   return font.replace(/([\d.]+)px/, (_, size) => `${Number(size) * pixelsPerPt}px`);
-}
-
-function followOnClick(
-  span: HTMLElement,
-  link: DocumentLink,
-  onHyperlink: (link: DocumentLink) => void,
-): void {
-  span.style.cursor = "pointer";
-  span.title = link.kind === "external" ? link.url : "";
-  span.addEventListener("click", (event) => {
-    event.preventDefault();
-    onHyperlink(link);
-  });
 }

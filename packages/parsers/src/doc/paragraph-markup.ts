@@ -116,6 +116,9 @@ class ParagraphReader {
       case 0x260a:
         this.#level = value.byte(0);
         break;
+      case 0x2640:
+        this.#settings.set("outlineLvl", setting("outlineLvl", value.byte(0)));
+        break;
       case 0x460b:
         this.#list = value.signedWord(0);
         break;

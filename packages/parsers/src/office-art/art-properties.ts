@@ -75,6 +75,7 @@ export const artProperty = {
   /** The shape that this one follows; 0 for a placeholder that no longer does. */
   masterShape: 0x0301,
   name: 0x0380,
+  description: 0x0381,
   link: 0x0382,
   wrapPoints: 0x0383,
   wrapLeft: 0x0384,

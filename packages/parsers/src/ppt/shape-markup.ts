@@ -71,11 +71,14 @@ export function shapeMarkup(
   if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
   sources.made.add(ELEMENTS_OF_SHAPE);
   const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
+  const about = {
+    id: shape.id,
+    name: properties.text(artProperty.name) ?? "",
+    descr: properties.text(artProperty.description),
+  };
   const names = (kind: string, type?: string) =>
     element(`p:nv${kind}Pr`, {}, [
-      element("p:cNvPr", { id: shape.id, name: properties.text(artProperty.name) ?? "" }, [
-        shapeLink(shape, sources),
-      ]),
+      element("p:cNvPr", about, [shapeLink(shape, sources)]),
       element("p:nvPr", {}, type === undefined ? [] : [element("p:ph", { type })]),
     ]);
   const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));

@@ -30,7 +30,7 @@ import { readTable } from "./table.ts";
 export function readShapeTree(tree: XmlElement | undefined, place: DrawingPlace): SlideElement[] {
   return (
     tree?.children.flatMap((drawing) => {
-      const elements = readDrawing(drawing, place);
+      const elements = described(readDrawing(drawing, place), drawing);
       const { fallback } = drawing;
       if (!fallback) return elements;
       // Ink and whatever else has no record is stored as a picture beside it.
@@ -75,6 +75,18 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
     default:
       return [];
   }
+}
+
+/** What a group shows as a whole is told with its first member. */
+function described(
+  elements: readonly SlideElement[],
+  drawing: XmlElement,
+): readonly SlideElement[] {
+  const [first, ...rest] = elements;
+  const owner = drawing.children.find((one) => child(one, "p:cNvPr"));
+  const properties = child(owner, "p:cNvPr");
+  const description = attribute(properties, "descr") || attribute(properties, "title");
+  return first && description ? [{ description, ...first }, ...rest] : elements;
 }
 
 function isUnavailable(element: SlideElement): boolean {

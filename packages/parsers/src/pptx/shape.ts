@@ -21,6 +21,7 @@ import {
   descendant,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { masterKind, placeholderOf } from "./placeholder-index.ts";
 import { readShapeLook } from "./shape-look.ts";
 import { readShapeText } from "./shape-text.ts";
 import type { DrawingScope, SheetView } from "./slide-scope.ts";
@@ -102,6 +103,7 @@ export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | u
     ...frame,
     ...readOutline(layers, own, frame),
     ...look,
+    ...(masterKind(placeholderOf(shape)?.type ?? "") === "title" && { isTitle: true }),
     ...(showsBackground && { fill: place.scope.background ?? null }),
     ...readText(layers, place, own, frame),
   };

@@ -99,6 +99,7 @@ export function readTable(
     })),
     background: readFill(properties, context) ?? styleFill(child(style, "a:tblBg"), context),
     ...(booleanAttribute(properties, "rtl") && { rtl: true }),
+    ...(booleanAttribute(properties, "firstRow") && { hasHeader: true }),
   };
 }
 

@@ -12,6 +12,8 @@ import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts"
 export interface BodyLine extends LineHeights {
   readonly line: ParagraphLine;
   readonly paragraph: SlideParagraph;
+  /** Of the paragraph in its body. */
+  readonly paragraphIndex: number;
   readonly isLastLine: boolean;
   /** Where the text may stand. */
   readonly left: number;
@@ -115,6 +117,7 @@ export function buildTextBodyLines(layout: BodyLayout, pass: LayoutPass): BodyLi
         ...heights,
         line,
         paragraph,
+        paragraphIndex: index,
         isLastLine,
         left: frame.left + (paragraph.rtl ? 0 : offset),
         width: frame.width - offset,

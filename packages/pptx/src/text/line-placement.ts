@@ -16,6 +16,8 @@ export interface PlacedLine {
   readonly top: number;
   readonly height: number;
   readonly pieces: readonly PlacedPiece[];
+  /** Of its paragraph in the body. */
+  readonly paragraphIndex: number;
   readonly bullet?: PlacedBullet | undefined;
   /** Its paragraph ends with it, or goes on where the author wants a new line. */
   readonly isClosed: boolean;
@@ -135,6 +137,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     top,
     height: line.lineHeight,
     pieces,
+    paragraphIndex: line.paragraphIndex,
     bullet,
     isClosed: line.isLastLine || endsWithBreak,
     endsAtSpace: line.line.endsAtSpace,

@@ -22,6 +22,7 @@ interface PaintedPart extends LetterSetting {
   readonly style: TextStyle;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean;
+  readonly paragraphIndex: number;
 }
 
 export interface LinePainting extends TextPainting {
@@ -60,6 +61,7 @@ function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"
       // Whoever copies or looks for the text wants the words apart.
       text: isLast && line.endsAtSpace ? `${piece.text} ` : piece.text,
       endsLine: isLast && line.isClosed,
+      paragraphIndex: line.paragraphIndex,
       letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,
       wordSpacingPx: gaps.wordPx,
       isRtl,

@@ -44,7 +44,8 @@ export function paintStackedText(body: StackedBody, painting: StackedPainting): 
       paintPicture(marker, column, column.prefixTop, painting);
     }
     for (const glyph of glyphs) {
-      if (!glyph.equation) painting.report?.(glyph, glyphBox(glyph));
+      if (glyph.equation) continue;
+      painting.report?.({ ...glyph, paragraphIndex: column.paragraph }, glyphBox(glyph));
     }
   }
   context.restore();

@@ -34,6 +34,8 @@ export interface PaintedTextRun extends LetterSetting {
   readonly text: string;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean | undefined;
+  /** Of its paragraph in the body. */
+  readonly paragraphIndex: number;
   /** From the corner of the shape's text box, before any rotation. */
   readonly inShapeX: number;
   readonly inShapeY: number;
@@ -218,10 +220,11 @@ function linePaintingOf(
 ): Omit<LinePainting, "letters"> {
   const { scale, paint, bulletImage, onTextRun, rotation = 0 } = painting;
   const report: LinePainting["report"] = (part, { x, y, w, h }) => {
-    const { text, style, endsLine, letterSpacingPx, wordSpacingPx, isRtl } = part;
+    const { text, style, endsLine, paragraphIndex, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
       text,
       endsLine,
+      paragraphIndex,
       letterSpacingPx,
       wordSpacingPx,
       isRtl,

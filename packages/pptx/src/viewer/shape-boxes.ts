@@ -55,7 +55,8 @@ export class ShapeBoxes {
     this.#css = `position:absolute;${css}`;
   }
 
-  boxOf(run: SlideTextRunReport): ShapeBox {
+  /** A box that is made for the run comes into `parent`. */
+  boxOf(run: SlideTextRunReport, parent = () => this.#layer): ShapeBox {
     const transform = shapeBoxTransform(run);
     const key = shapeBoxKey(run, transform);
     const known = this.#boxes.get(key);
@@ -69,7 +70,7 @@ export class ShapeBoxes {
     if (cellHorzOverflow === "clip") style.overflowX = "clip";
     style.transform = transform;
     placeIn(element, this.#width, this.#height, shapeX, shapeY, shapeW, shapeH);
-    this.#layer.append(element);
+    parent().append(element);
     const box = { element, width: shapeW, height: shapeH };
     this.#boxes.set(key, box);
     return box;

@@ -137,14 +137,14 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly textContext = readPptxTextSelectionContext;
 
   buildTextLayer(
-    _deck: PptxPresentation,
+    deck: PptxPresentation,
     layer: HTMLElement,
     { unit, width, height }: ShownUnit,
     runs: readonly SlideTextRunReport[],
     _measure: MeasureFactory,
     onLink: ((link: SlideLink) => void) | undefined,
   ): Promise<void> {
-    return buildTextLayerInSlices(layer, runs, width, height, onLink, unit);
+    return buildTextLayerInSlices(layer, runs, width, height, onLink, unit, deck);
   }
 
   buildHighlightLayer(

@@ -1,4 +1,5 @@
 import type { SlideCell, SlideElement } from "@orvane/core/models/slide";
+import { heard } from "@orvane/core/viewer/heard.fixture";
 import { CopiedText } from "@orvane/core/viewer/selection/copied-text";
 import { TextMap } from "@orvane/core/viewer/selection/text-map";
 import { wholeDocument } from "@orvane/core/viewer/selection/text-place";
@@ -7,6 +8,7 @@ import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { paintSlide, shapeAt, slideOf, tableOf } from "../paint/slide.fixture.ts";
 import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
 import { locateSlideRuns, slideAsideOf, textBetweenOnSlide } from "./slide-reading.ts";
+import { buildPptxTextLayer } from "./slide-text-layer.ts";
 
 async function runsOf(elements: readonly SlideElement[], members = {}) {
   const runs: SlideTextRunReport[] = [];
@@ -46,4 +48,45 @@ test("a pointer finds the letters of a shape that is turned", async () => {
   const letterAt = (y: number) => map.placeAt({ x: 0.5, y }, () => true)?.letter;
   expect([letterAt(0), letterAt(1)]).toEqual([0, 8]);
   expect(map.courseOf({ run: 0, letter: 0 })).toBe("down");
+});
+
+test("titles, lists, tables and pictures are heard as what they are, and in their order", async () => {
+  const bullet = { type: "char", char: "•" } as const;
+  const points = textBody([
+    paragraph("Costs", { bullet }),
+    paragraph("Bread", { bullet, lvl: 1 }),
+    paragraph("Plain"),
+  ]);
+  const cells = ["", "151"].map((text): SlideCell => (text ? { textBody: written(text) } : {}));
+  const elements = [
+    shapeAt([0, 0, 100, 20], { isTitle: true, textBody: written("Plan", "B") }),
+    { ...shapeAt([0, 20, 100, 10]), description: "A tower" },
+    shapeAt([0, 30, 100, 40], { textBody: points }),
+    { ...tableOf([0, 70, 100, 30], [50, 50], [{ height: 9, cells }]), hasHeader: true },
+  ];
+  const slide = slideOf(elements, { elementSources: elements.map(() => ({ origin: "slide" })) });
+  const runs: SlideTextRunReport[] = [];
+  await paintSlide(slide, {}, (run) => runs.push(run));
+  const deck = { slideWidth: 100, slideHeight: 100, slideAt: () => slide };
+  const layer = document.createElement("div");
+  buildPptxTextLayer(layer, runs, 100, 100, undefined, 0, deck);
+  expect(heard(layer)).toEqual([
+    "heading 1",
+    "  Plan",
+    "  B",
+    "img A tower",
+    "list",
+    "  listitem 1",
+    "    Costs",
+    "  listitem 2",
+    "    Bread",
+    "paragraph",
+    "  Plain",
+    "table",
+    "  row",
+    "    cell",
+    "    columnheader",
+    "      paragraph",
+    "        151",
+  ]);
 });

@@ -1,11 +1,13 @@
 // How the text of a slide is read, marked and copied: what belongs together, what stands
-// between two pieces, and where the letters are.
+// between two pieces, where the letters are, and what all of it is.
 
 import { rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
 import { projectPoint, unproject } from "@orvane/core/canvas/projection";
+import type { Slide } from "@orvane/core/models/slide";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { ShownUnit } from "@orvane/core/viewer/document-format";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { shapeBoxKey } from "./shape-boxes.ts";
@@ -28,6 +30,44 @@ export function textBetweenOnSlide(previous: SlideTextRunReport, run: SlideTextR
   const isOneTable = from && previous.renderElementIndex === run.renderElementIndex;
   if (isOneTable && from.row === to.row) return "\t".repeat(Math.max(1, to.column - from.column));
   return `\n${"\t".repeat(to.column)}`;
+}
+
+/** What the box of a run is part of. */
+export function partsAround(
+  { elementIndex = -1, tableCell }: SlideTextRunReport,
+  slide: Slide | undefined,
+): readonly ReadingPart[] {
+  const element = slide?.elements[elementIndex];
+  if (!tableCell || element?.type !== "table") return [];
+  const { row, column } = tableCell;
+  const role = element.hasHeader && row === 0 ? "columnheader" : "cell";
+  return [
+    { role: "table", key: elementIndex },
+    { role: "row", key: row, index: row },
+    { role, key: column, index: column },
+  ];
+}
+
+/** What a run is part of in its box. */
+export function partsWithin(
+  { elementIndex = -1, tableCell, paragraphIndex: key }: SlideTextRunReport,
+  slide: Slide | undefined,
+): readonly ReadingPart[] {
+  const element = slide?.elements[elementIndex];
+  if (element?.type === "shape" && element.isTitle) return [{ role: "heading", key: 0, level: 1 }];
+  const body =
+    element?.type === "table" && tableCell
+      ? element.rows[tableCell.row]?.cells[tableCell.column]?.textBody
+      : element?.type === "shape"
+        ? element.textBody
+        : undefined;
+  const { bullet, lvl = 0 } = body?.paragraphs[key] ?? {};
+  const isListed = bullet && bullet.type !== "none" && bullet.type !== "inherit";
+  if (!isListed) return [{ role: "paragraph", key }];
+  return [
+    { role: "list", key: "list" },
+    { role: "listitem", key, level: lvl + 1 },
+  ];
 }
 
 /** The shown size is that with which the runs were painted. */

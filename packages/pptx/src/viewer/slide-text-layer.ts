@@ -2,11 +2,15 @@
 // and its links followed. It is made of the runs that painting reports, each in the
 // place and width that it was painted with.
 
+import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { pauses } from "@orvane/core/next-task";
+import { ReadingTree } from "@orvane/core/viewer/reading-tree";
+import { makeLink } from "@orvane/core/viewer/text-link";
+import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
-import { slideAsideOf } from "./slide-reading.ts";
+import { partsAround, partsWithin, slideAsideOf } from "./slide-reading.ts";
 
 type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
 
@@ -18,7 +22,13 @@ type TextLayer = readonly [
   height: number,
   onHyperlink?: (link: SlideHyperlink) => void,
   slideIndex?: number,
+  deck?: ReadDeck,
 ];
+
+/** For those who hear the slide: what its text is, and what its pictures show. */
+interface ReadDeck extends Pick<PptxPresentation, "slideWidth" | "slideHeight"> {
+  slideAt(index: number): Slide | undefined;
+}
 
 export function buildPptxTextLayer(...text: TextLayer): void {
   for (const _step of layText(...text));
@@ -34,7 +44,7 @@ export async function buildTextLayerInSlices(...text: TextLayer): Promise<void> 
     if (!rest) continue;
     await rest;
     // Another slide has the layer.
-    if (latest.parentElement !== text[0]) return;
+    if (!text[0].contains(latest)) return;
   }
 }
 
@@ -42,7 +52,7 @@ const RUNS_IN_STEP = 30;
 
 /** Stops after every few runs, and tells the box that was filled last. */
 function* layText(
-  ...[layer, runs, width, height, onHyperlink, slideIndex]: TextLayer
+  ...[layer, runs, width, height, onHyperlink, slideIndex, deck]: TextLayer
 ): Generator<HTMLElement> {
   layer.replaceChildren();
   layer.dataset.ooxmlSelectionSurface = "pptx";
@@ -50,21 +60,56 @@ function* layText(
   else layer.dataset.slideIndex = String(slideIndex);
 
   const boxes = new ShapeBoxes(layer, width, height, "pointer-events:all;overflow:visible");
+  const slide = slideIndex === undefined ? undefined : deck?.slideAt(slideIndex);
+  const tree = new ReadingTree(layer);
+  const trees = new Map<HTMLElement, ReadingTree>();
+  const pictures = describedElements(slide).reverse();
+  const readPictures = (before: number) => {
+    while (deck && pictures.length > 0 && pictures.at(-1)!.index < before) {
+      const { element, description } = pictures.pop()!;
+      const { x, y, width: w, height: h } = element;
+      const whole = { w: deck.slideWidth, h: deck.slideHeight };
+      tree.addPicture([], description, { x, y, w, h }, whole);
+    }
+  };
   for (const [runIndex, run] of runs.entries()) {
-    const box = boxes.boxOf(run);
+    readPictures(run.elementIndex ?? 0);
+    const box = boxes.boxOf(run, () => tree.enter(partsAround(run, slide)));
+    const inside = trees.get(box.element) ?? new ReadingTree(box.element);
+    trees.set(box.element, inside);
     const span = createRunElement(run, box);
     span.textContent = run.text;
     span.style.cursor = "text";
     const aside = slideAsideOf(run);
     const reading = { ooxmlSelectionRun: "pptx", runIndex, ...(aside && { aside }) };
     Object.assign(span.dataset, reading, sourceOf(run));
-    if (run.hyperlink && onHyperlink) followOnClick(span, run.hyperlink, onHyperlink);
+    if (run.hyperlink && onHyperlink) {
+      const before = runs[runIndex - 1]?.hyperlink;
+      const goesOn = JSON.stringify(before) === JSON.stringify(run.hyperlink);
+      makeLink(span, run.hyperlink, onHyperlink, goesOn);
+    }
     // Copied text breaks where the author's does, not where the slide's width made it. Inside
     // the span, the break is marked where the text ends.
     if (run.endsLine) span.append(layer.ownerDocument.createElement("br"));
-    box.element.append(span);
+    inside.enter(partsWithin(run, slide)).append(span);
     if ((runIndex + 1) % RUNS_IN_STEP === 0) yield box.element;
   }
+  readPictures(Number.POSITIVE_INFINITY);
+}
+
+interface DescribedElement {
+  readonly element: SlideElement;
+  readonly index: number;
+  readonly description: string;
+}
+
+/** What layouts and masters show is on every slide, and says nothing about this one. */
+function describedElements(slide: Slide | undefined): DescribedElement[] {
+  return (slide?.elements ?? []).flatMap((element, index) => {
+    const { description = element.type === "chart" ? element.chart.title : undefined } = element;
+    const isOwn = slide?.elementSources[index]?.origin === "slide";
+    return isOwn && description ? [{ element, index, description }] : [];
+  });
 }
 
 function sourceOf({ shapeId, elementIndex, origin }: SlideTextRunReport): DOMStringMap {
@@ -73,17 +118,4 @@ function sourceOf({ shapeId, elementIndex, origin }: SlideTextRunReport): DOMStr
     ...(elementIndex !== undefined && { elementIndex: String(elementIndex) }),
     ...(origin && { elementOrigin: origin }),
   };
-}
-
-function followOnClick(
-  span: HTMLElement,
-  link: SlideHyperlink,
-  onHyperlink: (link: SlideHyperlink) => void,
-): void {
-  span.style.cursor = "pointer";
-  span.title = link.kind === "external" ? link.url : link.ref;
-  span.addEventListener("click", (event) => {
-    event.preventDefault();
-    onHyperlink(link);
-  });
 }

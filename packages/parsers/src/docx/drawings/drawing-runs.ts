@@ -4,7 +4,7 @@
 
 import type { AnchorAcquisition, DrawingBase, ShapeRun } from "@orvane/core/models/word-drawings";
 import type { AnchorHostRun, Revision, Run } from "@orvane/core/models/word-text";
-import { booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { fontFacts } from "../styles/font-facts.ts";
 import type { RunLook } from "../styles/run-look.ts";
@@ -23,7 +23,9 @@ export function readDrawingRuns(
   const place: DrawingPlace = { story, look, revision };
   if (element.name !== "w:drawing") return readOlderDrawing(element, place);
   const frame = child(element, "wp:inline") ?? child(element, "wp:anchor");
-  if (!frame || booleanAttribute(child(frame, "wp:docPr"), "hidden")) return [];
+  const properties = child(frame, "wp:docPr");
+  if (!frame || booleanAttribute(properties, "hidden")) return [];
+  const description = attribute(properties, "descr") || attribute(properties, "title") || undefined;
   const members = readGraphic(frame, place);
   const isUnavailable = members.every(({ run }) => run.type === "unavailableDrawing");
   const older = isUnavailable
@@ -31,7 +33,7 @@ export function readDrawingRuns(
     : undefined;
   if (older && older.length > 0) return older;
   if (frame.name === "wp:anchor") {
-    return anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place);
+    return anchoredRuns(members, readAnchor(frame, nextOccurrence(story)), place, description);
   }
   const effect = child(frame, "wp:effectExtent");
   const sides = ["l", "t", "r", "b"].map((name) => emuPoints(effect, name) ?? 0);
@@ -44,6 +46,7 @@ export function readDrawingRuns(
       ...(sides.some((side) => side !== 0) && {
         inlineEffectExtent: [left, top, right, bottom],
       }),
+      ...(description && { description }),
       __inlineObjectOrigin: "drawingml",
     },
     place,
@@ -64,6 +67,7 @@ export function anchoredRuns(
   members: readonly Member[],
   anchor: AnchorAcquisition,
   { story, look, revision }: DrawingPlace,
+  description?: string,
 ): Run[] {
   const { fontFamily, fontFamilyEastAsia, bold, italic, fontSize } =
     story.document.formats.of(look);
@@ -74,6 +78,7 @@ export function anchoredRuns(
     bold,
     italic,
     fontSize,
+    ...(description && { description }),
     __anchorOccurrenceId: anchor.occurrenceId,
   };
   const runs = members.map(({ run, frame }, sourceIndex): Run => {

@@ -34,6 +34,8 @@ export interface ParagraphLook {
   styleId?: string;
   numberingId?: number;
   listLevel?: number;
+  /** From 0; text that is no heading has 9. */
+  outlineLevel?: number;
   alignment?: Paragraph["alignment"];
   bidi?: boolean;
   indentLeft?: Measure;
@@ -123,6 +125,9 @@ function readProperty(look: ParagraphLook, element: XmlElement, context: ColorCo
     case "w:numPr":
       look.numberingId = wholeAttribute(child(element, "w:numId"), "w:val");
       look.listLevel = readListLevel(child(element, "w:ilvl"));
+      break;
+    case "w:outlineLvl":
+      look.outlineLevel = wholeAttribute(element, "w:val");
       break;
     case "w:jc":
       look.alignment = readAlignment(attribute(element, "w:val"));

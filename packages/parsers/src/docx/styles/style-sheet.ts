@@ -14,7 +14,12 @@ import {
   type XmlElement,
 } from "../../xml/xml-element.ts";
 import { propertyValue } from "../word-values.ts";
-import { layParagraphs, type ParagraphLook, readParagraphLook } from "./paragraph-look.ts";
+import {
+  layParagraphs,
+  type ParagraphLook,
+  plainParagraph,
+  readParagraphLook,
+} from "./paragraph-look.ts";
 import { layRuns, plainRun, type RunLook, readRunLook } from "./run-look.ts";
 import { layTableStyles, readTableStyle, type TableStyle } from "./table-style.ts";
 
@@ -29,6 +34,12 @@ export interface ParagraphStyle {
 type StyleKind = "paragraph" | "character" | "table" | "numbering";
 
 const DEEPEST_CHAIN = 64;
+
+/** Some programs leave it to the name of a style that its text is a heading. */
+function headingLook(name = ""): ParagraphLook {
+  const level = /^heading ([1-9])$/i.exec(name)?.[1];
+  return level ? { outlineLevel: Number(level) - 1 } : plainParagraph;
+}
 
 export class StyleSheet {
   readonly defaultRun: RunLook;
@@ -94,7 +105,10 @@ export class StyleSheet {
 
   #readParagraphStyle(id: string | undefined): ParagraphStyle {
     const chain = this.#chainOf("paragraph", id);
-    const looks = chain.map((style) => readParagraphLook(child(style, "w:pPr"), this.#colors));
+    const looks = chain.map((style) => ({
+      ...headingLook(propertyValue(style, "w:name")),
+      ...readParagraphLook(child(style, "w:pPr"), this.#colors),
+    }));
     const numbering = looks.findLastIndex(({ numberingId }) => numberingId !== undefined);
     const at = numbering < 0 ? looks.length : numbering;
     return {

@@ -52,7 +52,7 @@ export function readParagraph(
   const label = list && level ? story.lists.nextLabel(list, index, isCounted) : undefined;
   const numbering =
     carried?.numbering ??
-    (level && label !== undefined ? readNumbering(level, label, mark, story) : undefined);
+    (level && label !== undefined ? readNumbering(level, index, label, mark, story) : undefined);
 
   const content = carried?.content ?? new ParagraphContent();
   const place = { story, content, cascade: (run: RunLook) => cascade.run(style, run) };
@@ -111,6 +111,7 @@ function findLevel(direct: ParagraphLook, style: ParagraphStyle, story: Story): 
 
 function readNumbering(
   level: ListLevel,
+  index: number,
   { text, textWithoutDeleted }: ListLabel,
   mark: RunLook,
   story: Story,
@@ -122,6 +123,7 @@ function readNumbering(
   return {
     text: picture ? "" : text,
     textWithoutDeleted: picture ? undefined : textWithoutDeleted,
+    level: index || undefined,
     fontFacts: facts,
     fontFamily: facts.fontFamily,
     fontFamilyEastAsia: facts.fontFamilyEastAsia,
@@ -150,6 +152,7 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
   const tabStops = effectiveTabs(look.tabs);
   const { borders } = look;
   return {
+    outlineLevel: isHeading(look) ? look.outlineLevel : undefined,
     alignment: look.alignment,
     bidi: look.bidi || undefined,
     indentLeft: indent(look.indentLeft),
@@ -178,6 +181,12 @@ function paragraphFormat(look: ParagraphLook, characterWidth: number): Partial<P
     shading: look.shading?.color,
     borders: borders && Object.keys(borders).length > 0 ? borders : undefined,
   };
+}
+
+const DEEPEST_HEADING = 8;
+
+function isHeading({ outlineLevel }: ParagraphLook): boolean {
+  return outlineLevel !== undefined && outlineLevel >= 0 && outlineLevel <= DEEPEST_HEADING;
 }
 
 /** Single lines are twelve points in the file, whatever the font. */

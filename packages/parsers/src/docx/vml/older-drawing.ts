@@ -68,9 +68,12 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
           placementIn(whole, vmlSpace(source), (frame) => frame),
         )
       : [{ run: readVmlShape(source, style, size, story) }];
-  return style.get("position") === "absolute"
-    ? anchoredRuns(members, readVmlAnchor(shape, style, size, nextOccurrence(story)), place)
-    : inlineRuns(members, size, {}, place);
+  const description = attribute(shape, "alt") || undefined;
+  if (style.get("position") !== "absolute") {
+    return inlineRuns(members, size, { ...(description && { description }) }, place);
+  }
+  const anchor = readVmlAnchor(shape, style, size, nextOccurrence(story));
+  return anchoredRuns(members, anchor, place, description);
 }
 
 function sourceOf(shape: XmlElement, { part }: Story): VmlSource {

@@ -1,0 +1,84 @@
+// What text is part of, for those who hear it: headings, lists and tables. These elements have
+// no box of their own, so that the text in them is laid where it was painted.
+
+import type { Rect } from "../drawingml/drawing-records.ts";
+import { percentOf } from "./layer-measures.ts";
+
+export interface ReadingPart {
+  readonly role:
+    | "table"
+    | "row"
+    | "cell"
+    | "columnheader"
+    | "list"
+    | "listitem"
+    | "heading"
+    | "paragraph";
+  /** Tells it from those before and after it in the same place. */
+  readonly key: string | number;
+  /** Of headings, and of list items within others; from 1. */
+  readonly level?: number;
+  /** Of a row in its table, or a cell in its row; from 0. */
+  readonly index?: number;
+}
+
+/** Text comes in reading order, each piece with its parts from the outside in. */
+export class ReadingTree {
+  readonly #root: HTMLElement;
+  #open: readonly { readonly part: ReadingPart; readonly element: HTMLElement }[] = [];
+
+  constructor(root: HTMLElement) {
+    this.#root = root;
+  }
+
+  /** The element that the next piece of text belongs in. */
+  enter(parts: readonly ReadingPart[]): HTMLElement {
+    const goesOn = parts.findIndex((part, depth) => {
+      const open = this.#open[depth]?.part;
+      return open?.key !== part.key || open.role !== part.role;
+    });
+    const open = this.#open.slice(0, goesOn < 0 ? parts.length : goesOn);
+    for (const part of parts.slice(open.length)) {
+      const element = this.#add(open.at(-1)?.element ?? this.#root, part);
+      open.push({ part, element });
+    }
+    this.#open = open;
+    return open.at(-1)?.element ?? this.#root;
+  }
+
+  /** What a picture shows. It has no part in what the pointer marks. */
+  addPicture(
+    parts: readonly ReadingPart[],
+    description: string,
+    box: Rect,
+    whole: Pick<Rect, "w" | "h">,
+  ): void {
+    const picture = this.#root.ownerDocument.createElement("div");
+    Object.assign(picture, { role: "img", ariaLabel: description });
+    const { style } = picture;
+    style.cssText = "position:absolute;user-select:none";
+    style.left = percentOf(box.x, whole.w);
+    style.top = percentOf(box.y, whole.h);
+    style.width = percentOf(box.w, whole.w);
+    style.height = percentOf(box.h, whole.h);
+    this.enter(parts).append(picture);
+  }
+
+  #add(parent: HTMLElement, { role, level, index }: ReadingPart): HTMLElement {
+    const isCell = role === "cell" || role === "columnheader";
+    // Empty cells have no text that would bring them here, and yet are counted.
+    while (isCell && parent.childElementCount < (index ?? 0)) this.#append(parent, "cell");
+    const element = this.#append(parent, role);
+    if (level !== undefined) element.ariaLevel = String(level);
+    if (role === "row" && index !== undefined) element.ariaRowIndex = String(index + 1);
+    return element;
+  }
+
+  #append(parent: HTMLElement, role: ReadingPart["role"]): HTMLElement {
+    const element = this.#root.ownerDocument.createElement("div");
+    element.role = role;
+    element.style.display = "contents";
+    parent.append(element);
+    return element;
+  }
+}
