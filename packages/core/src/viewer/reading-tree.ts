@@ -52,7 +52,7 @@ export class ReadingTree {
     description: string,
     box: Rect,
     whole: Pick<Rect, "w" | "h">,
-  ): void {
+  ): HTMLElement {
     const picture = this.#root.ownerDocument.createElement("div");
     Object.assign(picture, { role: "img", ariaLabel: description });
     const { style } = picture;
@@ -62,6 +62,7 @@ export class ReadingTree {
     style.width = percentOf(box.w, whole.w);
     style.height = percentOf(box.h, whole.h);
     this.enter(parts).append(picture);
+    return picture;
   }
 
   #add(parent: HTMLElement, { role, level, index }: ReadingPart): HTMLElement {

@@ -90,7 +90,7 @@ export function elementOutlineOn(
   };
 }
 
-function elementText(element: SlideElement): string {
+export function elementText(element: SlideElement): string {
   return elementTextBodies(element).map(bodyText).join("\n");
 }
 

@@ -10,6 +10,7 @@ import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
+import { elementText } from "./slide-context.ts";
 import { partsAround, partsWithin, slideAsideOf } from "./slide-reading.ts";
 
 type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
@@ -69,7 +70,9 @@ function* layText(
       const { element, description } = pictures.pop()!;
       const { x, y, width: w, height: h } = element;
       const whole = { w: deck.slideWidth, h: deck.slideHeight };
-      tree.addPicture([], description, { x, y, w, h }, whole);
+      const picture = tree.addPicture([], description, { x, y, w, h }, whole);
+      // Pointers reach what lies below.
+      if (element.hyperlink && onHyperlink) makeLink(picture, element.hyperlink, onHyperlink);
     }
   };
   for (const [runIndex, run] of runs.entries()) {
@@ -103,13 +106,24 @@ interface DescribedElement {
   readonly description: string;
 }
 
-/** What layouts and masters show is on every slide, and says nothing about this one. */
+/**
+ * What layouts and masters show is on every slide, and says nothing about this one, unless it
+ * leads elsewhere.
+ */
 function describedElements(slide: Slide | undefined): DescribedElement[] {
   return (slide?.elements ?? []).flatMap((element, index) => {
-    const { description = element.type === "chart" ? element.chart.title : undefined } = element;
+    const { hyperlink } = element;
+    const target = hyperlink?.kind === "external" ? hyperlink.url : hyperlink?.ref;
+    const description = element.description ?? (ownWords(element) || target);
     const isOwn = slide?.elementSources[index]?.origin === "slide";
-    return isOwn && description ? [{ element, index, description }] : [];
+    return description && (isOwn || hyperlink) ? [{ element, index, description }] : [];
   });
+}
+
+/** Text is heard by itself, but for that of a button. */
+function ownWords(element: SlideElement): string | undefined {
+  if (element.type === "chart") return element.chart.title;
+  return element.hyperlink && elementText(element);
 }
 
 function sourceOf({ shapeId, elementIndex, origin }: SlideTextRunReport): DOMStringMap {
