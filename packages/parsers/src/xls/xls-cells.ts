@@ -3,6 +3,7 @@
 
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { placesOfSheet, RecordReader, recordAt, recordType } from "./xls-records.ts";
 import { readFontChanges, readText, richText, type TextEdition } from "./xls-text.ts";
@@ -94,7 +95,11 @@ function readRowFacts(reader: RecordReader): RowFacts {
   };
 }
 
-function readCells(stream: Uint8Array, at: number, { edition, fontOf }: XlsGlobals): SheetCell[] {
+function readCells(
+  stream: Uint8Array,
+  at: number,
+  { edition, fontOf, formulaNames }: XlsGlobals,
+): SheetCell[] {
   const record = recordAt(stream, at);
   if (!record) return [];
   const reader = new RecordReader(record);
@@ -141,9 +146,28 @@ function readCells(stream: Uint8Array, at: number, { edition, fontOf }: XlsGloba
     }
     case recordType.blank:
       return one(empty);
-    default:
-      return one(readResult(reader, () => textBehind(stream, record.end, edition)));
+    default: {
+      const value = readResult(reader, () => textBehind(stream, record.end, edition));
+      const formula = linkingFormula(reader, { ...formulaNames, origin: { row, column: first } });
+      return [{ ...cell(first, style, value), ...(formula && { formula }) }];
+    }
   }
+}
+
+/** How a call with a counted number of operands ends that makes a link. */
+const LINKING_CALL = [0x67, 0x01];
+
+/** Others are not worth their text: nobody computes them anew. */
+function linkingFormula(
+  reader: RecordReader,
+  surroundings: FormulaSurroundings,
+): string | undefined {
+  reader.skip(6);
+  const formula = reader.bytes(reader.u16());
+  const isLinking = formula.some(
+    (byte, at) => byte === LINKING_CALL[0] && formula[at + 1] === LINKING_CALL[1],
+  );
+  return isLinking ? formulaText(formula, surroundings) : undefined;
 }
 
 function finite(number: number): CellValue {

@@ -189,12 +189,30 @@ test("cells have their notes and links", () => {
         record(recordType.continued, [1, 0], "Ann:\rWhy?"),
         record(recordType.continued, new Uint8Array(8)),
         record(recordType.note, ...words(1, 2, 0, 7, 3), [1, 0], "Ann"),
+        record(
+          recordType.formula,
+          ...words(4, 0, 0),
+          new Uint8Array(8),
+          ...words(0, 0, 0, 10),
+          ...([
+            [1, 0x17],
+            [1, 2],
+            [1, 0],
+          ] as const),
+          "#A",
+          ...([
+            [1, 0x42],
+            [1, 1],
+            [2, 359],
+          ] as const),
+        ),
         link(0, 0x3, addressClass, [4, letters.length * 2], ...letters),
         link(1, 0x8, ...wide("'Sheet 1'!B3")),
       ],
     ],
   });
-  const { comments, links } = readSheet(open(file));
+  const { comments, links, rows } = readSheet(open(file));
+  expect(rows[0]?.cells[0]?.formula).toBe('HYPERLINK("#A")');
   expect(comments).toEqual([{ row: 2, col: 3, messages: [{ author: "Ann", text: "Why?" }] }]);
   expect(links?.map(({ range, target }) => [range.startRow, target])).toEqual([
     [1, { kind: "external", url: address }],
