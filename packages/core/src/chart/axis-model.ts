@@ -25,6 +25,7 @@ export interface ValAxisFields {
   readonly valAxisLineColor?: string;
   readonly valAxisLineWidthEmu?: number;
   readonly valAxisTickLabelPos?: TickLabelPos;
+  readonly valAxisLabelRotation?: number;
   readonly valAxisFontSizeHpt?: number;
   readonly valAxisFontFace?: string;
   readonly valAxisFontBold?: boolean;
@@ -55,15 +56,17 @@ export interface CatAxisFields {
     readonly majorUnit?: number;
     readonly minorUnit?: number;
     readonly logBase?: number;
-    /** Where on this axis the value axis stands: at zero unless it is said. */
-    readonly crosses?: "min" | "max";
-    readonly crossesAt?: number;
   };
+  /** Where on this axis the value axis stands: at its start or, in scatter charts, at zero. */
+  readonly catAxisCrosses?: "min" | "max";
+  /** The number of a category, a date or, in scatter charts, a value. */
+  readonly catAxisCrossesAt?: number;
   readonly catAxisMajorTickMark?: TickMark;
   readonly catAxisMinorTickMark?: TickMark;
   readonly catAxisMajorGridlines?: boolean;
   readonly catAxisMajorGridlineStyle?: ChartLine;
   readonly catAxisTickLabelPos?: TickLabelPos;
+  readonly catAxisLabelRotation?: number;
   readonly catAxisTickMarkSkip?: number;
   readonly catAxisTickLabelSkip?: number;
   readonly catAxisLabelOffsetPercent?: number;
@@ -107,6 +110,8 @@ export interface AxisCommon {
   readonly majorTickMark?: TickMark;
   readonly minorTickMark?: TickMark;
   readonly tickLabelPos?: TickLabelPos;
+  /** Clockwise in degrees, from −90 to 90; absent where it depends on the room. */
+  readonly labelRotation?: number;
   readonly formatCode?: string;
   readonly __formatLocales?: readonly string[];
   readonly displayUnits?: number;

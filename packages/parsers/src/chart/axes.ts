@@ -17,6 +17,7 @@ import { readTextStyle, textProperties } from "./chart-text.ts";
 import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readFormatCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
+import { readTurn } from "./titles.ts";
 
 const THIN_LINE = 9525;
 const tickMarks = ["none", "in", "out", "cross"] as const;
@@ -43,10 +44,19 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     majorTickMark: choiceValue(axis, "c:majorTickMark", tickMarks) ?? "out",
     minorTickMark: choiceValue(axis, "c:minorTickMark", tickMarks),
     tickLabelPos: choiceValue(axis, "c:tickLblPos", ["nextTo", "high", "low", "none"]),
+    labelRotation: readLabelRotation(child(frame, "a:bodyPr")),
     formatCode: (readFormatCode(axis) ?? dataFormat) || undefined,
     orientation: choiceValue(child(axis, "c:scaling"), "c:orientation", ["minMax", "maxMin"]),
     ...axisTexts(look, title),
   };
+}
+
+/** Labels turn by a right angle at most. */
+function readLabelRotation(body: XmlElement | undefined): number | undefined {
+  const { rotation, verticalMode } = readTurn(body);
+  if (verticalMode === "vert270") return -90;
+  if (verticalMode === "vert") return 90;
+  return rotation === undefined ? undefined : Math.min(90, Math.max(-90, rotation));
 }
 
 function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {
@@ -135,10 +145,10 @@ export function primaryCategoryAxis(
     ...(element.name === "c:valAx" && {
       catAxisScale: {
         ...readScale(element),
-        crosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
-        crossesAt: numberValue(valueAxis, "c:crossesAt"),
       },
     }),
+    catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
+    catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
     catAxisNoMultiLevelLabels: isSwitchedOn(element, "c:noMultiLvlLbl"),
   };

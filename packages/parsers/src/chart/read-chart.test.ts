@@ -114,7 +114,7 @@ test("each axis of a scatter chart says where it stands on the other", () => {
   const points = `<c:scatterChart>${series(0, [1])}${axes(1, 2)}</c:scatterChart>`;
   expect(readPlot(points + across + upright)).toMatchObject({
     valAxisCrossesAt: -90,
-    catAxisScale: { crossesAt: -180 },
+    catAxisCrossesAt: -180,
   });
 });
 
@@ -149,6 +149,17 @@ test("what scripts leave out takes no axis, name, colour or room away", () => {
     varyColors: false,
   });
   expect(written.series[0]?.invertIfNegative).toBeUndefined();
+});
+
+test.each([
+  ["-2700000", -45],
+  ["0", 0],
+  ["-60000000", undefined],
+])("labels of axes that are turned by %s lie at %s degrees", (rot, expected) => {
+  const look = `<c:txPr><a:bodyPr rot="${rot}"/></c:txPr>`;
+  const plot = bars(series(0, [1]) + axes(1, 2));
+  const chart = readPlot(plot + axis("catAx", 1, look) + axis("valAx", 2, look));
+  expect([chart.catAxisLabelRotation, chart.valAxisLabelRotation]).toEqual([expected, expected]);
 });
 
 test("two groups of series on one category axis have its names once", () => {

@@ -69,7 +69,9 @@ function isVerticalMode(mode: string | undefined): mode is VerticalMode {
 }
 
 /** An angle beyond a whole turn stands for the automatic one. */
-function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "verticalMode"> {
+export function readTurn(
+  body: XmlElement | undefined,
+): Pick<ChartTitle, "rotation" | "verticalMode"> {
   const angle = angleAttribute(body, "rot");
   const mode = attribute(body, "vert");
   return {

@@ -11,6 +11,7 @@ import { clamp, fontSizeToUnits } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
 import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
+import { radians, turnedSize, writeTurned } from "./turned-text.ts";
 import { axisTextColor } from "./value-axis.ts";
 
 export interface CategoryLabels {
@@ -20,8 +21,8 @@ export interface CategoryLabels {
   /** Every how many places there is one. */
   readonly skip: number;
   readonly shown: readonly ShownLabel[];
-  /** Degrees; 0 for labels that lie flat. */
-  readonly angle: 0 | 45 | 90;
+  /** Clockwise in degrees; 0 for labels that lie flat. */
+  readonly angle: number;
   /** Across the axis. */
   readonly height: number;
   /** How far the outermost labels reach beyond the plot. */
@@ -101,6 +102,16 @@ export function layoutCategoryLabels(
 
   const widthOf = (text: string) => context.measureText(text).width;
   const widest = Math.max(...labels.map(({ text }) => widthOf(text.text)));
+  const authored = axis.labelRotation;
+  if (authored) {
+    const across = Math.abs(Math.sin(radians(authored)));
+    const needed = Math.min(widest + SPACING * scale, lineHeight / across);
+    const skip = wanted < 1 ? Math.max(fewest, Math.ceil(needed / band)) : fewest;
+    const longest = Math.min(widest, (chartHeight * LARGEST_SHARE) / across);
+    const kept = labelsAt(categories, skip);
+    const leaning = layLeaning(context, kept, authored, longest, width, lineHeight);
+    return { ...lettering, skip, ...leaning };
+  }
   if (categories.isContinuous && wanted < 1) {
     const needed = widest + SPACING * scale;
     const skip = Math.max(fewest, Math.ceil(needed / band));
@@ -108,15 +119,22 @@ export function layoutCategoryLabels(
     return { ...lettering, skip, ...layFlat(context, kept, needed, width, lineHeight) };
   }
   const room = Math.max(1, band * fewest - SPACING * scale);
-  const isWhole = labels.every(({ text }) =>
-    (text.text.match(unbreakable) ?? []).every((word) => widthOf(word) <= room),
+  const widestWord = Math.max(
+    0,
+    ...labels.flatMap(({ text }) => (text.text.match(unbreakable) ?? []).map(widthOf)),
   );
-  if (isWhole) {
+  if (authored === 0 && widestWord > room) {
+    const skip = wanted < 1 ? Math.ceil((widestWord + SPACING * scale) / band) : fewest;
+    const kept = labelsAt(categories, skip);
+    const flat = layFlat(context, kept, band * skip - SPACING * scale, width, lineHeight);
+    return { ...lettering, skip, ...flat };
+  }
+  if (widestWord <= room) {
     const flat = layFlat(context, labels, room, width, lineHeight);
     if (flat.height <= MOST_LINES * lineHeight) return { ...lettering, ...flat };
   }
-  const angle = band * fewest >= lineHeight * Math.SQRT2 ? 45 : 90;
-  const longest = Math.min(widest, (chartHeight * LARGEST_SHARE) / Math.sin(radians(angle)));
+  const angle = band * fewest >= lineHeight * Math.SQRT2 ? -45 : -90;
+  const longest = Math.min(widest, (chartHeight * LARGEST_SHARE) / -Math.sin(radians(angle)));
   return { ...lettering, ...layLeaning(context, labels, angle, longest, width, lineHeight) };
 }
 
@@ -140,7 +158,7 @@ function layFlat(
 function layLeaning(
   context: Context2d,
   labels: readonly AxisLabel[],
-  angle: 45 | 90,
+  angle: number,
   longest: number,
   width: number,
   lineHeight: number,
@@ -149,18 +167,16 @@ function layLeaning(
     fraction,
     lines: [fitLabel(context, text.text.replaceAll(/\s+/g, " "), longest)],
   }));
-  const [along, across] = [Math.cos(radians(angle)), Math.sin(radians(angle))];
+  const along = Math.cos(radians(angle));
+  const isBefore = angle < 0;
   // The second may be so much longer than the first that it reaches farther.
   const reaches = shown.map(
     ({ fraction, lines: [line = ""] }) =>
-      context.measureText(line).width * along - fraction * width,
+      context.measureText(line).width * along - (isBefore ? fraction : 1 - fraction) * width,
   );
-  const overhang = { left: Math.max(...reaches), right: 0 };
-  return { shown, angle, height: longest * across + lineHeight * along, overhang };
-}
-
-function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
+  const reach = Math.max(0, ...reaches);
+  const overhang = isBefore ? { left: reach, right: 0 } : { left: 0, right: reach };
+  return { shown, angle, height: turnedSize(longest, lineHeight, angle).h, overhang };
 }
 
 function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: number) {
@@ -173,7 +189,7 @@ function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: n
   return { left, right };
 }
 
-/** For bars that lie on their side: the labels stand left of the plot, one below another. */
+/** For bars that lie on their side: the labels stand beside the plot, one below another. */
 export function layoutSideLabels(
   context: Context2d,
   chart: ChartModel,
@@ -191,7 +207,8 @@ export function layoutSideLabels(
   const lineHeight = labelLineHeight(fontPx, scale);
   const wanted = Math.floor(axis.tickLabelSkip ?? 0);
   const skip = Math.max(1, wanted, Math.ceil(lineHeight / band));
-  const linesFitting = Math.max(1, Math.floor((band * skip) / lineHeight));
+  const angle = axis.labelRotation ?? 0;
+  const linesFitting = angle ? 1 : Math.max(1, Math.floor((band * skip) / lineHeight));
   context.font = font;
   const shown = labelsAt(categories, skip).map(({ fraction, text }) => {
     const lines = wrapLabel(context, text, Math.max(1, mostWidth));
@@ -208,7 +225,8 @@ export function layoutSideLabels(
     color,
     skip,
     shown,
-    width: Math.max(0, ...widths),
+    angle,
+    width: turnedSize(Math.max(0, ...widths), angle ? lineHeight : 0, angle).w,
   };
 }
 
@@ -226,7 +244,8 @@ export function paintCategoryLabels(
   context.font = font;
   context.fillStyle = color;
   context.textBaseline = "middle";
-  context.textAlign = angle === 0 ? "center" : isAbove ? "left" : "right";
+  context.textAlign = "center";
+  const outward = { dx: 0, dy: isAbove ? -1 : 1 };
   for (const { fraction, lines } of shown) {
     const middle = x + fraction * w;
     if (angle === 0) {
@@ -234,35 +253,34 @@ export function paintCategoryLabels(
       writeLines(context, lines, middle, first + lineHeight / 2, lineHeight);
       continue;
     }
-    const turn = -radians(angle);
-    // The end of a leaning text, not its corner, points at its place.
-    const drop = ((isAbove ? -1 : 1) * lineHeight * Math.cos(turn)) / 2;
-    context.save();
-    context.translate(middle, top + drop);
-    context.rotate(turn);
-    writeLines(context, lines.slice(0, 1), 0, 0);
-    context.restore();
+    writeTurned(context, lines[0] ?? "", middle, top, outward, lineHeight, angle);
   }
   context.restore();
 }
 
-/** Right-aligned at `right`. */
+/** Left of `edge`, or right of it when the plot is on their left. */
 export function paintSideLabels(
   context: Context2d,
-  { font, fontPx, color, shown }: CategoryLabels,
+  { font, fontPx, color, shown, angle }: CategoryLabels,
   { y, h }: Pick<Rect, "y" | "h">,
-  right: number,
+  edge: number,
   scale: number,
+  isRight = false,
 ): void {
   const lineHeight = labelLineHeight(fontPx, scale);
   context.save();
   context.font = font;
   context.fillStyle = color;
   context.textBaseline = "middle";
-  context.textAlign = "right";
+  context.textAlign = isRight ? "left" : "right";
+  const outward = { dx: isRight ? 1 : -1, dy: 0 };
   for (const { fraction, lines } of shown) {
-    const first = y + fraction * h - ((lines.length - 1) * lineHeight) / 2;
-    writeLines(context, lines, right, first, lineHeight);
+    const middle = y + fraction * h;
+    if (angle) {
+      writeTurned(context, lines[0] ?? "", edge, middle, outward, lineHeight, angle);
+      continue;
+    }
+    writeLines(context, lines, edge, middle - ((lines.length - 1) * lineHeight) / 2, lineHeight);
   }
   context.restore();
 }

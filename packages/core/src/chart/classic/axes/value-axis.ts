@@ -13,6 +13,7 @@ import { crispLines } from "../styles/crisp-lines.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import type { ValueAxis } from "./axis-records.ts";
 import { type Outward, tickExtent, traceTick } from "./tick-marks.ts";
+import { turnedSize, writeTurned } from "./turned-text.ts";
 
 export const axisTextColor = "555555";
 export const axisLineColor = "BFBFBF";
@@ -25,7 +26,9 @@ export interface ValueLabels {
   readonly texts: readonly string[];
   readonly font: string;
   readonly fontPx: number;
+  /** Of the largest text, turned as it is. */
   readonly width: number;
+  readonly height: number;
 }
 
 export function formatAxisValue(
@@ -63,8 +66,9 @@ export function measureValueLabels(
     ? values.majorLines.map((value) => formatAxisValue(chart, axis, value, isPercent))
     : [];
   context.font = font;
-  const width = Math.max(0, ...texts.map((text) => context.measureText(text).width));
-  return { axis, values, texts, font, fontPx, width };
+  const widest = Math.max(0, ...texts.map((text) => context.measureText(text).width));
+  const { w, h } = turnedSize(widest, fontPx, axis.labelRotation ?? 0);
+  return { axis, values, texts, font, fontPx, width: w, height: texts.length > 0 ? h : 0 };
 }
 
 /** From the axis to its labels, or below the plot to their middle. */
@@ -79,33 +83,28 @@ export function valueLabelGap(
   return fontSizeHpt === undefined ? 12 * scale : fontPx;
 }
 
-export type AxisSide = "left" | "right" | "bottom";
+/** A place on the canvas, x of an upright axis and y of a flat one, and the way out from it. */
+export interface ValueAxisEdge {
+  readonly at: number;
+  readonly outward: Outward;
+}
 
-const outward: Readonly<Record<AxisSide, Outward>> = {
-  left: { dx: -1, dy: 0 },
-  right: { dx: 1, dy: 0 },
-  bottom: { dx: 0, dy: 1 },
-};
-const alignments = { left: "right", right: "left", bottom: "center" } as const;
-
-/** `labelGap` is from the axis to the texts, or to their middle below the plot. */
+/** `labelGap` is from the axis to the texts, or to their middle above or below the plot. */
 export function paintValueAxis(
   context: Context2d,
-  { axis, values, texts, font }: ValueLabels,
-  side: AxisSide,
+  { axis, values, texts, font, fontPx }: ValueLabels,
+  edges: { readonly line: ValueAxisEdge; readonly labels: ValueAxisEdge },
   plot: Rect,
   labelGap: number,
   scale: number,
   defaultColor = axisTextColor,
-  /** Where the axis stands across the plot; its edge when absent. */
-  position = { left: plot.x, right: plot.x + plot.w, bottom: plot.y + plot.h }[side],
 ): void {
-  const away = outward[side];
-  const place = (value: number) => {
+  const isFlat = edges.line.outward.dx === 0;
+  const place = (value: number, { at }: ValueAxisEdge) => {
     const fraction = values.frac(value);
-    return side === "bottom"
-      ? { x: plot.x + fraction * plot.w, y: position }
-      : { x: position, y: plot.y + plot.h - fraction * plot.h };
+    return isFlat
+      ? { x: plot.x + fraction * plot.w, y: at }
+      : { x: at, y: plot.y + plot.h - fraction * plot.h };
   };
   context.save();
   const line = {
@@ -117,19 +116,20 @@ export function paintValueAxis(
   if (applyChartLine(context, line, scale, { color: axisLineColor, width: AXIS_LINE_PT * scale })) {
     const crisp = crispLines(context);
     context.beginPath();
-    if (side === "bottom") {
-      context.moveTo(plot.x, crisp.y(position));
-      context.lineTo(plot.x + plot.w, crisp.y(position));
+    const { at } = edges.line;
+    if (isFlat) {
+      context.moveTo(plot.x, crisp.y(at));
+      context.lineTo(plot.x + plot.w, crisp.y(at));
     } else {
-      context.moveTo(crisp.x(position), plot.y);
-      context.lineTo(crisp.x(position), plot.y + plot.h);
+      context.moveTo(crisp.x(at), plot.y);
+      context.lineTo(crisp.x(at), plot.y + plot.h);
     }
     if (!axis.hidden) {
       const major = tickExtent(axis.majorTickMark, "major", scale);
       const minor = tickExtent(axis.minorTickMark, "minor", scale);
       const trace = (value: number, extent: typeof major) => {
-        const { x, y } = place(value);
-        traceTick(context, crisp.x(x), crisp.y(y), away, extent);
+        const { x, y } = place(value, edges.line);
+        traceTick(context, crisp.x(x), crisp.y(y), edges.line.outward, extent);
       };
       for (const value of values.majorLines) trace(value, major);
       for (const value of values.minorTicks) trace(value, minor);
@@ -138,11 +138,19 @@ export function paintValueAxis(
   }
   context.font = font;
   context.fillStyle = colorToCss(axis.fontColor ?? defaultColor);
-  context.textAlign = alignments[side];
+  const { outward } = edges.labels;
+  context.textAlign = isFlat ? "center" : outward.dx < 0 ? "right" : "left";
   context.textBaseline = "middle";
+  const { labelRotation = 0 } = axis;
   for (const [index, text] of texts.entries()) {
-    const { x, y } = place(values.majorLines[index]!);
-    context.fillText(text, x + away.dx * labelGap, y + away.dy * labelGap);
+    const { x, y } = place(values.majorLines[index]!, edges.labels);
+    if (labelRotation) {
+      const near = isFlat ? labelGap - fontPx / 2 : labelGap;
+      const [left, top] = [x + outward.dx * near, y + outward.dy * near];
+      writeTurned(context, text, left, top, outward, fontPx, labelRotation);
+    } else {
+      context.fillText(text, x + outward.dx * labelGap, y + outward.dy * labelGap);
+    }
   }
   context.restore();
 }

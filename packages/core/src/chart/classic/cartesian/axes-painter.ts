@@ -7,54 +7,35 @@ import { paintCategoryLabels, paintSideLabels } from "../axes/category-labels.ts
 import { levelsHeight, paintCategoryLevels } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { axisTextColor, paintValueAxis, valueLabelGap } from "../axes/value-axis.ts";
-import { clamp } from "../chart-units.ts";
+import { type AxisPlace, labelOverflow, type PlaceAcross } from "./axis-places.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
+import { EDGE_MARGIN } from "./layout-trial.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
-import { isXyChart } from "./series-roles.ts";
-import {
-  primaryCrossing,
-  sideLabelGap,
-  sideLabelsStart,
-  valueBandBelow,
-} from "./sideways-layout.ts";
+import { sideLabelGap, valueLabelBand } from "./sideways-layout.ts";
 
 export function paintValueAxes(
-  { context, chart, plot, scale }: PlotSpace,
+  { context, plot, scale }: PlotSpace,
   { roles }: CartesianData,
-  { insets, values, secondaryValues, categories }: CartesianLayout,
+  { insets, values, secondaryValues, valueAxisPlace }: CartesianLayout,
 ): void {
-  const side = insets.isMirrored ? "right" : "left";
-  const gap = (labels: typeof values, isSecondary: boolean) =>
-    valueLabelGap(labels, isSecondary, scale, roles.isHorizontal);
-  // Between negative and positive x values a scatter chart has its axis at zero by itself.
-  const { crosses, crossesAt = 0 } = chart.catAxisScale ?? {};
-  const isInside = isXyChart(chart) && crosses === undefined;
-  const across = isInside ? clamp(categories.fractionOf(crossesAt), 0, 1) : 0;
-  const position = across > 0 && across < 1 ? plot.x + across * plot.w : undefined;
-  paintValueAxis(
-    context,
-    values,
-    roles.isHorizontal ? "bottom" : side,
-    plot,
-    gap(values, false),
-    scale,
-    axisTextColor,
-    position,
-  );
+  const edgeAt = ({ at, outward }: PlaceAcross) =>
+    roles.isHorizontal
+      ? { at: plot.y + at * plot.h, outward: { dx: 0, dy: outward } }
+      : { at: plot.x + at * plot.w, outward: { dx: outward, dy: 0 } };
+  const paint = (labels: typeof values, { line, labels: beside }: AxisPlace, color?: string) => {
+    const gap = valueLabelGap(labels, labels !== values, scale, roles.isHorizontal);
+    const edges = { line: edgeAt(line), labels: edgeAt(beside) };
+    paintValueAxis(context, labels, edges, plot, gap, scale, color);
+  };
+  paint(values, valueAxisPlace);
   if (!secondaryValues) return;
-  const otherSide = insets.isMirrored ? "left" : "right";
+  const otherSide = insets.isMirrored
+    ? ({ at: 0, outward: -1 } as const)
+    : ({ at: 1, outward: 1 } as const);
   const color = values.axis.fontColor ?? axisTextColor;
-  paintValueAxis(
-    context,
-    secondaryValues,
-    otherSide,
-    plot,
-    gap(secondaryValues, true),
-    scale,
-    color,
-  );
+  paint(secondaryValues, { line: otherSide, labels: otherSide }, color);
 }
 
 /** Returns how far everything reaches that hangs below the plot. */
@@ -63,31 +44,35 @@ export function paintCategoryAxes(
   data: CartesianData,
   layout: CartesianLayout,
 ): number {
-  const { context, plot, scale, chart } = space;
+  const { context, plot, scale } = space;
   const { categories, categoryLabels: labels, values, outerLevels } = layout;
   const { axis } = data.categories;
-  const crossing = clamp(values.values.frac(primaryCrossing(chart, values.values)), 0, 1);
+  const { line, labels: beside } = layout.categoryAxisPlace;
   const place = { plot, labelSkip: labels.skip };
-  if (data.roles.isHorizontal) {
-    const position = plot.x + crossing * plot.w;
-    const outward = { dx: -1, dy: 0 };
-    paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
-    const start = sideLabelsStart(chart, data, values.values);
-    const right = plot.x + start * plot.w - sideLabelGap(labels, scale);
-    paintSideLabels(context, labels, plot, right, scale);
-    return plot.y + plot.h + valueBandBelow(values, scale);
-  }
   const bottom = plot.y + plot.h;
-  const position = bottom - crossing * plot.h;
-  const outward = { dx: 0, dy: 1 };
+  const isBefore = beside.outward < 0;
+  if (data.roles.isHorizontal) {
+    const position = plot.x + line.at * plot.w;
+    const outward = { dx: line.outward, dy: 0 };
+    paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
+    const edge = plot.x + beside.at * plot.w + beside.outward * sideLabelGap(labels, scale);
+    paintSideLabels(context, labels, plot, edge, scale, !isBefore);
+    const { after } = labelOverflow(
+      layout.valueAxisPlace.labels,
+      valueLabelBand(values, scale),
+      plot.h,
+    );
+    return bottom + after + EDGE_MARGIN * scale;
+  }
+  const position = plot.y + line.at * plot.h;
+  const outward = { dx: 0, dy: line.outward };
   paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
   if (labels.shown.length === 0) return bottom;
-  // Labels of an axis at the very top would lie on the plot.
-  const isNextTo = (axis.tickLabelPos ?? "nextTo") === "nextTo" && crossing < 1;
-  const start = isNextTo && outerLevels.length === 0 ? position : bottom;
-  const top = start + labelGap(axis, labels.fontPx, scale);
-  paintCategoryLabels(context, labels, plot, top, false, scale);
-  const end = top + labels.height;
+  const gap = labelGap(axis, labels.fontPx, scale);
+  const edge = plot.y + beside.at * plot.h + beside.outward * gap;
+  paintCategoryLabels(context, labels, plot, edge, isBefore, scale);
+  if (isBefore) return bottom;
+  const end = edge + labels.height;
   if (outerLevels.length > 0) {
     paintCategoryLevels(context, axis, outerLevels, categories, labels, plot, bottom, end, scale);
   }

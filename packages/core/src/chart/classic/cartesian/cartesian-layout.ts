@@ -6,6 +6,7 @@ import type { ValueLabels } from "../axes/value-axis.ts";
 import type { ChartFrame } from "../chart-frame.ts";
 import type { DataTableLayout } from "../legend/data-table.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
+import type { AxisPlace } from "./axis-places.ts";
 import type { PlotInsets } from "./plot-insets.ts";
 import type { SecondaryCategoryBands } from "./secondary-bands.ts";
 
@@ -13,6 +14,8 @@ export interface CartesianLayout {
   readonly insets: PlotInsets;
   readonly frame: ChartFrame;
   readonly plot: Rect;
+  readonly valueAxisPlace: AxisPlace;
+  readonly categoryAxisPlace: AxisPlace;
   readonly values: ValueLabels;
   readonly secondaryValues: ValueLabels | undefined;
   readonly categories: CategoryScale;

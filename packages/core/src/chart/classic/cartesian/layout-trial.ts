@@ -16,6 +16,8 @@ import { scaleOfAxis } from "./value-extents.ts";
 export interface LayoutGuess {
   /** Of the value axes. */
   readonly valueLength: number;
+  /** Across them. */
+  readonly categoryLength: number;
   readonly labelOverhang: CategoryLabels["overhang"];
 }
 
@@ -98,11 +100,12 @@ export function frameTrial(
 export function shrinkPlot(
   { data }: LayoutTrial,
   { plotRect, plotAreaManualLayoutApplied }: ChartFrame,
-  height: number,
+  below: number,
+  above = 0,
 ): Rect {
   const { layoutTarget, h } = data.chart.plotAreaManualLayout ?? {};
   const isFixed = plotAreaManualLayoutApplied && layoutTarget === "inner" && h !== undefined;
   const { px0, py0, pw, ph } = plotRect;
-  const rest = ph > 0 && !isFixed ? Math.max(1, ph - height) : ph;
-  return { x: px0, y: py0, w: pw, h: rest };
+  if (ph <= 0 || isFixed) return { x: px0, y: py0, w: pw, h: ph };
+  return { x: px0, y: py0 + above, w: pw, h: Math.max(1, ph - above - below) };
 }

@@ -27,10 +27,12 @@ export function layoutCartesianPlot(
   };
   const learnedFrom = ({ plot, categoryLabels }: CartesianLayout): LayoutGuess => ({
     valueLength: isHorizontal ? plot.w : plot.h,
+    categoryLength: isHorizontal ? plot.h : plot.w,
     labelOverhang: categoryLabels.overhang,
   });
   let guess: LayoutGuess = {
     valueLength: 0.7 * (isHorizontal ? rect.w : rect.h),
+    categoryLength: 0.7 * (isHorizontal ? rect.h : rect.w),
     labelOverhang: { left: 0, right: 0 },
   };
   let layout = layoutFor(guess);

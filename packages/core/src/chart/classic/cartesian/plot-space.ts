@@ -7,6 +7,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
+import { primaryCrossing } from "./axis-places.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
@@ -40,7 +41,7 @@ export type SpaceOf = (
 
 export function seriesSpaces(
   context: Context2d,
-  { chart }: CartesianData,
+  { chart, values: primary }: CartesianData,
   layout: CartesianLayout,
   rect: Rect,
   scale: number,
@@ -65,7 +66,9 @@ export function seriesSpaces(
       categories,
       values,
       labelBoxes,
-      base: isSecondary ? secondaryCrossing(chart, values) : 0,
+      base: isSecondary
+        ? secondaryCrossing(chart, values)
+        : primaryCrossing(chart, values, primary.isPercent),
       pointAt: (x, value) => {
         const [along, up] = [categories.fractionOf(x), values.frac(value)];
         return isHorizontal

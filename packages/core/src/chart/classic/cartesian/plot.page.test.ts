@@ -62,6 +62,11 @@ describe("bars", () => {
       ["rr..", "rr..", "..rr", "...."],
     ],
     [
+      "stand on their axis wherever it crosses",
+      { valAxisCrossesAt: 2, series: [testSeries([4, 1], red)] },
+      ["rr..", "rr..", "..rr", "...."],
+    ],
+    [
       "run from right to left when their axis does",
       { catAxisReversed: true, series: [testSeries([4, 1], red)] },
       ["..rr", "..rr", "..rr", "rrrr"],
@@ -140,6 +145,7 @@ describe("the texts of a chart", () => {
       "none of the years may be left out",
       { categories: years.slice(0, 20), categoriesNumeric: true, catAxisTickLabelSkip: 1 },
     ],
+    ["their author turned them", { categories, catAxisLabelRotation: 45 }],
   ])("lean when %s", (_name, fields) => {
     const { texts } = paint({ ...plain, ...fields, valAxisHidden: true });
     expect(texts).toHaveLength(fields.categories!.length);
@@ -172,17 +178,18 @@ describe("the texts of a chart", () => {
   });
 });
 
-test.each<[string, ChartModel["catAxisScale"], number]>([
+test.each<[string, Partial<ChartModel>, number]>([
   ["at zero by itself", {}, 0.5],
-  ["where the author put it", { crossesAt: 5 }, 0.75],
-  ["at the edge when it crosses there", { crossesAt: -10 }, 0],
-  ["at the edge when it crosses the least value", { crosses: "min" }, 0],
+  ["where the author put it", { catAxisCrossesAt: 5 }, 0.75],
+  ["at the edge when it crosses there", { catAxisCrossesAt: -10 }, 0],
+  ["at the edge when it crosses the least value", { catAxisCrosses: "min" }, 0],
 ])("the upright axis of a scatter chart stands %s", (_name, crossing, share) => {
   const { texts } = paint({
     chartType: "scatter",
     categories: [],
     series: [testSeries([1, 2], { seriesType: "scatter", categories: ["-10", "10"] })],
-    catAxisScale: { min: -10, max: 10, majorUnit: 10, ...crossing },
+    catAxisScale: { min: -10, max: 10, majorUnit: 10 },
+    ...crossing,
     valAxisFormatCode: '0"°"',
   });
   const placeOf = (word: string) => texts.find(({ text }) => text === word)!.x;
@@ -191,6 +198,37 @@ test.each<[string, ChartModel["catAxisScale"], number]>([
   const labels = texts.filter(({ text }) => text.endsWith("°")).map(({ x }) => axis - x);
   expect(Math.min(...labels)).toBeGreaterThan(0);
   expect(Math.max(...labels)).toBeLessThan(20);
+});
+
+describe("an axis stands where it crosses the other", () => {
+  type Place = Record<string, { readonly x: number; readonly y: number }>;
+  const sideways = { chartType: "clusteredBarH" } as const;
+
+  test.each<[string, Partial<ChartModel>, (place: Place) => boolean]>([
+    ["at the highest value", { valAxisCrosses: "max" }, (at) => at.a!.y < at["4"]!.y],
+    [
+      "at the second name",
+      { catAxisCrossesAt: 2 },
+      (at) => at.a!.x < at["0"]!.x && at["0"]!.x < at.b!.x,
+    ],
+    ["with its values at the end", { valAxisTickLabelPos: "high" }, (at) => at.b!.x < at["0"]!.x],
+    ["below lying bars", sideways, (at) => at.b!.y < at.a!.y && at.a!.y < at["0"]!.y],
+    [
+      "above them when the first is at the top",
+      { ...sideways, catAxisReversed: true },
+      (at) => at["0"]!.y < at.a!.y && at.a!.y < at.b!.y,
+    ],
+    [
+      "right of them at the highest value",
+      { ...sideways, valAxisCrosses: "max" },
+      (at) => at["4"]!.x < at.a!.x,
+    ],
+  ])("%s", (_name, fields, isRight) => {
+    const series = [testSeries([4, 2])];
+    const scale = { valMin: 0, valMax: 4, valAxisMajorUnit: 4 };
+    const { texts } = paint({ categories, varyColors: false, series, ...scale, ...fields });
+    expect(isRight(Object.fromEntries(texts.map((one) => [one.text, one])))).toBe(true);
+  });
 });
 
 test.each([

@@ -5,6 +5,7 @@ import { levelsHeight } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
 import { measureDataTable } from "../legend/data-table.ts";
+import { belowPlot, categoryAxisPlace, labelOverflow, valueAxisPlace } from "./axis-places.ts";
 import type { CartesianLayout, SecondaryCategoryLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
@@ -25,9 +26,14 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     labels?.texts.length
       ? labels.width + valueLabelGap(labels, isSecondary, scale) + EDGE_MARGIN * scale
       : 0;
-  const primary = labelBand(values, false) + sideTitle.band;
+  const valuePlace = valueAxisPlace(data, () =>
+    scaleOfCategories(context, data, categories, guess.categoryLength, scale),
+  );
+  const primary = labelOverflow(valuePlace.labels, labelBand(values, false), guess.categoryLength);
   const secondary = labelBand(secondaryValues, true) + secondarySideTitle.band;
-  const [left, right] = insets.isMirrored ? [secondary, primary] : [primary, secondary];
+  const [left, right] = insets.isMirrored
+    ? [primary.before + secondary, primary.after + sideTitle.band]
+    : [primary.before + sideTitle.band, primary.after + secondary];
   const margin = rect.w * MARGIN_SHARE;
   const edge = EDGE_MARGIN * scale;
   const l = Math.max(left, table?.leftWidth ?? 0, margin, guess.labelOverhang.left + edge);
@@ -35,7 +41,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
 
   const secondaryCategories = layoutSecondaryCategories(trial, rect.w - l - r);
   const bands = secondaryCategories?.bands;
-  const above = values.fontPx / 2 + 2 * scale;
+  const above = values.height / 2 + 2 * scale;
   const below = bottomTitle.band + (bands?.secondaryBottomBandH ?? 0);
   const pad = {
     t: above + (bands?.secondaryTopBandH ?? 0),
@@ -53,17 +59,24 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     : layoutCategoryLabels(context, chart, categories.axis, places, pw, rect.h, scale);
   const isShown = labels.shown.length > 0;
   const outerLevels = isShown && !chart.catAxisNoMultiLevelLabels ? categories.source.levels : [];
+  const axisPlace = categoryAxisPlace(data, values.values);
+  const categoryPlace = outerLevels.length > 0 ? belowPlot(axisPlace) : axisPlace;
   const labelHeight = isShown
     ? labelGap(categories.axis, labels.fontPx, scale) +
       labels.height +
       levelsHeight(outerLevels, labels, scale)
     : 0;
+  const overflow = labelOverflow(categoryPlace.labels, labelHeight, guess.valueLength);
+  // Where no names hang below the plot its lowest value still does by half.
+  const lowest = Math.max(overflow.after, values.height / 2);
   const dataTable = measureDataTable(context, chart, pw / chart.categories.length, scale);
   const tableExcess = Math.max(0, (dataTable?.totalHeight ?? 0) - (table?.height ?? 0));
   return {
     insets,
     frame,
-    plot: shrinkPlot(trial, frame, labelHeight + tableExcess),
+    plot: shrinkPlot(trial, frame, lowest + tableExcess, overflow.before),
+    valueAxisPlace: valuePlace,
+    categoryAxisPlace: categoryPlace,
     values,
     secondaryValues,
     categories: places,

@@ -11,6 +11,8 @@ export interface CategoryScale {
   /** What a point without an x of its own has: 1, 2, 3 … or its date. */
   readonly xOf: (index: number) => number;
   readonly fractionOf: (x: number) => number;
+  /** Where an axis stands that crosses at a point: before the point unless it is on a tick. */
+  readonly crossingAt: (x: number) => number;
   /** The room of one point. */
   readonly bandOf: (index: number) => number;
   readonly count: number;
@@ -48,6 +50,7 @@ export function categoryScale(
   return {
     xOf: (index) => index + 1,
     fractionOf,
+    crossingAt: (x) => turned((x - 1) * band),
     bandOf: () => band,
     count,
     label: (index) => ({ fraction: fractionOf(index + 1), text: textOf(index) }),
@@ -81,6 +84,7 @@ export function dateScale(
   return {
     xOf: (index) => serials[index] ?? Number.NaN,
     fractionOf: (serial) => turned(fractionOf(serial)),
+    crossingAt: (serial) => turned(fractionOf(serial) - (isMidCategory ? 0 : bandFraction / 2)),
     bandOf: () => bandFraction,
     count: majorTicks.length,
     label: (index) => labelOf(majorTicks[index]!),
@@ -101,6 +105,7 @@ export function numericScale(
   return {
     xOf: (index) => index + 1,
     fractionOf: fraction,
+    crossingAt: fraction,
     bandOf: () => 0,
     count: majorTicks.length,
     label: (index) => ({
