@@ -13,6 +13,7 @@ import type { DrawingScope, SheetView } from "../pptx/slide-scope.ts";
 import { listLevels } from "../pptx/text/list-levels.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { linkTarget } from "./cell-links.ts";
+import { controlMarkup } from "./form-controls.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
 export interface SheetDrawing extends Pick<DrawingScope, "readChart"> {
@@ -89,7 +90,8 @@ const wholeFrame: Frame = {
   flipV: false,
 };
 
-export function readObject(element: XmlElement, scope: DrawingScope): SheetObject | undefined {
+export function readObject(stored: XmlElement, scope: DrawingScope): SheetObject | undefined {
+  const element = { ...stored, children: stored.children.map(withoutNotice) };
   const anchor = readAnchor(element);
   if (!anchor) return undefined;
   const { width = wholeFrame.width, height = wholeFrame.height } = anchor;
@@ -105,6 +107,18 @@ export function readObject(element: XmlElement, scope: DrawingScope): SheetObjec
   });
   if (elements.length === 0) return undefined;
   return { anchor, elements, ...(!element.children.some(isDiagram) && size) };
+}
+
+/** Beside a filter that people click, files store a notice for older programs. */
+function withoutNotice(drawing: XmlElement): XmlElement {
+  const content = descendant(drawing, "a:graphic", "a:graphicData");
+  const filter = child(content, "sle:slicer") ?? child(content, "tsle:timeslicer");
+  const [notice] = drawing.fallback ?? [];
+  const frame = filter && readFrame(descendant(notice, "p:spPr", "a:xfrm"));
+  if (!frame) return drawing;
+  const { x: left, y: top, width, height } = frame;
+  const choice = { items: [attribute(filter, "name") ?? ""], chosen: 0 };
+  return controlMarkup({ kind: "list", choice }, { left, top, width, height });
 }
 
 /** Its shapes were laid out for the cells that it covers, and it tells no size itself. */

@@ -303,3 +303,20 @@ test("controls of forms stand where the drawing keeps their place", () => {
     { elements: [{}, {}, { textBody: { paragraphs: [{ runs: [{ text: "20" }] }] } }] },
   ]);
 });
+
+test("a filter to click shows its name, not the notice for older programs", () => {
+  const mc = "http://schemas.openxmlformats.org/markup-compatibility/2006";
+  const a14 = "http://schemas.microsoft.com/office/drawing/2010/main";
+  const notice = `<xdr:sp><xdr:spPr>${frame(0, 0, 900_000, 900_000)}</xdr:spPr>
+    <xdr:txBody><a:p><a:r><a:t>This shape represents a slicer.</a:t></a:r></a:p></xdr:txBody></xdr:sp>`;
+  const drawings =
+    anchored(`<mc:AlternateContent xmlns:mc="${mc}"><mc:Choice Requires="a14" xmlns:a14="${a14}">
+    <xdr:graphicFrame><a:graphic><a:graphicData><sle:slicer name="Region"
+    xmlns:sle="http://schemas.microsoft.com/office/drawing/2010/slicer"/></a:graphicData></a:graphic></xdr:graphicFrame>
+    </mc:Choice><mc:Fallback>${notice}</mc:Fallback></mc:AlternateContent>`);
+  const sheet = readSheet(openWorkbook({ sheets: [""], drawings }));
+  const texts = elementsOn(sheet, "shape").flatMap(({ textBody }) =>
+    textBody?.paragraphs.flatMap(({ runs }) => runs),
+  );
+  expect(texts.filter(Boolean)).toMatchObject([{ text: "Region" }]);
+});

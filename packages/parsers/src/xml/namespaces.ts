@@ -53,6 +53,8 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   // A diagram is stored as shapes with the elements of a slide.
   [`${microsoft}/drawing/2008/diagram`, "p"],
   [`${microsoft}/drawing/2010/main`, "a14"],
+  [`${microsoft}/drawing/2010/slicer`, "sle"],
+  [`${microsoft}/drawing/2012/timeslicer`, "tsle"],
   [`${microsoft}/drawing/2012/main`, "a15"],
   [`${microsoft}/drawing/2014/main`, "a16"],
   [`${microsoft}/drawing/2016/SVG/main`, "asvg"],
