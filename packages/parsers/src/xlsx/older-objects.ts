@@ -7,7 +7,15 @@ import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import { element } from "../xml/build-element.ts";
-import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
+import {
+  attribute,
+  child,
+  childrenOf,
+  descendant,
+  parseXml,
+  type XmlElement,
+  xmlLimits,
+} from "../xml/xml-element.ts";
 import {
   type Choice,
   type ControlKind,
@@ -27,6 +35,9 @@ export interface OlderObjects extends Pick<SheetObjects, "partFailures"> {
 
 const nothing: OlderObjects = { objects: new Map() };
 
+/** Most of these parts hold nothing but the boxes of remarks, and there may be thousands. */
+const hasObject = /ObjectType=["'](?!Note["'])/;
+
 /** `root` is the sheet's own markup. */
 export function readOlderObjects(
   workbook: WorkbookFile,
@@ -38,9 +49,14 @@ export function readOlderObjects(
   const part = file.relationshipsOf(sheetPart).partOf(link);
   if (part === undefined) return nothing;
   try {
+    const markup = new TextDecoder().decode(file.read(part));
+    if (!hasObject.test(markup)) return nothing;
+    // The program that invented this markup leaves line breaks open.
+    const closed = new TextEncoder().encode(markup.replace(/<br\s*>/gi, "<br/>"));
     const scope = openDrawing({
       file,
       part,
+      root: parseXml(closed, xmlLimits(), part),
       context: workbook.drawingContextOf(part),
       readChart: () => undefined,
     });

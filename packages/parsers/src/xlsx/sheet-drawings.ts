@@ -19,6 +19,8 @@ import type { SheetObjects } from "./worksheet-units.ts";
 export interface SheetDrawing extends Pick<DrawingScope, "readChart"> {
   readonly file: OfficeParts;
   readonly part: string;
+  /** The part's markup, where it had to be mended. */
+  readonly root?: XmlElement;
   readonly context: DrawingContext;
 }
 
@@ -52,11 +54,11 @@ function keptPlace(element: XmlElement): string | undefined {
 
 const FONT_SIZE = 11;
 
-export function openDrawing({ file, part, context, readChart }: SheetDrawing): DrawingScope {
+export function openDrawing({ file, part, root, context, readChart }: SheetDrawing): DrawingScope {
   const view: SheetView = {
     origin: "slide",
     part,
-    root: file.readXml(part),
+    root: root ?? file.readXml(part),
     relationships: file.relationshipsOf(part),
     findPicture: context.findPicture,
     placeholders: new Map(),

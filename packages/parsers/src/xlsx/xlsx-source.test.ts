@@ -280,7 +280,7 @@ test("what lies over the cells keeps its order, and groups are dissolved in thei
 
 test("controls of forms stand where the drawing keeps their place", () => {
   const control = (id: string, kind: string, inside: string) => `<v:shape id="${id}"
-    style="width:75pt;height:15pt"><v:textbox><div><font size="160">Agreed</font></div></v:textbox>
+    style="width:75pt;height:15pt"><v:textbox><div><font size="160">Agreed<br></font></div></v:textbox>
     <x:ClientData ObjectType="${kind}"><x:Anchor>1,0,1,0,2,0,2,0</x:Anchor>${inside}</x:ClientData></v:shape>`;
   const controls =
     control("_x0000_s7", "Note", "") +
