@@ -27,3 +27,19 @@ test("thousands of editions that share one long list cost no more than a few", (
     places: { size: 4095 },
   });
 });
+
+test("parts are found where the way to their list is damaged", () => {
+  const stream = new Uint8Array(16 + 36);
+  const view = viewOf(stream);
+  view.setUint16(2, pptType.places, true);
+  view.setUint32(4, 8, true);
+  view.setUint32(8, (1 << 20) | 5, true);
+  view.setUint32(12, 77, true);
+  view.setUint16(16 + 2, pptType.edit, true);
+  view.setUint32(16 + 4, 28, true);
+  // The list should be told of here.
+  view.setUint32(16 + 8 + 12, 999, true);
+  const user = new Uint8Array(20);
+  viewOf(user).setUint32(16, 16, true);
+  expect([...readPlaces(stream, user).places]).toEqual([[5, 77]]);
+});

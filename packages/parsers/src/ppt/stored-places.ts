@@ -41,6 +41,7 @@ export function readPlaces(stream: Uint8Array, user: Uint8Array): StoredPlaces {
   let editAt = new StreamBytes(user).long(NEWEST_EDIT_AT);
   // Lists don't overlap, whatever a damaged file says.
   let left = stream.length;
+  let isWhole = false;
   for (let edits = 0; edits < MOST_EDITS; edits += 1) {
     const edit = recordAt(stream, editAt);
     if (edit?.type !== pptType.edit) break;
@@ -52,10 +53,18 @@ export function readPlaces(stream: Uint8Array, user: Uint8Array): StoredPlaces {
     addPlaces(places, list);
     const before = bytes.long(8);
     // Each one lies behind those before it.
+    isWhole = before === 0 && list?.type === pptType.places;
     if (before === 0 || before >= editAt) break;
     editAt = before;
   }
+  if (!isWhole) addLostPlaces(places, stream);
   return { places, documentId: newest?.long(16), lockId: newest?.long(28) };
+}
+
+/** Where the way from one list to the next is damaged, the lists themselves are still there. */
+function addLostPlaces(places: Map<number, number>, stream: Uint8Array): void {
+  const lists = Array.from(artRecords(stream)).filter(({ type }) => type === pptType.places);
+  for (const list of lists.reverse()) addPlaces(places, list);
 }
 
 /** Runs of numbers in order: the first, how many there are, and the place of each. */
