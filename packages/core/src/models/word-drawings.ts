@@ -27,6 +27,9 @@ export interface DrawingBase {
   readonly revision?: Revision;
   /** What it shows, for those who can't see it. */
   readonly description?: string;
+  /** Where a click on it leads: to an address, or else to a bookmark. */
+  readonly hyperlink?: string;
+  readonly hyperlinkAnchor?: string;
   readonly inlineEffectExtent?: [left: number, top: number, right: number, bottom: number];
   readonly __inlinePosition?: number;
   readonly __inlineObjectFontFacts?: FontFacts;

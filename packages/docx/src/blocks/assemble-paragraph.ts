@@ -1,5 +1,6 @@
 // The node that a paragraph leaves on its page: lines, label, shading and borders.
 
+import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
 import { inlineShapes } from "../anchors/inline-shapes.ts";
 import {
@@ -17,6 +18,7 @@ import {
 } from "../text/retained/retained-lines.ts";
 import { mapRunStarts } from "../text/retained/source-ranges.ts";
 import { hasUprightLines } from "../text/runs/text-environment.ts";
+import { hyperlinkOf } from "../text/segments/run-format.ts";
 import { type BorderLine, borderLineOf, borderWidthByStyle, isDrawn } from "./border-lines.ts";
 import { textBandOf } from "./lines-request.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
@@ -48,6 +50,7 @@ export function assembleParagraph(
   };
   const { paragraphId, styleId, outlineLevel, numbering, bookmarkStarts, bookmarkRuns } = paragraph;
   const descriptions = descriptionsOf(paragraph);
+  const pictureLinks = pictureLinksOf(paragraph);
   const inline = inlineShapes(paragraph, request, lines);
   const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
@@ -63,6 +66,7 @@ export function assembleParagraph(
     ...(outlineLevel !== undefined && { outlineLevel }),
     ...(numbering && { listLevel: numbering.level ?? 0 }),
     ...(descriptions.size > 0 && { descriptions }),
+    ...(pictureLinks.size > 0 && { pictureLinks }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
     ...(bookmarkRuns && { bookmarkRuns }),
     spacing: {
@@ -105,6 +109,15 @@ function descriptionsOf({ runs }: ParagraphAcquisitionInput): ReadonlyMap<number
     else if ("description" in run && run.description) descriptions.set(index, run.description);
   }
   return descriptions;
+}
+
+function pictureLinksOf({ runs }: ParagraphAcquisitionInput): ReadonlyMap<number, DocumentLink> {
+  const links = new Map<number, DocumentLink>();
+  for (const [index, run] of runs.entries()) {
+    const link = run.type === "image" ? hyperlinkOf(run) : undefined;
+    if (link) links.set(index, link);
+  }
+  return links;
 }
 
 export function assembleLines(

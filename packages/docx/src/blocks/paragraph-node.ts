@@ -1,5 +1,6 @@
 // A paragraph that has its place: what pages are made of and painted from. Points.
 
+import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { AnchorCollision, AnchorResolution } from "../anchors/anchor-records.ts";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { TextBoxNode } from "../anchors/text-box-node.ts";
@@ -36,6 +37,8 @@ export interface ParagraphNode extends NodeBase {
   readonly listLevel?: number;
   /** What pictures and formulas say to those who can't see them, by the index of their run. */
   readonly descriptions?: ReadonlyMap<number, string>;
+  /** Where pictures lead, in the same way. */
+  readonly pictureLinks?: ReadonlyMap<number, DocumentLink>;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
   /** Of frames in notes and other stories. "page": it stays when the flow around it moves. */

@@ -1,6 +1,7 @@
 // The pictures, charts, formulas, drawings and lines of text that a page shows, from the lowest
 // to the uppermost, for whoever asks what lies at a point.
 
+import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
@@ -16,6 +17,8 @@ export interface ElementArea {
   readonly source?: StorySource | undefined;
   /** Of a line of text, the paragraph's. */
   readonly paragraphId?: string;
+  /** Where a click on it leads. */
+  readonly link?: DocumentLink | undefined;
   /** A point of the element lies in each of them. */
   readonly within: readonly PaintClip[];
 }
@@ -27,10 +30,11 @@ export function collectElements(page: LaidOutPage): readonly ElementArea[] {
     rect: Rect,
     { pointToPage, clips }: PaintFrame,
     paragraph?: ParagraphNode,
+    link?: DocumentLink,
   ) => {
     const bounds = transformedBounds(rect, pointToPage);
     const within = [{ pointToPage, rects: [rect] }, ...clips];
-    elements.push({ elementType, bounds, source: paragraph?.source, within });
+    elements.push({ elementType, bounds, source: paragraph?.source, link, within });
   };
   walkPage(page, {
     placements: (placements, { paragraph, line }, frame) => {
@@ -44,7 +48,8 @@ export function collectElements(page: LaidOutPage): readonly ElementArea[] {
       for (const item of placements) {
         if (item.kind !== "resource") continue;
         const type = item.resourceKind === "picture-bullet" ? "image" : item.resourceKind;
-        add(type, item.bounds, frame, paragraph);
+        const link = paragraph.pictureLinks?.get(item.sourceRunIndex ?? -1);
+        add(type, item.bounds, frame, paragraph, link);
       }
     },
     drawing: ({ flowBounds }, frame) => {

@@ -79,16 +79,21 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
 const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;
 
 /** The uppermost element that is seen at the point. */
+/** The uppermost element there. */
+export function elementAt({ elements }: PageRecord, point: Point): ElementArea | undefined {
+  return elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
+}
+
 export function elementContextAt(
-  { elements, runs }: PageRecord,
+  record: PageRecord,
   pageIndex: number,
   point: Point,
   { maxTextCharacters = MAX_ELEMENT_CONTEXT_CHARACTERS }: SelectionContextOptions = {},
 ): PageElementContext | undefined {
-  const element = elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
+  const element = elementAt(record, point);
   if (!element) return undefined;
   const { elementType, bounds, source, paragraphId } = element;
-  const text = runs
+  const text = record.runs
     .filter(({ paragraph }) => paragraph.id === paragraphId)
     .map((run) => run.text)
     .join("")

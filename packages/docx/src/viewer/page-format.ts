@@ -27,6 +27,7 @@ import type { PageRun } from "../paint/page-runs.ts";
 import { paintDocumentError } from "../paint/paint-document-error.ts";
 import { pageCommentFormat } from "./page-comments.ts";
 import {
+  elementAt,
   elementContextAt,
   elementOutlineOn,
   type PageElementContext,
@@ -205,6 +206,17 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     const point = { xPt: x * widthPt, yPt: y * heightPt };
     const page = document.recordOf(unit);
     return page && elementContextAt(page, unit, point);
+  }
+
+  linkAt(
+    document: DocxDocument,
+    { unit }: UnitSlot,
+    x: number,
+    y: number,
+  ): DocumentLink | undefined {
+    const { widthPt, heightPt } = pageSize(document, unit);
+    const page = document.recordOf(unit);
+    return page && elementAt(page, { xPt: x * widthPt, yPt: y * heightPt })?.link;
   }
 
   outline(document: DocxDocument, page: number, element: PageElementContext) {

@@ -127,7 +127,9 @@ export function trackChangesMarkup(
   return { kind: revision.kind, authorColor: revisionAuthorColor(revision.author) };
 }
 
-function hyperlinkOf(run: ParagraphTextRun): SegmentStyle["hyperlink"] {
+export function hyperlinkOf(
+  run: Pick<ParagraphTextRun, "hyperlink" | "hyperlinkAnchor">,
+): SegmentStyle["hyperlink"] {
   if (run.hyperlink) return { kind: "external", url: run.hyperlink };
   if (run.hyperlinkAnchor) return { kind: "internal", ref: run.hyperlinkAnchor };
   return undefined;

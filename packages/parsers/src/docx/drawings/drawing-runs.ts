@@ -26,7 +26,10 @@ export function readDrawingRuns(
   const properties = child(frame, "wp:docPr");
   if (!frame || booleanAttribute(properties, "hidden")) return [];
   const description = attribute(properties, "descr") || attribute(properties, "title") || undefined;
-  const members = readGraphic(frame, place);
+  const link = drawingLink(properties, story);
+  const members = readGraphic(frame, place).map((member) =>
+    link && member.run.type === "image" ? { ...member, run: { ...member.run, ...link } } : member,
+  );
   const isUnavailable = members.every(({ run }) => run.type === "unavailableDrawing");
   const older = isUnavailable
     ? element.fallback?.flatMap((other) => readDrawingRuns(other, story, look, revision))
@@ -51,6 +54,13 @@ export function readDrawingRuns(
     },
     place,
   );
+}
+
+function drawingLink(properties: XmlElement | undefined, { part }: Story) {
+  const link = attribute(child(properties, "a:hlinkClick"), "r:id");
+  const { external, place } = part.relationships.get(link) ?? {};
+  if (place) return { hyperlinkAnchor: place.slice(1) };
+  return external === undefined ? undefined : { hyperlink: external };
 }
 
 function sizeOf(extent: XmlElement | undefined): DrawingSize {

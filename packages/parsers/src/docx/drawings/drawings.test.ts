@@ -56,6 +56,20 @@ test("puts pictures into the line, and outlined or glowing ones as filled shapes
   ]);
 });
 
+test("a picture leads where it says, or else where the text around it does", () => {
+  const own = '<wp:docPr id="1" name="logo"><a:hlinkClick r:id="home"/></wp:docPr>';
+  const plain = inline(picture());
+  const withOwn = plain.replace("<wp:inline>", `<wp:inline>${own}`);
+  const content = `${plain}<w:hyperlink w:anchor="top">${plain}${withOwn}</w:hyperlink>`;
+  const links = [...(parts.links ?? []), "home hyperlink https://example.org/"];
+  const runs = paragraphsOf(readDocument(paragraph(content), { ...parts, links }))[0]!.runs;
+  expect(runs.map((run) => run.type === "image" && [run.hyperlink, run.hyperlinkAnchor])).toEqual([
+    [undefined, undefined],
+    [undefined, "top"],
+    ["https://example.org/", undefined],
+  ]);
+});
+
 test("shows charts, and one that cannot be read by its picture", () => {
   const chart = (id: string) => drawing(`<c:chart r:id="${id}"/>`);
   const waterfall = `<cx:chartSpace xmlns:cx="http://schemas.microsoft.com/office/drawing/2014/chartex">

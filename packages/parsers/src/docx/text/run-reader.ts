@@ -178,9 +178,21 @@ class RunReader {
       case "w:pict":
       case "w:object":
         this.flush();
-        this.#content.add(readDrawingRuns(element, this.#story, this.#look, revision));
+        this.#content.add(
+          this.#linked(readDrawingRuns(element, this.#story, this.#look, revision)),
+        );
         return;
     }
+  }
+
+  /** A picture's own link counts more than that of the text around it. */
+  #linked(runs: readonly Run[]): Run[] {
+    const around = this.#setting.link ?? this.#story.fieldLink;
+    if (!around) return [...runs];
+    return runs.map((run) => {
+      const isOpen = run.type === "image" && !run.hyperlink && !run.hyperlinkAnchor;
+      return isOpen ? { ...run, ...around } : run;
+    });
   }
 
   #add(run: Run): void {
