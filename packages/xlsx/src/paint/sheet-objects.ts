@@ -135,7 +135,7 @@ export class SheetObjects {
     } else {
       context.translate(area.x, area.y);
       // Until it is ready for another size it is stretched.
-      context.scale(area.w / (prepared.width || 1), area.h / (prepared.height || 1));
+      if (!hasSize) context.scale(area.w / prepared.width, area.h / prepared.height);
       this.#try(() => prepared.paint(context, scale));
     }
     context.restore();
