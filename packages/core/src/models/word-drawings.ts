@@ -59,7 +59,8 @@ export interface ChartRun extends DrawingBase {
 
 export interface UnavailableRun extends DrawingBase {
   readonly type: "unavailableDrawing";
-  readonly resourceKind: "image" | "chart";
+  /** What the file lacks; absent for a frame that was empty from the start. */
+  readonly resourceKind?: "image" | "chart";
 }
 
 export interface AnchorAcquisition {

@@ -365,6 +365,13 @@ function paintMembers(
         commands.push({ kind: "resource", resourceKind: "chart", resourceKey, rect: place.rect });
         break;
       }
+      case "unavailableDrawing": {
+        const { resourceKind } = run;
+        if (resourceKind) {
+          commands.push({ kind: "unavailable", resourceKind, rect: place.rect });
+        }
+        break;
+      }
       case "shape": {
         const id = `${request.id}:anchor-textbox:${anchor.occurrenceId}:${index}`;
         const box = layoutTextBoxStory(run, place, id, source, request);

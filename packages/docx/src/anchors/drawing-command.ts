@@ -10,7 +10,8 @@ import type { TextAlignment } from "@orvane/core/text/body/body-geometry";
 import type { Rect } from "../text/rects.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
-export type DrawingCommand = ResourceCommand | ShapeCommand | WatermarkTextCommand;
+export type DrawingCommand =
+  ResourceCommand | UnavailableCommand | ShapeCommand | WatermarkTextCommand;
 
 interface ResourceCommand {
   readonly kind: "resource";
@@ -19,6 +20,13 @@ interface ResourceCommand {
   readonly rect: Rect;
   /** Of a picture in a group: in place of its own. */
   readonly turn?: ShapeTransform;
+}
+
+/** For a picture or chart that the file lacks. */
+interface UnavailableCommand {
+  readonly kind: "unavailable";
+  readonly resourceKind: "image" | "chart";
+  readonly rect: Rect;
 }
 
 export interface ShapeCommand {

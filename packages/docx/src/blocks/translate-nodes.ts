@@ -156,8 +156,7 @@ function mover(dx: number, dy: number) {
     ...(one.barTabRules && { barTabRules: one.barTabRules.map(decoration) }),
   });
   const command = (one: DrawingCommand): DrawingCommand => {
-    if (one.kind === "resource" || one.kind === "watermark-text")
-      return { ...one, rect: rect(one.rect) };
+    if (one.kind !== "drawingml-shape") return { ...one, rect: rect(one.rect) };
     const { x, y, w, h } = one.plan.rect;
     return { ...one, plan: { ...one.plan, rect: { x: x + dx, y: y + dy, w, h } } };
   };

@@ -132,7 +132,7 @@ function shownResources(page: LaidOutPage): ReadonlyMap<string | ImageFill, Plac
 }
 
 function fillsOf(command: DrawingCommand): readonly (Place & { fill?: Fill | undefined })[] {
-  if (command.kind === "resource") return [];
+  if (command.kind === "resource" || command.kind === "unavailable") return [];
   if (command.kind === "watermark-text") {
     const { fill, outline, rect, turn } = command;
     return [fill, outline?.fill].map((one) => ({ fill: one, rect, turn }));

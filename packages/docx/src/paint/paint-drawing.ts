@@ -11,7 +11,9 @@ import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { shapeEnclosureBox } from "@orvane/core/drawingml/retained-geometry";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
+import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
+import type { Rect } from "../text/rects.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
@@ -26,6 +28,9 @@ export function paintCommand(
   switch (command.kind) {
     case "resource":
       resources.paint(command.resourceKey, command.rect, context, command.turn);
+      break;
+    case "unavailable":
+      paintMissingResource(context, command.resourceKind, command.rect);
       break;
     case "drawingml-shape": {
       const { plan, opacity = 1, projection, effects } = command;
@@ -49,6 +54,16 @@ export function paintCommand(
       else paint(context);
     }
   }
+}
+
+/** Throws once the sign stands, as whoever shows the page is to hear of it. */
+export function paintMissingResource(
+  context: Context2d,
+  kind: "image" | "chart",
+  { xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect,
+): never {
+  paintUnavailableImage(context, "picture", { x, y, w, h });
+  throw new Error(`A ${kind === "chart" ? "chart" : "picture"} cannot be read`);
 }
 
 function drawShapeWithEffects(

@@ -9,7 +9,7 @@ import type { Rect } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
-import { paintCommand } from "./paint-drawing.ts";
+import { paintCommand, paintMissingResource } from "./paint-drawing.ts";
 import {
   colorOf,
   paintDecoration,
@@ -130,6 +130,11 @@ class CanvasVisitor implements PageVisitor {
         for (const line of item.decorations ?? [])
           paintDecoration(context, line, colorOf({ kind: "default" }, ground));
         break;
+      case "drawing": {
+        const { unavailableResourceKind: missing } = item;
+        if (missing) this.#attempt(() => paintMissingResource(context, missing, item.bounds));
+        break;
+      }
       case "resource":
         this.#attempt(() => {
           // Formulas are written in it, unless they have a colour of their own.

@@ -95,3 +95,11 @@ test("a picture that is missing leaves a sign, and the rest of the page", async 
   expect(colourAt(50, 50)).not.toBe(white);
   expect([colourAt(2, 2), failures.length]).toEqual([green, 1]);
 });
+
+test("so does a chart that its file lacks", async () => {
+  const rect = { xPt: 10, yPt: 10, widthPt: 80, heightPt: 80 };
+  const lost = { kind: "unavailable", resourceKind: "chart", rect } as const;
+  const { colourAt, failures } = await paint(lost);
+  expect(colourAt(30, 30)).not.toBe(white);
+  expect([colourAt(2, 2), failures.length]).toEqual([green, 1]);
+});

@@ -167,6 +167,6 @@ function readContent(
         : { type: "unavailableDrawing", resourceKind: "chart", ...size };
     }
     default:
-      return { type: "unavailableDrawing", resourceKind: "image", ...size };
+      return { type: "unavailableDrawing", ...(content && { resourceKind: "image" }), ...size };
   }
 }

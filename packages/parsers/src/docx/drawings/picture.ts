@@ -4,7 +4,7 @@ import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/wor
 import { readCrop, readImageFill } from "../../drawing/fills.ts";
 import { readBlip } from "../../drawing/picture-effects.ts";
 import { readLook } from "../../drawing/shape-look.ts";
-import { child, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { type DrawingSize, effectsOf, readGeometry, readTurn, strokeFields } from "./shape.ts";
 
@@ -16,8 +16,12 @@ export function readPicture(
 ): ImageRun | ShapeRun | UnavailableRun {
   const context = story.part.drawing;
   const source = child(element, "pic:blipFill");
-  const blip = readBlip(child(source, "a:blip"), context);
-  if (!source || !blip) return { type: "unavailableDrawing", resourceKind: "image", ...size };
+  const reference = child(source, "a:blip");
+  const blip = readBlip(reference, context);
+  if (!source || !blip) {
+    const isLost = attribute(reference, "r:embed") || attribute(reference, "r:link");
+    return { type: "unavailableDrawing", ...(isLost && { resourceKind: "image" }), ...size };
+  }
   const properties = child(element, "pic:spPr");
   const turn = readTurn(properties);
   const geometry = readGeometry(properties);

@@ -95,7 +95,8 @@ function readVmlPicture(
 ): ImageRun | UnavailableRun {
   const id = attribute(data, "r:id") ?? attribute(data, "o:relid") ?? attribute(data, "r:pict");
   const picture = story.part.drawing.findPicture(id);
-  if (!picture) return { type: "unavailableDrawing", resourceKind: "image", ...size };
+  if (!picture)
+    return { type: "unavailableDrawing", ...(id && { resourceKind: "image" }), ...size };
   const side = (name: string) => vmlFraction(attribute(data, `crop${name}`)) ?? 0;
   const crop = { l: side("left"), t: side("top"), r: side("right"), b: side("bottom") };
   const isCropped = Object.values(crop).some((part) => part !== 0);
