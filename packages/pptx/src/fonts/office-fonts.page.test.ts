@@ -40,7 +40,7 @@ async function paintedRun(): Promise<{ font: string; destroy: () => void }> {
 test("text is drawn with the machine's very face, which leaves with the deck", async () => {
   stubLocalFaces("present");
   const { font, destroy } = await paintedRun();
-  expect(font).toMatch(/^italic bold \S+px "?__ooxml_local_/);
+  expect(font).toMatch(/^bold \S+px "?__ooxml_local_/);
   destroy();
   expect([...document.fonts].filter(({ family }) => family.includes("_local_"))).toEqual([]);
 });
@@ -48,7 +48,7 @@ test("text is drawn with the machine's very face, which leaves with the deck", a
 test("a machine that never answers for its fonts still shows the slide", async () => {
   stubLocalFaces("hangs");
   const { font, destroy } = await paintedRun();
-  expect(font).toMatch(/^italic bold \S+px "?Calibri/);
+  expect(font).toMatch(/^bold \S+px "?Calibri/);
   destroy();
 });
 
