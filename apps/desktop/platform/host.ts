@@ -21,7 +21,7 @@ export interface Rect {
   readonly height: number;
 }
 
-/** Takes a callback back. */
+/** Called to take a callback back. */
 export type Off = () => void;
 
 export interface WindowHost {
@@ -48,7 +48,10 @@ export interface App {
   readonly argv: readonly string[];
   readonly paths: AppPaths;
 
-  /** Before `whenReady`. The page engine keeps its own storage in `pageDataDir`. */
+  /**
+   * Has to be called before `whenReady`. The page engine keeps its own storage in
+   * `pageDataDir`.
+   */
   setIdentity(identity: {
     /** Like a host name backwards, under which the system knows the application. */
     id: string;
@@ -57,7 +60,10 @@ export interface App {
     pageDataDir: string;
   }): void;
   setPageLanguage(tag: string): void;
-  /** One holder per user-data directory; it gets the arguments of each later start. */
+  /**
+   * Only one process can hold the lock of a user-data directory. It is given the arguments
+   * of each later start.
+   */
   takeInstanceLock(onOther: (argv: readonly string[]) => void): Promise<boolean>;
   /** Links of this scheme start the application, with the link as an argument. */
   registerLinkScheme(scheme: string): void;
@@ -78,7 +84,7 @@ export interface App {
   onActivate(callback: () => void): void;
   onWindowFocus(callback: (window: HostWindow) => void): void;
   onWindowBlur(callback: (window: HostWindow) => void): void;
-  /** Every page, artifact views too, before its first navigation. */
+  /** Called for every page, views of artifacts included, before its first navigation. */
   onPageCreated(callback: (page: Page) => void): void;
 }
 
@@ -98,12 +104,15 @@ export interface FirstWindow extends Rect {
 }
 
 export interface Windows {
-  /** Before `whenReady`. It then comes up where it belongs, and needn't move in sight. */
+  /**
+   * Has to be called before `whenReady`. The first window then comes up where it belongs,
+   * and is not seen moving there.
+   */
   foresee(first: FirstWindow): void;
   /** Whether a window can be made ahead of its use, without anybody seeing it. */
   readonly canStartHidden: boolean;
   create(options: WindowOptions): HostWindow;
-  /** Those that are not destroyed, oldest first. */
+  /** All windows that are not destroyed, the oldest first. */
   all(): HostWindow[];
   focused(): HostWindow | null;
   fromPage(page: Page): HostWindow | null;
@@ -119,7 +128,10 @@ export interface WindowOptions {
   readonly title?: string;
   readonly background?: string;
   readonly show: boolean;
-  /** Made ahead of its use: it takes no focus from anybody, and is ready when it is shown. */
+  /**
+   * The window is made ahead of its use. It takes no focus from anybody, and is ready when
+   * it is shown.
+   */
   readonly startsHidden?: boolean;
   readonly resizable?: boolean;
   readonly minimizable?: boolean;
@@ -156,7 +168,7 @@ export interface HostWindow {
   minimize(): void;
   restore(): void;
   maximize(): void;
-  /** Asks the `onClose` callbacks first. */
+  /** Asks the `onClose` callbacks first, any of which can cancel it. */
   close(): void;
   destroy(): void;
   isDestroyed(): boolean;
@@ -166,7 +178,7 @@ export interface HostWindow {
   isFullScreen(): boolean;
   setFullScreen(on: boolean): void;
   onLeaveFullScreen(callback: () => void): Off;
-  /** Screen coordinates. */
+  /** The place of the window in screen coordinates. */
   bounds(): Rect;
   /** The bounds that the window has when it is not maximized. */
   normalBounds(): Rect;
@@ -181,7 +193,7 @@ export interface HostWindow {
 }
 
 export interface Page {
-  /** Stable across reloads, never used again in one run. */
+  /** The id stays the same across reloads, and is never used again in one run. */
   readonly id: number;
   url(): string;
   isDestroyed(): boolean;
@@ -190,14 +202,14 @@ export interface Page {
   isFocused(): boolean;
   /** Settles when the page has loaded or failed to load. */
   load(url: string): Promise<void>;
-  /** Ordered per page; lost while no bridge listens. */
+  /** Messages arrive in order. They are lost while no bridge listens. */
   send(channel: string, ...data: unknown[]): void;
   focus(): void;
   close(): void;
   evaluate(script: string): Promise<unknown>;
   onDestroyed(callback: () => void): void;
   onStartLoading(callback: () => void): void;
-  /** The main frame starts another document, not a jump inside the same one. */
+  /** Called when the main frame starts another document, but not for a jump inside the same one. */
   onNewDocument(callback: () => void): void;
   onProcessGone(callback: (reason: string) => void): void;
   /**
@@ -205,12 +217,12 @@ export interface Page {
    * accelerator acts on them.
    */
   holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void;
-  /** Navigation that the page itself begins in its main frame, never `load`. */
+  /** Called when the page itself begins a navigation in its main frame, but not for `load`. */
   onNavigate(callback: (event: { readonly url: string; cancel(): void }) => void): void;
   /** New windows are always refused; the callback decides about the system's browser. */
   onNewWindow(callback: (url: string) => void): void;
   onConsole(callback: (message: ConsoleMessage) => void): void;
-  /** With a listener the browser's own menu stays away. */
+  /** The browser's own menu stays away once there is a listener. */
   onContextMenu(callback: (request: ContextMenuRequest) => void): void;
   /** The browser's own editing, as its keys do it. */
   edit(action: EditAction): void;
@@ -221,7 +233,7 @@ export interface Page {
 }
 
 export interface HeldChord {
-  /** The key's place, as "KeyW". */
+  /** The key by its place on the keyboard, such as "KeyW". */
   readonly code: string;
   readonly ctrl: boolean;
   readonly meta: boolean;
@@ -244,7 +256,10 @@ export interface PageMessages {
 
 export interface PageCall {
   readonly page: Page;
-  /** From the host's own knowledge, never from the message. Null when the frame is gone. */
+  /**
+   * The host knows this by itself, and doesn't take it from the message. It is null when
+   * the frame is gone.
+   */
   readonly frame: { readonly url: string; readonly isMain: boolean } | null;
 }
 

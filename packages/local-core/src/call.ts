@@ -9,17 +9,23 @@ import type { Unchecked } from "./input.ts";
 import type { AccountRow } from "./store/rows.ts";
 import type { Store } from "./store/store.ts";
 
-/** An operation's type names the services that it touches: it sees no others. */
+/**
+ * What an operation is given. Its type names the services that it touches, and it sees no
+ * others.
+ */
 export interface Call<Needs = unknown> {
   readonly core: CoreWith<Needs>;
   readonly store: Store;
   readonly caller: Caller;
   readonly windowId: string;
-  /** Fails the call when nobody is signed in. */
+  /** Reading this fails the call when nobody is signed in. */
   readonly account: AccountRow;
 }
 
-/** A table's answer; one that says nothing may be left out. */
+/**
+ * What an operation has to give back, according to its table. One that says nothing may
+ * leave it out.
+ */
 type Reply<Answer> = Done extends Answer ? Answer | undefined : Answer;
 
 export type Query<Name extends keyof CoreQueries, Needs = unknown> = (
@@ -27,14 +33,14 @@ export type Query<Name extends keyof CoreQueries, Needs = unknown> = (
   args: Unchecked<CoreQueries[Name]["params"]>,
 ) => CoreQueries[Name]["answer"];
 
-/** Runs inside one transaction. */
+/** A change, which runs inside one transaction. */
 export type Command<Name extends keyof CoreCommands, Needs = unknown> = (
   call: Call<Needs>,
   args: Unchecked<CoreCommands[Name]["params"]>,
   changes: Changes,
 ) => Reply<CoreCommands[Name]["answer"]>;
 
-/** Waits for files or people, and makes its own transactions. */
+/** A command that waits for files or people. It makes its own transactions. */
 export type LastingCommand<Name extends keyof CoreCommands, Needs = unknown> = (
   call: Call<Needs>,
   args: Unchecked<CoreCommands[Name]["params"]>,

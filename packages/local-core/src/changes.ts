@@ -14,7 +14,7 @@ import type { Hearers } from "./audience.ts";
 import { avatarFrom } from "./conversation/messages.ts";
 import type { ConversationRow } from "./store/rows.ts";
 
-/** What is to be told. Without hearers it is for everybody who may see its topic. */
+/** News, and who is to hear it. Without hearers it is for everybody who may see its topic. */
 export interface ToldNews {
   readonly news: CoreNews;
   readonly hearers?: Hearers;
@@ -23,15 +23,18 @@ export interface ToldNews {
 export class Changes {
   readonly #told = new Map<string, ToldNews>();
   readonly #steps: (() => void)[] = [];
-  /** Accounts, names, pictures and memberships: what everything else hangs on. */
+  /** Accounts, names, pictures or memberships have changed, on which everything else depends. */
   concernsPeople = false;
-  /** All conversations that anybody shows may have changed with that. */
+  /** With that, all conversations may have changed that anybody shows. */
   concernsConversations = false;
-  /** Those that these take part in have changed, and in nothing else. */
+  /**
+   * These people have another name or picture. Conversations that they take part in changed
+   * by that alone.
+   */
   readonly people = new Map<string, RenamedPerson>();
-  /** The workspaces that somebody belongs to, what they are called, or who else is there. */
+  /** Somebody has joined or left a workspace, or one has another name. */
   concernsWorkspaces = false;
-  /** Of all that, a workspace has one more member, and nothing else is new to the others. */
+  /** All that is new to the others is one more member of a workspace. */
   hasNewcomer = false;
 
   tell<Kind extends CoreEventKind>(
@@ -42,7 +45,7 @@ export class Changes {
     this.#told.set(`${topic} ${kind}`, { news: coreNews(topic, kind, payload) });
   }
 
-  /** What is one person's alone. */
+  /** Tells what concerns one person alone. */
   tellPerson<Kind extends CoreEventKind>(
     personId: string,
     topic: CoreTopic,
@@ -53,7 +56,7 @@ export class Changes {
     this.#told.set(`${topic} ${kind} ${personId}`, { news, hearers: new Set([personId]) });
   }
 
-  /** One of several news of a kind, each of which counts. */
+  /** Tells one of several news of the same kind, each of which counts. */
   tellAlso<Kind extends CoreEventKind>(
     hearers: Hearers | undefined,
     topic: CoreTopic,
@@ -65,20 +68,20 @@ export class Changes {
     this.#told.set(`${topic} ${kind} ${this.#told.size}`, { news, ...(hearers && { hearers }) });
   }
 
-  /** A thread's messages show in its group too. */
+  /** A thread's messages show in its group, too, so that both have changed. */
   conversation(convStreamId: string): void {
     for (const id of new Set([convStreamId, containingConversation(convStreamId)])) {
       this.tell(`conv:${id}`, "conversation_changed", { convStreamId: id });
     }
   }
 
-  /** What is new there, for those who show it, and need ask for nothing then. */
+  /** Says what exactly is new, so that those who show the conversation need not ask for it. */
   conversationNews(convStreamId: string, news: ConversationNews, hearers?: Hearers): void {
     const payload = { convStreamId, ...news };
     this.tellAlso(hearers, `conv:${convStreamId}`, "conversation_changed", payload);
   }
 
-  /** What waits in somebody's composer. */
+  /** The draft or the files in somebody's composer have changed. */
   composer(personId: string, convStreamId: string): void {
     this.tellPerson(personId, `conv:${convStreamId}`, "draft_changed", { convStreamId });
   }
@@ -88,7 +91,7 @@ export class Changes {
     this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
   }
 
-  /** Of those who see the conversation: a session is its owner's alone. */
+  /** Only those hear of it who see the conversation: a session is its owner's alone. */
   inboxWith({ id, kind, owner_id, peer_id, workspace_id }: ConversationRow): void {
     if (kind === "group") {
       this.tellAlso(id, `inbox:${workspace_id}`, "inbox_changed");
@@ -99,7 +102,7 @@ export class Changes {
       if (personId !== null) this.ownInbox(personId, workspace_id, kind);
   }
 
-  /** What somebody has read, pinned or muted. Topics are lists of sessions alone. */
+  /** Somebody has read, pinned or muted a conversation. The list of topics holds sessions alone. */
   ownInbox(personId: string, workspaceId: string, kind?: ConversationRow["kind"]): void {
     this.tellPerson(personId, `inbox:${workspaceId}`, "inbox_changed");
     if (kind === undefined || kind === "session")
@@ -107,7 +110,7 @@ export class Changes {
     this.tellPerson(personId, "list:/api/app/activity", "list_changed");
   }
 
-  /** Rows and previews. */
+  /** The rows of the inbox have changed for everybody, or their previews. */
   inbox(workspaceId: string): void {
     this.tell(`inbox:${workspaceId}`, "inbox_changed");
     this.tell(`topics:${workspaceId}`, "topics_changed");
@@ -146,14 +149,14 @@ export class Changes {
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
-  /** What somebody used, and how far their limit reaches. */
+  /** Somebody has used credits, which brings them closer to their limit. */
   spending(workspaceId: string, personId: string | undefined): void {
     if (personId !== undefined)
       this.tellPerson(personId, `billing:${workspaceId}`, "billing_changed");
     this.lists("/api/app/billing/ledger", "/api/app/billing/members");
   }
 
-  /** What it reads, and what it learned by that. */
+  /** A file that an agent reads has changed, and with it perhaps what it has learned. */
   agentFile(agentId: string, file: string): void {
     const path = `/api/app/agents/${agentId}`;
     const encoded = file.split("/").map(encodeURIComponent).join("/");
@@ -165,12 +168,12 @@ export class Changes {
     );
   }
 
-  /** Records of the web interface by the paths that list or show them. */
+  /** Records of the web interface have changed, which these paths list or show. */
   lists(...paths: string[]): void {
     for (const path of paths) this.tell(`list:${path}`, "list_changed");
   }
 
-  /** Runs after the commit, and never when there is none. */
+  /** The step runs after the commit. If there is none, it never runs. */
   afterwards(step: () => void): void {
     this.#steps.push(step);
   }

@@ -24,19 +24,19 @@ export interface CoreConfig {
   readonly version: string;
   readonly build: number;
   readonly systemLanguages: readonly string[];
-  /** Under which name usage is counted. Nothing here counts any. */
+  /** Usage would be counted under this name. Nothing here counts any. */
   readonly analytics?: "production" | "development" | null;
-  /** The environment that the person's programs run in, unless the login shell is to tell. */
+  /** The environment that the person's programs run in. Without this, the login shell is asked. */
   readonly surroundings?: () => Promise<Surroundings>;
-  /** Where model programs of this computer are looked for; by default where they usually are. */
+  /** Model programs of this computer are looked for at these ports, or else at the usual ones. */
   readonly modelPorts?: readonly number[];
-  /** Others reach it from their computers, and nobody sits at this one. */
+  /** The core serves people at other computers, and nobody sits at this one. */
   readonly isShared?: boolean;
   /** A newer release was tried and left again. What it made of the store is taken back. */
   readonly failedTry?: FailedTry | undefined;
 }
 
-/** The ground and some of the services on it: a function's type names those that it touches. */
+/** The core with some of its services. A function's type names those that it touches. */
 export type CoreWith<Needs> = CoreBase & Readonly<Needs>;
 
 const SPARE_MS = 1000;

@@ -34,7 +34,7 @@ export function diskTrouble(error: unknown): CoreError | undefined {
   return /^SQLITE_(?:IOERR|BUSY|READONLY)/.test(code) ? trouble("store_unavailable") : undefined;
 }
 
-/** For records of others as well as missing ones: neither shall be told from the other. */
+/** Records of others are "not found", too, so that nobody learns that they exist. */
 export function notFound(what: string): never {
   return fail("not_found", "not_found", `${what} was not found`);
 }

@@ -15,8 +15,9 @@ export interface CoreError {
   readonly category: CoreErrorCategory;
   /** Machine-readable reason; pages choose their text by it. */
   readonly code: string;
-  /** English explanation, never parsed. */
+  /** An explanation in English for logs. Nobody parses it. */
   readonly message: string;
+  /** The same call may succeed later. */
   readonly retryable: boolean;
 }
 
@@ -40,19 +41,23 @@ export interface CallerContext {
   readonly traceId: string;
 }
 
-/** Longer topics are never delivered. Counted in UTF-16 units. */
+/** Events with a longer topic are never delivered. Lengths count UTF-16 units. */
 export const TOPIC_LIMIT = 200;
 
 export interface LanguageState {
-  /** "system" or a locale code. */
+  /** What the person chose: "system", or a language by its code. */
   readonly preference: string;
+  /**
+   * The language that results from it. Texts of the system are in `launch_locale` until the
+   * next start.
+   */
   readonly locale: string;
   readonly launch_locale: string;
 }
 
 /** What a `navigate_to` event asks a workbench to show. */
 export interface NavigateToPayload {
-  /** "" means the workspace that is shown. */
+  /** An empty text means the workspace that is shown. */
   readonly workspaceId: string;
   readonly convStreamId?: string;
   readonly messageId?: string;

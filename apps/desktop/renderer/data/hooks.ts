@@ -44,7 +44,7 @@ export interface QueryResult<T> extends LiveQueryState<T> {
 
 export interface QueryOptions<T> {
   readonly enabled?: boolean;
-  /** With a reducer of its own a view has a query of its own. */
+  /** A view with a reducer of its own has a query of its own, which it shares with nobody. */
   readonly applyEvent?: EventReducer<T>;
 }
 
@@ -359,7 +359,7 @@ export function useCoreCommand<Name extends ActionName>(
 
 export type CoreCalls = Pick<CoreTransport, "query" | "command">;
 
-/** For flows of several steps. Their failures are told, too. */
+/** Flows of several steps call the core through this. People are told of failures. */
 export function useCoreCalls(): CoreCalls {
   const transport = useCoreTransport();
   const tell = useTellFailure();

@@ -23,14 +23,20 @@ export interface WorkspaceAgent {
   readonly avatar: AgentRecord["avatar"];
   readonly runtime_kind: AgentRecord["runtime_kind"];
   readonly model_id: string | null;
-  /** Of those that work on somebody's computer. */
+  /** The computer of an agent that works on somebody's computer. */
   readonly computer_id: string | null;
   readonly archived: boolean;
-  /** In a conversation of their own; groups may hold more agents than that. */
+  /**
+   * The person may open a conversation with the agent. Groups may hold agents for which
+   * that isn't so.
+   */
   readonly can_talk: boolean;
 }
 
-/** Data alone: a view that doesn't show the fetching is not drawn for it. */
+/**
+ * Gives the data alone, so that a view isn't drawn again for the fetching, which it doesn't
+ * show.
+ */
 function useCoreData<Name extends keyof PageQueries>(
   topic: CoreTopic,
   name: Name,
@@ -79,7 +85,10 @@ function useAgentRecords(workspaceId: string): readonly AgentRecord[] {
   return data?.agents ?? none;
 }
 
-/** Made once of what was fetched, and not by every row that asks: there may be a thousand. */
+/**
+ * What is made of fetched data is made once, and not by every row that asks: there may be a
+ * thousand.
+ */
 function oncePer<Key extends object, Value>(make: (key: Key) => Value): (key: Key) => Value {
   const made = new WeakMap<Key, Value>();
   return (key) => {
@@ -162,7 +171,7 @@ export function useInboxRows(isSearched: boolean): readonly InboxRow[] {
   return rows;
 }
 
-/** One row alone: news of other conversations draw nothing. */
+/** Gives one row alone, so that news of other conversations draw nothing. */
 export function useInboxRow(
   workspaceId: string,
   isWanted: (row: InboxRow) => boolean,

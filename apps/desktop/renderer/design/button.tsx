@@ -24,7 +24,7 @@ const sizes = {
 export interface ButtonProps extends ComponentProps<"button"> {
   readonly variant?: keyof typeof variants;
   readonly size?: keyof typeof sizes;
-  /** Turning while it works; it takes no second press. */
+  /** A spinner turns in the button while it works, and it takes no second press. */
   readonly loading?: boolean;
 }
 

@@ -34,7 +34,7 @@ export type TextFunction = <Key extends TextKey>(key: Key, ...values: TextValues
 export interface I18n {
   readonly t: TextFunction;
   readonly locale: string;
-  /** Where the reader is. */
+  /** The time zone in which the reader is. */
   readonly timeZone: string;
   readonly setLocale: (code: string) => void;
   readonly offeredLocales: readonly Locale[];
@@ -111,7 +111,7 @@ export function useI18n(): I18n {
   return useContext(I18nContext);
 }
 
-/** Of texts that are given nothing. */
+/** The ends of those keys whose texts take no values. */
 export type PlainRestOf<Start extends string> = RestOf<PlainTextKey, Start>;
 type FullKey<Start extends string, Rest extends string> = Extract<TextKey, `${Start}${Rest}`>;
 
@@ -120,13 +120,13 @@ export interface TextsFrom<Start extends string> {
     key: Rest,
     ...values: TextValues<FullKey<Start, Rest>>
   ): string;
-  /** For keys that data names. */
+  /** Some keys are named by data. This tells whether there is a text for them. */
   readonly has: (key: string) => key is PlainRestOf<Start>;
 }
 
 export type NamespacedText<Prefix extends string> = TextsFrom<`${Prefix}.`>;
 
-/** The texts whose keys begin alike, by what follows. */
+/** Gives the texts whose keys begin alike, by what follows in the key. */
 export function useTextsFrom<Start extends string>(start: Start): TextsFrom<Start> {
   const { locale } = useI18n();
   return useMemo(() => {

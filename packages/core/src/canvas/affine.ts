@@ -32,7 +32,7 @@ export function determinant({ a, b, c, d }: Affine): number {
   return a * d - b * c;
 }
 
-/** Undefined where the transform flattens the plane, or all but does. */
+/** A transform that flattens the plane, or all but does, has no inverse. */
 export function invert(matrix: Affine): Affine | undefined {
   const { a, b, c, d, e, f } = matrix;
   const area = determinant(matrix);

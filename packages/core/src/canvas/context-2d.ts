@@ -16,12 +16,12 @@ export function realContext(context: Context2d): Context2d {
   return realContexts.get(context) ?? context;
 }
 
-/** Undefined for contexts that cannot tell. */
+/** Some contexts can't tell their transform; the answer is undefined then. */
 export function currentTransform(context: Context2d): Affine | undefined {
   return typeof context.getTransform === "function" ? context.getTransform() : undefined;
 }
 
-/** On top of what the context has. */
+/** The transform comes on top of the one that the context has. */
 export function applyTransform(context: Context2d, { a, b, c, d, e, f }: Affine): void {
   context.transform(a, b, c, d, e, f);
 }

@@ -4,7 +4,7 @@ export interface Rgba {
   readonly r: number;
   readonly g: number;
   readonly b: number;
-  /** 0 to 1. */
+  /** 0 is transparent, 1 covers what is behind. */
   readonly alpha: number;
 }
 
@@ -19,7 +19,7 @@ export function parseColor(color: string): Rgba {
   };
 }
 
-/** As the eye sees it, from 0 to 255. */
+/** How bright the eye sees the colour, from 0 to 255. */
 export function brightnessOf(color: string): number {
   const { r, g, b } = parseColor(color);
   return 0.299 * r + 0.587 * g + 0.114 * b;
@@ -29,7 +29,7 @@ export function rgbaText({ r, g, b, alpha }: Rgba): string {
   return `rgba(${r}, ${g}, ${b}, ${alpha})`;
 }
 
-/** `alpha` comes on top of the colour's own. */
+/** The colour may be transparent already; `alpha` comes on top of that. */
 export function colorToCss(color: string, alpha = 1): string {
   if (alpha === 1) return color.startsWith("#") ? color : `#${color}`;
   const parsed = parseColor(color);

@@ -3,7 +3,7 @@
 
 import type { PictureEffect } from "./effect-records.ts";
 
-/** Insets as fractions of a rectangle; a missing side counts as 0. */
+/** Insets are fractions of a rectangle's width and height. A missing side counts as 0. */
 export interface Edges {
   readonly l?: number;
   readonly t?: number;
@@ -17,8 +17,9 @@ export interface SolidFill {
 }
 
 export interface GradientStop {
+  /** Stops run from 0, where the gradient begins, to 1. */
   readonly position: number;
-  /** May carry a leading "#". */
+  /** Some parsers leave the "#" in front of the colour. */
   readonly color: string;
 }
 
@@ -31,9 +32,12 @@ export interface GradientFill {
   /** The angle belongs to a unit square that is stretched to the shape. */
   readonly scaled?: boolean;
   readonly path?: "circle" | "rect" | "shape";
-  /** Where a path gradient begins. */
+  /** A path gradient begins at this rectangle and runs outwards. */
   readonly fillToRect?: Edges;
-  /** All sides 0 or missing: not tiled. */
+  /**
+   * The gradient spans this part of the shape and is repeated around it. With all sides 0
+   * or missing, it spans the whole shape once.
+   */
   readonly tileRect?: Edges;
   readonly flip?: "x" | "y" | "xy";
   /** Only false matters: the gradient stays upright when the shape turns. */
@@ -42,12 +46,13 @@ export interface GradientFill {
 
 export interface PatternFill {
   readonly fillType: "pattern";
+  /** The pattern goes by its name in files, such as "pct20". */
   readonly preset: string;
   readonly fg: string;
   readonly bg: string;
 }
 
-/** Fractions cut off each side; a negative one adds a transparent margin. */
+/** Fractions of the picture are cut off each side. A negative one adds a transparent margin. */
 export interface Crop {
   readonly l: number;
   readonly t: number;
@@ -59,10 +64,10 @@ export interface Crop {
 export type TileCorner = "tl" | "t" | "tr" | "l" | "ctr" | "r" | "bl" | "b" | "br";
 
 export interface Tile {
-  /** 1 is the picture's own size. */
+  /** At 1 a tile is as wide as the picture itself. */
   readonly sx?: number;
   readonly sy?: number;
-  /** Offsets in EMU. */
+  /** Offsets are EMU, from the corner that `algn` names. */
   readonly tx?: number;
   readonly ty?: number;
   readonly algn?: TileCorner;
@@ -91,20 +96,27 @@ export interface ImageFill {
   readonly fillType: "image";
   readonly imagePath: string;
   readonly mimeType: string;
-  /** The same picture as a vector drawing. */
+  /**
+   * The file holds the same picture as a vector drawing, too. It is the one to paint where
+   * it can be.
+   */
   readonly svgImagePath?: string;
   readonly srcRect?: Crop;
   readonly fillRect?: Edges;
-  /** Stands exactly where `tile` does not. */
+  /** The picture fills the whole rectangle. It is there exactly where `tile` is not. */
   readonly stretch?: true;
   readonly tile?: Tile;
-  /** Of a tiled picture; absent or not positive is 96. */
+  /**
+   * A tiled picture is as large as its pixels at this resolution. Where none is known, it
+   * is 96.
+   */
   readonly dpi?: number;
   readonly alpha?: number;
   readonly duotone?: Duotone;
-  /** Applied to the picture before it fills anything. */
+  /** These change the picture before it fills anything. */
   readonly blipEffects?: readonly PictureEffect[];
   readonly rotWithShape?: boolean;
+  /** Older vector markup has its own rules for the size and place of a picture. */
   readonly vml?: VmlBrush;
 }
 
@@ -120,16 +132,20 @@ export interface LineEnd {
 export interface Line {
   readonly width: number;
   readonly color?: string;
-  /** Wins over `color`. */
+  /** A line may have more than a colour. This wins over `color`. */
   readonly fill?: Fill;
-  /** On, off, on … in line widths; wins over `dashStyle`, even when empty. */
+  /**
+   * Dashes and gaps take turns, in line widths. They win over `dashStyle`, even when the
+   * list is empty.
+   */
   readonly customDash?: readonly number[];
   readonly dashStyle?: string;
   readonly lineCap?: LineCap;
   readonly lineJoin?: LineJoin;
   readonly miterLimit?: number;
-  /** Absent where the line lies half on either side of the path. */
+  /** The line lies inside the path. Without this, half of it lies on either side. */
   readonly align?: "in";
+  /** A line may consist of several strokes side by side. */
   readonly cmpd?: "sng" | "dbl" | "thinThick" | "thickThin" | "tri";
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;

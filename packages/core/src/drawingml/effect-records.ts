@@ -6,9 +6,15 @@ import type { Fill, TileCorner } from "./drawing-records.ts";
 export interface Shadow {
   readonly color: string;
   readonly alpha: number;
+  /** The edge of the shadow fades over this length. */
   readonly blur: number;
+  /** How far the shadow is moved, in the direction `dir`. */
   readonly dist: number;
   readonly dir: number;
+  /**
+   * The shadow is scaled by `sx` and `sy`, and slanted by `kx` and `ky`, about the corner
+   * that `algn` names.
+   */
   readonly sx?: number;
   readonly sy?: number;
   readonly kx?: number;
@@ -28,6 +34,10 @@ export interface Reflection {
   readonly blur: number;
   readonly dist: number;
   readonly dir: number;
+  /**
+   * The reflection fades from the opacity `stA` at `stPos` to `endA` at `endPos`. Both
+   * places are fractions of its length.
+   */
   readonly stA: number;
   readonly endA: number;
   readonly stPos: number;
@@ -36,6 +46,7 @@ export interface Reflection {
   readonly sy: number;
   readonly kx?: number;
   readonly ky?: number;
+  /** The direction in which the reflection fades. */
   readonly fadeDir?: number;
   readonly algn?: TileCorner;
   readonly rotWithShape?: boolean;
@@ -57,7 +68,7 @@ export interface EffectContainer {
   /** "tree": one after the other. "sib": each on its own copy, the results laid over each other. */
   readonly kind: "tree" | "sib";
   readonly effects: readonly PictureEffect[];
-  /** No other container of the picture has the same. */
+  /** No other container of the picture has the same name. */
   readonly name?: string;
 }
 

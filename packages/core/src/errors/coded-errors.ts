@@ -29,9 +29,9 @@ export const ooxmlErrorCodes: ReadonlySet<string> = new Set([
 export class OoxmlError extends Error {
   override readonly name = "OoxmlError";
   readonly code: string;
-  /** Only with code "unsupported-content". */
+  /** Only errors with the code "unsupported-content" have them. */
   readonly details?: UnsupportedContent;
-  /** Only with code "font-source-limit". */
+  /** Only errors with the code "font-source-limit" have one. */
   readonly violation?: FontSourceLimitViolation;
 
   constructor(
@@ -77,7 +77,7 @@ export class OoxmlResourceLimitError extends Error {
   }
 }
 
-/** Exactly the known fields, frozen; optional ones only when they have a value. */
+/** The copy has exactly the known fields, frozen, and optional ones only when they have a value. */
 export function copyResourceLimitDetails(details: ResourceLimitDetails): ResourceLimitDetails {
   const { format, operation, resource, metric, part, limit, observed, configurable, scalable } =
     details.violation;
@@ -141,7 +141,7 @@ export class WorkBudgetError extends Error {
   override readonly name = "WorkBudgetError";
 }
 
-/** What was thrown, or an error of its text. */
+/** Anything can be thrown. What isn't an error becomes the message of one. */
 export function asError(thrown: unknown): Error {
   return thrown instanceof Error ? thrown : new Error(String(thrown));
 }

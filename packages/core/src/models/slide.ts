@@ -20,6 +20,7 @@ import type {
 } from "../drawingml/effect-records.ts";
 import type { MathNode } from "./equation.ts";
 
+/** What is known of a presentation before any of its slides is read. */
 export interface DeckBootstrap {
   readonly slideCount: number;
   readonly slideWidth: number;
@@ -27,7 +28,9 @@ export interface DeckBootstrap {
   readonly slides: { readonly id?: string; readonly partPath?: string }[];
   readonly majorFont?: string;
   readonly minorFont?: string;
+  /** The country in whose forms Chinese characters are drawn where no text says it. */
   readonly cjkLanguage?: "sc" | "tc" | "hk" | "jp" | "kr";
+  /** Fonts that travel with the file. Their bytes are asked for by `id`. */
   readonly embeddedFonts?: {
     readonly family: string;
     readonly weight: 400 | 700;
@@ -37,6 +40,7 @@ export interface DeckBootstrap {
 }
 export interface SlideComment {
   readonly id: string;
+  /** An answer names the comment that it answers. */
   readonly parentId?: string;
   readonly author?: string;
   readonly date?: string;
@@ -53,12 +57,15 @@ export interface SlideComment {
 export interface Slide {
   readonly index: number;
   readonly slideNumber: number;
+  /** The slide could not be read at all. It has no elements then. */
   readonly parseError?: string;
   readonly hidden?: boolean;
-  /** The speaker's, as plain text. */
+  /** What the speaker wrote below the slide, as plain text. */
   readonly notes?: string;
   readonly comments?: readonly SlideComment[];
+  /** Everything on the slide, from back to front, what its layout and master put there included. */
   readonly elements: readonly SlideElement[];
+  /** For each element in turn, whether the slide itself, its layout or its master holds it. */
   readonly elementSources: { readonly origin: "slide" | "layout" | "master" }[];
   readonly background?: Fill;
   readonly theme?: {
@@ -87,11 +94,16 @@ export interface ElementBase {
   readonly hyperlink?: DrawingLink;
   /** What it shows, for those who can't see it. */
   readonly description?: string;
+  /** What to draw instead where an equation can't be typeset. */
   readonly mathFallback?: MathFallback;
 }
 export type DrawingLink =
   | { readonly kind: "external"; readonly url: string }
   | { readonly kind: "internal"; readonly ref: string };
+/**
+ * This takes the place of the element that has it, of so many elements before it, and of so
+ * many after it.
+ */
 export interface MathFallback {
   readonly before: number;
   readonly after: number;
@@ -100,6 +112,7 @@ export interface MathFallback {
 
 export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly type: "shape";
+  /** A built-in shape goes by its name in files, with up to eight settings for its proportions. */
   readonly geometry?: string;
   readonly adj?: number;
   readonly adj2?: number;
@@ -109,6 +122,7 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly adj6?: number;
   readonly adj7?: number;
   readonly adj8?: number;
+  /** An outline that the author drew wins over `geometry`. */
   readonly custGeom?: readonly Subpath[];
   readonly custGeomPaint?: readonly SubpathPaint[];
   readonly fill?: Fill | null;
@@ -120,6 +134,7 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly isUnavailable?: boolean;
   /** Drawn by a program that laid a diagram out. */
   readonly inDiagram?: boolean;
+  /** The part of the shape that has room for text. */
   readonly textRect?: {
     readonly x: number;
     readonly y: number;
@@ -127,6 +142,7 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
     readonly height: number;
   };
 }
+/** How the shape stands in space, and what it is made of. */
 export interface Effects3D {
   readonly scene3d?: {
     readonly camera?: {
@@ -192,6 +208,7 @@ export interface ChartElement extends ElementBase {
 
 export interface TableElement extends ElementBase {
   readonly type: "table";
+  /** How wide the columns are, from the first to the last. */
   readonly cols: readonly number[];
   readonly rows: { readonly height: number; readonly cells: readonly SlideCell[] }[];
   readonly background?: Fill;
@@ -201,12 +218,14 @@ export interface TableElement extends ElementBase {
   readonly hasHeader?: boolean;
 }
 export interface SlideCell {
+  /** A cell to the left covers this one, as `vMerge` says of a cell above. */
   readonly hMerge?: boolean;
   readonly vMerge?: boolean;
   readonly gridSpan?: number;
   readonly rowSpan?: number;
   readonly textBody?: TextBody;
   readonly fill?: Fill | null;
+  /** The table's style gives this colour to text that has none of its own. */
   readonly textColor?: string;
   readonly horzOverflow?: "overflow" | "clip";
   readonly borderL?: Line | null;
@@ -227,7 +246,7 @@ export interface TextBody {
     | "mongolianVert"
     | "wordArtVert"
     | "wordArtVertRtl";
-  /** Within its shape, in degrees. */
+  /** The text is turned by so many degrees within its shape. */
   readonly rotation?: number;
   /** It does not turn with its shape. */
   readonly upright?: boolean;
@@ -236,11 +255,14 @@ export interface TextBody {
   readonly tIns: number;
   readonly bIns: number;
   readonly wrap?: "none" | "square";
-  /** What its shape has no room for isn't seen. */
+  /** Text that the shape has no room for is not seen. */
   readonly isCut?: boolean;
+  /** "norm" makes the text smaller until it fits, "sp" the shape larger. */
   readonly autoFit?: "norm" | "sp";
+  /** The program that saved the file had shrunk the text by these two. */
   readonly fontScale?: number;
   readonly lnSpcReduction?: number;
+  /** The file doesn't say how much the text shrinks, so that it has to be worked out. */
   readonly shrinkOnOverflow?: boolean;
   readonly numCol?: number;
   readonly spcCol?: number;
@@ -248,15 +270,18 @@ export interface TextBody {
   readonly verticalAnchor?: "t" | "ctr" | "b";
   readonly anchorCtr?: boolean;
   readonly spcFirstLastPara?: boolean;
+  /** Only false matters: lines are then as high as they would be in a sheet. */
   readonly compatLnSpc?: boolean;
   readonly defaultFontSize?: number;
   readonly defaultBold?: boolean;
   readonly defaultItalic?: boolean;
+  /** The text is bent into this shape. */
   readonly textWarp?: { readonly preset: string; readonly adj?: readonly number[] };
 }
 
 export interface SlideParagraph {
   readonly runs: readonly SlideRun[];
+  /** The level in its list, from 0. */
   readonly lvl?: number;
   readonly marL?: number;
   readonly marR?: number;
@@ -270,6 +295,7 @@ export interface SlideParagraph {
   readonly spaceAfter?: number;
   readonly spaceBeforePct?: number;
   readonly spaceAfterPct?: number;
+  /** The `def` members hold for a paragraph without text, and for runs that don't say otherwise. */
   readonly defFontSize?: number;
   readonly defFontFamily?: string;
   readonly defBold?: boolean;
@@ -280,6 +306,10 @@ export interface SlideParagraph {
   readonly tabStops?: { readonly pos: number; readonly algn: "l" | "ctr" | "r" | "dec" }[];
   readonly defTabSz?: number;
   readonly eaLnBrk?: boolean;
+  /**
+   * How text would look that somebody typed at the paragraph's end. An empty paragraph is
+   * as high as this.
+   */
   readonly endRunProperties?: Partial<Omit<SlideTextRun, "type" | "text">>;
   readonly mathFallbacks?: {
     readonly start: number;
@@ -314,6 +344,10 @@ export interface SlideTextRun {
   readonly fieldType?: string;
   readonly fontSize?: number;
   readonly fontFamily?: string;
+  /**
+   * Letters choose their font by script: East Asian, complex script, symbol, or else
+   * `fontFamily`.
+   */
   readonly fontFamilyEa?: string;
   readonly fontFamilyCs?: string;
   readonly fontFamilySym?: string;
@@ -322,6 +356,7 @@ export interface SlideTextRun {
   readonly caps?: "all" | "small" | "none";
   readonly lang?: string;
   readonly color?: string;
+  /** Letters can be filled as shapes are. This wins over `color`. */
   readonly glyphFill?: Fill;
   readonly patternFill?: PatternFill;
   readonly noFill?: boolean;
@@ -341,6 +376,10 @@ export interface SlideTextRun {
   readonly letterSpacing?: number;
   readonly baseline?: number;
   readonly hyperlink?: DrawingLink;
+  /**
+   * The link keeps the colour of its text. Others have the colour that the theme gives to
+   * links.
+   */
   readonly hyperlinkUsesTextFill?: boolean;
 }
 export interface SlideBreak {

@@ -10,6 +10,7 @@ import type { Paragraph } from "./word-text.ts";
 
 export interface DocModel {
   readonly body: readonly Block[];
+  /** The last section. The others end with a break in `body`. */
   readonly section: FinalSection;
   readonly settings?: DocSettings;
   readonly headers?: StorySet;
@@ -19,19 +20,24 @@ export interface DocModel {
   readonly comments?: readonly Comment[];
   readonly majorFont?: string | null;
   readonly minorFont?: string | null;
+  /** What the file says of its fonts, by family: it helps to find a stand-in for a missing one. */
   readonly fontFamilyClasses?: Record<string, string>;
   readonly fontFamilyPitches?: Record<string, string>;
   readonly fontFamilyCharsets?: Record<string, string>;
   readonly embeddedFonts?: readonly EmbeddedFont[];
+  /** The pitch of character grids is counted from this size. */
   readonly normalStyleFontSize?: number;
+  /** Text that no style sizes is this large, and so are line numbers. */
   readonly defaultBodyFontSize?: number;
   readonly cjkLanguage?: "sc" | "tc" | "hk" | "jp" | "kr";
+  /** The document could not be read. It is empty then. */
   readonly parseError?: string;
   readonly diagnostics?: readonly ParserDiagnostic[];
   readonly __noteLayoutSettings?: NoteLayoutSettings;
   readonly __pageBackground?: PageBackground;
 }
 
+/** The first page and the even ones may have headers and footers of their own. */
 export interface StorySet {
   readonly default: Story | null;
   readonly first: Story | null;
@@ -49,6 +55,7 @@ export interface Note {
 
 export interface Comment {
   readonly id: string;
+  /** An answer names the comment that it answers. */
   readonly parentId?: string;
   readonly author?: string;
   readonly date?: string;
@@ -77,7 +84,12 @@ export interface PageBackground {
   readonly body?: readonly Block[];
 }
 
+/**
+ * What the document asks for as a whole. Most members are named as files name them, and
+ * switch on what an older word processor did.
+ */
 export interface DocSettings {
+  /** The generation of word processors whose rules hold. 15 is the latest. */
   readonly compatibilityMode?: number;
   readonly defaultTabStop?: number;
   readonly characterSpacingControl?:
@@ -112,6 +124,10 @@ export type Block = Paragraph | Table | SectionBreak | ColumnBreak | PageBreak;
 
 export interface ColumnBreak {
   readonly type: "columnBreak";
+  /**
+   * The empty line that the break stands in when no text comes before it. Newer documents
+   * leave room for it.
+   */
   readonly __leadingLine?: Paragraph;
 }
 

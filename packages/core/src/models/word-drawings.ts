@@ -30,11 +30,15 @@ export interface DrawingBase {
   /** Where a click on it leads: to an address, or else to a bookmark. */
   readonly hyperlink?: string;
   readonly hyperlinkAnchor?: string;
+  /** How far shadows and the like reach beyond the object, in the line that it stands in. */
   readonly inlineEffectExtent?: [left: number, top: number, right: number, bottom: number];
+  /** The object is raised with the text that it stands in, or lowered when this is negative. */
   readonly __inlinePosition?: number;
+  /** The font of the run that holds the object. It can make the line higher. */
   readonly __inlineObjectFontFacts?: FontFacts;
   readonly __inlineObjectOrigin?: "drawingml" | "vmlStaticTextbox";
   readonly __inlineGroupRotation?: number;
+  /** Only objects have it that are anchored, instead of standing in a line. */
   readonly __anchorAcquisition?: AnchorAcquisition;
 }
 
@@ -42,6 +46,7 @@ export interface ImageRun extends DrawingBase {
   readonly type: "image";
   readonly imagePath: string;
   readonly mimeType: string;
+  /** The file holds the same picture as a vector drawing, too. */
   readonly svgImagePath?: string;
   readonly anchor?: boolean;
   readonly srcRect?: Crop;
@@ -63,8 +68,11 @@ export interface UnavailableRun extends DrawingBase {
   readonly resourceKind?: "image" | "chart";
 }
 
+/** Where an anchored object stands, and how text flows around it. */
 export interface AnchorAcquisition {
+  /** The place in the text that names this id is the one that the object moves with. */
   readonly occurrenceId: string;
+  /** The object belongs to a group, whose place holds for all its members. */
   readonly group: null | {
     readonly sourceIndex: number;
     readonly resolvedChildFrame: {
@@ -89,6 +97,10 @@ export interface AnchorAcquisition {
   };
   readonly horizontal: AnchorAxis;
   readonly vertical: AnchorAxis;
+  /**
+   * When this is enabled, the object stands at this place on the page, and `horizontal` and
+   * `vertical` don't count.
+   */
   readonly simplePosition: {
     readonly enabled: boolean;
     readonly xPt?: number;
@@ -111,6 +123,7 @@ export interface AnchorAcquisition {
     readonly widthStatus: Status;
     readonly heightStatus: Status;
   };
+  /** The object is as large as this fraction of the page or of its margins. */
   readonly relativeSize?: {
     readonly width?: { readonly relativeFrom: string; readonly fraction: number };
     readonly height?: { readonly relativeFrom: string; readonly fraction: number };
@@ -125,6 +138,7 @@ export interface AnchorAcquisition {
     readonly bottomPt: number;
     readonly bottomStatus: Status;
   };
+  /** The object was told in older markup, which has rules of its own. */
   readonly vml?: boolean;
 }
 
@@ -144,6 +158,10 @@ export interface AnchorAxis {
     | { readonly kind: "invalid" };
 }
 
+/**
+ * Text flows along this outline, whose points lie on a grid of 21600 by 21600 that is
+ * stretched over the object.
+ */
 export interface WrapPolygon {
   readonly edited: boolean;
   readonly invalidPointCount: number;
@@ -180,9 +198,9 @@ export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   readonly headEnd?: LineEnd;
   readonly tailEnd?: LineEnd;
 
-  /** Lies over the fill. */
+  /** The picture lies over the fill. */
   readonly picture?: ImageFill;
-  /** Lines along single sides, over those of the whole outline. */
+  /** These lines run along single sides, over the outline. */
   readonly edges?: readonly ShapeEdge[];
 
   readonly vmlShadow?: VmlProjection & {
@@ -191,11 +209,12 @@ export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
     readonly color: string;
     readonly color2?: string;
     readonly offset2?: VmlOffset;
-    /** A shape without a fill shows only that of its outline. */
+    /** A shape without a fill shows the shadow of its outline alone. */
     readonly obscured?: boolean;
   };
-  /** Of the shape as it is seen, turned and flipped. */
+  /** The shape is distorted like this after it was turned and flipped. */
   readonly vmlSkew?: VmlProjection;
+  /** The shape is drawn out of the letters of this text. */
   readonly textPath?: {
     readonly string: string;
     readonly textPathOk?: boolean;
@@ -203,7 +222,7 @@ export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
     readonly fitShape?: boolean;
     readonly fitPath?: boolean;
     readonly trim?: boolean;
-    /** Letters are as wide where the outline rises or falls. */
+    /** Letters keep their width where the outline rises or falls. */
     readonly xScale?: boolean;
     readonly fontSizePt?: number;
     readonly fontFamily?: string;
@@ -237,6 +256,7 @@ export interface VmlProjection {
 
 export type Six = [number, number, number, number, number, number];
 
+/** The offset is a length, and a fraction of the shape's size on top of it. */
 export interface VmlOffset {
   readonly xPt: number;
   readonly xFraction: number;
@@ -254,7 +274,10 @@ export interface TextRect {
 
 export interface ShapeText {
   readonly textBoxContent?: readonly Block[];
-  /** Of a text that runs through several boxes: those that it has filled before this one. */
+  /**
+   * A text can run through several boxes. These are the ones that it fills before it comes
+   * to this one.
+   */
   readonly earlierRooms?: readonly { readonly widthPt: number; readonly heightPt: number }[];
   readonly textVert?:
     | "horz"
@@ -276,8 +299,8 @@ export interface ShapeText {
   readonly textWarp?: { readonly preset: string; readonly adjust: readonly (number | undefined)[] };
   readonly defaultTextColor?: string;
   readonly vmlTextBox?: boolean;
-  /** Where an outline of its own leaves room for text. */
+  /** An outline that the author drew leaves this room for text. */
   readonly textRect?: TextRect;
-  /** The text stands in all of them together, and shows in none but them. */
+  /** The text fills all these rectangles together, and shows nowhere else. */
   readonly vmlTextRects?: readonly TextRect[];
 }

@@ -9,18 +9,25 @@ export interface Paragraph {
   readonly runs: readonly Run[];
   readonly paragraphId?: string;
   readonly styleId?: string;
+  /** Names of the bookmarks that begin in this paragraph. */
   readonly bookmarkStarts?: readonly string[];
-  /** The runs that they stand before. */
+  /** For each of these bookmarks, the index of the run that it stands before. */
   readonly bookmarkRuns?: readonly number[];
+  /** The `default` members hold for whatever the runs leave open. */
   readonly defaultFontSize?: number;
   readonly defaultFontFamily?: string | null;
   readonly defaultFontFamilyEastAsia?: string | null;
+  /** How the end of the paragraph is set. A paragraph without text is as high as this. */
   readonly paragraphMarkFontFacts?: FontFacts;
   readonly paragraphMarkColor?: string | null;
+  /** The end of the paragraph is hidden. If there is nothing else in it, it takes no room. */
   readonly markVanish?: boolean;
-  /** Of a heading, from 0. */
+  /** Only headings have one. The highest level is 0. */
   readonly outlineLevel?: number;
-  /** Of the end of the paragraph: once it is deleted, the text goes on in the next one. */
+  /**
+   * A change of the paragraph's end. Once that is deleted, the text goes on in the next
+   * paragraph.
+   */
   readonly markRevision?: Revision;
   readonly alignment?:
     | "left"
@@ -35,37 +42,58 @@ export interface Paragraph {
     | "mediumKashida"
     | "highKashida"
     | "thaiDistribute";
+  /** The paragraph runs from right to left. */
   readonly bidi?: boolean;
   readonly indentLeft?: number;
   readonly indentRight?: number;
   readonly indentFirst?: number;
   readonly spaceBefore?: number;
   readonly spaceAfter?: number;
+  /** The space is as large as a web page would leave it, whatever `spaceBefore` says. */
   readonly beforeAutospacing?: boolean;
   readonly afterAutospacing?: boolean;
+  /** Neighbours of the same style have no space between them. */
   readonly contextualSpacing?: boolean;
   readonly lineSpacing?: {
     readonly rule: "auto" | "exact" | "atLeast";
+    /** Points, or for "auto" a multiple of the single line. */
     readonly value: number;
+    /** The paragraph or its style says it, and not only the document's defaults. */
     readonly explicit?: boolean;
   };
   readonly pageBreakBefore?: boolean;
   readonly keepNext?: boolean;
   readonly keepLines?: boolean;
   readonly widowControl?: boolean;
-  /** Its lines have no numbers beside them, and are not counted. */
+  /** The lines have no numbers beside them, and are not counted. */
   readonly suppressLineNumbers?: boolean;
+  /**
+   * The paragraph goes on behind a page break or column break, so that its last line here
+   * is no last line.
+   */
   readonly endsAtHardBreak?: boolean;
   readonly tabStops?: readonly TabStop[];
   readonly snapToGrid?: boolean;
+  /**
+   * False keeps the right edge where it is. Otherwise it moves to the next whole cell of a
+   * character grid.
+   */
   readonly adjustRightInd?: boolean;
+  /** False keeps punctuation from hanging over the end of a line. */
   readonly overflowPunct?: boolean;
+  /** False allows a break inside of Latin words. */
   readonly wordWrap?: boolean;
+  /** False allows any East Asian character to begin or end a line. */
   readonly kinsoku?: boolean;
+  /**
+   * East Asian text stands a little apart from Latin text, and by `autoSpaceDN` from
+   * digits, unless this is false.
+   */
   readonly autoSpaceDE?: boolean;
   readonly autoSpaceDN?: boolean;
 
   readonly numbering?: Numbering | null;
+  /** The paragraph stands in a frame of its own, around which the other text flows. */
   readonly framePr?: FramePr;
   readonly shading?: string | null;
   readonly borders?: ParagraphBorders | null;
@@ -76,6 +104,7 @@ export interface Paragraph {
     readonly runIndex: number;
   }[];
 
+  /** Where fields begin and end whose result is made of several runs. */
   readonly __complexFieldBoundaries?: readonly FieldBoundary[];
   readonly __runRevisions?: (Revision | null)[];
 }
@@ -103,8 +132,10 @@ export interface ParagraphBorders {
 }
 
 export interface FieldBoundary {
+  /** The three boundaries of one field have the same. */
   readonly occurrenceId: string | number;
   readonly boundary: "begin" | "separate" | "end";
+  /** The run that the boundary stands before. */
   readonly runIndex: number;
   readonly fieldType: string;
   readonly instruction: string;
@@ -118,6 +149,7 @@ export interface Revision {
 }
 
 export interface FramePr {
+  /** A "dropCap" is a large letter at the start of a paragraph, as high as several of its lines. */
   readonly framed: "frame" | "dropCap";
   readonly dropCap: "none" | "drop" | "margin";
   readonly lines?: number;
@@ -136,10 +168,11 @@ export interface FramePr {
 }
 
 export interface Numbering {
+  /** The number or bullet, as it is shown. */
   readonly text: string;
-  /** The label while changes are hidden, if it differs: what was deleted doesn't count then. */
+  /** The label while changes are hidden, if it differs: deleted paragraphs don't count then. */
   readonly textWithoutDeleted?: string;
-  /** From 0, which is left out. */
+  /** The level in its list. The highest is 0, which is left out. */
   readonly level?: number;
   readonly fontFacts?: FontFacts;
   readonly fontFamily?: string | null;
@@ -147,6 +180,7 @@ export interface Numbering {
   readonly color?: string;
   readonly colorAuto?: boolean;
   readonly jc?: "left" | "center" | "right";
+  /** What stands between the label and the text. */
   readonly suff?: "tab" | "space" | "nothing";
   readonly picBulletImagePath?: string;
   readonly picBulletMimeType?: string;
@@ -154,20 +188,28 @@ export interface Numbering {
   readonly picBulletHeightPt?: number;
 }
 
+/**
+ * Everything about a run that decides on its fonts. A letter's script selects the family,
+ * and often the size and weight, too.
+ */
 export interface FontFacts {
   readonly fontSize?: number;
   readonly fontSizeCs?: number;
+  /** Latin letters and digits have this font. The next three are for other characters. */
   readonly fontFamily?: string | null;
   readonly fontFamilyHighAnsi?: string | null;
   readonly fontFamilyEastAsia?: string | null;
   readonly fontFamilyCs?: string | null;
+  /** The file's own choice for each script, kept only where it refers to the theme. */
   readonly fontSlots?: FontSlots;
+  /** Characters that belong to several scripts, such as quotation marks, follow this one. */
   readonly fontHint?: "default" | "eastAsia" | "cs";
   readonly bold?: boolean;
   readonly italic?: boolean;
   readonly boldCs?: boolean;
   readonly italicCs?: boolean;
   readonly rtl?: boolean;
+  /** The whole run counts as complex script, whatever its letters. */
   readonly cs?: boolean;
   readonly lang?: string;
   readonly langEastAsia?: string;
@@ -175,12 +217,14 @@ export interface FontFacts {
   readonly langScriptClass?: string;
   readonly langEastAsiaAutomatic?: boolean;
   readonly langBidiAutomatic?: boolean;
+  /** Letters are kerned from this font size on. */
   readonly kerning?: number;
 }
 
 export interface FontSlots {
   readonly direct: Slots<string | null>;
   readonly theme?: Slots<string | null>;
+  /** Whether the run refers to the theme at all, even if the theme has no such font. */
   readonly themePresent?: Slots<boolean>;
 }
 
@@ -203,19 +247,28 @@ export interface TextRun extends FontFacts, RunFormat {
     readonly customMarkFollows?: boolean;
   };
 
+  /**
+   * The text is stretched or squeezed to this width. Neighbours with the same `fitTextId`
+   * share it.
+   */
   readonly fitTextVal?: number;
   readonly fitTextId?: number | string;
 
+  /** In vertical lines the text stands upright, side by side, as the digits of a year may. */
   readonly eastAsianVert?: boolean;
   readonly eastAsianVertCompress?: boolean;
   readonly eastAsianCombine?: boolean;
 
   readonly __typographyAcquisition?: RunTypography;
+  /** The run stands for a hyphen that shows only where a line ends with it. */
   readonly __optionalHyphen?: true;
+  /** No line ends at these hyphens. */
   readonly __noBreakHyphenOffsets?: readonly number[];
   readonly __noBreakBefore?: true;
   readonly __noBreakAfter?: true;
+  /** The guide text of the run before stands above this run as well. */
   readonly __rubyBaseContinuation?: true;
+  /** The run stands for the line between the text and its notes. */
   readonly __noteSeparatorMarker?: true;
   readonly __listLabel?: "left" | "center" | "right";
 }
@@ -224,6 +277,7 @@ export interface FieldRun extends FontFacts, RunFormat {
   readonly type: "field";
   readonly fieldType: string;
   readonly instruction: string;
+  /** What the field showed when the file was saved. */
   readonly fallbackText: string;
   /** Only in headers and footers: the paragraph style whose text on the page is shown. */
   readonly repeatedStyle?: string;
@@ -234,6 +288,7 @@ export interface FieldRun extends FontFacts, RunFormat {
 }
 
 export interface RunFormat {
+  /** Null and `colorAuto` leave the choice between black and white to the ground. */
   readonly color?: string | null;
   readonly colorAuto?: boolean;
   readonly background?: string | null;
@@ -246,8 +301,10 @@ export interface RunFormat {
   readonly allCaps?: boolean;
   readonly smallCaps?: boolean;
   readonly vertAlign?: "superscript" | "subscript" | null;
+  /** The text is raised by so many points, or lowered when this is negative. */
   readonly position?: number;
   readonly charSpacing?: number;
+  /** 1 is the usual width of letters. */
   readonly charScale?: number;
   readonly snapToGrid?: boolean;
   readonly emphasisMark?: "dot" | "comma" | "circle" | "underDot";
@@ -258,7 +315,7 @@ export interface RunFormat {
   readonly isLink?: boolean;
 }
 
-/** It shows letters that are as white as their page. */
+/** What makes letters visible that are as white as their page. */
 export type LetterEdge =
   | { readonly kind: "embossed" | "engraved" }
   | ({ readonly shadow?: Shadow } & (
@@ -272,15 +329,18 @@ export type LetterEdge =
         }
     ));
 
+/** A small guide text above other text, which tells how to read it. */
 export interface Ruby {
   readonly text: string;
   readonly fontSizePt: number;
+  /** How far above the base the guide stands. It is worked out where the file doesn't say it. */
   readonly hpsRaisePt?: number | null;
   readonly align?: string;
 }
 
 export interface RunTypography {
   readonly ruby?: { readonly guideRuns?: readonly RubyGuideRun[]; readonly align?: string };
+  /** The ground behind the text is the page's own. */
   readonly autoFillShading?: boolean;
 }
 
@@ -328,6 +388,7 @@ export interface PositionTabRun {
 export interface MathRun {
   readonly type: "math";
   readonly nodes: readonly MathNode[];
+  /** The formula has a line to itself. */
   readonly display: boolean;
   readonly fontSize?: number;
   readonly color?: string | undefined;
@@ -335,6 +396,7 @@ export interface MathRun {
   readonly revision?: Revision;
 }
 
+/** The place in the text that an object is anchored to. It takes no room itself. */
 export interface AnchorHostRun {
   readonly type: "anchorHost";
   readonly fontFamily?: string | null;
@@ -342,8 +404,9 @@ export interface AnchorHostRun {
   readonly bold?: boolean;
   readonly italic?: boolean;
   readonly fontSize?: number;
-  /** Of the drawing that is attached here. */
+  /** What the anchored drawing shows, for those who can't see it. */
   readonly description?: string;
+  /** The object with this id belongs here. */
   readonly __anchorOccurrenceId: string;
   readonly __listLabel?: TextRun["__listLabel"];
 }

@@ -11,7 +11,7 @@ export interface WorkbookModel {
     readonly sheets: readonly SheetRef[];
     readonly date1904?: boolean;
     readonly activeSheet?: number;
-    /** What formulas may call by a name. */
+    /** Formulas may use these names in place of cells or of other formulas. */
     readonly names?: readonly NamedFormula[];
   };
   readonly styles: WorkbookStyles;
@@ -21,7 +21,7 @@ export interface WorkbookModel {
 export interface NamedFormula {
   readonly name: string;
   readonly formula: string;
-  /** The only one that knows the name, by its place from 0 on. */
+  /** Only this sheet knows the name, by its place from 0 on. Without it, all do. */
   readonly sheet?: number;
 }
 
@@ -38,9 +38,9 @@ export interface WorkbookStyles {
   readonly fills: readonly CellFill[];
   readonly borders: readonly CellBorders[];
   readonly cellXfs: readonly CellFormat[];
-  /** Without those that every workbook has. */
+  /** Formats that every workbook has are not among them. */
   readonly numFmts: readonly { readonly numFmtId: number; readonly formatCode: string }[];
-  /** What conditional formats change. */
+  /** Conditional formats change cells by one of these. */
   readonly dxfs: readonly CellChange[];
 }
 
@@ -62,14 +62,14 @@ export interface CellFont {
   readonly name: string;
   /** The country in whose forms Chinese characters are written, unless the name tells another. */
   readonly cjkLanguage?: CjkLanguage | undefined;
-  /** Smaller letters above or below the others. */
+  /** Raised and lowered letters are smaller than the others. */
   readonly vertAlign?: "superscript" | "subscript" | "baseline";
 }
 export interface CellFill {
   readonly patternType: string;
   readonly fgColor: string | null;
   readonly bgColor: string | null;
-  /** Instead of a pattern; the colour in front is its first one. */
+  /** A gradient wins over the pattern. `fgColor` is its first colour then. */
   readonly gradient?: GradientFill;
 }
 export interface CellBorder {
@@ -78,7 +78,10 @@ export interface CellBorder {
 }
 export type CellSide = "left" | "right" | "top" | "bottom";
 export type CellBorders = { readonly [Side in CellSide]: CellBorder | null } & {
-  /** From corner to corner: down or up, as one reads. */
+  /**
+   * This line runs from the upper left corner to the lower right one; `rising` takes the
+   * other two.
+   */
   readonly falling?: CellBorder;
   readonly rising?: CellBorder;
 };
@@ -101,7 +104,7 @@ export interface CellFormat {
 
 export interface RichText {
   readonly text: string;
-  /** Where not all of it looks like the cell. */
+  /** These are there only when parts of the text look unlike the cell. */
   readonly runs?: readonly { readonly text: string; readonly font?: Partial<CellFont> }[];
 }
 
@@ -112,10 +115,11 @@ export type WorksheetUnit =
   /** The last one. */
   | { readonly kind: "finished"; readonly added: Partial<Worksheet>; readonly size: WorksheetSize };
 
+/** How much the sheet holds, which is compared with what the reader may take. */
 export interface WorksheetSize {
   readonly rows: number;
   readonly cells: number;
-  /** Of texts and formulas. */
+  /** What all texts and formulas of the sheet take. */
   readonly ownedUtf8Bytes: number;
   readonly jsonBytes: number;
 }
@@ -125,6 +129,7 @@ export interface SheetRow {
   readonly height: number | null;
   readonly cells: readonly SheetCell[];
   readonly hidden?: boolean;
+  /** Cells that the row doesn't list look like this, as an index into the cell formats. */
   readonly styleIndex?: number;
 }
 export interface SheetCell {
@@ -134,7 +139,7 @@ export interface SheetCell {
   readonly formula?: string;
   /** Cells of the same group have the formula of its first one, moved to where they stand. */
   readonly formulaGroup?: number;
-  /** Into the cell formats. */
+  /** An index into the cell formats. */
   readonly styleIndex?: number;
 }
 export type CellValue =
@@ -147,36 +152,37 @@ export type CellValue =
 
 export interface Worksheet {
   readonly name: string;
-  /** Empty in units. */
+  /** Worksheets that arrive in units have none here: their rows come by themselves. */
   readonly rows: readonly SheetRow[];
-  /** The sheet could not be read. */
+  /** The sheet could not be read, which is why it is empty. */
   readonly parseError?: string;
-  /** Hidden columns are 0 wide. */
+  /** Columns by number, where they are not as wide as usual. Hidden ones are 0 wide. */
   readonly colWidths: Readonly<Record<number, number>>;
   readonly colStyles?: Readonly<Record<number, number>>;
   readonly defaultColWidth: number;
   readonly defaultRowHeight: number;
   readonly mergeCells: readonly CellRange[];
-  /** The last row that stands still, or 0. */
+  /** The last row that stays in sight while others are scrolled, or 0. */
   readonly freezeRows: number;
   readonly freezeCols: number;
   /** The first cell that can be seen: what was scrolled away before freezing stays out of sight. */
   readonly frozenFrom?: { readonly row: number; readonly col: number };
-  /** Its first column stands at the right. */
+  /** The first column stands at the right. */
   readonly isRightToLeft?: boolean;
   readonly hidesGridLines?: boolean;
   /** Cells whose value is 0 look empty. */
   readonly hidesZeros?: boolean;
   /** A sheet without cells, which its one chart fills. */
   readonly isChart?: boolean;
-  /** It passes a limit: only its first rows are there. */
+  /** The sheet passes a limit, so that only its first rows are there. */
   readonly isCut?: boolean;
   readonly links?: readonly CellLink[];
   readonly comments?: readonly CellComment[];
-  /** The first ones count most. */
+  /** Where several change the same, the first one counts. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly tables?: readonly SheetTable[];
   readonly sparklines?: readonly SparklineGroup[];
+  /** Cells of other sheets that formulas of this one ask for. */
   readonly borrowed?: readonly BorrowedCells[];
   /** What lies over the cells, from back to front. */
   readonly objects: readonly SheetObject[];
@@ -185,9 +191,9 @@ export interface Worksheet {
 }
 export interface CellLink {
   readonly range: CellRange;
-  /** Within the workbook, "Sheet 2!B3", a range or the name of one. */
+  /** Within the workbook this is "Sheet 2!B3", a range, or the name of one. */
   readonly target: DrawingLink;
-  /** What the author says of it. */
+  /** A text of the author, shown while the pointer rests on the link. */
   readonly tip?: string;
 }
 /** A note, or a talk with its answers. */
@@ -212,11 +218,11 @@ export interface CellRange {
 export interface SparklineGroup {
   readonly kind: "line" | "column" | "winLoss";
   readonly color: string;
-  /** Of lines, in points. */
+  /** Lines are this thick, in points. */
   readonly weight: number;
-  /** The points that stand out, in their colours. */
+  /** Points that stand out have a colour here. */
   readonly marks: { readonly [Mark in SparklineMark]?: string };
-  /** Shown where numbers lie on both sides of zero. */
+  /** A line at zero, shown where numbers lie on both sides of it. */
   readonly axisColor?: string;
   readonly emptyCells: "gap" | "zero" | "span";
   readonly least: SparklineEnd;
@@ -226,12 +232,15 @@ export interface SparklineGroup {
   readonly cells: readonly SparklineCell[];
 }
 export type SparklineMark = "markers" | "high" | "low" | "first" | "last" | "negative";
-/** As far as its own numbers reach, or those of the whole group, or a fixed one. */
+/**
+ * An axis reaches as far as the numbers of its own chart, as those of the whole group, or
+ * to a fixed value.
+ */
 export type SparklineEnd = "own" | "group" | number;
 export interface SparklineCell {
   readonly row: number;
   readonly col: number;
-  /** Names the cells with the numbers. */
+  /** The formula names the cells that hold the numbers. */
   readonly formula: string;
 }
 
@@ -265,10 +274,10 @@ export type TablePartKind =
   | "lastTotalCell";
 export interface TablePart extends CellChange {
   readonly kind: TablePartKind;
-  /** Lines between its rows, and between its columns. */
+  /** This line runs between the part's rows, and `vertical` between its columns. */
   readonly horizontal?: CellBorder;
   readonly vertical?: CellBorder;
-  /** Rows or columns of a stripe. */
+  /** A stripe is this many rows or columns wide. */
   readonly size?: number;
 }
 
@@ -320,7 +329,7 @@ export type ConditionalRule =
 
 export interface ConditionIcon {
   readonly set: string;
-  /** In its set, from the lowest value on. */
+  /** Icons of a set count from 0, beginning with the one for the lowest values. */
   readonly place: number;
 }
 
@@ -333,7 +342,7 @@ export interface BarRule {
   readonly longest: number;
   readonly color: string;
   readonly border?: string;
-  /** Else it fades out towards its end. */
+  /** The bar has one colour all along. Without this it fades out towards its end. */
   readonly isPlain?: boolean;
   /** Where the rule doesn't say it, bars begin where the sheet's rows do. */
   readonly isFromRight?: boolean;
@@ -346,7 +355,7 @@ export interface ScalePoint {
   /** The automatic ends take zero in. */
   readonly type: "min" | "max" | "autoMin" | "autoMax" | "num" | "percent" | "percentile";
   readonly value: number;
-  /** Where the value has to be computed. */
+  /** The value has to be worked out by this formula. */
   readonly formula?: string;
 }
 /**

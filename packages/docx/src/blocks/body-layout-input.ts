@@ -13,11 +13,12 @@ import type { StorySource } from "./story-source.ts";
 export interface BodyLayoutInput {
   readonly compat: CompatSwitches;
   readonly initialSection: BodySectionOwner;
+  /** All that the flow comes past, in order. */
   readonly sequence: readonly SequenceEntry[];
   readonly noteLayoutSettings: NoteLayoutSettingsInput;
-  /** Footnotes go on below the next page only where a page can't hold them. */
+  /** A footnote is continued on the next page only if no page could hold it. */
   readonly keepsFootnotesWhole?: boolean;
-  /** Of text that no style sizes, and of line numbers. */
+  /** Text that no style sizes is this large, and so are line numbers. */
   readonly defaultBodyFontSizePt: number;
   readonly pageBackground?: PageBackground;
 }
@@ -30,12 +31,15 @@ export type SequenceEntry =
   | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput }
   | FlowingNote;
 
-/** An endnote, or a footnote that waits for the end of its section or of the document. */
+/**
+ * A note that stands in the flow: an endnote, or a footnote that waits for the end of its
+ * section or document.
+ */
 export interface FlowingNote {
   readonly kind: "note";
-  /** Its story is named after it. */
+  /** The story of a note is named after its kind. */
   readonly source: StorySource & { readonly story: NoteKind };
-  /** The first below the text: a line parts them. */
+  /** A line parts the first of these notes from the text. */
   readonly isFirst: boolean;
 }
 
@@ -43,7 +47,7 @@ export interface AuthoredBreak {
   readonly kind: "authored-break";
   readonly break: "page" | "column" | "pageBreakBefore";
   readonly source: StorySource;
-  /** The line that leads a column break: measured, not painted. */
+  /** The empty line before a column break. It is measured, but not painted. */
   readonly leadingLine?: ParagraphBlockInput;
 }
 
@@ -55,16 +59,18 @@ export interface ParagraphBlockInput {
   readonly keepLines: boolean;
   readonly keepNext: boolean;
   readonly widowControl: boolean;
+  /** The paragraph stands in a frame, around which the other text flows. */
   readonly framed?: "frame" | "dropCap";
   readonly textFrameMember?: true;
   readonly spaceBeforePt: number;
   readonly spaceAfterPt: number;
   readonly contextualSpacing: boolean;
   readonly styleId?: string;
-  /** Draws nothing. */
+  /** Nothing of the paragraph can be seen. */
   readonly inkless: boolean;
-  /** Nothing but text: no label, no border, no picture. */
+  /** The paragraph has nothing but text: no label, no border, no picture. */
   readonly isPlainText: boolean;
+  /** Objects that are anchored here and placed by the page, and not by the text. */
   readonly pageOwnedAnchorOccurrenceIds: readonly string[];
 }
 export interface TableBlockInput {
@@ -75,8 +81,9 @@ export interface TableBlockInput {
 
 export interface BodySectionOwner {
   readonly sectionOccurrenceId: string;
-  /** Among the sections of the text. */
+  /** The place among the sections of the text, from 0. */
   readonly index: number;
+  /** Whether the section begins on a new page, in a new column, or right below the one before. */
   readonly startType: NonNullable<FinalSection["sectionStart"]>;
   readonly context: SectionLayout;
   readonly pageNumbering: { readonly start?: number; readonly format?: string };
@@ -85,7 +92,7 @@ export interface BodySectionOwner {
   readonly headers: StorySources;
   readonly footers: StorySources;
   readonly pageBorders?: PageBorders;
-  /** Where headers and footers have margins of their own. */
+  /** Headers and footers may have margins of their own. */
   readonly bandSides?: SideMargins;
 }
 export type SideMargins = Pick<PageGeometry, "marginLeft" | "marginRight">;

@@ -23,21 +23,35 @@ export interface ParagraphLayoutRequest extends TextPlace {
   readonly context: ParagraphLineContext;
   readonly placement: ParagraphPlacement;
   readonly environment: LayoutEnvironment;
-  /** What stands here already. */
+  /** The areas that text flows around, as far as they are known already. */
   readonly exclusions: readonly WrapExclusion[];
   readonly anchorCollisions: readonly AnchorCollision[];
   readonly anchorFrames?: PageAnchorFrames;
-  /** Where earlier floats leave room for the first line: some documents count offsets from it. */
+  /**
+   * Earlier floats leave room for the first line from here on. Some documents count the
+   * offsets of their objects from it.
+   */
   readonly columnStartXPt?: number;
-  /** The table cell around the paragraph; how high it is depends on what it holds. */
+  /** The table cell around the paragraph. Its height depends on what it holds. */
   readonly cell?: Rect;
-  /** By occurrence: where an earlier pass left the object. */
+  /**
+   * An earlier pass left these objects here. They stay, so that text and objects don't push
+   * each other for ever.
+   */
   readonly frozenAnchorFrames?: ReadonlyMap<string, Point>;
-  /** Objects whose lines belong to the next column or page. */
+  /**
+   * The lines that these objects belong to come on the next column or page, and the objects
+   * with them.
+   */
   readonly deferredAnchorIds?: ReadonlySet<string>;
+  /** Lays out the text of a text box that is anchored in the paragraph. */
   readonly acquireCompleteStory: (request: TextBoxStoryRequest) => LaidOutStory;
 
   readonly paragraphBorderEdges: ParagraphBorderEdges;
+  /**
+   * The paragraph began on an earlier page or column, and goes on with the letter
+   * `sourceRangeStart`.
+   */
   readonly continuesFromPrevious?: true;
   readonly sourceRangeStart?: number;
 }
@@ -50,6 +64,6 @@ export interface ParagraphBorderEdges {
 
 export interface ReflowedParagraph {
   readonly layout: ParagraphNode;
-  /** Where the text goes on behind each of its lines. */
+  /** For each line, where the text goes on behind it. The paragraph can be cut there. */
   readonly lineEnds: readonly ParagraphContinuation[];
 }

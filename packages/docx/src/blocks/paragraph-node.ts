@@ -15,15 +15,17 @@ import type { StorySource } from "./story-source.ts";
 export type BlockNode = ParagraphNode | TableNode;
 
 export interface NodeBase {
-  /** Unique on its page. */
+  /** No other node of the page has the same. */
   readonly id: string;
+  /** The place in the document that the node comes from. */
   readonly source: StorySource;
   /** The column, cell or other area that the node flows in. */
   readonly flowDomainId: string;
+  /** The room that the node takes in the flow. `inkBounds` surrounds all that is painted. */
   readonly flowBounds: Rect;
   readonly inkBounds: Rect;
   readonly clipBounds?: Rect;
-  /** By how much the flow moves on. */
+  /** The flow goes on so much further down. */
   readonly advancePt: number;
   readonly diagnostics?: readonly LayoutDiagnostic[];
 }
@@ -32,38 +34,48 @@ export interface ParagraphNode extends NodeBase {
   readonly kind: "paragraph";
   readonly paragraphId?: string;
   readonly styleId?: string;
-  /** Of a heading, and of an item in a list; from 0. */
+  /** Headings have an outline level, items of lists a list level. Both count from 0. */
   readonly outlineLevel?: number;
   readonly listLevel?: number;
   /** What pictures and formulas say to those who can't see them, by the index of their run. */
   readonly descriptions?: ReadonlyMap<number, string>;
-  /** Where pictures lead, in the same way. */
+  /** Where a click on a picture leads, by the index of its run. */
   readonly pictureLinks?: ReadonlyMap<number, DocumentLink>;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
-  /** Of frames in notes and other stories. "page": it stays when the flow around it moves. */
+  /**
+   * Only text frames have it. A frame that belongs to the "page" stays when the flow around
+   * it moves.
+   */
   readonly sectionFlowOwnership?: "page" | "host-flow";
   readonly spacing: { readonly beforePt: number; readonly afterPt: number };
   readonly contextualSpacing: boolean;
-  /** Its lines are not counted. */
+  /** The lines have no numbers beside them, and are not counted. */
   readonly suppressLineNumbers?: true;
   readonly lines: readonly RetainedLine[];
-  /** Of a paragraph without lines. */
+  /** A paragraph without lines still has the room of its mark. */
   readonly paragraphMark?: ParagraphMark;
   readonly continuation: ContinuationEnds;
   readonly shading?: { readonly color: string };
   readonly borders: readonly BorderLine[];
-  /** One box goes about this paragraph and the one before it. */
+  /** One box surrounds this paragraph and the one before it. */
   readonly joinsBoxAbove?: true;
   readonly drawings: readonly DrawingNode[];
   readonly textBoxes: readonly TextBoxNode[];
-  /** Those of others first, then the paragraph's own. */
+  /**
+   * The areas that text flows around: first those of earlier paragraphs, then the ones that
+   * this paragraph adds.
+   */
   readonly exclusions: readonly WrapExclusion[];
   readonly anchorCollisions: readonly AnchorCollision[];
   readonly anchorFrames: readonly AnchorResolution[];
   readonly lineNumbers?: readonly LineNumber[];
 }
 
+/**
+ * A paragraph can be cut by the end of a page or column. Each part says on which side it is
+ * cut.
+ */
 export interface ContinuationEnds {
   readonly continuesFromPrevious: boolean;
   readonly continuesOnNext: boolean;

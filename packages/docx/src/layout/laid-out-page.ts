@@ -8,7 +8,7 @@ import type { PageBackgroundPaint } from "../blocks/page-background.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { ShownPage } from "../text/runs/text-environment.ts";
 
-/** A page as it is done; who lets go of it can have it again. */
+/** A finished page. Whoever lets go of it to save memory can have it again. */
 export interface FreshPage {
   readonly page: LaidOutPage;
   layOutAgain(): LaidOutPage;
@@ -19,9 +19,9 @@ export interface LaidOutPage {
   readonly widthPt: number;
   readonly heightPt: number;
   readonly sectionOccurrenceId: string;
-  /** As page number fields show it. */
+  /** The number as fields on the page show it. */
   readonly pageNumber: PageNumber;
-  /** In reading order. */
+  /** Everything on the page, in reading order. */
   readonly roots: readonly PageRoot[];
   /** Lines between columns and above notes. */
   readonly rules: readonly PageRule[];
@@ -33,6 +33,7 @@ export type PageNumber = ShownPage;
 export interface PageRoot {
   readonly layer: PageLayer;
   readonly node: BlockNode;
+  /** Text can run down the page. This leads from the node's own axes to those of the page. */
   readonly pointToPage: Affine;
 }
 export type PageLayer = "background" | "header" | "body" | "notes" | "footer";

@@ -29,7 +29,7 @@ import type { PageNumber } from "./laid-out-page.ts";
 /** What only a finished pass over the document can tell the next one. */
 export interface PassFacts {
   readonly totalPages: number;
-  /** By section occurrence. */
+  /** How many pages each section has, by its occurrence. */
   readonly sectionPages: ReadonlyMap<string, number>;
   readonly bookmarkPages: ReadonlyMap<string, PageNumber>;
   readonly styledTexts: StyledTexts;
@@ -37,10 +37,10 @@ export interface PassFacts {
 
 export interface LayoutSession {
   readonly input: BodyLayoutInput;
-  /** Of a header, a footer or a note. */
+  /** The blocks of a header, a footer or a note. */
   blocksOf(source: StorySource): readonly Block[];
   measureParagraph(request: ParagraphMeasureRequest, scene: PageScene): ParagraphMeasurement;
-  /** Takes what is long about the next question. */
+  /** Does the long part of the next question in steps, between which a worker can answer others. */
   prepareTable(request: TablePreparation, scene: PageScene): Steps<void>;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
   layoutStory(request: StoryLayoutRequest, scene: PageScene, cut?: StoryCut): StoryPart;
@@ -52,20 +52,21 @@ export interface PageScene {
   readonly pageNumber: PageNumber;
   readonly sectionOccurrenceId: string;
   readonly section: SectionLayout;
-  /** Of the notes on earlier pages. */
+  /** The pages on which earlier notes stand. */
   readonly notePages: NotePages;
   readonly floats: FloatRegistry;
   readonly drawingCollisions: readonly AnchorCollision[];
-  /** By occurrence: objects that keep the place they had when the page was last tried. */
+  /** Objects that keep the place they had when the page was last tried, by their occurrence. */
   readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
 }
 
 export interface ParagraphMeasureRequest {
   readonly input: ParagraphBlockInput;
   readonly location: BodyAcquisitionLocation;
-  /** How far down lines are asked for; others may be left out. */
+  /** Lines are wanted down to here. Those below may be left out. */
   readonly depthPt: number;
   readonly suppressSpaceBefore: boolean;
+  /** The paragraph goes on from here. What comes before stands on an earlier page. */
   readonly cursor?: ParagraphContinuation;
   /** Objects whose lines belong to the next column or page. */
   readonly deferredAnchorIds?: ReadonlySet<string>;
@@ -73,26 +74,26 @@ export interface ParagraphMeasureRequest {
 export interface ParagraphMeasurement {
   readonly layout: ParagraphNode;
   readonly blockExtentPt: number;
-  /** After each line; absent when the paragraph cannot be cut. */
+  /** For each line, where the text goes on behind it. A paragraph without them can't be cut. */
   readonly lineEnds?: readonly ParagraphContinuation[];
-  /** Of text frames, which do not stand in the flow. */
+  /** Only text frames have it, since they don't stand in the flow. */
   readonly placement?: TablePlacement;
-  /** From the cursor to the lower edge of a frame that stands in the text. */
+  /** For a frame that stands in the text, how far its lower edge lies below the present place. */
   readonly framePt?: number;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
 
 /** A story that does not flow: a header, a footer, a note, a separator, a text box. */
 export interface StoryLayoutRequest extends TextBoxStoryRequest {
-  /** Of a note: its number stands before its text. */
+  /** The number of this note stands before its text. */
   readonly note?: { readonly kind: NoteKind; readonly id: string };
-  /** From the story to the page, for what is anchored to the page. */
+  /** The way from the story to the page, for objects that are anchored to the page. */
   readonly bandTranslationPt?: Point;
-  /** Of a text box in a header or footer. */
+  /** The text box stands in a header or footer. */
   readonly headerFooterHosted?: true;
 }
 
-/** Where a page takes a story up, and the room that it has for it. */
+/** Where a page takes up a story that an earlier page began, and the room that it has for it. */
 export interface StoryCut {
   readonly start: FlowCursor;
   readonly room: FlowRoom;

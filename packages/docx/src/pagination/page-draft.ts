@@ -13,32 +13,40 @@ import type { Point } from "../text/rects.ts";
 import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
 
 export interface PageDraft {
+  /** The place in the text at which the page begins. */
   readonly start: FlowPosition;
+  /** What earlier tries of this page found out. */
   readonly hints: PageHints;
-  /** Grows by the floats of what is placed. */
+  /** The page as the layout sees it. It grows by the floats of each block that is placed. */
   scene: PageScene;
   readonly header?: PlacedStory;
   readonly footer?: PlacedStory;
-  /** The band that headers and footers leave. */
+  /** Headers and footers leave the page between these two heights to the text. */
   readonly contentTopPt: number;
   readonly contentBottomPt: number;
-  /** What the next page offers when it is empty. */
+  /** The next page would offer this height if nothing stood on it. */
   readonly freshRoomPt: number;
-  /** The last one is being filled. */
+  /** The parts of the page that belong to one section each. The last one is being filled. */
   readonly regions: PageRegion[];
   readonly nodes: PlacedNode[];
   previousParagraph: ParagraphBlockInput | undefined;
-  /** In the order in which they stand below each other, or side by side. */
+  /** Areas with footnotes, in the order in which they stand below each other or side by side. */
   readonly noteAreas: NoteArea[];
-  /** Footnotes that are still to come belong to later pages, and their lines with them. */
+  /**
+   * Footnotes that are still to come belong to later pages, and the lines that mention them
+   * as well.
+   */
   isClosedToNotes: boolean;
-  /** Endnotes flow with the body; their places are the page's own. */
+  /** Endnotes flow with the text, but are placed on the page by themselves. */
   readonly endnotes: PlacedStory[];
   readonly endnoteRules: BorderLine[];
   nextLineNumber: number;
-  /** In the body's sequence: headings before it are known to have room with their text. */
+  /**
+   * Headings stay with the text below them. For those before this index it is known that
+   * both have room.
+   */
   keptUntilIndex: number;
-  /** Notes of a later column would need as much, but an earlier one is in their way. */
+  /** Notes of a later column need this much more room, which an earlier column has taken. */
   missingNotesPt: number;
 }
 
@@ -48,28 +56,29 @@ export interface PageRegion {
   /** In reading order. */
   readonly columns: readonly SectionColumn[];
   readonly topPt: number;
-  /** Without the notes. */
+  /** The region ends here, above its notes. */
   readonly bottomPt: number;
+  /** The column that is being filled. */
   columnIndex: number;
   /** Where the next block starts. */
   cursorPt: number;
-  /** The lowest end of each column so far. */
+  /** How far down each column is filled. */
   readonly endsPt: number[];
-  /** With the space below paragraphs, and the rest of a grid's line, that hang over its foot. */
+  /** The same, with the space below paragraphs, and the rest of a grid's line. */
   readonly spaceEndsPt: number[];
   columnHasContent: boolean;
   holdsEndnotes: boolean;
-  /** How the text came to the top of this column. */
+  /** How the text came to the top of the present column. */
   arrival: Arrival;
 }
-/** "moved": it had no room further up. */
+/** Text that is "moved" had no room further up. */
 export type Arrival = "moved" | "authored-break" | "section";
 
 export interface PlacedNode {
   readonly node: BlockNode;
-  /** Absent for what stands in the flow. */
+  /** Only nodes have it that stand outside of the flow. */
   readonly placement?: TablePlacement;
-  /** What it anchors. */
+  /** Objects that are anchored in the node, around which text flows. */
   readonly floats: FloatRegistry;
 }
 export interface PlacedStory {
@@ -81,19 +90,22 @@ export interface PlacedStory {
 export interface NoteArea {
   readonly regionIndex: number;
   readonly columns: readonly SectionColumn[];
-  /** Absent at the foot of the page. */
+  /** The notes follow the text. Without this, they stand at the foot of the page. */
   readonly position?: "beneathText";
   readonly heightPt: number;
-  /** From where on each note stands here. */
+  /** The notes of this area, and from where on each of them stands here. */
   readonly notes: readonly PendingNote[];
-  /** Separators included; the origin counts from the area's top. */
+  /** The notes and the lines above them as they are placed, from the area's top. */
   readonly parts: readonly PlacedStory[];
   readonly rules: readonly BorderLine[];
-  /** What later pages owe. */
+  /** What has no room here, and is owed by later pages. */
   readonly pending: readonly PendingNote[];
 }
 
-/** What became of an entry of the body. */
+/**
+ * What became of an entry of the body. If it was "moved", the entry or its rest begins the
+ * next column or page.
+ */
 export type EntryResult =
   | { readonly kind: "placed" }
   /** The entry, or its rest, belongs there. */
@@ -103,7 +115,7 @@ export type EntryResult =
       readonly cursor?: EntryCursor;
     };
 
-/** The same page, to be filled in another way. */
+/** A page can be filled in several ways. Each starts from a copy. */
 export function copyPage(page: PageDraft): PageDraft {
   return {
     ...page,

@@ -19,7 +19,7 @@ export function isSamePoint(one: Point | undefined, other: Point | undefined): b
   return one?.xPt === other?.xPt && one?.yPt === other?.yPt;
 }
 
-/** The smallest rectangle around all of them; there has to be one. */
+/** The smallest rectangle around all of them. The list must not be empty. */
 export function unionBounds(rects: readonly Rect[]): Rect {
   const xPt = least(rects.map((rect) => rect.xPt));
   const yPt = least(rects.map((rect) => rect.yPt));
@@ -28,7 +28,7 @@ export function unionBounds(rects: readonly Rect[]): Rect {
   return { xPt, yPt, widthPt: right - xPt, heightPt: bottom - yPt };
 }
 
-/** Without width or height where they don't meet. */
+/** Rectangles that don't meet have an intersection without width or height. */
 export function intersectionOf(one: Rect, other: Rect): Rect {
   const xPt = Math.max(one.xPt, other.xPt);
   const yPt = Math.max(one.yPt, other.yPt);

@@ -9,6 +9,7 @@ export interface AccountRow {
   readonly name: string;
   readonly avatar_url: string | null;
   readonly created_at: number;
+  /** When the person left. Their messages stay, with their name. */
   readonly gone_at: number | null;
 }
 
@@ -31,9 +32,12 @@ export interface AgentRow {
   readonly model: string | null;
   readonly thinking_level: string | null;
   readonly monthly_budget_credits: number | null;
-  /** How it speaks. */
+  /** The way in which the agent speaks as long as no model and no program thinks for it. */
   readonly script: string;
-  /** The linked computer and the program there that thinks for it, and where it works. */
+  /**
+   * An agent can work on a linked computer. These three tell which one, with which program,
+   * and in which folder.
+   */
   readonly computer_id: string | null;
   readonly program: string | null;
   readonly folder: string | null;
@@ -59,21 +63,26 @@ export interface ConversationRow {
   readonly id: string;
   readonly workspace_id: string;
   readonly kind: "session" | "group" | "direct";
+  /**
+   * A session has an owner and an agent, a direct conversation an owner and a peer, a group
+   * only itself.
+   */
   readonly owner_id: string | null;
   readonly agent_id: string | null;
   readonly peer_id: string | null;
   readonly group_id: string | null;
   readonly title: string | null;
   readonly last_activity_at: number;
-  /** Of the latest message, thread replies included. */
+  /** The number of the latest message, replies in threads included. */
   readonly last_seq: number;
-  /** Of the latest message of the main stream. */
+  /** The number of the latest message of the main stream, which lists show. */
   readonly preview_seq: number;
-  /** In lists, the highest first. */
+  /** Lists show the conversation with the highest place first. */
   readonly place: number;
 }
 
 export interface MessageRow {
+  /** Messages of the whole store are numbered in the order in which they came. */
   readonly seq: number;
   readonly id: string;
   readonly conversation_id: string;
@@ -84,15 +93,18 @@ export interface MessageRow {
   readonly created_at: number;
   readonly body: string;
   readonly plain_text: string;
-  /** The words in the form in which they are compared; null until an older message has it. */
+  /**
+   * The words in the form in which they are compared. Older messages have none until
+   * somebody has prepared them.
+   */
   readonly search_text: string | null;
 }
 
 export interface FileRow {
   readonly key: string;
-  /** Null for the pictures of people. */
+  /** Pictures of people belong to no workspace. */
   readonly workspace_id: string | null;
-  /** Null for pictures that the whole workspace sees. */
+  /** Pictures that the whole workspace sees belong to no conversation. */
   readonly conversation_id: string | null;
   readonly account_id: string;
   readonly name: string;

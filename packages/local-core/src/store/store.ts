@@ -31,12 +31,12 @@ export interface Schema {
 
 export class Store {
   readonly #statements = new Map<string, Database.Statement>();
-  /** Hears of damage, once. The store goes on with what it can read. */
+  /** Called once when damage is found. The store goes on with what it can read. */
   onDamage: ((error: Error) => void) | undefined;
 
   readonly #database: Database.Database;
   readonly #lock: FileLock;
-  /** The last run did not end in order. */
+  /** The last run didn't end in order. */
   readonly wasCutOff: boolean;
 
   private constructor(database: Database.Database, lock: FileLock, wasCutOff: boolean) {
@@ -103,12 +103,12 @@ export class Store {
     return this.all<Record<string, T>>(sql, ...values).map((row) => Object.values(row)[0] as T);
   }
 
-  /** How many rows it changed. */
+  /** Returns how many rows were changed. */
   run(sql: string, ...values: Bound[]): number {
     return this.#statement(sql).run(...values).changes;
   }
 
-  /** Everything or nothing; on disk when it returns. */
+  /** Everything in the step happens, or nothing. It is on the disk when this returns. */
   transaction<T>(step: () => T): T {
     return this.#database.transaction(step).immediate();
   }
@@ -117,14 +117,20 @@ export class Store {
     return this.#database.pragma("user_version", { simple: true }) as number;
   }
 
-  /** A failure that only damage explains: the next start repairs the store. */
+  /**
+   * Some failures can only come from damage. After one of them, the next start repairs the
+   * store.
+   */
   noteFailure(error: unknown): void {
     if (!isDamage(error) || existsSync(this.path + DAMAGED)) return;
     writeFileSync(this.path + DAMAGED, "");
     this.onDamage?.(error);
   }
 
-  /** After changes to what everything else hangs on. */
+  /**
+   * Writes a copy of what everything else depends on, from which a damaged store can be
+   * repaired.
+   */
   keepSpare(): void {
     try {
       writeSpare(this.#database, this.path + SPARE);

@@ -12,7 +12,10 @@ export interface StoredPicture {
   readonly mimeType: string;
 }
 
-/** By relationship id, among the relationships of one part; nothing for what lies outside. */
+/**
+ * Finds a picture by its relationship id, among the relationships of one part. Pictures
+ * outside of the file are never found.
+ */
 export type PictureFinder = (id: string | undefined) => StoredPicture | undefined;
 
 export interface DrawingContext extends ColorContext {
@@ -39,13 +42,16 @@ export function pictureFinder(file: OfficeParts, part: string): PictureFinder {
   };
 }
 
-/** Markup and the context that it has to be read in. */
+/** Markup, with the context that it has to be read in. */
 export interface Sourced {
   readonly element: XmlElement;
   readonly context: DrawingContext;
 }
 
-/** For a style of the theme, which the reference gives a colour of its own. */
+/**
+ * The context in which a style of the theme is read. The reference to the style gives it a
+ * colour.
+ */
 export function styleContext(reference: XmlElement, context: DrawingContext): DrawingContext {
   const placeholder = readColor(reference, context);
   return { ...context, placeholder, findPicture: context.findThemePicture };

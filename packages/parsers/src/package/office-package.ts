@@ -19,13 +19,13 @@ import { ZipArchive } from "./zip-archive.ts";
 
 export interface Relationship {
   readonly id: string;
-  /** Last segment of the type: "slideLayout", "image", "hyperlink" … */
+  /** The last segment of the type, such as "slideLayout", "image" or "hyperlink". */
   readonly kind: string;
-  /** Only a part that the package has. */
+  /** The part that the relationship leads to, if the package has it. */
   readonly part?: string;
-  /** The target as written, when it lies outside the package. */
+  /** The target as it is written, when it lies outside of the package. */
   readonly external?: string;
-  /** Within the file, as "#Sheet1!A1". */
+  /** The target when it is a place in the file, such as "#Sheet1!A1". */
   readonly place?: string;
 }
 
@@ -61,12 +61,15 @@ export class Relationships {
  */
 export interface OfficeParts {
   readonly usage: ResourceUsage;
-  /** What the file may cost is counted for each operation anew. */
+  /** A limit holds for what one operation may cost. This starts the count anew. */
   beginOperation(): void;
   readXml(part: string): XmlElement;
-  /** Missing where a file stores no markup, whose trees are only made whole. */
+  /** Formats that store no markup don't have this. Their trees are only made whole. */
   readLongXml?(part: string, longElement: string, reading?: LongReading): LongXml;
-  /** Empty when the part has none; those of the file itself go by an empty name. */
+  /**
+   * A part without relationships has an empty list. Those of the file itself go by an empty
+   * name.
+   */
   relationshipsOf(part: string): Relationships;
   read(part: string): Uint8Array<ArrayBuffer>;
   pictureTypeOf(part: string): string;

@@ -8,22 +8,25 @@ import { isUnderstood } from "./namespaces.ts";
 import { XmlFault, type XmlHandler, XmlScanner } from "./xml-scanner.ts";
 
 export interface XmlElement {
-  /** Canonical prefix and local name; an unknown namespace has the prefix "?". */
+  /** The canonical prefix and the local name. An unknown namespace has the prefix "?". */
   readonly name: string;
   readonly attributes: ReadonlyMap<string, string>;
-  /** Elements only. */
+  /** The elements inside. Text is not among them. */
   readonly children: readonly XmlElement[];
-  /** The element's own character data. */
+  /** The element's own text, without that of its children. */
   readonly text: string;
-  /** On the first element of a choice: what the file offers in place of the whole choice. */
+  /**
+   * This element is the first of a choice. The file offers the fallback in place of the
+   * whole choice.
+   */
   readonly fallback?: readonly XmlElement[];
 }
 
 export interface XmlLimits {
   readonly maxDepth: number;
-  /** Of one tag or text. */
+  /** The limit for a single tag or text. */
   readonly maxEventBytes: number;
-  /** Of a tree, estimated. */
+  /** The limit for a whole tree, by an estimate. */
   readonly maxTreeBytes: number;
 }
 
@@ -56,26 +59,26 @@ export function parseXml(bytes: Uint8Array, limits: XmlLimits, part: string): Xm
   return new TreeReader(decodeXml(bytes), limits, part).readAll();
 }
 
-/** How much is read before the elements in it are handed out. */
+/** So much is read at a time before the elements in it are handed out. */
 const STREAMED_LETTERS = 64 * 1024;
 
 export interface LongXml {
-  /** The long element holds only what was kept of it. */
+  /** The part as a tree, in which the long element holds only what was kept of it. */
   readonly tree: XmlElement;
-  /** Read as they are asked for. */
+  /** The children of the long element. They are read as they are asked for. */
   readonly children: Iterable<XmlElement>;
 }
 
 export interface LongReading {
-  /** Elements that only enclose others, which are handed out in their place. */
+  /** Elements that only enclose others. Those are handed out in their place. */
   readonly wrappers?: ReadonlySet<string>;
-  /** Makes what the tree shall have of the long element's markup; `prefix` is "w:" or alike. */
+  /** Decides what the tree has of the long element's markup. The prefix is "w:" or the like. */
   readonly keep?: (content: string, prefix: string) => string;
 }
 
 /**
- * Of a part in which nearly everything stands in one child of the root, as the rows of a sheet
- * and the paragraphs of a text do.
+ * Reads a part in which nearly everything stands in one child of the root, as the rows of a
+ * sheet and the paragraphs of a text do.
  */
 export function parseLongXml(
   bytes: Uint8Array,
@@ -244,7 +247,7 @@ export function childrenOf(element: XmlElement | undefined, name: string): XmlEl
   return element?.children.filter((candidate) => candidate.name === name) ?? [];
 }
 
-/** Along a path of names, the first child of each. */
+/** Follows a path of names, and takes the first child of each. */
 export function descendant(
   element: XmlElement | undefined,
   ...names: readonly string[]
@@ -256,7 +259,7 @@ export function attribute(element: XmlElement | undefined, name: string): string
   return element?.attributes.get(name);
 }
 
-/** Nothing for what is no number, or one so large that arithmetic would lose it. */
+/** The answer is undefined for what is no number, or one so large that arithmetic would lose it. */
 export function numberAttribute(element: XmlElement | undefined, name: string): number | undefined {
   const text = element?.attributes.get(name);
   if (text === undefined || text.trim() === "") return undefined;

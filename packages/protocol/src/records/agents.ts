@@ -2,11 +2,12 @@ import type { AvatarValue } from "./avatar.ts";
 
 export interface AgentRecord {
   readonly id: string;
+  /** The name by which people address the agent. */
   readonly callsign: string;
   readonly tagline: string;
   readonly summary: string;
   readonly description: string;
-  /** May address the reader as "{userName}" or "{name}". */
+  /** The greeting may address the reader as "{userName}" or "{name}". */
   readonly greeting?: string | null;
   readonly starter_prompts?: readonly string[];
   readonly avatar: AvatarValue | null;
@@ -14,14 +15,18 @@ export interface AgentRecord {
   /** Null stands for the workspace's default model. */
   readonly model: string | null;
   readonly thinking_level: string | null;
+  /**
+   * An agent with the kind "local" works on this computer, with the program that
+   * `local_agent_driver` names.
+   */
   readonly local_runtime_id: string | null;
   readonly local_agent_driver: string | null;
   /** Whole credits; null means no limit, 0 pauses the agent. */
   readonly monthly_budget_credits: number | null;
   readonly archived_at: number | null;
-  /** Said by services that keep no time of it. */
+  /** Some services keep no time of it, and only say that the agent is archived. */
   readonly archived?: boolean;
-  /** Built in: neither archived nor deleted. */
+  /** The agent is built in. It can be neither archived nor deleted. */
   readonly system_owned: boolean;
   readonly created_by: string | null;
   readonly created_at: number;
@@ -86,14 +91,14 @@ export interface ModelCatalogue {
 
 export interface ModelTroubleNote {
   readonly kind: "unreadable" | "no_address" | "insecure" | "unreachable" | "refused_key" | "empty";
-  /** "" where the whole file can't be read. */
+  /** The name of the server, or "" when the whole file with the servers can't be read. */
   readonly server: string;
 }
 
 export interface ModelEntry {
-  /** Vendor, "/", model name. */
+  /** The vendor and the name of the model, with a "/" between them. */
   readonly id: string;
   readonly name: string;
-  /** Accepts a thinking level. */
+  /** The model accepts a thinking level. */
   readonly reasoning: boolean;
 }

@@ -22,9 +22,10 @@ export interface ComputerRecord {
   readonly host_update: string | null;
   readonly last_seen_at: number | null;
   readonly created_at: number;
-  /** Cloud agents act there without asking. */
+  /** Agents may act on this computer without asking. */
   readonly auto_allow: boolean;
   readonly machine_id: string;
+  /** What the person who asks may do with the computer. */
   readonly can: {
     readonly edit: boolean;
     readonly delete: boolean;
@@ -36,7 +37,7 @@ export interface ComputerRecord {
 
 export interface ComputersAnswer {
   readonly computers: readonly ComputerRecord[];
-  /** False where only the computer that runs the application can be connected. */
+  /** False means that only the computer on which the application runs can be connected. */
   readonly can_pair?: boolean;
 }
 
@@ -50,7 +51,10 @@ export interface LocalAgentProgram {
   readonly models: readonly LocalModelEntry[];
   readonly default_model_id: string | null;
   readonly custom: boolean;
-  /** What speaks for it is on its way to the computer, and the first answer waits for that. */
+  /**
+   * The piece that speaks with the program is still on its way to the computer. The first
+   * answer waits for it.
+   */
   readonly fetching?: boolean;
 }
 
@@ -76,7 +80,7 @@ export interface HostUpdateAnswer {
   readonly current?: string;
 }
 
-/** A computer of the account, whatever the workspace. */
+/** A computer of the account, whichever workspace it is linked to. */
 export interface UserComputer {
   readonly id: string;
   readonly install_id: string;
@@ -107,7 +111,7 @@ export interface ComputerStatus {
   readonly auto_allow_read: boolean;
   readonly auto_allow_all: boolean;
   readonly screen_enabled: boolean;
-  /** False where no agent could. */
+  /** False means that no agent could use the screen here at all. */
   readonly can_use_screen?: boolean;
 }
 
@@ -147,10 +151,13 @@ export interface HostStatus {
 /** What teammates may do on this computer without asking, within one conversation. */
 export interface ComputerGrant {
   readonly id: string;
-  /** All of it, one application or web site, or the very same thing again. */
+  /**
+   * The yes covers the whole computer, one application or web site, or only the very same
+   * thing again.
+   */
   readonly kind: "computer" | "app" | "site" | "same";
   readonly name: string;
-  /** Who may, and in which conversation. */
+  /** The agent that may do it, and the conversation in which it may. */
   readonly agent: string;
   readonly title: string;
 }

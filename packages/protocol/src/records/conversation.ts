@@ -19,7 +19,7 @@ interface SnapshotBase {
 export interface ChatSnapshot extends SnapshotBase {
   readonly meta: SessionMeta | DirectMeta | null;
   readonly messages: readonly ChatMessage[];
-  /** Anything but null: an agent is at work. */
+  /** An agent is at work if this is anything but null. */
   readonly pending: unknown;
   readonly streaming_preview: StreamingPreview | null;
 }
@@ -29,6 +29,7 @@ export interface GroupSnapshot extends SnapshotBase {
   readonly meta: GroupMeta | GroupMessage | null;
   readonly messages: readonly GroupMessage[];
   readonly pending: readonly PendingAgentWork[];
+  /** Names of the people who are typing. */
   readonly writing: readonly string[];
 }
 
@@ -72,7 +73,10 @@ export interface GroupMeta {
     };
   };
   readonly members: readonly GroupMember[];
-  /** An agent that is not muted may speak up unasked. */
+  /**
+   * How agents take part. One that is muted speaks only when it is asked; the others may
+   * speak up by themselves.
+   */
   readonly seats: readonly { readonly agent_id: string; readonly muted: boolean }[];
 }
 
@@ -81,7 +85,7 @@ export type GroupReplyMode = "stream" | "thread";
 export interface GroupMember {
   readonly kind: "agent" | "user";
   readonly id: string;
-  /** Names the membership; absent where everybody belongs to the group. */
+  /** Names the membership. In groups that everybody belongs to, there is none. */
   readonly member_id?: string;
   readonly name: string;
   readonly avatar: AvatarValue | null;

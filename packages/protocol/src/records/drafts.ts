@@ -13,13 +13,14 @@ export interface ReplyTarget {
   readonly message_id: string;
   readonly sender_name: string;
   readonly sender_kind: "agent" | "member";
+  /** The beginning of the message that is answered. */
   readonly excerpt: string;
 }
 
 export interface StoredDraft {
   readonly text: string;
   readonly entities: readonly ComposerMention[];
-  /** The JSON text of the quotes. */
+  /** The quotes in the composer, as JSON. */
   readonly quote: string | null;
   readonly reply_to: ReplyTarget | null;
 }
@@ -29,6 +30,7 @@ export interface DraftData {
   readonly staged: readonly StagedAttachment[];
 }
 
+/** A file in the composer that no message has taken along yet. */
 export interface StagedAttachment {
   readonly local_id: string;
   readonly name: string;
@@ -39,7 +41,7 @@ export interface StagedAttachment {
   readonly preview_url?: string;
 }
 
-/** One file for the core: by a handle of this window, or by its bytes in Base64. */
+/** A file for the core, which comes by a handle of this window, or by its bytes in Base64. */
 export interface UploadSource {
   readonly name: string;
   readonly mimeType: string;
@@ -47,7 +49,7 @@ export interface UploadSource {
   readonly data?: string;
 }
 
-/** Of the text alone. */
+/** The limit holds for the text alone, in UTF-16 units. */
 export const LONGEST_MESSAGE = 100_000;
 /** Messages take at most this many files. */
 export const ATTACHMENT_LIMIT = 100;

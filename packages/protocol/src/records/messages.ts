@@ -18,16 +18,19 @@ export interface MessageReaction {
   readonly by: readonly { readonly id: string; readonly name: string }[];
 }
 
+/** A message of a session or a direct conversation. */
 export interface ChatMessage {
   readonly id: string;
+  /** A "peer" is the other person of a direct conversation. */
   readonly author: "system" | "human" | "peer" | "agent";
   readonly authorId?: string | null;
   readonly authorName: string;
   readonly authorImage?: string | null;
   readonly createdAt: string;
   readonly blocks: readonly MessageBlock[];
-  /** Absent: the message takes no reactions. */
+  /** A message without this list takes no reactions. */
   readonly reactions?: readonly MessageReaction[];
+  /** The message is still being written. */
   readonly streaming?: boolean;
 }
 
@@ -158,6 +161,7 @@ export type NoticeBlock = { readonly type: "notice" } & (
   | { readonly key: "setup_request"; readonly request: SetupRequestNotice }
 );
 
+/** A message of a group or of a thread. */
 export interface GroupMessage {
   readonly id: string;
   readonly sender: {
@@ -167,6 +171,7 @@ export interface GroupMessage {
     readonly avatar?: AvatarValue | null;
   };
   readonly content: string;
+  /** Mentions in the content, as `ComposerMention` describes them. */
   readonly entities?: readonly unknown[];
   readonly attachments?: GroupAttachments | null;
   readonly created_at: string;
@@ -177,12 +182,16 @@ export interface GroupMessage {
     readonly content: string;
     readonly error?: unknown;
   }[];
+  /** The message below which this one was said, if it belongs to a thread. */
   readonly thread_root_id?: string | null;
+  /** The message that this one answers in the same stream. */
   readonly reply_to_id?: string | null;
   readonly system_event?: GroupSystemEvent | null;
   readonly reactions?: readonly MessageReaction[];
+  /** An interactive card. */
   readonly ui?: unknown;
   readonly error?: { readonly code: string; readonly recovery_hint?: boolean } | null;
+  /** Other agents that were asked on the way to this answer. */
   readonly agent_sends?: readonly {
     readonly agent_id: string;
     readonly callsign: string;
@@ -219,13 +228,14 @@ export interface GroupSystemEvent {
   readonly added_by?: { readonly id: string; readonly name: string } | null;
 }
 
+/** A message that was sent here, and has not arrived yet. */
 export interface OutboxItem {
   readonly local_id: string;
   readonly content: string;
   readonly entities: readonly ComposerMention[];
   readonly attachments_preview: readonly OutboxAttachment[];
   readonly reply_to?: ReplyTarget | null;
-  /** Any value but "failed" and "sent" is still waiting. */
+  /** "failed" and "sent" speak for themselves. Anything else is still waiting. */
   readonly status: string;
   readonly error?: CoreError | null;
 }
@@ -240,12 +250,15 @@ export interface OutboxAttachment {
   readonly computer_id?: string | null;
 }
 
+/** What there is of an answer that is still being written. */
 export interface StreamingPreview {
   readonly message_id: string;
   readonly sender_name: string;
   readonly content: string;
   readonly ui: unknown;
+  /** What the teammate is doing. Pages have a text for each stage. */
   readonly stage: string;
+  /** What the teammate did on a screen, step by step. */
   readonly screen?: readonly ScreenAction[];
 }
 
@@ -257,13 +270,14 @@ export interface ScreenAction {
   readonly app?: string;
 }
 
+/** An agent that is about to answer in a group. */
 export interface PendingAgentWork {
   readonly agent_id: string;
   readonly thread_root_id: string | null;
   readonly reply_to_id?: string | null;
   readonly reading?: boolean;
   readonly waiting?: boolean;
-  /** Somebody has to decide before it goes on. */
+  /** Somebody has to decide before the agent goes on. */
   readonly asking?: boolean;
 }
 

@@ -2,6 +2,7 @@ import type { AvatarValue } from "./avatar.ts";
 
 export type Role = "owner" | "admin" | "member";
 
+/** What a page needs to know before it shows anything. */
 export interface BootstrapData {
   readonly stage: string;
   readonly version: string;
@@ -14,7 +15,7 @@ export interface BootstrapData {
     readonly user_id: string;
     readonly name?: string;
     readonly email?: string;
-    /** Of this computer alone, and of no service. */
+    /** The account belongs to this computer alone, and to no service. */
     readonly here?: boolean;
   }[];
   readonly active_account_key: string | null;
@@ -30,15 +31,16 @@ export interface StoreLoss {
   readonly path: string;
 }
 
+/** What stands around every view: the workspaces, and the person who is signed in. */
 export interface WorkspaceShell {
   readonly workspaces: readonly WorkspaceRecord[];
   readonly identity: WorkspaceIdentity;
   readonly active_workspace_id: string;
   readonly online: boolean;
   readonly auth_state: string;
-  /** Of a service that can't be spoken with, compared with this application. */
+  /** The service can't be spoken with, because it is older or newer than this application. */
   readonly service_version?: "older" | "newer";
-  /** Until the person has read of it. */
+  /** What a repair could not bring back. It stands here until the person has read of it. */
   readonly store_loss?: StoreLoss;
 }
 
@@ -64,9 +66,9 @@ export interface WorkspaceRights {
 
 export interface WorkspaceIdentity {
   readonly origin: string;
-  /** Where invitations lead when only this computer knows the workspaces. */
+  /** Invitations lead here when only this computer knows the workspaces. */
   readonly join_origin?: string;
-  /** Its workspaces are kept by a service of the people themselves. */
+  /** The workspaces are kept by a service that the people run themselves. */
   readonly at_service?: boolean;
   readonly account_key: string;
   readonly user_id: string;
@@ -88,7 +90,7 @@ export interface MemberRecord {
 export interface BillingStatus {
   readonly enabled: boolean;
   readonly plan: string;
-  /** Millionths of a credit. */
+  /** The balance in millionths of a credit. */
   readonly balance: string | number;
   readonly depleted: boolean;
   readonly renewing?: boolean;
@@ -97,7 +99,7 @@ export interface BillingStatus {
   readonly member_limit?: {
     readonly reached: boolean;
     readonly limit: string;
-    /** Of this month's; absent where the service does not tell. */
+    /** What is left of this month's limit. Some services don't tell it. */
     readonly left?: string;
     readonly resets_at?: string;
   } | null;

@@ -46,7 +46,10 @@ export function WorkbenchStoreProvider({
   return <WorkbenchContext value={workbench}>{children}</WorkbenchContext>;
 }
 
-/** What can be done. It never changes, so nothing is drawn again for it. */
+/**
+ * Gives what can be done with the workbench. It never changes, so that nothing is drawn
+ * again for it.
+ */
 export function useWorkbenchActions(): Workbench {
   const workbench = useContext(WorkbenchContext);
   if (!workbench)

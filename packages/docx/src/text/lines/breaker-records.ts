@@ -15,9 +15,12 @@ export interface Breaker {
   readonly request: BreakRequest;
   readonly state: BreakerState;
   readonly measurer: SegmentMeasurer;
-  /** Of the pass before, by physical line; absent on the first. */
+  /**
+   * Among floats, a paragraph is broken several times. These are the heights that the last
+   * pass found, by physical line.
+   */
   readonly probes?: LineProbes;
-  /** Lines of the paragraph may narrow the spaces between East Asian and other text. */
+  /** Lines of this paragraph may narrow the spaces between East Asian and other text. */
   readonly mixesSpaces: boolean;
 }
 
@@ -29,19 +32,21 @@ export interface LineProbes {
 
 export interface BreakerState {
   readonly lines: MeasuredLine[];
+  /** What is still to be placed. */
   readonly queue: SegmentQueue;
-  /** Logical order; `currentBoxes` has one for each. */
+  /** What stands on the line so far, in logical order. `currentBoxes` has one box for each. */
   currentLine: MeasuredSegment[];
   currentBoxes: ItemBox[];
   currentWidth: number;
-  /** What the items of the line add up to. */
+  /** How high the line has to be for what stands on it. */
   running: RunningLine;
-  /** What it begins with, beside a float that cuts the line in two. */
+  /** A float can cut a line in two. This is what the second part begins with. */
   runningBefore?: RunningLine;
 
+  /** The line is the first of the paragraph. */
   isFirst: boolean;
   physicalLineIndex: number;
-  /** The window that the line stands in. */
+  /** The next members are the room that the line has, which floats may have narrowed. */
   lineXOffset: number;
   lineMaxWidth: number;
   lineMarginExtension: number;
@@ -49,37 +54,48 @@ export interface BreakerState {
   currentLineTopY: number;
   firstIndentOverride?: number;
   numberingFirstLine?: NumberingWindow;
-  /** The rest of a physical line that a float cuts in two. */
+  /** Where the line goes on behind a float that cuts it in two. */
   fragmentCursor?: FragmentCursor;
+  /** The search for room beside floats that led to this line. */
   gapTransaction?: GapTransaction;
 
+  /** The segment that is being placed. It is no longer in the queue. */
   inHand?: MeasuredSegment;
-  /** Below this many items no break is looked for again. */
+  /** Up to this many items the line has no place for a break, so that nobody looks there again. */
   kinsokuBlockedLength: number;
-  /** A line break with nothing behind it. */
+  /** The last line break, when nothing stands behind it. */
   trailingBreak?: BreakSegment;
 
   snapBlock?: SnapBlock;
-  /** What the gaps of a justified line have to give up. */
+  /** So much do the gaps of a justified line have to give up. */
   justifiedCompressionPt: number;
-  /** The line holds more than fits, for which its spaces will be narrowed. */
+  /** The line holds more than fits. Its spaces will be narrowed for that. */
   narrowsSpaces?: "latin" | "mixed";
 }
 
+/** The heights that the items of a line ask for. Each member is the greatest so far. */
 export interface RunningLine {
   lineHeight: number;
   lineAscent: number;
   lineDescent: number;
+  /**
+   * Raised or lowered text can lie wholly on one side of the baseline. Only these two
+   * members tell that; the others are never negative.
+   */
   lineSignedAscent: number;
   lineSignedDescent: number;
+  /** The single line that the fonts ask for. */
   lineIntendedSingle: number;
+  /** The `visible` members leave out items that only give the line a height. */
   lineVisibleAscent: number;
   lineVisibleDescent: number;
   lineVisibleIntendedSingle: number;
   lineHasVisibleMetrics: boolean;
+  /** The height by which it is counted how many rows of the page's grid the line fills. */
   lineGridCountSingle: number;
   lineLatinGridCountSingle: number;
   lineHasInlinePicture: boolean;
+  /** A line with a picture is no lower than this line of text. */
   linePictureMarkSingle: number;
   lineObjectBaselineMinimum: number;
   lineObjectAdvanceMinimum: number;
@@ -89,9 +105,9 @@ export interface RunningLine {
   lineEastAsian: boolean;
 }
 
-/** What an item asks of the line's height. */
+/** The height that one item asks for. */
 export interface ItemBox {
-  /** The font size, or a picture's height. */
+  /** The size of the font, or the height of a picture. */
   readonly height: number;
   readonly ascent: number;
   readonly descent: number;
@@ -106,25 +122,30 @@ interface SnapBlock {
   readonly last: TextSegment;
 }
 
+/**
+ * The gap between two parts of a line: where the line stands, and where the float begins
+ * and ends.
+ */
 interface FragmentCursor {
   readonly topY: number;
   readonly left: number;
   readonly right: number;
 }
 
-/** The search for a window beside floats that holds what must head the line. */
+/** The search for room beside floats that is wide enough for what must stand first on the line. */
 export interface GapTransaction {
   readonly cursor?: FragmentCursor;
   readonly requestTopY: number;
+  /** The room has to be this wide. */
   readonly requirement: number;
-  /** What has to fit behind the number of a first line. */
+  /** On a numbered line, this much has to fit behind the number. */
   readonly numberingHead?: number;
   readonly retries: number;
-  /** The room that the floats leave, before an indent that hangs is taken off. */
+  /** The room that the floats leave, before a hanging indent is taken off. */
   readonly window?: LineWindow;
   readonly narrowed: boolean;
   readonly endsAtExclusion: boolean;
-  /** The state to go back to when the window proves too narrow. */
+  /** The state to return to when the room proves too narrow. */
   readonly snapshot?: GapSnapshot;
   readonly stopBefore?: SourceBoundary;
 }
@@ -134,7 +155,7 @@ interface GapSnapshot {
   readonly cursor: QueueCursor;
 }
 
-/** A place in the queue that stays good while the queue moves on. */
+/** A place in the queue. It stays good while the queue moves on. */
 export interface QueueCursor {
   readonly index: number;
   readonly front?: QueuedSegment;
@@ -149,7 +170,7 @@ export interface SegmentQueue extends Iterable<MeasuredSegment> {
   peek(): MeasuredSegment | undefined;
   shift(): MeasuredSegment | undefined;
   unshift(segment: MeasuredSegment): void;
-  /** The cursor that there would be with the segment put back in front. */
+  /** The cursor that there would be if the segment were put back in front. */
   cursorWith(segment: MeasuredSegment): QueueCursor;
 }
 
@@ -157,7 +178,7 @@ export interface LinePosition {
   readonly index: number;
   readonly offset: number;
 }
-/** What a line gives back so that it can end elsewhere. */
+/** What a line gives back, so that it can end at an earlier place. */
 export type Retraction =
   | { readonly kind: "none" | "blocked" }
   | {
@@ -168,16 +189,19 @@ export type Retraction =
 
 /** Widths of segments and of parts of them, as they stand on a line. */
 export interface SegmentMeasurer {
-  /** The segment's whole text as its font draws it, which the segment remembers. */
+  /** The segment's whole text as its font draws it. The segment remembers the answer. */
   measureSegment(segment: TextSegment): FontBox & { readonly advancePt: number };
-  /** Its graphemes, which it remembers as well. */
+  /** The graphemes of the segment, which it remembers as well. */
   clusters(segment: TextSegment): readonly ShapedCluster[];
-  /** Before spacing, scale and compression. */
+  /** The width before spacing, scale and compression are applied. */
   rawAdvance(segment: TextSegment, start: number, end: number): number;
-  /** With them. */
+  /** The width with spacing, scale and compression. */
   naturalAdvance(segment: TextSegment, start?: number, end?: number): number;
-  /** In whole cells, on a grid that has them; elsewhere the same. */
+  /**
+   * The width on the line. On a grid with cells that is a number of whole cells; elsewhere
+   * it is the natural one.
+   */
   advance(segment: TextSegment, start?: number, end?: number): number;
-  /** The kerning between two segments with a space on one side of the seam. */
+  /** The kerning between two segments, one of which has a space at the seam. */
   seamAdvance(previous: TextSegment, next: TextSegment): number;
 }

@@ -11,26 +11,29 @@ import type { MeasuredSegment, SourceBoundary } from "../segments/segment-record
 import type { LayoutServices } from "../shaping/layout-services.ts";
 
 export interface MeasuredLine extends LineBoxFacts {
-  /** In logical order. */
+  /** What stands on the line, in logical order. */
   readonly segments: readonly MeasuredSegment[];
   readonly height: number;
+  /** The three `visible` members leave out what gives the line a height and shows nothing. */
   readonly visibleAscent: number;
   readonly visibleDescent: number;
   readonly visibleIntendedSingle: number;
-  /** From the paragraph's leading edge; beside floats a line starts further in. */
+  /** Where the line starts, from the paragraph's leading edge. Beside floats that is further in. */
   readonly xOffset: number;
   readonly availWidth: number;
+  /** A tab took the text of this line beyond the paragraph's far indent by up to this much. */
   readonly marginExtension?: number;
-  /** Pieces on both sides of a float share the index. */
+  /** A float can cut a line in two. Both parts have the same index. */
   readonly physicalLineIndex: number;
-  /** On the page; only among floats. */
+  /** The line's place on the page, which is known only among floats. */
   readonly topY?: number;
   readonly wrapAffected?: true;
   /** The line's height as it was while room beside the floats was sought. */
   readonly wrapAdvancePt?: number;
   readonly endsWithBreak: boolean;
+  /** Where the next line goes on. */
   readonly consumedEnd: SourceBoundary;
-  /** Interword space that the line gives up, and the gaps it comes from. */
+  /** So much do the spaces between words give up, so that the last word fits. */
   readonly justifiedCompressionPt?: number;
   readonly gapPlan?: LineGapPlan;
   readonly numberingFirstLine?: NumberingWindow;
@@ -41,15 +44,15 @@ export interface LineGapModel {
   readonly gaps: readonly JustificationGap[];
   readonly naturalGapSum: number;
   readonly visibleWidthPt: number;
-  /** Spaces that hang at the line's end. */
+  /** The width of the spaces that hang over the line's end. */
   readonly lineEndSeparatorPt: number;
 }
 export interface LineGapPlan extends LineGapModel {
-  /** Where the line can be stretched. */
+  /** The gaps at which the line can be stretched. */
   readonly expansionGaps: readonly JustificationGap[];
 }
 
-/** The place of a number whose first line a float pushes in. */
+/** Where the number and the text of a first line stand that a float pushes in. */
 export interface NumberingWindow {
   readonly leadingEdgePt: number;
   readonly bodyIndentPt: number;
@@ -63,7 +66,10 @@ export interface NumberingFirstLine {
   readonly bodyIndentAt: (leadingEdgePt: number) => number;
 }
 
-/** For a paragraph among floats; its own layout provides it. */
+/**
+ * What the line breaker asks about the floats around a paragraph. The paragraph's layout
+ * answers.
+ */
 export interface WrapContext {
   readonly startPageY: number;
   readonly paraX: number;
@@ -73,7 +79,7 @@ export interface WrapContext {
   readonly preservePre15AnchorLine: boolean;
   readonly numberingFirstLine?: NumberingFirstLine;
   readonly lineWindow: (request: LineWindowRequest) => LineWindow;
-  /** One for each line. */
+  /** How far each of these lines moves the text on. */
   readonly resolveLineAdvances: (lines: readonly MeasuredLine[]) => readonly number[];
   readonly lineBoxH: (line: LineBoxFacts) => number;
   /** The part of a line's height that may reach beside a float. */
@@ -83,13 +89,16 @@ export interface WrapContext {
 export interface BreakRequest {
   readonly segments: readonly MeasuredSegment[];
   readonly layoutServices: LayoutServices;
-  /** Only "bounded" lines have an end. */
+  /**
+   * Only "bounded" lines end when they are full. The others tell how wide a text would like
+   * to be.
+   */
   readonly widthPolicy: "bounded" | "intrinsic" | "unwrapped";
   readonly maxWidth: number;
   readonly firstIndent: number;
-  /** From the column's left edge to the paragraph's. */
+  /** The distance from the column's left edge to the paragraph's. */
   readonly tabOrigin: number;
-  /** From the paragraph's left edge to the column's right one. */
+  /** The distance from the paragraph's left edge to the column's right one. */
   readonly marginRight: number;
   readonly tabStops: readonly TabStop[];
   readonly defaultTab: number;
@@ -98,28 +107,38 @@ export interface BreakRequest {
   readonly alignment?: Paragraph["alignment"];
   readonly isJustified: boolean;
   readonly stretchLastLine: boolean;
+  /** No run says in which direction it is read. */
   readonly runDirectionUnauthored: boolean;
   /** Latin words may be cut anywhere, as East Asian text is. */
   readonly breaksWords?: true;
+  /**
+   * The paragraph goes on behind a page break or column break, so that its last line here
+   * is no last line.
+   */
   readonly endsAtHardBreak: boolean;
   readonly lineEndJustificationBeforeMode15: boolean;
   readonly doNotExpandShiftReturn: boolean;
   readonly kinsoku: KinsokuRules;
+  /** Punctuation may hang over the end of a line. */
   readonly overflowPunct: boolean;
   readonly cjkClosingMarkHang?: ClosingMarkHang;
   readonly justifiedCompression?: JustifiedCompression;
   readonly lineFit?: KashidaLineFit;
+  /** Lines begin here. What comes before stands on an earlier page already. */
   readonly startBoundary?: SourceBoundary;
   readonly wrap?: WrapContext;
 }
 
+/** How many closing marks may hang over the end of a line. */
 export type ClosingMarkHang = "none" | "one";
 
+/** A justified line may take one more word when its spaces can make room for it. */
 export interface JustifiedCompression {
+  /** Spaces shrink only for such a word, and for nothing else. */
   readonly admissionOnly: boolean;
   readonly lineEndIdeographicSpaceHangs: boolean;
 }
-/** Keeps room for the strokes that will stretch Arabic words. */
+/** Arabic words are justified by long strokes, for which each line keeps some room. */
 export interface KashidaLineFit {
   readonly fraction: number;
   readonly reserveShare: number;

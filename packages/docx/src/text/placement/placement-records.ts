@@ -19,19 +19,24 @@ import type {
 } from "../shaping/shaping-records.ts";
 
 export interface RetainedLine {
+  /** The part of the paragraph's text that stands on the line. */
   readonly range: TextRange;
   readonly bounds: Rect;
   readonly baselinePt: number;
+  /** The next line begins so much further down. */
   readonly advancePt: number;
-  /** What justification added. */
+  /** So much did justification add to the line. */
   readonly justificationExpansionPt?: number;
-  /** From left to right. */
+  /** What stands on the line, from left to right. */
   readonly placements: readonly RetainedPlacement[];
-  /** The author broke it, not its width. */
+  /** The line ends because its author broke it, and not because it is full. */
   readonly endsWithBreak?: boolean;
   /** The grid's share below the line, which the end of a paragraph may give back. */
   readonly gridAfterLeadingPt?: number;
-  /** The window between floats, or the windows of both pieces of the line. */
+  /**
+   * The free space beside floats in which the line stands. A line on both sides of a float
+   * has a rectangle for each part, too.
+   */
   readonly wrapBounds?: Rect;
   readonly wrapFragments?: readonly Rect[];
   readonly barTabRules?: readonly DecorationLine[];
@@ -42,6 +47,7 @@ export type RetainedPlacement =
 
 interface PlacementBase {
   readonly range: TextRange;
+  /** The place on the page that selections and searches mark. */
   readonly bounds: Rect;
   readonly sourceRunIndex?: number;
 }
@@ -56,6 +62,7 @@ export interface TabPlacement extends PlacementBase {
 
 export interface ResourcePlacement extends PlacementBase, ClippedObject {
   readonly kind: "resource";
+  /** The painter finds the picture, chart or formula by this key. */
   readonly resourceKey: string;
   readonly resourceKind: "image" | "chart" | "math" | "picture-bullet";
   readonly orientation?: ResourceOrientation;
@@ -70,8 +77,9 @@ interface DrawingPlacement extends PlacementBase, ClippedObject {
   readonly advancePt: number;
 }
 interface ClippedObject {
-  /** The line's box, from the object's top. */
+  /** Only what lies within the line is seen. Both places count from the object's top. */
   readonly lineClip?: { readonly topPt: number; readonly bottomPt: number };
+  /** The object is seen where it reaches beyond its table cell. */
   readonly escapesCellClip?: true;
 }
 
@@ -91,8 +99,10 @@ export interface RetainedText {
   readonly kind: "text";
   readonly range: TextRange;
   readonly text: string;
+  /** A number in front of a paragraph and the result of a field are not the author's own words. */
   readonly role: "content" | "numbering-marker" | "field-result";
   readonly sourceRunIndex?: number;
+  /** The runs that the text was merged from, if there are several. */
   readonly sourceRuns?: readonly SourceRun[];
   readonly noteReference?: NoteReference;
   readonly hyperlink?: SegmentStyle["hyperlink"];
@@ -107,13 +117,15 @@ export interface RetainedText {
   readonly runBorder?: Border;
   readonly clusters: readonly RetainedCluster[];
   readonly ruby?: RetainedRuby;
+  /** The text stands below a guide. */
   readonly rubyBasePiece?: true;
   readonly tateChuYoko?: true;
+  /** This is a hyphen that shows only because the line ends here. */
   readonly optionalHyphenGlyph?: true;
   readonly trailingSpaceCompressionPt?: number;
 }
 
-/** A piece of one run; a field's result depends on what the field shows. */
+/** The part of a text that came from one run. What a field shows depends on `dependency`. */
 export interface SourceRun {
   readonly sourceRunIndex: number;
   readonly range: TextRange;
@@ -122,46 +134,51 @@ export interface SourceRun {
 }
 
 export interface TextPlacement extends RetainedText {
-  /** Where drawing starts: for text from right to left, behind its trailing spaces. */
+  /** Where drawing starts. Text from right to left starts behind its trailing spaces. */
   readonly origin: Point;
   readonly bounds: Rect;
   readonly highlightBounds: Rect;
   readonly advancePt: number;
   readonly direction: BaseDirection;
+  /** The calls that draw the text, in order. */
   readonly paintOps: readonly TextPaintOp[];
   readonly decorations: readonly DecorationLine[];
   readonly emphasisGlyphs?: readonly PositionedGlyph[];
   readonly highlightFragments?: readonly { readonly rect: Rect; readonly color: string }[];
   readonly runBorderFragments?: readonly BorderLine[];
-  /** Room that justification left behind the text. */
+  /** Justification left this room behind the text. */
   readonly ownedTrailingSlackPt?: number;
 }
 
-/** A grapheme, or what is drawn as one. Ranges count from the text's start, offsets from its pen. */
+/**
+ * A grapheme, or several that are drawn as one. Ranges count from the text's start, offsets
+ * from where its pen starts.
+ */
 export interface RetainedCluster extends ShapedCluster {
-  /** Of the glyph itself, where its cell is wider or narrower. */
+  /** The width of the glyph itself, where its cell is wider or narrower. */
   readonly glyphAdvancePt?: number;
 }
 
 /** One call that draws text. */
 export interface TextPaintOp {
   readonly text: string;
-  /** From the start of the text that it belongs to. */
+  /** The part of the text that this call draws, counted from the text's start. */
   readonly range: TextRange;
   readonly offset: Point;
   readonly direction: BaseDirection;
   readonly letterSpacingPt: number;
   readonly kerning: "normal" | "none";
-  /** See the text's shape request. */
+  /** Letters at the ends are joined to those of other calls, as in Arabic. */
   readonly joinsPrevious?: boolean;
   readonly joinsNext?: boolean;
+  /** Letters are drawn so many times as wide as usual. */
   readonly scaleX: number;
   readonly scaleY?: number;
   readonly writingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
   readonly glyphOrientation?: "upright" | "sideways" | "rotate";
   readonly glyphOffsetPt?: Point;
   readonly verticalFeature?: true;
-  /** The text holds strokes that only stretch it. */
+  /** The text holds strokes that only stretch it. They are no part of what is copied. */
   readonly sourceMapping?: "kashida";
   readonly inkBounds?: InkBounds;
   readonly blockAxisInkBounds?: { readonly startPt: number; readonly endPt: number };
@@ -192,13 +209,13 @@ export interface DecorationLine {
   readonly kind: "underline" | "strikethrough" | "overline" | "border";
   readonly from: Point;
   readonly to: Point;
-  /** Absent for that of the text, where its ground decides about it. */
+  /** Without a colour, the line has that of its text, which may depend on the ground. */
   readonly color?: string;
   readonly widthPt: number;
   readonly style: "solid" | "dotted" | "dashed" | "wavy";
   readonly authoredStyle?: string;
   readonly dashPatternPt?: readonly number[];
-  /** Of a wavy line. */
+  /** The points of a wavy line. */
   readonly path?: readonly Point[];
 }
 
@@ -226,24 +243,24 @@ export interface RetainedTextSegment extends RetainedText {
   readonly digitsAsAN: boolean;
   readonly textShapeRequest: ShapeRequest;
   readonly basePaintOps: readonly TextPaintOp[];
-  /** From the line's baseline, downwards. */
+  /** How far the text stands below the line's baseline. */
   readonly baselineShiftPt: number;
   readonly selectedFaceFontBox?: FontBox;
   readonly retainedGeometry?: RetainedTypography;
-  /** No line could end before it, so nothing opens there. */
+  /** No line can end before the text, and justification opens no gap there. */
   readonly joinsPrevious?: true;
-  /** One for all pieces of a ruby's base. */
+  /** All pieces of text under one guide have the same object here. */
   readonly rubyCell?: object;
-  /** Neither justification nor kashida may widen it. */
+  /** Neither justification nor strokes between letters may widen the text. */
   readonly fixedPitch: boolean;
   readonly fitText?: { readonly regionIndex: number; readonly trailingPadPt: number };
-  /** In the cells of a grid, where the last glyph ends, from the pen. */
+  /** In the cells of a grid, the last glyph ends here, from where the pen starts. */
   readonly glyphEndPt?: number;
   readonly autoSpace?: { readonly appliedPt: number; readonly naturalPt: number };
   readonly leadingSeamPairPt?: number;
 }
 
-/** The glyphs that lines under, through and beside the text are drawn by. */
+/** Lines under, through and beside the text are as thick and as far away as these glyphs say. */
 export interface RetainedTypography {
   readonly base: TypographyProbe;
   readonly fontRule?: { readonly geometry: FontDecoration; readonly sizePt: number };
@@ -260,7 +277,7 @@ export interface RetainedTypography {
   readonly emphasis?: {
     readonly authored: NonNullable<SegmentStyle["emphasisMark"]>;
     readonly mark: Omit<PositionedGlyph, "origin"> & { readonly inkBounds: InkBounds };
-    /** By cluster. */
+    /** What each cluster covers. Its mark stands above that. */
     readonly clusterInk: readonly InkBounds[];
   };
 }
@@ -275,7 +292,7 @@ export interface RetainedTabSegment {
   readonly measuredWidthPt: number;
   readonly leader?: PositionTabRun["leader"];
   readonly alignedGapLimitPt?: number;
-  /** From the line's baseline, downwards. */
+  /** How far the text around the tab stands below the line's baseline. */
   readonly baselineShiftPt: number;
   readonly retainedGeometry?: RetainedTypography;
   readonly leaderShape?: Omit<PositionedGlyph, "origin"> & { readonly advancePt: number };
@@ -288,11 +305,11 @@ export type RetainedObjectSegment = (
   readonly measuredWidthPt: number;
   readonly widthPt: number;
   readonly heightPt: number;
-  /** From the baseline. */
+  /** Where the object begins, from the line's baseline. */
   readonly topOffsetPt: number;
   readonly leftOffsetPt?: number;
   readonly clipToLine?: true;
 };
 
-/** Where each run that is shown begins in the text, by its index. */
+/** Where each run that is shown begins in the paragraph's text, by the index of the run. */
 export type RunStarts = ReadonlyMap<number, number>;

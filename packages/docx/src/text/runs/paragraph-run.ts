@@ -30,12 +30,13 @@ interface SettledText {
 
 export interface ParagraphTextRun extends Plain<TextRun>, SettledText {
   readonly type: "text";
-  /** A soft hyphen, which shows only where a line ends with it. */
+  /** The run stands for a hyphen that shows only where a line ends with it. */
   readonly optionalHyphen?: true;
-  /** Goes on under the guide text of the run before. */
+  /** The guide text of the run before stands above this run as well. */
   readonly rubyBaseContinuation?: true;
   readonly noBreakRanges?: readonly TextRange[];
   readonly noteSeparatorMarker?: true;
+  /** In a text box, no line is lower than one of the run's East Asian font. */
   readonly textBoxLineFloor?: boolean;
   readonly textBoxVertical?: boolean;
 }
@@ -44,7 +45,7 @@ export interface ParagraphFieldRun extends Plain<FieldRun>, SettledText {
 }
 
 interface SettledObject {
-  /** Present on what is anchored instead of standing in the line. */
+  /** Only objects have it that are anchored, instead of standing in the line. */
   readonly anchorAcquisitionInput?: AnchorAcquisition;
   readonly inlinePositionPt?: number;
   readonly inlineObjectOrigin?: "drawingml" | "vmlStaticTextbox";
@@ -52,6 +53,7 @@ interface SettledObject {
 }
 export interface ParagraphImageRun extends Plain<ImageRun>, SettledObject {
   readonly type: "image";
+  /** The painter finds the picture by this key. */
   readonly resourceKey: string;
 }
 export interface ParagraphChartRun extends Omit<Plain<ChartRun>, "chart">, SettledObject {
@@ -67,7 +69,7 @@ export interface ParagraphUnavailableRun extends Plain<UnavailableRun>, SettledO
 }
 export interface ParagraphMathRun extends Omit<MathRun, "nodes"> {
   readonly resourceKey: string;
-  /** The formula as a line of text. */
+  /** The formula, written as a line of text. */
   readonly fallbackText: string;
 }
 export interface ParagraphAnchorHostRun extends Plain<AnchorHostRun> {

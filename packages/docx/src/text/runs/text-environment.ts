@@ -14,18 +14,22 @@ export interface TextEnvironment {
   readonly documentHasEastAsianText: boolean;
 
   readonly showTrackedChanges: boolean;
+  /** Each author's changes have a colour of their own. */
   readonly revisionAuthorColor: (author: string | undefined) => string;
 
-  /** By kind and id, joined by a colon; negative for a note without a mark. */
+  /**
+   * The number of a note, by its kind and id with a colon between them. It is negative for
+   * a note without a mark.
+   */
   readonly noteNumbers: NumberOfNote;
-  /** Inside a note: its own number. */
+  /** Inside a note, this is the note's own number. */
   readonly noteReferenceNumber?: number;
   readonly noteNumbering?: NoteNumberings;
 
-  /** For fields that show them. */
+  /** Fields show these: the number of the page, how many there are, and what stands on others. */
   readonly pageIndex: number;
   readonly totalPages: number;
-  /** Of the section that the page belongs to. */
+  /** How many pages the section has that this page belongs to. */
   readonly sectionPages?: number;
   readonly bookmarkPages?: ReadonlyMap<string, ShownPage>;
   readonly styledTexts?: StyledTexts;
@@ -34,9 +38,14 @@ export interface TextEnvironment {
   readonly currentDateMs: number;
 
   readonly pageWritingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";
+  /** The lines run down the page, with East Asian characters upright in them. */
   readonly verticalCJK?: boolean;
   readonly verticalPageFrame?: boolean;
   readonly uprightResourceOrientation?: ResourceOrientation;
+  /**
+   * The text box around the text has vertical lines, in which East Asian characters stand
+   * upright or lie.
+   */
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly nonHorizontalContainerFlow?: true;
   /** The paragraph stands in the body itself, in no table and no text box. */
@@ -51,17 +60,17 @@ export function hasUprightLines({
   return verticalCJK === true || verticalFrameLines === "upright";
 }
 
-/** By style: the paragraphs that running heads repeat, in their order. */
+/** Paragraphs that running heads repeat, by their style and in their order. */
 export type StyledTexts = ReadonlyMap<string, readonly StyledText[]>;
 
 export interface StyledText {
   readonly pageIndex: number;
   readonly text: string;
-  /** Of a paragraph in a list. */
+  /** Paragraphs in a list have their number or bullet here. */
   readonly label: string;
 }
 
-/** As page numbers show it. */
+/** A page's number and how it is written, which need not be its place in the document. */
 export interface ShownPage {
   readonly displayNumber: number;
   readonly format: string;
@@ -70,7 +79,7 @@ export interface ShownPage {
 interface NoteNumberings {
   readonly footnote: NoteNumbering;
   readonly endnote: NoteNumbering;
-  /** By kind and id, for notes whose section counts differently. */
+  /** Notes of sections that count differently, by kind and id. */
   readonly formats?: ReadonlyMap<string, string>;
 }
 export interface NoteNumbering {
@@ -80,17 +89,21 @@ export interface NoteNumbering {
 
 /** The environment of one paragraph, for cutting its runs into segments. */
 export interface SegmentEnvironment extends TextEnvironment {
-  /** How the paragraph's end is set; breaks and tabs of a paragraph without text take after it. */
+  /** How the paragraph's end is set. Breaks and tabs follow it if the paragraph has no text. */
   readonly paragraphMark: ParagraphTextRun;
   readonly lineSpacing?: LineSpacing;
   readonly lineGridActive: boolean;
   readonly characterGridActive: boolean;
   readonly paragraphRtl: boolean;
-  /** Only false switches them off. */
+  /**
+   * East Asian text stands apart from Latin text, and by the next from digits, unless this
+   * is false.
+   */
   readonly autoSpaceDE?: boolean;
   readonly autoSpaceDN?: boolean;
   readonly positionExtendsLineBox?: boolean;
   readonly characterSpacingKeepsPunctuationCells: boolean;
+  /** Closing marks that follow each other may move together. */
   readonly closingPairAdvanceAdmitted: boolean;
 }
 
@@ -101,7 +114,7 @@ export interface LineSpacing {
   readonly rule: "auto" | "exact" | "atLeast";
   /** Points, or for "auto" a multiple of the single line. */
   readonly value: number;
-  /** Set by the paragraph or its style, not by the document's defaults. */
+  /** The paragraph or its style says it, and not only the document's defaults. */
   readonly explicit?: boolean;
 }
 

@@ -22,11 +22,14 @@ export type MeasuredSegment =
   TextSegment | TabSegment | BreakSegment | PictureSegment | MathSegment;
 
 interface SegmentBase {
-  /** On its line, with all that widens or narrows it there. */
+  /** The segment's width on its line, with all that widens or narrows it there. */
   measuredWidth: number;
-  /** Of merged runs, the first. */
+  /** The run that the segment was cut from. Of merged runs it is the first. */
   readonly sourceRunIndex?: number;
-  /** Where the segment begins among those of the paragraph; set once breaking starts. */
+  /**
+   * Where the segment begins among those of the paragraph. The line breaker sets it when it
+   * starts.
+   */
   src?: SourceBoundary;
 }
 
@@ -61,50 +64,59 @@ export interface SegmentStyle
     | "textBoxLineFloor"
     | "textBoxVertical"
   > {
-  /** Of complex scripts where the piece is shaped as one. */
+  /** Text that is shaped as complex script has the size that its run sets for that. */
   readonly fontSize: number;
   readonly bold: boolean;
   readonly italic: boolean;
   readonly rtl?: boolean;
-  /** Raised, or lowered when negative. */
+  /** The text is raised by so much, or lowered when this is negative. */
   readonly position: number;
+  /** Raised text makes its line higher. */
   readonly positionExtendsLineBox: boolean;
   readonly charSpacing: number;
   readonly charScale: number;
-  /** The size from which on the run is kerned. */
+  /** Letters are kerned from this font size on. */
   readonly kerning?: number;
   readonly trackChangesMarkup?: { readonly kind: string; readonly authorColor: string };
   readonly hyperlink?:
     | { readonly kind: "external"; readonly url: string }
     | { readonly kind: "internal"; readonly ref: string };
-  /** Horizontal text inside a vertical line, and whether it is squeezed into it. */
+  /** The text stands upright inside a vertical line. It may be squeezed to fit into it. */
   readonly tateChuYoko?: boolean;
   readonly tateChuYokoCompress?: boolean;
-  /** A vertical line of East Asian text. */
+  /** The run stands in a vertical line of East Asian text. */
   readonly verticalRun?: boolean;
+  /**
+   * The text box around it has vertical lines, in which East Asian characters stand upright
+   * or lie.
+   */
   readonly verticalFrameRun?: "upright" | "rotated";
 }
 
 /** The font that a segment is set in, and what its line box owes to that font. */
 export interface SegmentFace {
   readonly fontFamily?: string;
+  /** The family that the document asks for. `fontFamily` is the one that was found. */
   readonly authoredFontFamily?: string;
   readonly fontSource: FaceSource;
+  /** How a canvas is asked for the font. */
   readonly fontRoute: FontRoute;
   readonly installedFamily?: true;
+  /** The font is a genuine one of an office application, so that its known figures hold. */
   readonly authoredReferenceMetricAllowed: boolean;
-  /** Whose figures the ratios are: the face's own, or those of the built-in table. */
+  /** The ratios come from the face itself, or from the built-in table of well-known fonts. */
   readonly verticalMetric?: "resource" | "reference";
+  /** A single line is this many times as high as the font size. */
   readonly lineHeightRatio?: number;
   readonly eastAsianLineHeightRatio?: number;
-  /** The single line that the machine gives the font, which has no ratio of its own. */
+  /** The machine sets a font in lines of this height if nothing tells its own ratio. */
   readonly probedLineHeightRatio?: number;
   readonly designAscentRatio?: number;
   readonly designDescentRatio?: number;
-  /** Absent when nobody can tell. */
+  /** Whether the font is made for East Asian text. It is absent when nobody can tell. */
   readonly farEastCodePage?: boolean;
   readonly referenceFontDecoration?: FontDecoration;
-  /** The run's East Asian font, below whose line height no line of it falls. */
+  /** The run's East Asian font. None of its lines is lower than a line of this font. */
   readonly eaFloorFamily?: string;
   readonly eaFloorLineHeightRatio?: number;
   readonly eaFloorEastAsianLineHeightRatio?: number;
@@ -112,61 +124,86 @@ export interface SegmentFace {
 
 export interface TextSegment extends SegmentBase, MeasuredText {
   readonly kind: "text";
-  /** After capitals and symbol fonts; empty where only the font matters. */
+  /**
+   * The text as it is drawn: capitals are applied, and characters of symbol fonts replaced.
+   * It is empty where only the font matters.
+   */
   readonly text: string;
   readonly script: FontSlot;
   readonly style: SegmentStyle;
   readonly face: SegmentFace;
+  /** What the text layout service is asked about this segment. */
   textShapeRequest: ShapeRequest;
-  /** Gives a line its height and takes no room. */
+  /** The segment gives its line a height and takes no room. */
   readonly metricOnly?: true;
+  /** The letter that is measured for that height. */
   readonly metricProbeText?: string;
   /** For its line box the text counts as East Asian. */
   readonly metricEastAsian?: boolean;
-  /** Capitals made of small letters. */
+  /** These are capitals made of small letters. */
   readonly smallCaps?: boolean;
+  /** Digits are ordered as Arabic ones, which matters where directions meet. */
   readonly digitsAsAN?: boolean;
 
-  /** The runs that were merged, and where this text begins in them. */
+  /** The runs that were merged into this text, and the offset in them at which it begins. */
   readonly sourceTextSequence?: readonly SourcePiece[];
   readonly sourceTextOffset?: number;
 
-  /** No line ends before the segment; nor may any later rule allow it. */
+  /** No line ends before the segment. */
   joinPrev?: boolean;
+  /** A hyphen of the author's holds the word together, which no later rule may undo. */
   hardJoinPrev?: boolean;
+  /** A line may end before the segment, whatever the letters on both sides say. */
   explicitBreakBefore?: boolean;
-  /** Offsets strictly inside the text, ascending. */
+  /**
+   * Lines may end at these places, for instance inside of an address. All of them lie
+   * inside the text, in order.
+   */
   explicitBreaks?: readonly number[];
+  /** Scripts without spaces, such as Thai, can be broken at these places. */
   seaBreaks?: readonly number[];
   noBreakRanges?: readonly TextRange[];
 
-  /** The hyphen that this segment of no width stands for. */
+  /** The segment has no width. It turns into this hyphen when a line ends with it. */
   optionalHyphen?: TextSegment;
+  /** Places inside the text at which such a hyphen may appear. */
   optionalHyphenBreaks?: readonly OptionalHyphenBreak[];
-  /** A part of a word with such hyphens. */
+  /** The segment is a part of a word that holds such hyphens. */
   optionalHyphenWord?: boolean;
-  /** The hyphen itself, at the end of its line. */
+  /** The segment is such a hyphen itself, at the end of its line. */
   optionalHyphenGlyph?: true;
 
-  /** Between East Asian and other text: as wanted, and as applied on the line. */
+  /**
+   * The space between East Asian and other text that is wanted here. `autoSpaceLeadingPt`
+   * is what the line has room for.
+   */
   autoSpaceBeforePt?: number;
   autoSpaceLeadingPt?: number;
   autoSpaceCompressible?: boolean;
-  /** Each narrows the grapheme that ends there; ascending. */
+  /** Each of these narrows the character that ends there. They are in order. */
   punctuationCompressions?: readonly WidthAdjustment[];
   spaceAdjustmentPt?: number;
   widthBalanceGridDeltaFactor?: 0.5 | 1;
+  /**
+   * Spaces of a full line may shrink to half the average width of a letter, which is this
+   * many times the font size.
+   */
   latinSpaceAverageWidthRatio?: number;
   mixedSpaceAverageWidthRatio?: number;
 
+  /** The text belongs to some that is stretched to a fixed width. */
   fitText?: FitTextMember;
+  /** The guide text that stands above this segment and those that follow in its group. */
   ruby?: RubyText;
   rubyGroup?: RubyGroup;
   rubyPieceIndex?: number;
-  /** Segments that are placed on one line or not at all. */
+  /** These segments stand on one line together or not at all. */
   placedUnit?: readonly TextSegment[];
   placedUnitIndex?: number;
-  /** U+3000 at the paragraph's end, counted from here to the end. */
+  /**
+   * Wide spaces at the end of the paragraph: how many are in this segment, and how many
+   * from here to the end.
+   */
   finalIdeographicSpaces?: {
     readonly own: number;
     readonly toEnd: number;
@@ -177,7 +214,10 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   lineRelativePosition?: number;
 }
 
-/** Known once a segment is measured or stands on a line; a slice of it starts afresh. */
+/**
+ * What is known once a segment is measured or stands on a line. A slice of the segment
+ * starts without it.
+ */
 export interface MeasuredText {
   /** The kerning between the segment and the one before it. */
   leadingWordBoundaryPt?: number;
@@ -185,7 +225,7 @@ export interface MeasuredText {
   selectedFaceInkBounds?: InkBounds;
   selectedFaceFontBox?: FontBox;
   snapGrid?: SnapGridPlace;
-  /** What the spaces behind the word gave up for the line. */
+  /** So much did the spaces behind the word give up for the line. */
   latinSpaceCompressionPt?: number;
 }
 
@@ -203,9 +243,9 @@ export interface SnapGridPlace {
 export interface RunSpan {
   readonly firstRun: number;
   readonly endRun: number;
-  /** How much of the first run's text comes before. */
+  /** So much of the first run's text lies before the span. */
   readonly firstOffset?: number;
-  /** How much of the text of the run at the end belongs to them. */
+  /** So much of the text of the run `endRun` still belongs to the span. */
   readonly endOffset?: number;
 }
 
@@ -225,8 +265,9 @@ export interface WidthAdjustment {
 export interface FitTextMember {
   readonly regionIndex: number;
   readonly widthPt: number;
-  /** Planned when breaking starts; the scale goes on top of the run's own. */
+  /** The room that is added between two letters. */
   perGapPt: number;
+  /** Letters are this many times as wide as their run already makes them. */
   glyphScale: number;
   trailingPadPt: number;
   isStart: boolean;
@@ -245,16 +286,20 @@ export interface RubyGroup {
 }
 /** What a guide makes of its base on the line. */
 export interface RubyCell {
+  /** The widths of the text below, of the guide, and of both together on the line. */
   readonly basePt: number;
   readonly guidePt: number;
   readonly advancePt: number;
   /** A base that is narrower than its guide stands somewhere inside. */
   readonly baseOffsetPt: number;
-  /** Above the baseline; in vertical lines beside the middle of the base. */
+  /**
+   * The distance from the baseline up to the guide. In vertical lines it runs from the
+   * middle of the base sideways.
+   */
   readonly raisePt: number;
-  /** How far the guide reaches from there. */
+  /** The guide reaches so far beyond that. */
   readonly headPt: number;
-  /** In the order in which they are seen. */
+  /** Units stand in the order in which they are seen. */
   readonly units: readonly RubyUnit[];
   /** The pieces of the base that are seen first and last. */
   readonly firstPieceIndex: number;
@@ -264,7 +309,7 @@ export interface RubyCell {
 export interface RubyUnit extends TextRange {
   readonly text: string;
   readonly advancePt: number;
-  /** From the start of the guide. */
+  /** Where the unit begins, from the start of the guide. */
   readonly penPt: number;
   readonly fontRoute: FontRoute;
   readonly fontWeight: number;
@@ -281,27 +326,29 @@ export interface TabSegment extends SegmentBase {
   readonly fontSize: number;
   readonly bold?: boolean;
   readonly italic?: boolean;
-  /** Of the run that it stands in, for what is drawn along it. */
+  /** The run that the tab stands in says how lines along it are drawn. */
   readonly style?: SegmentStyle;
   readonly textShapeRequest?: ShapeRequest;
   readonly sourceTextSequence?: readonly SourcePiece[];
   readonly sourceTextOffset?: number;
-  /** A letter of the font that it stands in, which gives the line its height. */
+  /** A letter of the tab's font, which gives the line its height. */
   readonly metricProbe?: TextSegment;
-  /** To a fixed place instead of the next stop. */
+  /** The tab leads to a fixed place, and not to the next stop. */
   readonly ptab?: Pick<PositionTabRun, "alignment" | "relativeTo">;
-  /** Beside a float the stops move along with the line. */
+  /** Beside a float, stops move along with the line. */
   readonly displacedFloatTabFrame?: boolean;
+  /** What the gap is filled with, such as dots. */
   leader?: PositionTabRun["leader"];
   resolvedAlignment?: string;
-  /** How wide the tab may still grow when its text turns out to fit. */
+  /** The tab may still grow to this width when its text turns out to fit. */
   alignedGapLimit?: number;
-  /** Settled in reading order, on lines from right to left. */
+  /** The width that the tab has on a line from right to left, where it is known last. */
   readingGap?: number;
-  /** Its text runs on over a float. */
+  /** The text behind the tab runs on over a float. */
   windowOverflow?: boolean;
+  /** The text behind the tab reaches beyond the paragraph's far indent. */
   marginAllocation?: boolean;
-  /** The text after the tab, which ends at the stop or pulls the tab back. */
+  /** The text up to the next tab. It ends at the stop, or stands around it. */
   alignedCell?: {
     readonly width: number;
     readonly decimal?: number;
@@ -311,8 +358,9 @@ export interface TabSegment extends SegmentBase {
 export interface BreakSegment extends SegmentBase {
   readonly kind: "break";
   readonly fontSize: number;
-  /** The font around the break, which gives an empty line its height. */
+  /** A letter of the font around the break, which gives an empty line its height. */
   readonly metricProbe?: TextSegment;
+  /** The next line begins below the objects that text flows around. */
   readonly clearsObjects?: boolean;
 }
 
@@ -322,19 +370,25 @@ export interface PictureSegment
   readonly kind: "picture";
   readonly content: "image" | "chart" | "shape" | "marker";
   readonly resourceKey?: string;
-  /** What could not be had; a placeholder takes its room. */
+  /** The file lacks this picture or chart. A placeholder takes its room. */
   readonly unavailableResourceKind?: "image" | "chart";
-  /** With effects and turned the way it stands. */
+  /** The room that the object takes, with its effects, and turned the way it stands. */
   readonly widthPt: number;
   readonly heightPt: number;
   readonly effectExtent?: readonly [left: number, top: number, right: number, bottom: number];
+  /** The size of the object itself, without effects and before it is turned. */
   readonly objectSizePt?: readonly [width: number, height: number];
+  /** The object is anchored here. It takes no room on the line. */
   readonly anchor: boolean;
   readonly positionPt?: number;
+  /** Only the part is seen that lies within the line's height. */
   readonly clipToLine?: boolean;
   readonly inlineOffsetXPt?: number;
   readonly inlineOffsetYPt?: number;
-  /** Written by the paragraph's layout, which knows the paragraph mark. */
+  /**
+   * The single line of the paragraph's mark, or of the object's own font. The paragraph's
+   * layout fills in all three, since they depend on the paragraph.
+   */
   paragraphMarkSinglePt?: number;
   objectRunBaselineMinimumPt?: number;
   objectRunAdvanceMinimumPt?: number;
@@ -342,6 +396,7 @@ export interface PictureSegment
 
 export interface MathSegment extends SegmentBase {
   readonly kind: "math";
+  /** The painter finds the formula by this key. */
   readonly mathResourceKey: string;
   readonly mathMetadata?: MathMetrics;
   readonly display: boolean;

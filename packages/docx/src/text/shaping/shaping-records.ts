@@ -6,7 +6,10 @@ import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 
-/** Per em, downwards from the baseline. */
+/**
+ * Where a font has its lines under and through the text. All figures are multiples of the
+ * font size, downwards from the baseline.
+ */
 export interface FontDecoration {
   readonly underlineTopEm: number;
   readonly underlineThicknessEm: number;
@@ -14,7 +17,7 @@ export interface FontDecoration {
   readonly strikeThicknessEm: number;
 }
 
-/** A run names a font for each; its characters decide between them. */
+/** A run names a font for each of these scripts. Its characters decide which of them counts. */
 export type FontSlot = keyof Slots<unknown>;
 export type BaseDirection = "ltr" | "rtl";
 
@@ -23,24 +26,29 @@ export interface TextRange {
   readonly end: number;
 }
 
-/** About the pen's start, upwards from the baseline. */
+/**
+ * What the letters really cover, from the place where the pen starts. Both heights count
+ * away from the baseline.
+ */
 export interface InkBounds {
   readonly xMinPt: number;
   readonly xMaxPt: number;
   readonly ascentPt: number;
   readonly descentPt: number;
 }
+/** How much room the font takes above and below the baseline, whatever the letters. */
 export interface FontBox {
   readonly ascentPt: number;
   readonly descentPt: number;
 }
 
-/** How a canvas is asked for a face. Equal fingerprints draw alike. */
+/** How a canvas is asked for a font. Routes with equal fingerprints draw alike. */
 export interface FontRoute {
+  /** The families in the order in which they are tried, as a canvas takes them. */
   readonly familyList: string;
   readonly scope: "registered" | "native" | "generic";
   readonly fingerprint: string;
-  /** The language that the text is drawn in, where its fonts know the difference. */
+  /** The text is drawn in this language, where its fonts know the difference. */
   readonly lang?: string;
 }
 
@@ -53,13 +61,16 @@ export interface ResolvedFace {
   readonly source: FaceSource;
   /** Begins with "office-local:" for faces that office applications installed. */
   readonly resourceIdentity?: string;
-  /** As asked for; the canvas thickens or slants a face that has neither. */
+  /**
+   * The weight that was asked for. The canvas thickens a face that doesn't have it, and
+   * slants one that isn't slanted.
+   */
   readonly weight: number;
   readonly style: FaceStyle;
-  /** Those of the face itself, where it is registered. */
+  /** What the face really has, if it is registered. */
   readonly face?: { readonly weight: number; readonly style: FaceStyle };
   readonly genericFamily: string;
-  /** A native route to a family that the machine is known to have. */
+  /** The machine is known to have this family. */
   readonly installedFamily?: true;
 }
 
@@ -85,37 +96,44 @@ export interface ShapeRequest extends FontSelection {
   readonly fontSizePt: number;
   readonly letterSpacingPt?: number;
   readonly kerning?: boolean;
-  /** Of Latin text, and of complex scripts. */
+  /** The first of these is for Latin text, the second for complex scripts. */
   readonly language?: string;
   readonly complexScriptLanguage?: string;
-  /** For drawing East Asian text; null where the run's own is only a guess. */
+  /** East Asian text is drawn in this language. Null means that the run's own is only a guess. */
   readonly canvasEastAsiaLanguage?: string | null;
-  /** The language of every slot, once set; "" for none. */
+  /** Once this is set, it counts for all scripts. An empty text stands for no language. */
   readonly scriptClassLanguage?: string;
-  /** Settled when the whole piece was shaped, so that its slices are drawn alike. */
+  /** The language that was chosen for the whole piece, so that its slices are drawn alike. */
   readonly canvasLanguagePin?: CanvasLanguagePin;
-  /** Decides about East Asian fallback faces in place of a slice's own text. */
+  /** This text decides about East Asian stand-ins, in place of the slice's own. */
   readonly faceText?: string;
   /** The text stands in vertical lines. */
   readonly verticalForms?: boolean;
-  /** The first or last letter is joined to one of another text. */
+  /**
+   * The first letter is joined to the last one of another text, as in Arabic. `joinsNext`
+   * says the same of the last letter.
+   */
   readonly joinsPrevious?: boolean;
   readonly joinsNext?: boolean;
 }
 
 interface CanvasLanguagePin {
   readonly group: "latin" | "eastAsia" | "complexScript";
-  /** The fingerprint of the route without a language. */
+  /** The fingerprint that the route has without a language. */
   readonly route: string;
   readonly lang: string | null;
 }
 
 export interface ShapedText extends FontBox {
+  /** How far the pen moves on. What is drawn may be wider or narrower. */
   readonly advancePt: number;
   readonly inkBounds?: InkBounds;
-  /** Measured, where it is not merely the advance. */
+  /** The sides of `inkBounds` were measured. Otherwise they are merely those of the advance. */
   readonly horizontalInkBoundsAreTight: boolean;
-  /** In logical order, without gaps; none begins inside a grapheme. */
+  /**
+   * The parts of the text that have one face each, in logical order and without gaps. None
+   * begins inside of a grapheme.
+   */
   readonly spans: readonly ShapedSpan[];
 }
 
@@ -126,11 +144,11 @@ export interface ShapedSpan extends FontBox, TextRange {
   readonly inkBounds?: InkBounds;
   readonly horizontalInkBoundsAreTight: boolean;
   readonly font: ResolvedFace;
-  /** The face's route, in the language that applies. */
+  /** The route of the face, in the language that applies to the span. */
   readonly fontRoute: FontRoute;
 }
 
-/** One grapheme. */
+/** One grapheme: what a reader takes for one character. */
 export interface ShapedCluster {
   readonly range: TextRange;
   readonly offsetPt: number;
@@ -153,7 +171,10 @@ export interface TextMeasurement extends FontBox {
   readonly horizontalInkBoundsAreTight: boolean;
 }
 
-/** Measures on a canvas; where there is none, by an estimate that is always the same. */
+/**
+ * Text is measured on a canvas. Where there is none, an estimate takes its place that is
+ * always the same.
+ */
 export interface TextMeasurer {
   readonly fingerprint: string;
   measure(request: MeasureRequest): TextMeasurement;
@@ -181,21 +202,24 @@ export interface FontRouteResolver {
   resolve(request: FontRouteRequest): ResolvedFace;
 }
 
-/** One authority for a whole layout: one text in one format is always as wide. */
+/** A whole layout asks this one service, so that one text in one format is always as wide. */
 export interface TextLayoutService
   extends Pick<TextMeasurer, "namedFamiliesDraw" | "lineHeightRatio"> {
-  /** Names everything that can change a result. */
+  /** Everything that can change a result has a part in this text. */
   readonly fingerprint: string;
   readonly fontMetrics: FontMetrics;
   shape(request: ShapeRequest): ShapedText;
-  /** The same text's graphemes; apart, because few callers need them. */
+  /** The graphemes of the same text. They are apart because few callers need them. */
   clusters(request: ShapeRequest): readonly ShapedCluster[];
-  /** Spans without any measuring. */
+  /** The spans of `shape`, without any measuring. */
   spans(
     request: ShapeRequest,
   ): readonly Pick<ShapedSpan, "text" | "start" | "end" | "script" | "font" | "fontRoute">[];
   resolve(query: FaceQuery): ResolvedFace;
-  /** The text with the characters of symbol fonts replaced; mapped pieces need no such font. */
+  /**
+   * The text with the characters of symbol fonts replaced. Pieces that were mapped need no
+   * such font.
+   */
   symbolText(request: ShapeRequest): readonly SymbolPiece[];
   /** Draws shapes out of text. */
   glyphContours(request: GlyphContourRequest): readonly GlyphContour[] | undefined;
@@ -216,24 +240,24 @@ export interface GlyphContourRequest {
 /** Closed by its first point; y grows downwards, outer contours run clockwise. */
 export type GlyphContour = readonly { readonly x: number; readonly y: number }[];
 
-/** By face; see `indexFontMetrics`. */
+/** The known faces, by the keys that `indexFontMetrics` gives them. */
 export type FontMetrics = ReadonlyMap<string, readonly FontMetricRecord[]>;
 
-/** The vertical measures of one face, per em. */
+/** The vertical measures of one face, as multiples of the font size. */
 export interface FontMetricRecord {
   readonly family: string;
   readonly weight: number;
   readonly style: FaceStyle;
   /** The `resourceIdentity` of the face that was read. */
   readonly sourceIdentity?: string;
-  /** What the face draws; absent for everything. */
+  /** The characters that the face draws. Without this it draws all. */
   readonly unicodeRanges?: readonly (readonly [first: number, last: number])[];
-  /** Absent when nobody can tell. */
+  /** Whether the font is made for East Asian text. It is absent when nobody can tell. */
   readonly farEastCodePage?: boolean;
   readonly lineHeightRatio: number;
   readonly designAscentRatio: number;
   readonly designDescentRatio: number;
-  /** Of East Asian text, when the face holds any. */
+  /** Lines of East Asian text have a height of their own, if the face holds any. */
   readonly eastAsianLineHeightRatio?: number;
   readonly averageCharWidthRatio?: number;
 }

@@ -8,64 +8,73 @@ import type { OfferedTool } from "../offered-tools.ts";
 import type { Script } from "../personas.ts";
 import type { When } from "../when/reckon.ts";
 
+/** What an answer depends on. */
 export interface Question {
   readonly content: string;
-  /** In which the answer is to be given. */
+  /** The answer is to be given in this language. */
   readonly locale: string;
-  /** Of the teammate that answers. */
+  /** How the teammate speaks that answers. */
   readonly script: Script;
-  /** Of the person that asks. */
+  /** The first name of the person who asks. */
   readonly firstName: string;
-  /** Where that person is. */
+  /** The time zone of that person. */
   readonly timeZone: string;
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly inGroup?: boolean;
-  /** The teammate has said here before that it doesn't know such things. */
+  /** The teammate has said in this conversation before that it doesn't know such things. */
   readonly isStuck?: boolean;
-  /** Whether the person connected this computer to the workspace. */
+  /** The person connected this computer to the workspace. */
   readonly hasComputer: boolean;
   /** The workspace is kept by a service: none of its people sits at the core's computer. */
   readonly atService?: boolean;
-  /** Of the servers that people connected, as far as they may be used here. */
+  /** Tools of the servers that people connected, as far as they may be used in this place. */
   readonly tools: readonly OfferedTool[];
 }
 
+/**
+ * An answer with everything that belongs to it. Groups show no blocks, since their messages
+ * are flat.
+ */
 export interface Reply {
-  /** What led to it, shown above the words; groups have no place for it. */
+  /** What led to the answer. It is shown above the words, but not in groups. */
   readonly before?: readonly MessageBlock[];
-  /** Markdown, written out step by step. */
+  /** The answer as Markdown. Pages see it grow. */
   readonly text: string;
   readonly figures?: Figures;
-  /** What somebody else's program said: shown as it is, and never read as markup. */
+  /** What another program said. It is shown as it is, and never read as markup. */
   readonly quoted?: { readonly source: string; readonly text: string };
-  /** Shown between the text and the files; groups have no place for them. */
+  /** These are shown between the text and the files, but not in groups. */
   readonly blocks?: readonly MessageBlock[];
   /** An interactive card. */
   readonly card?: unknown;
   readonly files?: readonly MadeFile[];
-  /** What a model did for it: it is told again with the next question. */
+  /**
+   * The tools that a model used for the answer. It is told of them again with the next
+   * question.
+   */
   readonly uses?: readonly ToolUse[];
-  /** Written when the answer is given. */
+  /** A document to write and attach when the answer is given. */
   readonly document?: DocumentDraft;
-  /** The turn fails with this code. */
+  /** The turn failed, for the reason that this code names. */
   readonly error?: string;
-  /** It may pass, and a colleague could take over meanwhile. */
+  /** The failure may pass, and a colleague could take over meanwhile. */
   readonly recoveryHint?: boolean;
-  /** There is no answer: a limit is reached. */
+  /** There is no answer, because a limit is reached. */
   readonly paused?: Pause;
-  /** Something that needs a yes before it goes on. */
+  /** Something that needs a yes before the teammate goes on. */
   readonly wish?: Wish;
-  /** Whom it answers; in groups, the person whose yes it may need. */
+  /** The person who is answered. In groups, the yes may have to come from them. */
   readonly personId?: string;
+  /** What the teammate promises to do later. */
   readonly tasks?: readonly PlannedTask[];
 }
 
 export type PlannedTask = When & {
   readonly title: string;
   readonly prompt: string;
-  /** The language in which it was asked for. */
+  /** The task was asked for in this language, and is answered in it. */
   readonly locale: string;
-  /** How often in all; without end by default. */
+  /** How often the task runs in all. Without this it has no end. */
   readonly repeat?: number;
 };
 
@@ -84,16 +93,19 @@ export interface MadeFile {
   readonly bytes: Uint8Array;
 }
 
-/** Something that a teammate may not do by itself. */
+/**
+ * Something that a teammate may not do by itself. The card that asks for a yes shows every
+ * field.
+ */
 export type Wish =
   | {
       readonly kind: "computer";
       readonly tool: string;
       readonly summary: string;
       readonly input: Readonly<Record<string, unknown>>;
-      /** It is done here; a program goes on by itself. */
+      /** The core itself does it once there is a yes. A program would go on by itself. */
       readonly isScripted?: true;
-      /** A member's own computer asks its owner, under this name. Here nobody can answer. */
+      /** The computer belongs to another member, who is asked there. Nobody can answer here. */
       readonly elsewhere?: {
         readonly id: string;
         readonly computer: string;
@@ -105,20 +117,24 @@ export type Wish =
   | RequestWish
   | { readonly kind: "marketplace"; readonly entryId: string };
 
-/** To run a tool with somebody's account, exactly as the server described it. */
+/** The wish to run a tool with somebody's account, exactly as its server described it. */
 export interface ToolWish {
   readonly kind: "connector";
   readonly accountId: string;
-  /** Tells it from others of the same server; "" where there is none. */
+  /** Tells the account from others at the same server. It is "" where there is none. */
   readonly accountName: string;
   readonly connector: string;
   readonly title: string;
   readonly tool: string;
+  /** A fingerprint of the tool's description. A yes doesn't count for a tool that has changed. */
   readonly print: string;
   readonly input: Readonly<Record<string, unknown>>;
 }
 
-/** To say something in a group, in the person's name for all who read it. */
+/**
+ * The wish to say something in a group, where all who read it see that it was said in the
+ * person's name.
+ */
 export interface PostWish {
   readonly kind: "post";
   readonly groupId: string;
@@ -126,17 +142,17 @@ export interface PostWish {
   readonly message: string;
 }
 
-/** An account that nobody has connected yet, or that needs its person. */
+/** The wish for an account that nobody has connected yet, or that needs its person. */
 export interface RequestWish {
   readonly kind: "request";
   readonly ask: ConnectorRequestNotice["kind"];
   readonly connector: string;
   readonly title: string;
-  /** The server to add, as the person named it. */
+  /** The address of the server to add, as the person named it. */
   readonly address?: string;
-  /** The account to authorise anew. */
+  /** The account that has to be authorised anew. */
   readonly accountId?: string;
-  /** What it is needed for. */
+  /** What the account is needed for. It is asked for next. */
   readonly next?: ToolWish;
 }
 

@@ -13,54 +13,56 @@ export type ComputerWish = Extract<Wish, { kind: "computer" }>;
 export interface Task {
   readonly place: Place;
   readonly agent: AgentRow;
-  /** The message that it answers. */
+  /** The message that is answered, if there is one. */
   readonly answersId: string | null;
-  /** What it is to know beside the messages, and what was allowed for it. */
+  /** What the mind has to know beyond the messages, and what was allowed for this answer. */
   readonly note: TaskNote | null;
 }
 
 export interface TaskNote {
   readonly text: string;
-  /** Nobody asked outright: it may say nothing, and is not seen before it speaks up. */
+  /** Nobody asked the teammate outright. It may say nothing, and nobody sees it think. */
   readonly listening?: "overhears" | "follows";
+  /** Something that the person has said yes to. The teammate goes on by doing it. */
   readonly allowed?: ComputerWish;
-  /** Of the scheduled task that it belongs to. */
+  /** The run of a scheduled task that this answer belongs to. */
   readonly runId?: number | undefined;
-  /** The question whose yes that was. */
+  /** The approval by which the person said yes. */
   readonly approvalId?: string;
 }
 
-/** What there is of an answer. */
+/** An answer as far as there is one. */
 export interface Draft {
   readonly reply: Reply;
-  /** A name of the pages for what it is doing. */
+  /** What the teammate is doing. Pages have a text for each stage. */
   readonly stage: string;
   readonly steps?: readonly ScreenAction[];
 }
 
-/** All that needs a yes in the middle of an answer. */
+/** The wishes that can come up in the middle of an answer. */
 export type AskedWish = ComputerWish | ToolWish | PostWish;
 
 export interface SheetQuestion {
   readonly wish: AskedWish;
-  /** What stands so far. */
+  /** The answer so far. It becomes a message, with the question below it. */
   readonly said: Reply;
-  /** That is a message by now, with the question: the answer goes on in another. */
+  /** Called once that message is written: the rest of the answer goes into another one. */
   readonly beginAnew: () => void;
-  /** Whoever asked waits no longer. The question stays. */
+  /** Whoever asked has stopped waiting. The question stays for the person to answer. */
   readonly givenUp?: AbortSignal;
 }
 
+/** What a mind writes its answer on, and asks the person through. */
 export interface Sheet {
-  /** Cheap: it may be called for every word. */
+  /** Shows the answer so far. This costs little, so that it may be called for every word. */
   show(draft: Draft): void;
-  /** Comes back at once with what was allowed before, else when the person has decided. */
+  /** Answers at once with what was allowed before, and otherwise when the person has decided. */
   ask(question: SheetQuestion): Promise<Approval>;
-  /** The person wants no more of it. */
+  /** The person wants no more of this answer. */
   readonly stopped: AbortSignal;
 }
 
 export interface Mind {
-  /** Once it is stopped, what stands by then. */
+  /** A mind that is stopped gives back what it has by then. */
   answer(task: Task, sheet: Sheet): Promise<Reply>;
 }
