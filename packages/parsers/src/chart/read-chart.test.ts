@@ -126,7 +126,7 @@ test("damaged points make lists neither long nor wrong", () => {
   const [first, ...others] = readPlot(bars(long.repeat(50))).series;
   expect(first?.values.slice(0, 4)).toEqual([null, 7, null, null]);
   // One more than any chart that is painted, and nothing for those behind it.
-  expect(first?.values).toHaveLength(10_001);
+  expect(first?.values).toHaveLength(200_001);
   expect(others.every(({ values }) => values.length === 0)).toBe(true);
 });
 

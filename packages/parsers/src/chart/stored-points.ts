@@ -25,7 +25,7 @@ export interface StoredPoints {
 }
 
 /** More than any chart that is painted has, so that a longer one is known to be too long. */
-export const MOST_POINTS = 10_001;
+export const MOST_POINTS = 200_001;
 const MOST_LEVELS = 8;
 
 const noPoints: StoredPoints = { texts: [], isNumeric: false, outerLevels: [] };

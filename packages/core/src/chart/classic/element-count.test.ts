@@ -13,6 +13,12 @@ test.each<[string, Partial<ChartModel>, number]>([
   ["10,000 points are the most", { series: [testSeries(values(10_000))] }, 10_000],
   ["one more is too many", { series: [testSeries(values(10_001))] }, over],
   [
+    "lines without markers cost a twentieth",
+    { series: [testSeries(values(12_000), { seriesType: "line", showMarker: false })] },
+    600,
+  ],
+  ["each marker counts", { series: [testSeries(values(12_000), { seriesType: "line" })] }, over],
+  [
     "a series counts as many points as it has labels or categories",
     {
       categories: ["a", "b", "c"],

@@ -6,6 +6,8 @@ import type { ChartSeries } from "../series-model.ts";
 
 export const ELEMENT_BUDGET = 10_000;
 const OVER_BUDGET = ELEMENT_BUDGET + 1;
+/** Of lines and areas that are one path, whatever their length, this many points cost as one. */
+const PATH_POINTS = 20;
 
 /** One over the budget for charts that are too large, or whose groups do not fit their series. */
 export function chartElementCount(chart: ChartModel): number {
@@ -33,7 +35,7 @@ function tilesSeries(groups: NonNullable<ChartModel["plotGroups"]>, seriesCount:
 function* elementCounts(chart: ChartModel): Generator<number> {
   yield chart.legendEntries?.length ?? 0;
   yield chart.plotGroups?.length ?? 0;
-  for (const series of chart.series) yield* seriesCounts(series, chart.categories.length);
+  for (const series of chart.series) yield* seriesCounts(chart, series);
   yield chart.chartexSunburst?.rows.length ?? 0;
   yield chart.chartexTreemap?.rows.length ?? 0;
   yield chart.chartexRegionMap?.rows.length ?? 0;
@@ -45,19 +47,29 @@ function* elementCounts(chart: ChartModel): Generator<number> {
   yield chart.ofPie?.customSplitIndices?.length ?? 0;
 }
 
-function* seriesCounts(series: ChartSeries, categoryCount: number): Generator<number> {
+function* seriesCounts(chart: ChartModel, series: ChartSeries): Generator<number> {
   const { values, trendLines = [], errBars = [] } = series;
   const points = Math.max(
     1,
-    categoryCount,
+    chart.categories.length,
     values.length,
     series.categories?.length ?? 0,
     series.bubbleSizes?.length ?? 0,
     series.dataPointOverrides?.length ?? 0,
     series.dataLabelOverrides?.length ?? 0,
   );
-  yield points;
+  yield isPath(chart, series) ? Math.ceil(points / PATH_POINTS) : points;
   yield trendLines.length * Math.max(1, values.length);
   yield errBars.length;
   for (const { plus, minus } of errBars) yield Math.max(points, plus.length, minus.length);
+}
+
+/** Nothing is painted for single points. */
+function isPath(chart: ChartModel, series: ChartSeries): boolean {
+  const { seriesType, showMarker, seriesDataLabels, dataPointOverrides, dataLabelOverrides } =
+    series;
+  const isLine = (seriesType === "line" || seriesType === "scatter") && showMarker === false;
+  const hasLabels = chart.showDataLabels || seriesDataLabels || dataLabelOverrides;
+  const isFlat = !chart.view3D && !chart.dataTable && chart.chartType !== "stock";
+  return isFlat && (isLine || seriesType === "area") && !hasLabels && !dataPointOverrides;
 }
