@@ -58,7 +58,7 @@ export function readClassicChart(scope: ChartScope): ChartModel {
     ...(first && readKindSettings(first, chart, scope)),
     ...readChartTitle(chart, series.series, scope),
     ...readLegend(chart, scope),
-    ...readAxes(groups, scope),
+    ...readAxes(groups.length > 0 ? groups : stored.map(withoutSeries), scope),
     dataTable: readDataTable(plotArea, scope),
     ...readChartArea(scope),
     plotAreaStyle: readBoxStyle(child(plotArea, "c:spPr"), context),
@@ -103,6 +103,11 @@ function readGroups(
     });
     return { ...group, isSecondary, read };
   });
+}
+
+/** The axes of a chart stay when all its data are hidden. */
+function withoutSeries(group: SeriesGroup): ReadGroup {
+  return { ...group, isSecondary: false, read: [] };
 }
 
 function pointCount({ series: { values }, categories: { texts } }: ReadSeries): number {

@@ -22,6 +22,23 @@ describe("a chart that has nothing to show", () => {
     ["says so", {}, ["(no data)", "note"]],
     ["stays empty when its author left it so", { authoredWithoutSeries: true }, ["note"]],
     [
+      "keeps its title and axes",
+      {
+        authoredWithoutSeries: true,
+        title: "Sales",
+        valAxisHidden: false,
+        valMax: 1,
+        valAxisMajorUnit: 1,
+        catAxisHidden: true,
+      },
+      ["Sales", "0", "1", "note"],
+    ],
+    [
+      "keeps its title alone where it has no axes",
+      { authoredWithoutSeries: true, chartType: "pie", title: "Sales" },
+      ["Sales", "note"],
+    ],
+    [
       "of an unknown kind says so",
       { chartType: "surface", series: [testSeries([1])] },
       ["Unsupported chart", "note"],

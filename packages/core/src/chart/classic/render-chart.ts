@@ -12,6 +12,7 @@ import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
 import { chartPaintRoute, isCartesian } from "./chart-route.ts";
 import { emuToUnits } from "./chart-units.ts";
 import { chartElementCount, ELEMENT_BUDGET } from "./element-count.ts";
+import { paintEmptyChart } from "./empty-chart.ts";
 import { paintSunburstChart } from "./hierarchical/sunburst.ts";
 import { paintTreemapChart } from "./hierarchical/treemap.ts";
 import { type ChartImageFillLookup, withFillLookup } from "./pictures/fill-lookup.ts";
@@ -110,6 +111,7 @@ function paintChartModel(
     paintChartArea(context, chart, rect, scale, rotation);
   });
   if (hasNoData(chart)) {
+    paintEmptyChart(context, chart, rect, scale);
     if (!chart.authoredWithoutSeries) paintChartNotice(context, rect, "(no data)", 12);
   } else if (!paintByRoute(context, chart, rect, scale, rotation, renderers)) {
     paintChartNotice(context, rect, "Unsupported chart", 11);
