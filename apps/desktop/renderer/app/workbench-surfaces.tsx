@@ -1,7 +1,7 @@
 // The windows with a workbench behind them: all of it, or one conversation taken out.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { useEffect } from "react";
+import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
@@ -13,8 +13,10 @@ import {
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
 import { catchStrayKeys } from "../design/stray-keys.ts";
+import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
 import { CloseRequestChain } from "./shell/close-chain.ts";
@@ -38,20 +40,27 @@ export default function WorkbenchSurface({
       initialConvStreamId={initialConvStreamId}
     >
       <StrayKeys />
-      {surface === "detached" ? (
-        <main className="flex h-screen overflow-hidden">
-          <DetachedConversation />
-          <ScreenTracker />
-          <CloseRequestChain />
-          <MediaViewer standaloneWindow />
-          <ForwardAttachmentDialog />
-          <GroupSettingsDialog />
-        </main>
-      ) : (
-        <MainWorkbench />
-      )}
+      <TextsOfWorkspace>
+        {surface === "detached" ? (
+          <main className="flex h-screen overflow-hidden">
+            <DetachedConversation />
+            <ScreenTracker />
+            <CloseRequestChain />
+            <MediaViewer standaloneWindow />
+            <ForwardAttachmentDialog />
+            <GroupSettingsDialog />
+          </main>
+        ) : (
+          <MainWorkbench />
+        )}
+      </TextsOfWorkspace>
     </WorkbenchStoreProvider>
   );
+}
+
+function TextsOfWorkspace({ children }: PropsWithChildren) {
+  const isAtHome = useWorkspaceIdentity()?.at_service !== true;
+  return <HomeTexts isAtHome={isAtHome}>{children}</HomeTexts>;
 }
 
 /** Draws nothing. */

@@ -22,3 +22,13 @@ test.each(offeredLocales)(
     }
   },
 );
+
+test("a text's twin for home is given what the text itself is given", () => {
+  const english: MessageCatalog = pageCatalogs.en ?? {};
+  for (const [key, message] of Object.entries(english).filter(([key]) =>
+    key.startsWith("at_home."),
+  ))
+    expect(argumentsOf(message), key).toEqual(
+      argumentsOf(english[key.slice("at_home.".length)] ?? "{missing}"),
+    );
+});

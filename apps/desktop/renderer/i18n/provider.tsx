@@ -5,6 +5,7 @@ import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import { type MessageValues, translate } from "@orvane/protocol/i18n/messages";
 import {
   createContext,
+  type PropsWithChildren,
   type ReactNode,
   useContext,
   useEffect,
@@ -36,6 +37,8 @@ export interface I18n {
   readonly locale: string;
   /** The time zone in which the reader is. */
   readonly timeZone: string;
+  /** Whether the workspace lives on this computer, and not at a service. */
+  readonly isAtHome: boolean;
   readonly setLocale: (code: string) => void;
   readonly offeredLocales: readonly Locale[];
   readonly formatDateTime: (
@@ -55,12 +58,19 @@ export function translateFor(code: string, key: string, values?: MessageValues):
   return translate(pageCatalogs, code, key, values);
 }
 
-function createI18n(locale: string, timeZone: string, setLocale: (code: string) => void): I18n {
+/** In a workspace that lives on this computer, some texts have a twin that is true there. */
+function translateHere({ locale, isAtHome }: Place, key: string, values?: MessageValues): string {
+  const twin = `at_home.${key}`;
+  return translateFor(locale, isAtHome && hasText(twin) ? twin : key, values);
+}
+
+type Place = Pick<I18n, "locale" | "timeZone" | "isAtHome" | "setLocale">;
+
+function createI18n(place: Place): I18n {
+  const { locale } = place;
   return {
-    t: (key, ...[values]) => translateFor(locale, key, values),
-    locale,
-    timeZone,
-    setLocale,
+    ...place,
+    t: (key, ...[values]) => translateHere(place, key, values),
     offeredLocales,
     formatDateTime: (value, options) => formatLocaleDateTime(locale, value, options),
     formatNumber: (value, options) => formatLocaleNumber(locale, value, options),
@@ -70,7 +80,14 @@ function createI18n(locale: string, timeZone: string, setLocale: (code: string) 
   };
 }
 
-const I18nContext = createContext<I18n>(createI18n("en", timeZoneHere(), () => undefined));
+const I18nContext = createContext<I18n>(
+  createI18n({
+    locale: "en",
+    timeZone: timeZoneHere(),
+    isAtHome: false,
+    setLocale: () => undefined,
+  }),
+);
 
 interface LocaleProviderProps {
   readonly locale: string;
@@ -86,10 +103,21 @@ export function LocaleProvider({ locale, onLocaleChange, children }: LocaleProvi
   // All who write times are drawn again when the zone changes.
   // biome-ignore lint/correctness/useExhaustiveDependencies: every edition shows all texts again
   const i18n = useMemo(
-    () => shown && createI18n(shown, timeZone, onLocaleChange),
+    () =>
+      shown && createI18n({ locale: shown, timeZone, isAtHome: false, setLocale: onLocaleChange }),
     [shown, timeZone, onLocaleChange, edition],
   );
   return i18n && <I18nContext value={i18n}>{children}</I18nContext>;
+}
+
+/** Around what belongs to a workspace that lives on this computer. */
+export function HomeTexts({ isAtHome, children }: Pick<I18n, "isAtHome"> & PropsWithChildren) {
+  const i18n = useI18n();
+  const here = useMemo(
+    () => (isAtHome === i18n.isAtHome ? i18n : createI18n({ ...i18n, isAtHome })),
+    [i18n, isAtHome],
+  );
+  return <I18nContext value={here}>{children}</I18nContext>;
 }
 
 function useLoadedLocale(locale: string): string | null {
@@ -128,14 +156,14 @@ export type NamespacedText<Prefix extends string> = TextsFrom<`${Prefix}.`>;
 
 /** Gives the texts whose keys begin alike, by what follows in the key. */
 export function useTextsFrom<Start extends string>(start: Start): TextsFrom<Start> {
-  const { locale } = useI18n();
+  const i18n = useI18n();
   return useMemo(() => {
     const text = (key: string, values?: MessageValues) =>
-      translateFor(locale, `${start}${key}`, values);
+      translateHere(i18n, `${start}${key}`, values);
     return Object.assign(text, {
       has: (key: string) => hasText(`${start}${key}`),
     }) as TextsFrom<Start>;
-  }, [locale, start]);
+  }, [i18n, start]);
 }
 
 export function useNamespacedT<Prefix extends string>(prefix: Prefix): NamespacedText<Prefix> {

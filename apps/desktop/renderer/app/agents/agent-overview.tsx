@@ -118,7 +118,7 @@ function Setup({
       >
         {budgetLabel}
       </Fact>
-      {assets?.has_computer !== false && (
+      {assets && assets.has_computer !== false && (
         <Fact
           term={text("page_computer")}
           action={onOpenComputer && button("page_open", onOpenComputer)}

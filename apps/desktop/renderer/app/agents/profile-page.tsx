@@ -2,7 +2,7 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import { Cloud, MessageSquare, Monitor, Pencil, Sparkles } from "lucide-react";
+import { MessageSquare, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { useApiQuery } from "../../data/hooks.ts";
@@ -14,6 +14,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
+import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { OfflineBadge } from "../../prose/people/offline-badge.tsx";
@@ -190,7 +191,6 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
   const isArchived = agent.archived_at !== null;
   const isBusy = !isArchived && topics?.sessions.some(({ running }) => running);
   const isLocal = agent.runtime_kind === "local";
-  const Icon = isLocal ? Monitor : Cloud;
   const runtime = !isLocal
     ? text("page_pill_cloud")
     : computer?.name
@@ -208,7 +208,7 @@ function Facts({ agent, computer }: Omit<ProfileHeaderProps, "onEdit">) {
     <p className="wrap-anywhere mt-2 flex flex-wrap items-center gap-x-2 gap-y-1 text-muted-foreground text-xs">
       {isArchived && <Badge>{text("badge_archived")}</Badge>}
       <Badge>
-        <Icon className="size-3" /> {runtime}
+        <RuntimeIcon kind={agent.runtime_kind} className="size-3" /> {runtime}
       </Badge>
       <OfflineBadge computerId={agent.local_runtime_id} />
       <span>{[origin, text("member_joined", { date: joined })].filter(Boolean).join(" · ")}</span>

@@ -1,12 +1,13 @@
 // Where a new agent runs: in the cloud, or on one of the computers that are online.
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import { Check, Cloud, type LucideIcon, Monitor } from "lucide-react";
+import { Check } from "lucide-react";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
   ComputerPlatformIcon,
@@ -17,10 +18,7 @@ import { useAgentText } from "./models.ts";
 
 export type RuntimeKind = "cloud" | "local";
 
-const kinds: readonly { readonly kind: RuntimeKind; readonly icon: LucideIcon }[] = [
-  { kind: "cloud", icon: Cloud },
-  { kind: "local", icon: Monitor },
-];
+const kinds: readonly RuntimeKind[] = ["cloud", "local"];
 
 interface RuntimePickerProps {
   readonly kind: RuntimeKind;
@@ -40,7 +38,7 @@ export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePicke
     <fieldset className="flex flex-col gap-2">
       <legend className="mb-1.5 font-medium">{text("create.runtime_label")}</legend>
       <div className="grid grid-cols-2 gap-2">
-        {kinds.map(({ kind: option, icon: Icon }) => (
+        {kinds.map((option) => (
           <button
             key={option}
             type="button"
@@ -54,7 +52,7 @@ export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePicke
                 : "hover:bg-accent/50",
             )}
           >
-            <Icon className="size-4.5 shrink-0 text-muted-foreground" />
+            <RuntimeIcon kind={option} className="size-4.5 shrink-0 text-muted-foreground" />
             <span className="min-w-0">
               <span className="block font-medium">{text(`create.runtime_${option}`)}</span>
               <span className="block text-muted-foreground text-xs">

@@ -29,7 +29,7 @@ export function BrowsersSettings() {
         <BrowserCard key={browser.id} browser={browser} />
       ))}
       {(data || isError) && browsers.length === 0 && <NoBrowser />}
-      {data?.agents_have_browsers !== false && (
+      {data && data.agents_have_browsers !== false && (
         <footer className="border-t pt-4">
           <div className="font-medium">{text("cloud_title")}</div>
           <p className="text-muted-foreground">{text("cloud_body")}</p>

@@ -88,7 +88,7 @@ test("A search finds agents by what they do and people by address, the archived 
   await expect.element(entry(/Grows things/)).toBeVisible();
   await expect.element(entry(/Moss/)).not.toBeInTheDocument();
   await expect.element(entry(/Invite someone/)).not.toBeInTheDocument();
-  await expect.element(entry("Cloud agents 2")).toBeVisible();
+  await expect.element(entry("AI teammates 2")).toBeVisible();
   await search.fill("bo@");
   await expect.element(entry(/bo@example.com/)).toBeVisible();
   await search.fill("reed");
@@ -102,10 +102,10 @@ test("Of a thousand agents those in sight are drawn, down to the last, with larg
     agents: Array.from({ length: 1000 }, (_, index) => agent(`Bee ${1000 + index}`)),
   };
   core.emit("agents:w1", "agents_changed");
-  await expect.element(entry("Cloud agents 1000")).toBeVisible();
+  await expect.element(entry("AI teammates 1000")).toBeVisible();
   for (const fontSize of ["16px", "24px"]) {
     document.documentElement.style.fontSize = fontSize;
-    const list = entry("Cloud agents 1000").element().closest("section")?.parentElement;
+    const list = entry("AI teammates 1000").element().closest("section")?.parentElement;
     list?.scrollTo({ top: 0 });
     await expect.element(entry("Bee 1000")).toBeInViewport();
     list?.scrollTo({ top: list.scrollHeight });

@@ -131,7 +131,7 @@ export function SessionHeader(props: SessionHeaderProps) {
         onToggleSearch={props.onToggleSearch}
         onOpenWindow={props.onOpenWindow}
       />
-      <InfoMenu {...props} openProfile={openProfile} />
+      <InfoMenu {...props} title={title} openProfile={openProfile} />
       <MoreMenu {...props} openProfile={openProfile} onDelete={() => setDeleting(true)} />
       <DeleteSessionDialog
         open={deleting}
@@ -151,7 +151,8 @@ interface MenuProps extends SessionHeaderProps {
   readonly openProfile: (() => void) | undefined;
 }
 
-function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }: MenuProps) {
+function InfoMenu(props: MenuProps) {
+  const { agent, agentProfile, sessionId, title, messageCount, openProfile } = props;
   const { t, formatNumber } = useI18n();
   const rows: readonly (readonly [
     key: "agent" | "model" | "session" | "messages",
@@ -190,6 +191,7 @@ function InfoMenu({ agent, agentProfile, sessionId, messageCount, openProfile }:
         aria-label={t("settings.threads.header_action_info")}
         className="w-80"
       >
+        <p className="wrap-anywhere mb-2 select-text font-medium">{title}</p>
         <dl className="flex flex-col gap-1.5">
           {rows.map(([key, value]) => (
             <div key={key} className="flex justify-between gap-4">

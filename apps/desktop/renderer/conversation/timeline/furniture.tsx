@@ -43,7 +43,7 @@ export function JumpToLatestButton({ unreadCount = 0, onClick }: JumpToLatestPro
       type="button"
       aria-label={label}
       onClick={onClick}
-      className="flex h-8 animate-appear items-center gap-1.5 rounded-full bg-popover px-3 font-medium text-ui shadow-float ring-1 ring-border hover:bg-accent"
+      className="pointer-events-auto flex h-8 animate-appear items-center gap-1.5 rounded-full bg-popover px-3 font-medium text-ui shadow-float ring-1 ring-border hover:bg-accent"
     >
       <ArrowDown className="size-4" />
       {unreadCount > 0 ? t("settings.chat.activity_new_messages", { count: unreadCount }) : label}

@@ -281,7 +281,7 @@ export function MessageTimeline({
       {isJumping && <GoingToMessage />}
       <SpokenNews ids={ids} actionsOf={actionsOf} />
       {isFarUp && (
-        <div className="absolute inset-x-0 bottom-3 flex justify-center">
+        <div className="pointer-events-none absolute inset-x-0 bottom-0 flex h-17 items-end justify-center bg-linear-to-t from-55% from-background to-transparent pb-3">
           <JumpToLatestButton unreadCount={newBelow} onClick={goToEnd} />
         </div>
       )}

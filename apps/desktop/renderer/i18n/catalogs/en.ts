@@ -7,6 +7,7 @@ import type {
   ValueNames,
   ValuesFor,
 } from "@orvane/protocol/i18n/message-types";
+import { englishAtHome } from "./at-home/en.ts";
 import { agentMarketplace } from "./en/agent-marketplace.ts";
 import { common } from "./en/common.ts";
 import { onboarding } from "./en/onboarding.ts";
@@ -37,6 +38,7 @@ export const englishCatalog = {
   ...website,
   ...settingsOther,
   ...unshownEnglish,
+  ...englishAtHome,
   ...desktopEnglish,
 } as const;
 
@@ -55,6 +57,10 @@ export type PageTranslation = Pick<TranslationOf<English>, Exclude<PageTextKey, 
 export type UnshownTranslation = Pick<
   PageTranslation,
   Extract<keyof typeof unshownEnglish, keyof PageTranslation>
+>;
+export type AtHomeTranslation = Pick<
+  PageTranslation,
+  Extract<keyof typeof englishAtHome, keyof PageTranslation>
 >;
 export type TextValues<Key extends TextKey> = ValuesFor<ValueNames<English[Key]>>;
 /** Texts that are given nothing. */

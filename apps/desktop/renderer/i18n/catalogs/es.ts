@@ -1,8 +1,10 @@
+import { spanishAtHome } from "./at-home/es.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownSpanish } from "./unshown/es.ts";
 
 export const spanish: PageTranslation = {
   ...unshownSpanish,
+  ...spanishAtHome,
   "common.metadata.title": "Orvane — Personas y agentes, un solo espacio",
   "common.metadata.description":
     "Conversaciones con las personas y los compañeros de IA de tu espacio.",
@@ -1101,7 +1103,7 @@ export const spanish: PageTranslation = {
   "settings.computers.section_online": "Conectado",
   "settings.computers.section_offline": "Desconectado",
   "settings.computers.section_connecting": "Conectando",
-  "settings.computers.ready_short": "{count} detectados",
+  "settings.computers.ready_short": "{count, plural, one {# detectado} other {# detectados}}",
   "settings.computers.directory_footer":
     "Los equipos se conectan a Orvane hacia fuera: no hace falta ningún puerto de entrada.",
   "settings.computers.unnamed": "Equipo sin nombre",
@@ -1232,7 +1234,7 @@ export const spanish: PageTranslation = {
   "settings.computers.refresh_agents_offline": "Conecta este equipo para detectar agentes locales",
   "settings.computers.refresh_agents_upgrade":
     "Actualiza el programa local antes de volver a detectar",
-  "settings.computers.detected_count": "{count} detectados",
+  "settings.computers.detected_count": "{count, plural, one {# detectado} other {# detectados}}",
   "settings.computers.models_count":
     "{count, plural, one {# modelo disponible} other {# modelos disponibles}}",
   "settings.computers.not_ready": "No está listo",

@@ -1,8 +1,10 @@
+import { japaneseAtHome } from "./at-home/ja.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownJapanese } from "./unshown/ja.ts";
 
 export const japanese: PageTranslation = {
   ...unshownJapanese,
+  ...japaneseAtHome,
   "common.metadata.title": "Orvane — 人とエージェントが、ひとつのスペースに",
   "common.metadata.description": "スペースの人や AI チームメイトとの会話。",
   "common.legal.title": "ポリシー",

@@ -1,8 +1,10 @@
+import { koreanAtHome } from "./at-home/ko.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownKorean } from "./unshown/ko.ts";
 
 export const korean: PageTranslation = {
   ...unshownKorean,
+  ...koreanAtHome,
   "common.metadata.title": "Orvane: 사람과 에이전트가 함께하는 공간",
   "common.metadata.description": "내 공간의 사람, AI 팀원과 나누는 대화.",
   "common.legal.title": "정책",

@@ -1,8 +1,10 @@
+import { portugueseAtHome } from "./at-home/pt.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownPortuguese } from "./unshown/pt.ts";
 
 export const portuguese: PageTranslation = {
   ...unshownPortuguese,
+  ...portugueseAtHome,
   "common.metadata.title": "Orvane — Pessoas e agentes, um só espaço",
   "common.metadata.description": "Conversas com as pessoas e os parceiros de IA do seu espaço.",
   "common.legal.title": "Políticas",
@@ -1098,7 +1100,7 @@ export const portuguese: PageTranslation = {
   "settings.computers.section_online": "Online",
   "settings.computers.section_offline": "Offline",
   "settings.computers.section_connecting": "A conectar",
-  "settings.computers.ready_short": "{count} detectados",
+  "settings.computers.ready_short": "{count, plural, one {# detectado} other {# detectados}}",
   "settings.computers.directory_footer":
     "Os computadores se conectam ao Orvane para fora; nenhuma porta de entrada é necessária.",
   "settings.computers.unnamed": "Computador sem nome",
@@ -1231,7 +1233,7 @@ export const portuguese: PageTranslation = {
     "Deixe este computador online para detectar agentes locais",
   "settings.computers.refresh_agents_upgrade":
     "Atualize o programa local antes de detectar de novo",
-  "settings.computers.detected_count": "{count} detectados",
+  "settings.computers.detected_count": "{count, plural, one {# detectado} other {# detectados}}",
   "settings.computers.models_count":
     "{count, plural, one {# modelo disponível} other {# modelos disponíveis}}",
   "settings.computers.not_ready": "Não está pronto",

@@ -1,8 +1,10 @@
+import { thaiAtHome } from "./at-home/th.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownThai } from "./unshown/th.ts";
 
 export const thai: PageTranslation = {
   ...unshownThai,
+  ...thaiAtHome,
   "common.metadata.title": "Orvane: ผู้คนและเอเจนต์ในพื้นที่เดียวกัน",
   "common.metadata.description": "สนทนากับผู้คนและเพื่อนร่วมทีม AI ในสเปซของคุณ",
   "common.legal.title": "นโยบาย",

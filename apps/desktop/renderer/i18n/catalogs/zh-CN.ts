@@ -1,8 +1,10 @@
+import { simplifiedChineseAtHome } from "./at-home/zh-CN.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownSimplifiedChinese } from "./unshown/zh-CN.ts";
 
 export const simplifiedChinese: PageTranslation = {
   ...unshownSimplifiedChinese,
+  ...simplifiedChineseAtHome,
   "common.metadata.title": "Orvane — 人和智能体，同一个空间",
   "common.metadata.description": "和你空间里的人、AI 队友一起对话。",
   "common.legal.title": "政策",

@@ -1,8 +1,10 @@
+import { traditionalChineseAtHome } from "./at-home/zh-HK.ts";
 import type { PageTranslation } from "./en.ts";
 import { unshownTraditionalChinese } from "./unshown/zh-HK.ts";
 
 export const traditionalChinese: PageTranslation = {
   ...unshownTraditionalChinese,
+  ...traditionalChineseAtHome,
   "common.metadata.title": "Orvane — 人和智能體，同一個空間",
   "common.metadata.description": "和你空間裏的人、AI 隊友一起對話。",
   "common.legal.title": "政策",

@@ -1,9 +1,9 @@
-import { Cloud, Monitor } from "lucide-react";
 import { type ReactElement, useState } from "react";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { EntityAvatar } from "../../design/avatar/avatar.tsx";
 import { RoleBadge } from "../../design/badge.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
+import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useAgentComputer } from "./agent-computer.ts";
 import { OfflineBadge } from "./offline-badge.tsx";
@@ -59,7 +59,7 @@ export function AgentPopover({
               <div className="flex justify-between gap-3">
                 <dt>{t("settings.agents.create.runtime_label")}</dt>
                 <dd className="min-w-0">
-                  {isLocal ? <Monitor /> : <Cloud />}
+                  <RuntimeIcon kind={isLocal ? "local" : "cloud"} />
                   {isLocal ? (
                     <ComputerName computerId={agent.computer_id} />
                   ) : (
