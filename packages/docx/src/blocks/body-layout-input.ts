@@ -47,6 +47,8 @@ export interface AuthoredBreak {
   readonly kind: "authored-break";
   readonly break: "page" | "column" | "pageBreakBefore";
   readonly source: StorySource;
+  /** Another page break comes before this one in the same paragraph. */
+  readonly sameSourceParagraphAsPrevious?: true;
   /** The empty line before a column break. It is measured, but not painted. */
   readonly leadingLine?: ParagraphBlockInput;
 }

@@ -86,8 +86,11 @@ function entriesOf(
     }
     case "table":
       return [{ kind: "body-block", block: { kind: "table", source, table: block } }];
-    case "pageBreak":
-      return [{ kind: "authored-break", break: "page", source }];
+    case "pageBreak": {
+      const { sameSourceParagraphAsPrevious: isFurther } = block;
+      const further = isFurther && { sameSourceParagraphAsPrevious: isFurther };
+      return [{ kind: "authored-break", break: "page", source, ...further }];
+    }
     case "columnBreak": {
       const { __leadingLine: line } = block;
       const leading = line && { leadingLine: buildParagraphBlockInput(line, source) };

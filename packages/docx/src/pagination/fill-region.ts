@@ -44,8 +44,10 @@ export function* fillRegion(
         const { section } = entry;
         return { kind: "page", reason: "section", entryIndex: entryIndex + 1, section };
       }
-      if (entry.kind === "authored-break")
-        return { kind: "page", reason: "authored-break", entryIndex: entryIndex + 1 };
+      if (entry.kind === "authored-break") {
+        const reason = entry.sameSourceParagraphAsPrevious ? "further-break" : "authored-break";
+        return { kind: "page", reason, entryIndex: entryIndex + 1 };
+      }
       if (result.to === "page" || !advanceColumn(page, "moved"))
         return { kind: "page", reason: "overflow", entryIndex, ...(cursor && { cursor }) };
       result = yield* placeEntry(session, page, entry, entryIndex, cursor);

@@ -27,7 +27,8 @@ export interface FlowPosition {
   readonly notePages: Map<string, number>;
   readonly nextLineNumber: number;
 }
-export type PageStart = "document" | "overflow" | "authored-break" | "section";
+/** A "further-break" follows another one in the same paragraph. */
+export type PageStart = "document" | "overflow" | "authored-break" | "further-break" | "section";
 
 export interface TextCursor {
   readonly kind: "paragraph";

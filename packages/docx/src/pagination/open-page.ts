@@ -58,6 +58,8 @@ const arrivals: Readonly<Record<PageStart, Arrival>> = {
   section: "section",
   overflow: "moved",
   "authored-break": "authored-break",
+  // The text below it keeps the space above, as at the start of a section.
+  "further-break": "section",
 };
 
 function emptyScene(position: FlowPosition): PageScene {

@@ -17,6 +17,7 @@ const pageBreak: SequenceEntry = {
 };
 
 const columnBreak: SequenceEntry = { ...pageBreak, break: "column" };
+const furtherBreak: SequenceEntry = { ...pageBreak, sameSourceParagraphAsPrevious: true };
 
 const cases: [string, LineDocument, string[]][] = [
   [
@@ -73,6 +74,19 @@ const cases: [string, LineDocument, string[]][] = [
       ],
     },
     ["a3 b3 c2", "c10"],
+  ],
+  [
+    "a page break takes the space above the next paragraph away, a second one in its paragraph doesn't",
+    {
+      sequence: [
+        pageBreak,
+        lines("a", 10, { spaceBeforePt: 12 }),
+        pageBreak,
+        furtherBreak,
+        lines("b", 10, { spaceBeforePt: 12 }),
+      ],
+    },
+    ["", "a10", "", "b9", "b1"],
   ],
   [
     "breaks leave pages empty, if need be",
