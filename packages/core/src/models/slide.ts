@@ -212,7 +212,6 @@ export interface TableElement extends ElementBase {
   readonly cols: readonly number[];
   readonly rows: { readonly height: number; readonly cells: readonly SlideCell[] }[];
   readonly background?: Fill;
-  readonly rowHeightRule?: "fixedUnlessSlack";
   readonly rtl?: boolean;
   /** The first row names what stands in the columns. */
   readonly hasHeader?: boolean;
@@ -311,11 +310,6 @@ export interface SlideParagraph {
    * as high as this.
    */
   readonly endRunProperties?: Partial<Omit<SlideTextRun, "type" | "text">>;
-  readonly mathFallbacks?: {
-    readonly start: number;
-    readonly end: number;
-    readonly text: string;
-  }[];
 }
 
 export type Bullet =

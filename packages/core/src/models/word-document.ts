@@ -111,7 +111,6 @@ export interface DocSettings {
   readonly ww11IndentRules?: boolean;
   readonly doNotUseIndentAsNumberingTabStop?: boolean;
   readonly noTabHangInd?: boolean;
-  readonly footnoteLayoutLikeWW8?: boolean;
   readonly doNotUseHtmlParagraphAutoSpacing?: boolean;
   readonly adjustLineHeightInTable?: boolean;
   readonly useFeLayout?: boolean;
@@ -134,5 +133,6 @@ export interface ColumnBreak {
 export interface PageBreak {
   readonly type: "pageBreak";
   readonly origin?: "authored";
+  /** Another page break comes before this one in the same paragraph. */
   readonly sameSourceParagraphAsPrevious?: true;
 }

@@ -16,7 +16,7 @@ import type {
 } from "../drawingml/drawing-records.ts";
 import type { PictureEffect, ShapeEffects } from "../drawingml/effect-records.ts";
 import type { Block } from "./word-document.ts";
-import type { FontFacts, Revision, TextRun } from "./word-text.ts";
+import type { FontFacts, Revision } from "./word-text.ts";
 
 export interface DrawingBase {
   readonly widthPt: number;
@@ -37,7 +37,6 @@ export interface DrawingBase {
   /** The font of the run that holds the object. It can make the line higher. */
   readonly __inlineObjectFontFacts?: FontFacts;
   readonly __inlineObjectOrigin?: "drawingml" | "vmlStaticTextbox";
-  readonly __inlineGroupRotation?: number;
   /** Only objects have it that are anchored, instead of standing in a line. */
   readonly __anchorAcquisition?: AnchorAcquisition;
 }
@@ -53,7 +52,6 @@ export interface ImageRun extends DrawingBase {
   readonly alpha?: number;
   readonly duotone?: Duotone;
   readonly blipEffects?: readonly PictureEffect[];
-  readonly __listLabel?: TextRun["__listLabel"];
 }
 
 export interface ChartRun extends DrawingBase {
@@ -87,13 +85,9 @@ export interface AnchorAcquisition {
   };
   readonly behavior: {
     readonly behindDoc: boolean;
-    readonly behindDocStatus: Status;
     readonly relativeHeight: number;
-    readonly relativeHeightStatus: Status;
     readonly allowOverlap: boolean;
-    readonly allowOverlapStatus: Status;
     readonly layoutInCell: boolean;
-    readonly layoutInCellStatus: Status;
   };
   readonly horizontal: AnchorAxis;
   readonly vertical: AnchorAxis;
@@ -120,8 +114,6 @@ export interface AnchorAcquisition {
   readonly extent: {
     readonly widthPt: number;
     readonly heightPt: number;
-    readonly widthStatus: Status;
-    readonly heightStatus: Status;
   };
   /** The object is as large as this fraction of the page or of its margins. */
   readonly relativeSize?: {
@@ -163,7 +155,6 @@ export interface AnchorAxis {
  * stretched over the object.
  */
 export interface WrapPolygon {
-  readonly edited: boolean;
   readonly invalidPointCount: number;
   readonly coordinateSpace: { readonly width: 21600; readonly height: 21600 };
   readonly points: { readonly x: number; readonly y: number }[];
@@ -172,7 +163,6 @@ export interface WrapPolygon {
 export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   readonly type: "shape";
   readonly inline?: boolean;
-  readonly inlineOffsetXPt?: number;
   readonly inlineOffsetYPt?: number;
   readonly behindDoc?: boolean;
   readonly zOrder?: number;

@@ -1,6 +1,6 @@
 // How footnotes and endnotes are placed, numbered and set off from the text.
 
-import type { Paragraph, TextRun } from "./word-text.ts";
+import type { Paragraph } from "./word-text.ts";
 
 export interface NoteLayoutSettings {
   readonly footnotePosition?: "pageBottom" | "beneathText" | "sectEnd" | "docEnd";
@@ -27,10 +27,7 @@ export interface NoteLayoutSettings {
   readonly footnoteContinuationSeparatorStory?: readonly Paragraph[];
   readonly endnoteSeparatorStory?: readonly Paragraph[];
   readonly endnoteContinuationSeparatorStory?: readonly Paragraph[];
-  readonly footnoteContinuationUsesSeparator?: true;
   readonly footnoteContinuationNoticeStory?: readonly Paragraph[];
-
-  readonly reservedSeparators?: ReservedSeparators;
 }
 
 export type Mark = "short" | "full" | "none";
@@ -40,30 +37,4 @@ export interface NoteNumbering {
   readonly customFormat?: string;
   readonly start?: number;
   readonly restart?: string;
-}
-
-export interface ReservedSeparators {
-  readonly footnote?: ReservedKind;
-  readonly endnote?: ReservedKind;
-}
-
-export interface ReservedKind {
-  readonly separator: ReservedStory;
-  readonly continuationSeparator: ReservedStory;
-  readonly continuationNotice: ReservedStory;
-}
-
-export interface ReservedStory {
-  readonly rule?: { readonly mark: "short" | "full"; readonly control: MarkHolder };
-  readonly paragraph?: {
-    readonly paragraph: Partial<Paragraph>;
-    readonly contentMark: MarkHolder;
-    readonly numbered?: boolean;
-    readonly framed?: boolean;
-  };
-}
-
-export interface MarkHolder {
-  readonly run?: TextRun;
-  readonly insertion?: boolean;
 }

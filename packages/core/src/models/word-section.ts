@@ -38,7 +38,6 @@ export type TextDirection = "lrTb" | "tbRl" | "btLr" | "lrTbV" | "tbRlV" | "tbLr
 export interface SectionBreak {
   readonly type: "sectionBreak";
   readonly kind?: SectionStart;
-  readonly geom?: Partial<PageGeometry>;
   readonly columns?: Columns;
   readonly textDirection?: TextDirection;
   readonly pageNumType?: { readonly start?: number; readonly fmt?: string };
@@ -74,7 +73,6 @@ export interface PageBorders {
 }
 
 export interface SectionPlacement {
-  readonly sectionId?: string;
   readonly sectionBidi?: boolean;
   readonly vAlign?: FinalSection["vAlign"];
   readonly lineNumbering?: LineNumbering;
@@ -83,7 +81,6 @@ export interface SectionPlacement {
   readonly docGridCharSpace?: number;
   readonly gutterPt?: number;
   readonly rtlGutter?: boolean;
-  readonly pageBordersAuthored?: boolean;
   readonly pageBorders?: PageBorders;
   readonly pageGeometry?: Partial<PageGeometry>;
   readonly pageOrient?: "portrait" | "landscape";

@@ -106,7 +106,6 @@ export interface Paragraph {
 
   /** Where fields begin and end whose result is made of several runs. */
   readonly __complexFieldBoundaries?: readonly FieldBoundary[];
-  readonly __runRevisions?: (Revision | null)[];
 }
 
 export interface TabStop {
@@ -214,9 +213,6 @@ export interface FontFacts {
   readonly lang?: string;
   readonly langEastAsia?: string;
   readonly langBidi?: string;
-  readonly langScriptClass?: string;
-  readonly langEastAsiaAutomatic?: boolean;
-  readonly langBidiAutomatic?: boolean;
   /** Letters are kerned from this font size on. */
   readonly kerning?: number;
 }
@@ -264,13 +260,10 @@ export interface TextRun extends FontFacts, RunFormat {
   readonly __optionalHyphen?: true;
   /** No line ends at these hyphens. */
   readonly __noBreakHyphenOffsets?: readonly number[];
-  readonly __noBreakBefore?: true;
-  readonly __noBreakAfter?: true;
   /** The guide text of the run before stands above this run as well. */
   readonly __rubyBaseContinuation?: true;
   /** The run stands for the line between the text and its notes. */
   readonly __noteSeparatorMarker?: true;
-  readonly __listLabel?: "left" | "center" | "right";
 }
 
 export interface FieldRun extends FontFacts, RunFormat {
@@ -283,8 +276,6 @@ export interface FieldRun extends FontFacts, RunFormat {
   readonly repeatedStyle?: string;
   readonly revision?: Revision;
   readonly __typographyAcquisition?: RunTypography;
-  readonly __noBreakBefore?: true;
-  readonly __noBreakAfter?: true;
 }
 
 export interface RunFormat {
@@ -312,7 +303,6 @@ export interface RunFormat {
   readonly border?: Border & { readonly shadow?: boolean; readonly frame?: boolean };
   readonly hyperlink?: string | null;
   readonly hyperlinkAnchor?: string | null;
-  readonly isLink?: boolean;
 }
 
 /** What makes letters visible that are as white as their page. */
@@ -408,5 +398,4 @@ export interface AnchorHostRun {
   readonly description?: string;
   /** The object with this id belongs here. */
   readonly __anchorOccurrenceId: string;
-  readonly __listLabel?: TextRun["__listLabel"];
 }

@@ -73,18 +73,11 @@ function acquireRun(run: Run, paragraph: StorySource, index: number): ParagraphR
       const resourceKey = chartResourceKey(sourceOfRun());
       return { ...withoutSideData(rest), ...settledObject(run, paragraph), resourceKey };
     }
-    case "shape": {
-      const { __inlineGroupRotation: inlineGroupRotation } = run;
-      return {
-        ...withoutSideData(run),
-        ...settledObject(run, paragraph),
-        ...(inlineGroupRotation !== undefined && { inlineGroupRotation }),
-      };
-    }
     case "image": {
       const resourceKey = imageResourceKey(sourceOfRun(), run.imagePath);
       return { ...withoutSideData(run), ...settledObject(run, paragraph), resourceKey };
     }
+    case "shape":
     case "unavailableDrawing":
       return { ...withoutSideData(run), ...settledObject(run, paragraph) };
   }
@@ -94,8 +87,6 @@ function settledText(run: Extract<Run, { type: "text" | "field" }>) {
   const { __typographyAcquisition: typographyInput } = run;
   return {
     ...(typographyInput && { typographyInput }),
-    ...(run.__noBreakBefore && { noBreakBefore: true as const }),
-    ...(run.__noBreakAfter && { noBreakAfter: true as const }),
   };
 }
 

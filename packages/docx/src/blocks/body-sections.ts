@@ -29,7 +29,7 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
   const sources = breaks.map((block, index): SectionSource => {
     const { __sectionPlacement: placement = {}, headers, footers } = block;
     return {
-      id: placement.sectionId ?? `section:${index}`,
+      id: `section:${index}`,
       index,
       properties: propertiesOf(block),
       placement,
@@ -39,7 +39,7 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
   });
   const { __sectionPlacement: placement = {} } = section;
   sources.push({
-    id: placement.sectionId ?? `section:${breaks.length}`,
+    id: `section:${breaks.length}`,
     index: breaks.length,
     properties: section,
     placement,
@@ -56,8 +56,8 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
 }
 
 function propertiesOf(ending: SectionBreak): Partial<FinalSection> {
-  const { kind: sectionStart, geom, columns, textDirection, pageNumType, titlePage } = ending;
-  return { ...geom, sectionStart, columns, textDirection, pageNumType, titlePage };
+  const { kind: sectionStart, columns, textDirection, pageNumType, titlePage } = ending;
+  return { sectionStart, columns, textDirection, pageNumType, titlePage };
 }
 
 function sheetOf(

@@ -22,7 +22,7 @@ export function buildFontFactsShapeInput(
     fontFamily: facts.fontFamily ?? paragraph?.defaultFontFamily ?? null,
     fontFamilyEastAsia: facts.fontFamilyEastAsia ?? paragraph?.defaultFontFamilyEastAsia ?? null,
   };
-  const { kerning, fontHint, lang, langBidi, langEastAsia, langScriptClass } = facts;
+  const { kerning, fontHint, lang, langBidi, langEastAsia } = facts;
   return {
     ...runFonts(named),
     fontSizePt,
@@ -34,7 +34,6 @@ export function buildFontFactsShapeInput(
     ...(lang && { language: lang }),
     ...(langBidi && { complexScriptLanguage: langBidi }),
     ...(langEastAsia && { eastAsiaLanguage: langEastAsia }),
-    ...(langScriptClass !== undefined && { scriptClassLanguage: langScriptClass }),
   };
 }
 

@@ -16,7 +16,6 @@ export interface NoteLayoutSettingsInput {
   /** By section. */
   readonly sections: readonly SectionNoteSettings[];
   readonly separators: Readonly<Record<NoteKind, NoteSeparators>>;
-  readonly footnoteContinuationUsesSeparator: boolean;
 }
 export interface SectionNoteSettings {
   readonly numbering: Readonly<Record<NoteKind, NoteNumberingSettings>>;

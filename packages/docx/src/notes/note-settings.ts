@@ -53,7 +53,6 @@ export function buildNoteLayoutSettingsInput(document: DocModel): NoteLayoutSett
       footnote: separatorsOf(document, "footnote"),
       endnote: separatorsOf(document, "endnote"),
     },
-    footnoteContinuationUsesSeparator: settings.footnoteContinuationUsesSeparator === true,
   };
 }
 

@@ -127,7 +127,6 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
       numbering: { footnote: numbering, endnote: numbering },
       sections: [],
       separators: { footnote: {}, endnote: {} },
-      footnoteContinuationUsesSeparator: false,
     },
     ...rest,
   };

@@ -26,10 +26,8 @@ export function noteSeparator(
   column: Pick<Rect, "xPt" | "widthPt">,
   continues: boolean,
 ): PlacedSeparator {
-  const { separators, footnoteContinuationUsesSeparator } = session.input.noteLayoutSettings;
-  const own = separators[kind];
-  const usesOwn = continues && !(kind === "footnote" && footnoteContinuationUsesSeparator);
-  const story = usesOwn ? own.continuationSeparator : own.separator;
+  const own = session.input.noteLayoutSettings.separators[kind];
+  const story = continues ? own.continuationSeparator : own.separator;
   return story?.paragraphs?.length
     ? separatorStory(session, page, story, column)
     : plainSeparator(story, column, continues, page.start.section.context.sectionBidi);

@@ -40,7 +40,6 @@ const compatibility: Bits = [
   ["ulTrailSpace", 9, 6],
   ["balanceSingleByteDoubleByteWidth", 9, 7],
   ["lineWrapLikeWord6", 87, 1],
-  ["footnoteLayoutLikeWW8", 510, 1],
   ["doNotUseHTMLParagraphAutoSpacing", 510, 2],
   ["adjustLineHeightInTable", 510, 3],
   ["doNotUseIndentAsNumberingTabStop", 512, 3],

@@ -91,7 +91,7 @@ test("gives sections their page and the headers that they inherit", () => {
     marginLeft: 72,
     evenAndOddHeaders: true,
     pageBorders: { offsetFrom: "text", top: { style: "single", width: 1 } },
-    __sectionPlacement: { gutterPt: 10, pageOrient: "landscape", pageBordersAuthored: true },
+    __sectionPlacement: { gutterPt: 10, pageOrient: "landscape" },
   });
   expect([headerText(headers?.default), headerText(headers?.first), headers?.even]).toEqual([
     "Two",

@@ -110,7 +110,6 @@ function readPlacement(properties: XmlElement, context: ColorContext): SectionPl
     docGridCharSpace: wholeAttribute(grid, "w:charSpace"),
     gutterPt: twipsAttribute(child(properties, "w:pgMar"), "w:gutter"),
     rtlGutter: switchOf(properties, "w:rtlGutter") || undefined,
-    pageBordersAuthored: borders ? true : undefined,
     pageBorders: borders && readPageBorders(borders, context),
     pageGeometry: readGeometry(properties),
     pageOrient: oneOf(attribute(child(properties, "w:pgSz"), "w:orient"), [

@@ -19,7 +19,6 @@ const compatibilitySwitches = [
   "ww11IndentRules",
   "doNotUseIndentAsNumberingTabStop",
   "noTabHangInd",
-  "footnoteLayoutLikeWW8",
   "doNotUseHTMLParagraphAutoSpacing",
   "adjustLineHeightInTable",
   "useFELayout",

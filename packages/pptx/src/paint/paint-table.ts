@@ -52,7 +52,7 @@ function paintCellText(
   painting: SlidePainting,
   layouts: SharedParagraphLayouts,
 ): void {
-  const text = cellText(cell, table, painting);
+  const text = cellText(cell, painting);
   if (!text) return;
   const { body, growsRow } = text;
   const { pictures, onTextRun } = painting;

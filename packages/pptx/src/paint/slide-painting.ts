@@ -6,7 +6,7 @@ import { brightnessOf } from "@orvane/core/drawingml/colours";
 import type { Fill, Rect } from "@orvane/core/drawingml/drawing-records";
 import { applyHostTransform } from "@orvane/core/image/draw-cropped-image";
 import type { ShownPictures } from "@orvane/core/image/shown-pictures";
-import type { ElementBase, TableElement } from "@orvane/core/models/slide";
+import type { ElementBase } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { ElementTextRun } from "./element-text-run.ts";
@@ -20,8 +20,8 @@ export interface SlidePainting {
   readonly slideNumber: number;
   readonly pictures: ShownPictures;
   readonly depthAllowance: PixelAllowance;
-  /** For all tables, whatever they say themselves. */
-  readonly tableRowHeightRule?: TableElement["rowHeightRule"];
+  /** Rows keep the heights that the file gives them, unless their table has room to spare. */
+  readonly tableRowHeightRule?: "fixedUnlessSlack";
   /** Text in the cells of tables stands in one column. */
   readonly tableCellTextColumns?: "single" | undefined;
   readonly onTextRun?: ((run: ElementTextRun) => void) | undefined;

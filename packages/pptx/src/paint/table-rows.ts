@@ -23,8 +23,7 @@ export function isHorizontalText(vert: TextBody["vert"]): boolean {
 
 export function cellText(
   { textBody }: SlideCell,
-  { rowHeightRule }: TableElement,
-  { tableRowHeightRule = rowHeightRule, tableCellTextColumns }: SlidePainting,
+  { tableRowHeightRule, tableCellTextColumns }: SlidePainting,
 ): CellText | undefined {
   if (!textBody) return undefined;
   const { vert, numCol = 1, textWarp } = textBody;
@@ -71,7 +70,7 @@ export function layOutRows(
   const demands: RowDemand[] = [];
   for (const [row, { cells }] of rows.entries()) {
     for (const [column, cell] of cells.entries()) {
-      const text = isCovered(cell) ? undefined : cellText(cell, table, painting);
+      const text = isCovered(cell) ? undefined : cellText(cell, painting);
       if (!text || text.body.shrinkOnOverflow) continue;
       const { body, growsRow } = text;
       const last = lastRowOf(cell, row, rows.length);

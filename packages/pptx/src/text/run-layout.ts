@@ -5,7 +5,7 @@ import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
 import { graphemeClusters, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
-import { equationItem, findMathFallbacks } from "./equation-items.ts";
+import { equationItem } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";
 import { hasOwnLook, markStyle, runLook, runStyle } from "./run-style.ts";
 import type { EquationBox } from "./slide-equations.ts";
@@ -30,21 +30,17 @@ export function buildRunLayoutInput(
   const { runs } = paragraph;
   const items: RunLayoutItem[] = [];
   const breakMarks = new Map<number, TextStyle>();
-  const fallbacks = findMathFallbacks(paragraph);
   const written = runs.map((run) =>
     run.type === "text" ? slideFieldText(run, setting.slideNumber) : "\n",
   );
   const texts = wholeCharacters(written);
-  for (let index = 0; index < runs.length; index++) {
-    const run = runs[index]!;
+  for (const [index, run] of runs.entries()) {
     if (run.type === "break") {
       const style = markStyle(run, paragraph, look, setting);
       breakMarks.set(items.length, style);
       items.push(hasOwnLook(run) ? { type: "break", style } : { type: "break" });
     } else if (run.type === "math") {
-      const fallback = fallbacks.get(index);
-      items.push(equationItem(run, look, setting, fallback?.text));
-      if (fallback) index = fallback.end - 1;
+      items.push(equationItem(run, look, setting));
     } else {
       const text = texts[index]!;
       // All of it may belong to a character of the run before.

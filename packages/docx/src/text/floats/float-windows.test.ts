@@ -90,7 +90,6 @@ test("lines from right to left begin at the right of a float", () => {
 test("text follows the outline of a picture and keeps its distance", () => {
   const hourglass = validateWrapPolygon(
     {
-      edited: false,
       invalidPointCount: 0,
       coordinateSpace: { width: 21600, height: 21600 },
       points: [

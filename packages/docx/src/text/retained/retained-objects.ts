@@ -103,7 +103,7 @@ export function retainPicture(
     widthPt,
     heightPt,
     topOffsetPt: topOffsetPt + (segment.inlineOffsetYPt ?? 0),
-    leftOffsetPt: isMarker ? MARKER_INSET_PT : leftPt + (segment.inlineOffsetXPt ?? 0),
+    leftOffsetPt: isMarker ? MARKER_INSET_PT : leftPt,
   };
   const drawingId = `${request.paragraphId}:drawing:${sourceRunIndex ?? 0}`;
   if (content === "shape") return { kind: "drawing", drawingId, ...common };

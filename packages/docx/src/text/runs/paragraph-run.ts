@@ -24,8 +24,6 @@ type Plain<Run> = Omit<Run, `__${string}`>;
 
 interface SettledText {
   readonly typographyInput?: RunTypography;
-  readonly noBreakBefore?: true;
-  readonly noBreakAfter?: true;
 }
 
 export interface ParagraphTextRun extends Plain<TextRun>, SettledText {
@@ -62,7 +60,6 @@ export interface ParagraphChartRun extends Omit<Plain<ChartRun>, "chart">, Settl
 }
 export interface ParagraphShapeRun extends Plain<ShapeRun>, SettledObject {
   readonly type: "shape";
-  readonly inlineGroupRotation?: number;
 }
 export interface ParagraphUnavailableRun extends Plain<UnavailableRun>, SettledObject {
   readonly type: "unavailableDrawing";

@@ -29,7 +29,6 @@ export function buildSegments(
 ): MeasuredSegment[] {
   const segments: MeasuredSegment[] = [];
   const fitTextRegions: FitTextRegions = { count: 0 };
-  let joinsNext = false;
   let beside = textBeside(runs, span.firstRun) ?? environment.paragraphMark;
   const mergedRuns = mergeRuns(runs, environment, span);
   const besideHebrew = findRunsBesideHebrew(mergedRuns);
@@ -43,18 +42,11 @@ export function buildSegments(
         fitTextRegions,
         environment,
       );
-      const first = added[0];
-      if (first?.kind === "text" && (joinsNext || run.noBreakBefore)) {
-        first.joinPrev = true;
-        first.hardJoinPrev = true;
-      }
       // A run may have more words than a call can have arguments.
       for (const segment of added) segments.push(segment);
-      joinsNext = run.noBreakAfter === true;
     } else {
       segments.push(...objectSegments(merged, beside, environment));
       fitTextRegions.open = undefined;
-      joinsNext = false;
     }
   }
   findExplicitBreaks(mergedRuns, segments);

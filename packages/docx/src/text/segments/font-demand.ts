@@ -1,7 +1,7 @@
 // Which fonts a document's text will ask for, told before anything is laid out: the
 // machine is asked for them first. One font may come up many times.
 
-import type { NoteLayoutSettings, ReservedKind } from "@orvane/core/models/word-notes";
+import type { NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
 import { slotFontFamily } from "../shaping/shape-request.ts";
 import { runFonts } from "./run-format.ts";
@@ -109,12 +109,6 @@ export function* paragraphFontDemand(paragraph: Paragraph): FontDemand {
 
 /** Of the lines between the text and its notes. */
 export function* noteSeparatorFontDemand(settings: NoteLayoutSettings): FontDemand {
-  for (const kind of [
-    settings.reservedSeparators?.footnote,
-    settings.reservedSeparators?.endnote,
-  ]) {
-    if (kind) yield* reservedFontDemand(kind);
-  }
   const stories = [
     settings.footnoteSeparatorStory,
     settings.footnoteContinuationSeparatorStory,
@@ -124,14 +118,5 @@ export function* noteSeparatorFontDemand(settings: NoteLayoutSettings): FontDema
   ];
   for (const paragraph of stories.flatMap((story) => story ?? [])) {
     yield* paragraphFontDemand(paragraph);
-  }
-}
-
-function* reservedFontDemand(kind: ReservedKind): FontDemand {
-  for (const story of [kind.separator, kind.continuationSeparator, kind.continuationNotice]) {
-    const { rule, paragraph: holder } = story;
-    if (!holder) continue;
-    const runs = [rule?.control.run, holder.contentMark.run].filter((run) => run !== undefined);
-    yield* paragraphFontDemand({ type: "paragraph", ...holder.paragraph, runs });
   }
 }

@@ -41,7 +41,6 @@ export function pictureSegment(
     rotation: run.rotation,
     flipH: run.flipH,
     flipV: run.flipV,
-    inlineOffsetXPt: run.type === "shape" ? run.inlineOffsetXPt : undefined,
     inlineOffsetYPt: run.type === "shape" ? run.inlineOffsetYPt : undefined,
     clipToLine:
       (!anchor && !isChart && run.type !== "shape" && isTurned(run) && isDrawingML(run)) ||
@@ -97,8 +96,7 @@ function inlineBox(
 }
 
 function liesOnItsSide(run: ObjectRun): boolean {
-  const ownRotation = isDrawingML(run) ? run.rotation : undefined;
-  const rotation = (run.type === "shape" ? run.inlineGroupRotation : undefined) ?? ownRotation ?? 0;
+  const { rotation = 0 } = isDrawingML(run) ? run : {};
   // Half a turn changes nothing.
   const turn = ((rotation % 180) + 180) % 180;
   return turn >= 45 && turn < 135;

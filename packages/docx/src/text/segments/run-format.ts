@@ -86,9 +86,8 @@ export function runFormat(
     fontHint: run.fontHint,
     eastAsiaLanguage: run.langEastAsia,
     language: run.lang || undefined,
-    complexScriptLanguage: run.langBidiAutomatic ? undefined : run.langBidi,
-    canvasEastAsiaLanguage: hasGuessedLanguage(run, complexScript) ? null : undefined,
-    scriptClassLanguage: run.langScriptClass,
+    complexScriptLanguage: run.langBidi,
+    canvasEastAsiaLanguage: undefined,
     canvasLanguagePin: undefined,
     faceText: undefined,
     joinsPrevious: undefined,
@@ -111,12 +110,6 @@ export function runFonts(
     themeFonts: fontSlots?.theme,
     themeFontPresence: fontSlots?.themePresent,
   };
-}
-
-/** A language that nobody chose decides about fonts, but not about how glyphs are drawn. */
-function hasGuessedLanguage(run: FontFacts, complexScript: boolean): boolean {
-  const isEastAsian = !complexScript || run.fontHint === "eastAsia";
-  return run.langEastAsiaAutomatic === true && isEastAsian;
 }
 
 export function trackChangesMarkup(

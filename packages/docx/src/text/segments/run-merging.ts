@@ -168,8 +168,6 @@ function isMergeable(run: SettledRun): run is ParagraphTextRun {
     !run.noteSeparatorMarker &&
     !run.fitTextVal &&
     !run.noBreakRanges?.length &&
-    !run.noBreakBefore &&
-    !run.noBreakAfter &&
     !run.eastAsianVert &&
     !hasSymbolFont(run)
   );
@@ -268,24 +266,10 @@ function hasSameLanguages(one: ParagraphTextRun, other: ParagraphTextRun): boole
   );
 }
 
-const languages = [
-  "lang",
-  "langEastAsia",
-  "langBidi",
-  "langScriptClass",
-  "langEastAsiaAutomatic",
-  "langBidiAutomatic",
-] as const;
+const languages = ["lang", "langEastAsia", "langBidi"] as const;
 
 function languageKey(run: ParagraphTextRun): string {
-  const { langEastAsia, langBidi, langScriptClass } = run;
-  const languages = [
-    // Complex scripts are never drawn in it.
-    isComplexScriptRun(run) ? undefined : run.lang,
-    langEastAsia,
-    langBidi,
-    langScriptClass,
-  ].map(normalizeLanguageTag);
-  const guesses = [run.langEastAsiaAutomatic === true, run.langBidiAutomatic === true];
-  return [...languages, ...guesses].join();
+  // Complex scripts are never drawn in the language of the Latin text.
+  const latin = isComplexScriptRun(run) ? undefined : run.lang;
+  return [latin, run.langEastAsia, run.langBidi].map(normalizeLanguageTag).join();
 }

@@ -49,7 +49,6 @@ test.each<[string, readonly (string | ParagraphRun)[], string]>([
   ],
   ["East Asian text may break between runs", ["東京", bold("都")], "東京|都"],
   ["Latin and East Asian words part", ["東京abc"], "東京|abc"],
-  ["a run may refuse to be parted", [{ ...bold("a "), noBreakAfter: true }, "b c"], "a b |c"],
   [
     "an anchor does not part its word",
     ["an", { type: "anchorHost", anchorOccurrenceId: "1" }, "chor"],

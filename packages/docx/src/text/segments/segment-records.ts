@@ -383,7 +383,6 @@ export interface PictureSegment
   readonly positionPt?: number;
   /** Only the part is seen that lies within the line's height. */
   readonly clipToLine?: boolean;
-  readonly inlineOffsetXPt?: number;
   readonly inlineOffsetYPt?: number;
   /**
    * The single line of the paragraph's mark, or of the object's own font. The paragraph's

@@ -15,7 +15,6 @@ import {
   genericFamilyOf,
   readFontTable,
 } from "./font-strings.ts";
-import { traceGlyphContours } from "./glyph-contours.ts";
 import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
 import type {
   FontMetrics,
@@ -66,7 +65,6 @@ export function createCanvasTextService(
     eastAsiaFontCharsets: table.charsets,
     cjkFallback: source.cjkLanguage,
     fontMetrics,
-    glyphContours: context && traceGlyphContours,
     readSymbols: context && createSymbolFontReader(context, symbolProbe),
   });
 }

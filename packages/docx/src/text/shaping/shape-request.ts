@@ -126,8 +126,7 @@ export function scriptGroup(slot: FontSlot): ScriptGroup {
 
 /** The language that the slot's text is drawn in. */
 export function slotLanguage(request: ShapeRequest, slot: FontSlot): string | undefined {
-  const { scriptClassLanguage, canvasEastAsiaLanguage, eastAsiaLanguage } = request;
-  if (scriptClassLanguage !== undefined) return normalizeLanguageTag(scriptClassLanguage);
+  const { canvasEastAsiaLanguage, eastAsiaLanguage } = request;
   switch (scriptGroup(slot)) {
     case "eastAsia":
       return normalizeLanguageTag(
@@ -158,7 +157,9 @@ export function standaloneShapeRequest(request: ShapeRequest, text: string): Sha
 
 /** Guide texts choose their font by language, but are drawn in none. */
 export function rubyGuideShapeRequest(base: ShapeRequest, guide: string): ShapeRequest {
-  const { canvasLanguagePin, language, complexScriptLanguage, scriptClassLanguage, ...plain } =
-    standaloneShapeRequest(base, guide);
+  const { canvasLanguagePin, language, complexScriptLanguage, ...plain } = standaloneShapeRequest(
+    base,
+    guide,
+  );
   return { ...plain, canvasEastAsiaLanguage: null };
 }

@@ -99,10 +99,11 @@ export interface ShapeRequest extends FontSelection {
   /** The first of these is for Latin text, the second for complex scripts. */
   readonly language?: string;
   readonly complexScriptLanguage?: string;
-  /** East Asian text is drawn in this language. Null means that the run's own is only a guess. */
+  /**
+   * East Asian text is drawn in this language, if it is another than the one that chooses
+   * the font. Null stands for none.
+   */
   readonly canvasEastAsiaLanguage?: string | null;
-  /** Once this is set, it counts for all scripts. An empty text stands for no language. */
-  readonly scriptClassLanguage?: string;
   /** The language that was chosen for the whole piece, so that its slices are drawn alike. */
   readonly canvasLanguagePin?: CanvasLanguagePin;
   /** This text decides about East Asian stand-ins, in place of the slice's own. */
@@ -221,24 +222,12 @@ export interface TextLayoutService
    * such font.
    */
   symbolText(request: ShapeRequest): readonly SymbolPiece[];
-  /** Draws shapes out of text. */
-  glyphContours(request: GlyphContourRequest): readonly GlyphContour[] | undefined;
 }
 
 export interface SymbolPiece {
   readonly text: string;
   readonly mapped: boolean;
 }
-
-export interface GlyphContourRequest {
-  readonly spans: readonly Pick<ShapedSpan, "text" | "advancePt" | "font" | "fontRoute">[];
-  readonly fontSizePt: number;
-  readonly ink: InkBounds;
-  readonly maximumScale: number;
-  readonly maximumWork: number;
-}
-/** Closed by its first point; y grows downwards, outer contours run clockwise. */
-export type GlyphContour = readonly { readonly x: number; readonly y: number }[];
 
 /** The known faces, by the keys that `indexFontMetrics` gives them. */
 export type FontMetrics = ReadonlyMap<string, readonly FontMetricRecord[]>;

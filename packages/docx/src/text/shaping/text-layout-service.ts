@@ -54,7 +54,6 @@ export interface TextLayoutConfig {
   readonly eastAsiaFontCharsets?: ReadonlyMap<string, string>;
   readonly cjkFallback?: CjkLanguage;
   readonly readSymbols?: SymbolFontReader;
-  readonly glyphContours?: TextLayoutService["glyphContours"];
 }
 
 /** Tells what a canvas draws for characters of a font of pictures, if the font is there. */
@@ -292,7 +291,6 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     symbolText,
     namedFamiliesDraw: measurer.namedFamiliesDraw,
     lineHeightRatio: measurer.lineHeightRatio,
-    glyphContours: config.glyphContours ?? (() => undefined),
   };
 }
 
@@ -408,7 +406,6 @@ function createRequestKeys(): (request: ShapeRequest) => string {
     if (request.eastAsiaLanguage) key += ` e${request.eastAsiaLanguage}`;
     if (request.complexScriptLanguage) key += ` b${request.complexScriptLanguage}`;
     if (request.canvasEastAsiaLanguage !== undefined) key += ` d${request.canvasEastAsiaLanguage}`;
-    if (request.scriptClassLanguage !== undefined) key += ` a${request.scriptClassLanguage}`;
     if (pin) key += ` p${pin.group} ${pin.lang} ${pin.route}`;
     return key;
   }
@@ -455,7 +452,6 @@ function isSameFormat(one: ShapeRequest, other: ShapeRequest): boolean {
     one.eastAsiaLanguage === other.eastAsiaLanguage &&
     one.complexScriptLanguage === other.complexScriptLanguage &&
     one.canvasEastAsiaLanguage === other.canvasEastAsiaLanguage &&
-    one.scriptClassLanguage === other.scriptClassLanguage &&
     one.canvasLanguagePin === other.canvasLanguagePin &&
     one.joinsPrevious === other.joinsPrevious &&
     one.joinsNext === other.joinsNext

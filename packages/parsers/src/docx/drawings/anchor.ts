@@ -45,13 +45,9 @@ export function readAnchor(
     group: null,
     behavior: {
       behindDoc: flag("behindDoc", false),
-      behindDocStatus: "valid",
       relativeHeight: numberAttribute(anchor, "relativeHeight") ?? 0,
-      relativeHeightStatus: "valid",
       allowOverlap: flag("allowOverlap", true),
-      allowOverlapStatus: "valid",
       layoutInCell: flag("layoutInCell", true),
-      layoutInCellStatus: "valid",
     },
     horizontal: readAxis(child(anchor, "wp:positionH"), horizontalFrames, horizontalPlaces),
     vertical: readAxis(child(anchor, "wp:positionV"), verticalFrames, verticalPlaces),
@@ -64,8 +60,6 @@ export function readAnchor(
     extent: {
       widthPt: width ?? 0,
       heightPt: height ?? 0,
-      widthStatus: statusOf(width),
-      heightStatus: statusOf(height),
     },
     relativeSize: readRelativeSize(anchor),
     parentEffectExtent: {
@@ -168,7 +162,6 @@ function readPolygon(element: XmlElement | undefined): WrapPolygon | null {
   });
   if (points.length < 3) return null;
   return {
-    edited: booleanAttribute(element, "edited") ?? false,
     invalidPointCount: element.children.length - points.length,
     coordinateSpace: { width: 21600, height: 21600 },
     points,

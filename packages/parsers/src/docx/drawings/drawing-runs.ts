@@ -136,6 +136,6 @@ function groupAnchor(size: DrawingSize, occurrenceId: string): AnchorAcquisition
     ...readAnchor(undefined, occurrenceId),
     horizontal: { relativeFrom: "character", ...start },
     vertical: { relativeFrom: "line", ...start },
-    extent: { ...size, widthStatus: "valid", heightStatus: "valid" },
+    extent: size,
   };
 }

@@ -114,7 +114,7 @@ test("anchors a drawing behind a mark in the text", () => {
         distances: { leftPt: 5 },
         polygon: { points: [{}, {}, {}] },
       },
-      extent: { widthPt: 100, widthStatus: "valid" },
+      extent: { widthPt: 100 },
       parentEffectExtent: { leftStatus: "missing" },
     },
   });

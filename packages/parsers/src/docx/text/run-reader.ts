@@ -38,7 +38,7 @@ function formatOf(
   const { hyperlink, hyperlinkAnchor } = link ?? story.fieldLink ?? {};
   const isLink = hyperlink !== undefined || hyperlinkAnchor !== undefined;
   if (!isLink && !revision) return format;
-  return { ...format, ...(isLink && { isLink, hyperlink, hyperlinkAnchor }), revision };
+  return { ...format, ...(isLink && { hyperlink, hyperlinkAnchor }), revision };
 }
 
 /** An empty run in the look of the paragraph's own letters. */

@@ -42,19 +42,19 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     "a result of several looks as its own text",
     field("REF there \\h", run("a") + run("b", "<w:b/>")),
     [
-      { type: "text", text: "a", isLink: true, hyperlinkAnchor: "there" },
+      { type: "text", text: "a", hyperlinkAnchor: "there" },
       { type: "text", text: "b", bold: true },
     ],
   ],
   [
     "a link that a field makes",
     field('HYPERLINK "https://example.org/a b" \\l "top"', run("go")),
-    [{ text: "go", isLink: true, hyperlink: "https://example.org/a b", hyperlinkAnchor: "top" }],
+    [{ text: "go", hyperlink: "https://example.org/a b", hyperlinkAnchor: "top" }],
   ],
   [
     "the inner one of nested fields",
     field('HYPERLINK \\l "one"', run("One\t") + field("PAGEREF one", run("4"))),
-    [{ text: "One\t" }, { type: "field", fieldType: "pageRef", fallbackText: "4", isLink: true }],
+    [{ text: "One\t" }, { type: "field", fieldType: "pageRef", fallbackText: "4" }],
   ],
   [
     "nothing of a field inside an instruction",

@@ -32,13 +32,9 @@ export function readVmlAnchor(
     group: null,
     behavior: {
       behindDoc: order < 0,
-      behindDocStatus: "valid",
       relativeHeight: order < 0 ? Math.max(0, ORDER_BEHIND_TEXT + order) : order,
-      relativeHeightStatus: "valid",
       allowOverlap: flag("o:allowoverlap"),
-      allowOverlapStatus: "valid",
       layoutInCell: flag("o:allowincell"),
-      layoutInCellStatus: "valid",
     },
     horizontal: readAxis(style, "horizontal", attribute(wrap, "anchorx")),
     vertical: readAxis(style, "vertical", attribute(wrap, "anchory")),
@@ -54,14 +50,13 @@ export function readVmlAnchor(
       },
       polygon: hasPolygon
         ? {
-            edited: false,
             invalidPointCount: 0,
             coordinateSpace: { width: 21600, height: 21600 },
             points,
           }
         : null,
     },
-    extent: { ...size, widthStatus: "valid", heightStatus: "valid" },
+    extent: size,
     relativeSize: readRelativeSize(style),
     parentEffectExtent: {
       leftPt: 0,
