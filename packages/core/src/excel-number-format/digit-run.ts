@@ -81,7 +81,6 @@ function wholeDigits(
   let text = "";
   let heldBreaks: number[] | undefined;
   let left = Math.max(digits.length, wholePlaces);
-  let isInside = false;
   const print = (digit: string) => {
     text += digit;
     left -= 1;
@@ -101,13 +100,9 @@ function wholeDigits(
       continue;
     }
     places -= 1;
-    if (digits.length > places) {
-      digitsTo(places);
-      isInside = true;
-    } else if (piece.mark === "0" || isInside) {
-      print("0");
-      isInside = true;
-    } else {
+    if (digits.length > places) digitsTo(places);
+    else if (piece.mark === "0") print("0");
+    else {
       if (piece.mark === "?") text += " ";
       left -= 1;
     }
