@@ -1,5 +1,6 @@
 // The logical font of a Windows metafile, whose face name is in its own character set.
 
+import { cjkLanguageOfCharset, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import { characterDecoder } from "../text/charsets.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
@@ -21,12 +22,26 @@ export function readLogFont(record: RecordCursor): LogicalFont {
   return { kind: "font", ...size, ...style, charset, pitchAndFamily, face };
 }
 
+/** That of the computer on which the file was written. */
+const WRITERS_CHARSET = 1;
+/** Korean comes last, since names in the others can be read as Korean letters, too. */
+const eastAsianCharsets = [128, 134, 136, 129];
+
 function decodeFaceName(bytes: Uint8Array, charset: number): string {
-  try {
-    const decoded = characterDecoder(charset)?.decode(bytes);
-    if (decoded !== undefined) return decoded;
-  } catch {
-    // Not in the font's own character set, then.
+  if (charset === WRITERS_CHARSET && bytes.some((byte) => byte >= 0x80)) {
+    for (const known of eastAsianCharsets) {
+      const face = decoded(bytes, known);
+      if (face && cjkLanguageOfFamily(face) === cjkLanguageOfCharset(known)) return face;
+    }
   }
-  return String.fromCharCode(...bytes);
+  return decoded(bytes, charset) ?? String.fromCharCode(...bytes);
+}
+
+/** Nothing for bytes that aren't in the character set. */
+function decoded(bytes: Uint8Array, charset: number): string | undefined {
+  try {
+    return characterDecoder(charset)?.decode(bytes);
+  } catch {
+    return undefined;
+  }
 }
