@@ -9,6 +9,7 @@ import { clamp } from "../classic/chart-units.ts";
 import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
 import type { BarShape } from "../series-model.ts";
 import type { BoxView } from "./box-view.ts";
+import { paintPictureSolid } from "./picture-solids.ts";
 import { type Cuboid, isFacing, paintCuboid, paintFace, type SolidPaint } from "./solids.ts";
 import { paintTaperedSolid } from "./tapered-solids.ts";
 
@@ -45,7 +46,9 @@ export function paintSolidBars(
       z: depth,
     };
     if (barShape === "box") {
-      paintCuboid(paint, view, room, fill);
+      if (!paintPictureSolid(paint, space, view, body, room, fill)) {
+        paintCuboid(paint, view, room, fill);
+      }
       continue;
     }
     const isRound = barShape === "cylinder" || barShape.startsWith("cone");

@@ -44,11 +44,13 @@ export function paintFace(
   corners: readonly Point[],
   fill: Fill,
   side: FaceSide,
+  /** The corners between which a picture is stretched. */
+  pictured = corners,
 ): void {
   // What has no colour has no shade, either.
   if (fill.fillType === "none") return;
   const trace = () => traceFace(context, corners);
-  fillArea(context, fill, boundsOf(corners), scale, rotation, trace);
+  fillArea(context, fill, boundsOf(pictured), scale, rotation, trace);
   const shade = shades[side];
   if (!shade) return;
   context.fillStyle = shade;
@@ -124,11 +126,15 @@ const cuboidFaces: readonly (readonly [FaceSide, readonly Corner[]])[] = [
 export function paintCuboid(
   paint: SolidPaint,
   { project }: BoxView,
-  { x, y, z }: Cuboid,
+  cuboid: Cuboid,
   fill: Fill,
+  /** The larger one that a picture covers, where only a part of it is seen. */
+  pictured = cuboid,
 ): void {
   for (const [side, corners] of cuboidFaces) {
-    const face = corners.map(([right, up, back]) => project(x[right], y[up], z[back]));
-    if (isFacing(face)) paintFace(paint, face, fill, side);
+    const faceOf = ({ x, y, z }: Cuboid) =>
+      corners.map(([right, up, back]) => project(x[right], y[up], z[back]));
+    const face = faceOf(cuboid);
+    if (isFacing(face)) paintFace(paint, face, fill, side, faceOf(pictured));
   }
 }

@@ -10,7 +10,7 @@ import { pointFill } from "../styles/series-colors.ts";
 import type { BarBody } from "./visible-bodies.ts";
 
 /** More could not be told apart. */
-const MOST_COPIES = 500;
+export const MOST_COPIES = 500;
 
 /** False for bars that are filled in any other way. */
 export function paintPictureStack(space: PlotSpace, body: BarBody): boolean {
@@ -47,7 +47,8 @@ export function paintPictureStack(space: PlotSpace, body: BarBody): boolean {
   return true;
 }
 
-function unitLength({ plot, values }: PlotSpace, { bar }: BarBody): number {
+/** That a copy is to be long, in the units of the plot. */
+export function unitLength({ plot, values }: PlotSpace, { bar }: BarBody): number {
   const unit = bar.series.pictureStackUnit ?? 1;
   const share = Math.abs(values.frac(unit) - values.frac(0));
   return share * (bar.isHorizontal ? plot.w : plot.h);
