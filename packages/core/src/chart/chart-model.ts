@@ -68,6 +68,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly varyColors?: boolean;
   readonly scatterStyle?: "line" | "lineMarker" | "marker" | "smooth" | "smoothMarker" | "none";
   readonly radarStyle?: "standard" | "marker" | "filled";
+  /** Of surfaces: only their grid is painted. */
+  readonly isWireframe?: boolean;
   readonly roundedCorners?: boolean;
   readonly authoredWithoutSeries?: boolean;
   readonly plotVisibleOnly?: boolean;

@@ -4,7 +4,7 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
-import { choiceValue, numberValue, readNumber, textValue } from "./chart-values.ts";
+import { choiceValue, isSwitchedOn, numberValue, readNumber, textValue } from "./chart-values.ts";
 import type { SeriesGroup } from "./plot-groups.ts";
 
 export function readKindSettings(
@@ -24,6 +24,7 @@ export function readKindSettings(
       radarStyle: textValue(element, "c:radarStyle") === "filled" ? "filled" : "marker",
     }),
     ...(kind === "scatter" && { scatterStyle: "lineMarker" }),
+    ...(kind === "surface" && { isWireframe: isSwitchedOn(element, "c:wireframe") }),
     ...(kind === "bubble" && {
       bubbleScale: numberValue(element, "c:bubbleScale"),
       showNegativeBubbles: isOn(element, "c:showNegBubbles"),

@@ -51,7 +51,8 @@ export function paintSurface(
   // The axis must have the steps that the legend lists.
   const fixed = { ...data, values: { ...data.values, axis: { ...axis, ...boundsOf(majorLines) } } };
   paintInRoom(context, fixed, insets, depthNames, rect, scale, rotation, (frame) => {
-    paintCells(frame, steps, colors);
+    const paint = chart.isWireframe ? paintWires : paintCells;
+    paint(frame, steps, colors);
   });
   return true;
 }
@@ -71,19 +72,60 @@ function listOf(
   return { ...chart, chartType: "pie", categories, categoriesNumeric: false, series };
 }
 
-function paintCells(
-  { context, data, room: { view }, space, paint: { scale } }: SolidFrame,
-  steps: readonly (readonly [number, number])[],
-  colors: readonly string[],
-): void {
-  const { categories, values } = space;
-  const count = data.categories.source.texts.length;
+function gridOf({ data, space: { categories } }: SolidFrame) {
   const last = data.series.length - 1;
-  const pointAt = (column: number, row: number): GridPoint => ({
-    x: categories.fractionOf(categories.xOf(column)),
-    z: row / last,
-    value: data.series[row]!.ends[column]!,
-  });
+  return {
+    count: data.categories.source.texts.length,
+    last,
+    pointAt: (column: number, row: number): GridPoint => ({
+      x: categories.fractionOf(categories.xOf(column)),
+      z: row / last,
+      value: data.series[row]!.ends[column]!,
+    }),
+  };
+}
+
+type Steps = readonly (readonly [low: number, high: number])[];
+
+/** The grid alone, coloured by height like the surface. */
+function paintWires(frame: SolidFrame, steps: Steps, colors: readonly string[]): void {
+  const { context, room, space, paint } = frame;
+  const { count, last, pointAt } = gridOf(frame);
+  const wires: (readonly [GridPoint, GridPoint])[] = [];
+  for (let row = 0; row <= last; row++) {
+    for (let column = 0; column < count; column++) {
+      const point = pointAt(column, row);
+      if (column + 1 < count) wires.push([point, pointAt(column + 1, row)]);
+      if (row < last) wires.push([point, pointAt(column, row + 1)]);
+    }
+  }
+  context.save();
+  context.lineWidth = paint.scale;
+  for (const [at, [low, high]] of steps.entries()) {
+    context.beginPath();
+    for (const wire of wires) {
+      const [start, end] = cutBelow(cutAbove(wire, high), low);
+      if (!start || !end) continue;
+      for (const [trace, { x, z, value }] of [
+        ["moveTo", start],
+        ["lineTo", end],
+      ] as const) {
+        const point = room.view.project(x, space.values.frac(value), z);
+        context[trace](point.x, point.y);
+      }
+    }
+    context.strokeStyle = colorToCss(colors[at]!);
+    context.stroke();
+  }
+  context.restore();
+}
+
+function paintCells(frame: SolidFrame, steps: Steps, colors: readonly string[]): void {
+  const { context, room, space, paint } = frame;
+  const { view } = room;
+  const { scale } = paint;
+  const { values } = space;
+  const { count, last, pointAt } = gridOf(frame);
   const columns = Array.from({ length: count - 1 }, (_, column) => column);
   const rows = Array.from({ length: last }, (_, row) => row);
   if (!view.isRightNearer) columns.reverse();

@@ -97,6 +97,41 @@ test("a surface has the colours of the steps that it passes", () => {
   expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
 });
 
+test("the wires of a surface leave the room between them free", () => {
+  const series = [testSeries([5, 5], red), testSeries([5, 5], red)];
+  const fields = {
+    chartType: "surface",
+    categories: ["a", "b"],
+    series,
+    varyColors: false,
+  } as const;
+  const middle = (isWireframe: boolean) =>
+    paint({ ...fields, isWireframe }, 1, 0, threeDRenderer).pixel(200, 150)[3];
+  expect([middle(false), middle(true)]).toEqual([255, 0]);
+});
+
+test("pictures stand on each other in a solid column", () => {
+  const picture = new OffscreenCanvas(2, 2);
+  const brush = picture.getContext("2d")!;
+  for (const [at, color] of ["#f00", "#00f"].entries()) {
+    brush.fillStyle = color;
+    brush.fillRect(0, at, 2, 1);
+  }
+  const fill = { fillType: "image", imagePath: "a.png", mimeType: "image/png" } as const;
+  const bandsOf = (pictureMode: ChartSeries["pictureMode"]) => {
+    const series = testSeries([4], { fill, pictureMode, pictureStackUnit: 2 });
+    const fromFront = { rotX: 0, rotY: 0, rightAngleAxes: true };
+    const chart = { categories: ["a"], varyColors: false, view3D: fromFront, series: [series] };
+    const { pixel } = paint(chart, 1, 0, threeDRenderer, undefined, () => picture);
+    const down = Array.from({ length: 300 }, (_, y) => pixel(200, y))
+      .filter(([r = 0, , b = 0]) => Math.abs(r - b) > 150)
+      .map(([r = 0, , b = 0]) => (r > b ? "red" : "blue"));
+    return down.filter((color, at) => color !== down[at - 1]);
+  };
+  expect(bandsOf("stretch")).toEqual(["red", "blue"]);
+  expect(bandsOf("stackScale")).toEqual(["red", "blue", "red", "blue"]);
+});
+
 test("labels of a pie stand where their author moved them", () => {
   const moved = (idx: number, y: number) =>
     ({ idx, showVal: true, manualLayout: { xMode: "edge", yMode: "edge", x: 0.05, y } }) as const;
