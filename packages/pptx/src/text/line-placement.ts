@@ -74,8 +74,9 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const { ruler, columnLeft } = rules;
   const { paragraph, width: room, metrics, textOffsets } = line;
   const isRtl = paragraph.rtl ?? false;
-  const hasTabs = line.line.segments.some(({ kind }) => kind === "tab");
-  const segments = hasTabs ? resolveTabs(line, rules) : line.line.segments;
+  const stated = withoutLooseTabs(line);
+  const hasTabs = stated.some(({ kind }) => kind === "tab");
+  const segments = hasTabs ? resolveTabs(line, rules) : stated;
   const isBidi = isRtl || hasRtlSegments(segments);
   const { hangingWidth, endsWithBreak } = line.line;
   const free = room - widthOf(segments) + hangingWidth;
@@ -185,6 +186,13 @@ function freeShareBefore(
     if (alignment === "r") return 1;
   }
   return isRtl ? 1 : 0;
+}
+
+/** Tabs that lead to nothing don't hold a line that is centred, or ends at the right. */
+function withoutLooseTabs({ line, paragraph }: BodyLine): readonly TextSegment[] {
+  const { segments } = line;
+  if (paragraph.alignment !== "ctr" && paragraph.alignment !== "r") return segments;
+  return segments.slice(0, segments.findLastIndex(({ kind }) => kind !== "tab") + 1);
 }
 
 /** Stops beyond the column's edge pull their text back into it. */

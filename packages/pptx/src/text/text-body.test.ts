@@ -32,6 +32,15 @@ test.each<[string, TextBody, ReturnType<typeof paint>]>([
     [["twenty-four characters..", -10, 9.6]],
   ],
   [
+    "a tab that leads to nothing does not hold a centred line on the left",
+    textBody([paragraph("four\t", { alignment: "ctr" }), paragraph("a\tb", { alignment: "ctr" })]),
+    [
+      ["four", 40, 9.6],
+      ["a", 0, 21.6],
+      ["b", 72, 21.6],
+    ],
+  ],
+  [
     "text that stands in the middle as a whole keeps its lines in their order",
     textBody([paragraph("ten letter"), paragraph("four", { alignment: "r" })], { anchorCtr: true }),
     [
