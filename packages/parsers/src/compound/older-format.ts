@@ -8,6 +8,7 @@ export type OlderFormat = "doc" | "ppt" | "xls";
 const mainStreams: ReadonlyMap<string, OlderFormat> = new Map([
   ["WordDocument", "doc"],
   ["PowerPoint Document", "ppt"],
+  ["PP40", "ppt"],
   ["Workbook", "xls"],
   ["Book", "xls"],
 ]);

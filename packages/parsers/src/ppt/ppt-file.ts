@@ -8,8 +8,8 @@ import { deckStream, readPlaces, recordAt, userStream } from "./stored-places.ts
 
 /** Decks saved for readers of 1995 as well hold the usual edition in here. */
 const USUAL_EDITION = "PP97_DUALSTORAGE";
-/** Only editions before 1997 list their parts in a stream of its own. */
-const OLDER_PLACES = "PersistentStorage Directory";
+/** Of editions before 1997: a list of parts by itself, or a deck under another name. */
+const olderStreams = ["PersistentStorage Directory", "PP40"];
 
 export class PptFile {
   readonly document: PptRecord;
@@ -20,7 +20,7 @@ export class PptFile {
   constructor(bytes: Uint8Array) {
     const whole = CompoundFile.open(bytes);
     const file = whole?.inside(USUAL_EDITION) ?? whole;
-    if (file?.has(OLDER_PLACES)) {
+    if (olderStreams.some((name) => file?.has(name))) {
       throw new OoxmlError(
         "legacy-binary-format",
         "The presentation is older than 1997. Save it in a newer format to see it here.",
