@@ -3,9 +3,11 @@ import type { Slide } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
 import { compoundFile } from "../compound/compound-file.fixture.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
+import { artRecords } from "../office-art/art-records.ts";
 import { PptxSource } from "../pptx/pptx-source.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { PptParts } from "./ppt-parts.ts";
+import { pptType } from "./ppt-records.ts";
 
 const stored = readFileSync(new URL("./fixtures/plans.ppt", import.meta.url));
 const readAll = (bytes: Uint8Array): Slide[] => [
@@ -62,6 +64,28 @@ test("a deck for readers of 1995 as well shows its later edition, and one for th
   ]);
   expect(readAll(compoundFile({ ...older, ...Object.fromEntries(inside) }))).toHaveLength(2);
   expect(() => readAll(compoundFile(older))).toThrow("older than 1997");
+  expect(() => readAll(compoundFile({ PP40: new Uint8Array(9) }))).toThrow("older than 1997");
+});
+
+test("a title lacks the footer of the deck where that is for the other slides", () => {
+  const count = (isForOthers: number) => {
+    const bytes = new Uint8Array(stored);
+    const file = CompoundFile.open(bytes)!;
+    const deck = file.read("PowerPoint Document")!;
+    const inside = (data: Uint8Array, type: number) =>
+      [...artRecords(data)].find((record) => record.type === type)!.data;
+    const slide = inside(deck, pptType.slide);
+    inside(inside(deck, pptType.document), pptType.documentFacts)[37] = isForOthers;
+    inside(slide, pptType.slideFacts)[0] = 0;
+    // Without footers of its own, the slide has those of the deck.
+    deck[inside(slide, pptType.footers).byteOffset - deck.byteOffset - 6] = 0;
+    // The place for lists on the master becomes that for the footer.
+    const place = [0xc3, 0x0b, 8, 0, 0, 0, 1, 0, 0, 0, 2];
+    deck[deck.findIndex((_, at) => place.every((byte, next) => deck[at + next] === byte)) + 10] = 9;
+    file.overwrite("PowerPoint Document", deck);
+    return readAll(bytes)[0]!.elements.length;
+  };
+  expect([count(0), count(1)]).toEqual([4, 3]);
 });
 
 test("a damaged file has an error or slides, and never costs more than a whole one", () => {

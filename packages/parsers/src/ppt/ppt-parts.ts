@@ -151,7 +151,7 @@ export class PptParts implements OfficeParts {
 
   #presentationMarkup(): XmlElement {
     const facts = this.#file.document.find(pptType.documentFacts);
-    const bytes = new StreamBytes(facts?.data ?? new Uint8Array());
+    const bytes = new StreamBytes(facts?.data ?? noBytes);
     const emu = (units: number) => Math.round(units * EMU_PER_UNIT);
     const slides = this.#slides.map(({ id }, index) =>
       element("p:sldId", { id, "r:id": slidePart(index) }),
@@ -295,8 +295,11 @@ export class PptParts implements OfficeParts {
 
   /** What a slide shows of its master's places for date, number and footer. */
   #readFooters(slide: PptRecord) {
-    const stored =
-      slide.inside(pptType.footers) ?? this.#file.document.inside(pptType.footers, SLIDE_FOOTERS);
+    const { document } = this.#file;
+    const deckFacts = new StreamBytes(document.find(pptType.documentFacts)?.data ?? noBytes);
+    const isLeftOut = deckFacts.byte(TITLES_LACK_FOOTERS_AT) !== 0 && sheetFacts(slide).isTitle;
+    const common = isLeftOut ? undefined : document.inside(pptType.footers, SLIDE_FOOTERS);
+    const stored = slide.inside(pptType.footers) ?? common;
     const facts = stored?.find(pptType.footerFacts);
     const flags = facts ? new StreamBytes(facts.data).word(2) : 0;
     const types = new Set<string>();
@@ -310,6 +313,8 @@ export class PptParts implements OfficeParts {
 }
 
 const SLIDE_FOOTERS = 3;
+const TITLES_LACK_FOOTERS_AT = 37;
+const noBytes = new Uint8Array();
 /** Two bytes that tell how the picture was stored before. */
 const BULLET_PICTURE_FACTS = 2;
 const commentsPart = (slide: number) => `comments/${slide}`;
@@ -372,9 +377,11 @@ function readOutlineBullets(newer: PptRecord | undefined) {
 
 function sheetFacts(sheet: PptRecord) {
   const facts = sheet.find(pptType.slideFacts);
-  const bytes = new StreamBytes(facts?.data ?? new Uint8Array());
+  const bytes = new StreamBytes(facts?.data ?? noBytes);
   const flags = bytes.word(20);
   return {
+    /** Its layout is the first of all, which has a title and a line below it. */
+    isTitle: bytes.long(0) === 0,
     master: bytes.long(12),
     notes: bytes.long(16),
     showsMaster: (flags & 0x1) !== 0,
