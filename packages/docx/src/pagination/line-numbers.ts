@@ -1,14 +1,13 @@
 // Numbers beside the lines of the body. Lines of tables and text frames are not counted.
 
-import { cssFamilyList } from "@orvane/core/fonts/css-family";
-import { latinSansFallbacks } from "@orvane/core/fonts/fallback-families";
+import { fallbackFamilies, familyList } from "@orvane/core/fonts/family-stack";
 import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
 import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";
 
-const families = `${cssFamilyList(latinSansFallbacks)}, sans-serif`;
+const families = familyList(fallbackFamilies("sans-serif", [], false), "sans-serif");
 /** From the text, where the document leaves it open. */
 const DISTANCE_PT = 18;
 const ASCENT_SHARE = 0.8;

@@ -3,15 +3,14 @@
 // since East Asian characters need faces of the right country.
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
-import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import {
-  type FallbackKind,
-  latinSansFallbacks,
-  latinSerifFallbacks,
-  regionFallbackFamilies,
-} from "@orvane/core/fonts/fallback-families";
-import { classifyFamily } from "@orvane/core/fonts/family-class";
-import { standInFamilies, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
+  eastAsianFamilies,
+  fallbackFamilies,
+  familyList,
+  genericFamilyOf,
+  signFamilyList,
+} from "@orvane/core/fonts/family-stack";
+import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { genericFamilies, routeSlideFace } from "./face-routing.ts";
@@ -48,19 +47,6 @@ export function runFontString(
   return `${italic ? "italic " : ""}${weight ? `${weight} ` : ""}${sizePx}px ${rewritten}`;
 }
 
-const monospaceFallbacks: readonly string[] = ["Courier New", "Liberation Mono"];
-
-function latinFallbacks(generic: string): readonly string[] {
-  if (generic === "monospace") return monospaceFallbacks;
-  return generic === "serif" ? latinSerifFallbacks : latinSansFallbacks;
-}
-
-function genericFamilyFor(family: string): "monospace" | "serif" | "sans-serif" {
-  const kind = classifyFamily(family);
-  if (kind === "mono") return "monospace";
-  return kind === "serif" ? "serif" : "sans-serif";
-}
-
 /** What the deck's fonts tell about the language of its East Asian text. */
 function deckLanguage(text: string, context: SlidePaintContext): CjkLanguage | undefined {
   if (!hasEastAsianText(text)) return undefined;
@@ -69,11 +55,11 @@ function deckLanguage(text: string, context: SlidePaintContext): CjkLanguage | u
 }
 
 function genericFamilyList(generic: string, language: CjkLanguage | undefined): string {
-  // Symbols become ordinary text, which few machines can draw themselves.
-  if (!language) return `${generic}, ${cssFamilyList([symbolFamily])}`;
-  const kind = generic === "serif" ? "serif" : "sans";
-  const names = [...latinFallbacks(generic), ...regionFallbackFamilies(language, kind)];
-  return `${cssFamilyList(names)}, ${generic}`;
+  if (!language) return signFamilyList(generic);
+  return familyList(
+    fallbackFamilies(generic, eastAsianFamilies(language, generic), false),
+    generic,
+  );
 }
 
 function namedFamilyList(
@@ -84,35 +70,22 @@ function namedFamilyList(
   ownLanguage: CjkLanguage | undefined,
   context: SlidePaintContext,
 ): string {
-  const generic = genericFamilyFor(authoredFamily);
-  const kind = generic === "serif" ? "serif" : "sans";
+  const generic = genericFamilyOf(authoredFamily);
   const substitute = substituteFamilyFor(authoredFamily, text, context.fontSources?.substitutions);
   const language = ownLanguage ?? cjkLanguageOfFamily(authoredFamily);
-  const eastAsian = eastAsianFamilies(language ?? deckLanguage(text, context), kind);
-  const anyEastAsian = hasEastAsianText(text) ? allEastAsianFamilies(kind) : [];
-  const latin = latinFallbacks(generic);
+  const eastAsian = eastAsianFamilies(language ?? deckLanguage(text, context), generic);
+  const anyEastAsian = hasEastAsianText(text) ? allEastAsianFamilies(generic) : [];
   const standIns = substitute ? [substitute] : standInFamilies(authoredFamily);
-  const names = [family, ...extraFamilies, ...standIns];
-  if (anyEastAsian.length > 0 && isArabicFamily(authoredFamily)) {
-    names.push(...anyEastAsian, ...eastAsian);
-  } else if (language) {
-    names.push(...eastAsian, ...latin, ...anyEastAsian);
-  } else {
-    names.push(...latin, ...eastAsian, ...anyEastAsian);
-  }
-  return `${cssFamilyList([...names, symbolFamily])}, ${generic}`;
+  const others =
+    anyEastAsian.length > 0 && isArabicFamily(authoredFamily)
+      ? [...anyEastAsian, ...eastAsian]
+      : [...fallbackFamilies(generic, eastAsian, language !== undefined), ...anyEastAsian];
+  return familyList([family, ...extraFamilies, ...standIns, ...others], generic);
 }
 
-function eastAsianFamilies(
-  language: CjkLanguage | undefined,
-  kind: FallbackKind,
-): readonly string[] {
-  return language ? regionFallbackFamilies(language, kind) : [];
-}
-
-/** Where nothing tells the language. */
-function allEastAsianFamilies(kind: FallbackKind): readonly string[] {
+/** Nothing tells the language of the text. */
+function allEastAsianFamilies(generic: string): readonly string[] {
   return (["jp", "kr", "sc", "tc"] as const).flatMap((region) =>
-    regionFallbackFamilies(region, kind),
+    eastAsianFamilies(region, generic),
   );
 }

@@ -292,7 +292,7 @@ test("text is drawn at its point, and symbols as ordinary text", () => {
   const symbols = textRecords("\uf061", 2, "Symbol");
   playEmf(emfFile([frame, ...latin, ...symbols]), context, 200, 200);
   expect(drawn).toEqual([
-    "Hi 100 50 20px Arial, sans-serif",
+    expect.stringMatching(/^Hi 100 50 20px Arial, .*, sans-serif$/),
     'α 100 50 20px serif, "Noto Sans Symbols 2"',
   ]);
 });

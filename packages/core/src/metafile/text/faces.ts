@@ -3,14 +3,18 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import { cjkLanguageOfCharset } from "../../fonts/cjk-language.ts";
-import { cssString } from "../../fonts/css-family.ts";
+import { cssFamilyList, cssString } from "../../fonts/css-family.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
-import { regionFallbackFamilies } from "../../fonts/fallback-families.ts";
-import { classifyFamily } from "../../fonts/family-class.ts";
 import { normalizeFamilyKey } from "../../fonts/family-key.ts";
+import {
+  eastAsianFamilies,
+  fallbackFamilies,
+  familyList,
+  genericFamilyOf,
+} from "../../fonts/family-stack.ts";
 import { findFontMetricProfiles } from "../../fonts/metric-profiles.ts";
 import { standInFamilies } from "../../fonts/stand-in-fonts.ts";
-import { metafileFamilyList } from "./family-list.ts";
+import { withLoadedFaces } from "./loaded-faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
 
 export type GenericFamily = "serif" | "sans-serif" | "monospace" | "cursive" | "fantasy";
@@ -30,8 +34,7 @@ export function genericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFam
   const named = genericFamilies.get(pitchAndFamily & FAMILY_MASK);
   if (named) return named;
   const isFixedPitch = (pitchAndFamily & 3) === 1;
-  const family = isFixedPitch ? "mono" : classifyFamily(face);
-  return family === "mono" ? "monospace" : family === "serif" ? "serif" : "sans-serif";
+  return isFixedPitch ? "monospace" : genericFamilyOf(face);
 }
 
 /** For symbols that are drawn as ordinary text. */
@@ -49,10 +52,9 @@ export function authoredFamilyList(
   const known = findFontMetricProfiles(face)[0]?.family;
   if (known && normalizeFamilyKey(known) !== normalizeFamilyKey(face)) names.push(known);
   const language = cjkLanguageOfCharset(charset);
-  if (language) {
-    names.push(...regionFallbackFamilies(language, generic === "serif" ? "serif" : "sans"));
-  }
-  return metafileFamilyList(names, generic, fontFamilies);
+  const eastAsian = eastAsianFamilies(language, generic);
+  names.push(...fallbackFamilies(generic, eastAsian, language !== undefined));
+  return familyList(withLoadedFaces(names, fontFamilies), generic);
 }
 
 const missingFace = cssString("__ooxml_wmf_missing_face_control_5b2e__");
@@ -76,6 +78,7 @@ export function faceDraws(
     ];
   };
   const control = measure(`${missingFace}, serif`);
-  const own = measure(metafileFamilyList([face], `${missingFace}, serif`, fontFamilies));
+  const families = cssFamilyList(withLoadedFaces([face], fontFamilies));
+  const own = measure(`${families}, ${missingFace}, serif`);
   return own.some((value, index) => !Object.is(value, control[index]));
 }

@@ -2,10 +2,11 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
+import { familyList, signFamilyList } from "../../fonts/family-stack.ts";
 import { substituteSymbolFamily } from "./charsets.ts";
 import type { TextUnit } from "./decoded-text.ts";
 import { authoredFamilyList, genericFamily, symbolGenericFamily } from "./faces.ts";
-import { metafileFamilyList, signFamilyList } from "./family-list.ts";
+import { withLoadedFaces } from "./loaded-faces.ts";
 import type { LogicalFont } from "./logical-font.ts";
 import {
   type FaceDecorationMetrics,
@@ -33,7 +34,7 @@ export function prepareFont(
     `${font.italic ? "italic " : ""}${weight} ${sizePx}px ${families}`;
   const generic = symbolGenericFamily(font);
   const authored = authoredFamilyList(font, genericFamily(font), fontFamilies);
-  const substitute = metafileFamilyList([substituteSymbolFamily], generic, fontFamilies);
+  const substitute = familyList(withLoadedFaces([substituteSymbolFamily], fontFamilies), generic);
   const metrics = measureFace(context, font, (sizePx) => cssFont(sizePx, authored), weight);
   return (
     metrics && {

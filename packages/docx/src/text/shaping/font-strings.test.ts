@@ -11,7 +11,7 @@ test.each([
   ["Ledger", '"Ledger", "Courier New"', "monospace"],
   ["Twice", '"Twice", "Arial"', "sans-serif"],
   ["Georgia", '"Georgia", "Times New Roman"', "serif"],
-  ["Meiryo UI", '"Meiryo UI", "Meiryo UI", "Meiryo"', "sans-serif"],
+  ["Meiryo UI", '"Meiryo UI", "Meiryo"', "sans-serif"],
   ["Amiri", '"Amiri", "Noto Naskh Arabic"', "serif"],
   ['Bad"; x', '"Bad\\"; x", "Arial"', "sans-serif"],
   ["monospace", '"Courier New"', "monospace"],

@@ -3,18 +3,20 @@
 // language falls back to Japanese fonts there.
 
 import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
-import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import {
   arabicFamilyNames,
   arabicSerifFamilyNames,
-  type FallbackKind,
-  latinSansFallbacks,
-  latinSerifFallbacks,
   regionFallbackFamilies,
 } from "@orvane/core/fonts/fallback-families";
-import { classifyFamily } from "@orvane/core/fonts/family-class";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
-import { standInFamilies, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
+import {
+  eastAsianFamilies,
+  fallbackFamilies,
+  familyList,
+  type GenericFamily,
+  genericFamilyOf as genericFamilyByName,
+} from "@orvane/core/fonts/family-stack";
+import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import type { DocModel } from "@orvane/core/models/word-document";
 
 /** What a document says of the fonts it names, by family key. */
@@ -47,26 +49,19 @@ function byFamilyKey(values: Readonly<Record<string, string>> = {}): Map<string,
   return byKey;
 }
 
-export function genericFamilyOf(family: string, table: FontTable): string {
+export function genericFamilyOf(family: string, table: FontTable): GenericFamily {
   const key = normalizeFamilyKey(family);
   const familyClass = table.classes.get(key);
   if (familyClass === "roman") return "serif";
   if (familyClass === "swiss") return "sans-serif";
   if (familyClass === "modern" && table.pitches.get(key) === "fixed") return "monospace";
-  return { mono: "monospace", serif: "serif", sans: "sans-serif" }[classifyFamily(family)];
+  if (arabicFamilyNames.has(key)) return arabicSerifFamilyNames.has(key) ? "serif" : "sans-serif";
+  return genericFamilyByName(family);
 }
 
 const arabicPair = ["Noto Naskh Arabic", "Noto Sans Arabic"];
-const latin: Readonly<Record<FallbackKind, readonly string[]>> = {
-  sans: latinSansFallbacks,
-  serif: latinSerifFallbacks,
-};
-const latinAdditions: Readonly<Record<FallbackKind, readonly string[]>> = {
-  sans: ["Arial", "Helvetica", "Liberation Sans"],
-  serif: ["Times New Roman", "Cambria", "Liberation Serif"],
-};
-const japanese: Readonly<Record<FallbackKind, readonly string[]>> = {
-  sans: [
+const japanese: Readonly<Record<"serif" | "sans-serif", readonly string[]>> = {
+  "sans-serif": [
     "Noto Sans JP",
     "Hiragino Sans",
     "Meiryo",
@@ -83,63 +78,61 @@ const japanese: Readonly<Record<FallbackKind, readonly string[]>> = {
 };
 const japaneseFixedPitch = ["Yu Gothic", "YuGothic", "Hiragino Sans", "Meiryo", "Noto Sans JP"];
 
-/** The region of the family itself puts East Asian fonts first. */
-function fallbackStack(kind: FallbackKind, own?: CjkLanguage, region?: CjkLanguage): string {
-  const language = own ?? region;
-  const eastAsian =
-    language && language !== "jp" ? regionFallbackFamilies(language, kind) : japanese[kind];
-  const families = own
-    ? [...eastAsian, ...arabicPair, ...latin[kind]]
-    : [...latin[kind], ...latinAdditions[kind], ...eastAsian, ...arabicPair];
-  const generic = kind === "sans" ? "sans-serif" : "serif";
-  return `${cssFamilyList([...families, symbolFamily])}, ${generic}`;
-}
-
-function monospacedStack(region?: CjkLanguage): string {
-  const eastAsian = region ? regionFallbackFamilies(region, "sans") : [];
-  return `${cssFamilyList(["Courier New", ...eastAsian])}, monospace`;
+/** `own`: the country that the missing family was made for. */
+function standIns(
+  generic: GenericFamily,
+  own: CjkLanguage | undefined,
+  region: CjkLanguage | undefined,
+): readonly string[] {
+  if (generic === "monospace")
+    return fallbackFamilies(generic, eastAsianFamilies(region, generic), false);
+  const language = own ?? region ?? "jp";
+  const eastAsian = language === "jp" ? japanese[generic] : eastAsianFamilies(language, generic);
+  const others = [...eastAsian, ...arabicPair];
+  if (!own && generic === "serif") others.unshift("Cambria");
+  return fallbackFamilies(generic, others, own !== undefined);
 }
 
 export function fallbackFamilyList(family: string, table: FontTable, region?: CjkLanguage): string {
-  if (family === "sans-serif") return fallbackStack("sans", undefined, region);
-  if (family === "serif") return fallbackStack("serif", undefined, region);
-  if (family === "monospace") return monospacedStack(region);
-  const own = cssFamilyList([family, ...standInFamilies(family)]);
-  return `${own}, ${standInsFor(family, table, region)}`;
+  if (family === "sans-serif" || family === "serif" || family === "monospace")
+    return familyList(standIns(family, undefined, region), family);
+  const generic = genericFamilyOf(family, table);
+  const others = standInsFor(family, generic, table, region);
+  return familyList([family, ...standInFamilies(family), ...others], generic);
 }
 
-function standInsFor(family: string, table: FontTable, region?: CjkLanguage): string {
+function standInsFor(
+  family: string,
+  generic: GenericFamily,
+  { classes }: FontTable,
+  region: CjkLanguage | undefined,
+): readonly string[] {
   const own = cjkLanguageOfFamily(family);
   const key = normalizeFamilyKey(family);
-  const familyClass = table.classes.get(key);
-  if (familyClass === "roman") return fallbackStack("serif", own, region);
-  if (familyClass === "swiss") return fallbackStack("sans", own, region);
-  if (familyClass === "modern" && table.pitches.get(key) === "fixed") {
-    if (!own) return monospacedStack(region);
-    const eastAsian = own === "jp" ? japaneseFixedPitch : regionFallbackFamilies(own, "sans");
-    return `${cssFamilyList([...eastAsian, "Courier New"])}, monospace`;
-  }
+  const familyClass = classes.get(key);
+  const isStated =
+    familyClass === "roman" ||
+    familyClass === "swiss" ||
+    (familyClass === "modern" && generic === "monospace");
+  if (isStated && own && generic === "monospace")
+    return [
+      ...(own === "jp" ? japaneseFixedPitch : eastAsianFamilies(own, generic)),
+      "Courier New",
+    ];
+  if (isStated) return standIns(generic, own, region);
   if (arabicFamilyNames.has(key)) return arabicStandIns(key, region);
-  switch (classifyFamily(family)) {
-    case "serif":
-      return fallbackStack("serif", own, region);
-    case "mono":
-      return monospacedStack(region);
-    case "sans": {
-      const relatives = own === undefined || own === "jp" ? relativesOf(key) : [];
-      const others = fallbackStack("sans", own, region);
-      return relatives.length > 0 ? `${cssFamilyList(relatives)}, ${others}` : others;
-    }
-  }
+  const isJapanese = own === undefined || own === "jp";
+  const relatives = generic === "sans-serif" && isJapanese ? relativesOf(key) : [];
+  return [...relatives, ...standIns(generic, own, region)];
 }
 
-function arabicStandIns(key: string, region?: CjkLanguage): string {
+function arabicStandIns(key: string, region: CjkLanguage | undefined): readonly string[] {
   const isSerif = arabicSerifFamilyNames.has(key);
   const first = isSerif ? [...arabicPair, "Noto Serif"] : [...arabicPair].reverse();
-  const generic = isSerif ? "serif" : "sans-serif";
-  if (!region) return `${cssFamilyList([...first, "Noto Sans JP", "Hiragino Sans"])}, ${generic}`;
-  const others = fallbackStack("sans", undefined, region).replace(/sans-serif$/, generic);
-  return `${cssFamilyList(first)}, ${others}`;
+  const others = region
+    ? standIns("sans-serif", undefined, region)
+    : ["Noto Sans JP", "Hiragino Sans"];
+  return [...first, ...others];
 }
 
 /** Other names and versions of the same design. */
