@@ -3,8 +3,8 @@ import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane, HomeRedirect } from "../conversation/panes/conversation-pane.tsx";
 import { ScreenTracker } from "../data/screens.ts";
 import { useWorkbenchState, useWorkspaceId } from "../data/store/workbench-store.tsx";
+import { AgentSettingsDialog } from "./agents/agent-settings.tsx";
 import { CreateAgentDialog } from "./agents/create-agent.tsx";
-import { AgentSettingsDialog, AgentSettingsPage } from "./agents/settings-page.tsx";
 import { CreateGroupDialog } from "./groups/create-group.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { InboxSidebar } from "./inbox/sidebar.tsx";
@@ -52,12 +52,6 @@ function MainArea() {
           activePersonId={page.kind === "person-detail" ? page.userId : undefined}
         />
       );
-    case "agent-form":
-      return page.agentId ? (
-        <div className="min-w-0 grow overflow-y-auto">
-          <AgentSettingsPage key={page.agentId} agentId={page.agentId} />
-        </div>
-      ) : null;
     case "marketplace":
       return <AgentMarketplace />;
     case "scheduled":

@@ -38,7 +38,6 @@ function screenNameForView(
   convStreamId: ConvStreamId | null,
   inspector: RightInspector,
 ): string {
-  if (page?.kind === "agent-form") return page.mode === "create" ? "new_agent" : "agent_settings";
   if (page) return pageScreens[page.kind];
   const kind = convStreamId?.split(":", 1)[0] ?? "";
   const inThread =

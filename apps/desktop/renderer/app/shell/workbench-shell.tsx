@@ -68,7 +68,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
     },
     settings(tab: string) {
       leavePalette();
-      workbench.openSettings(tab, true);
+      workbench.openSettings(tab);
     },
   };
   const goTo = (id: string) => workbench.goTo({ workspaceId: id, page: null });

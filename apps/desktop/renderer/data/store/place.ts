@@ -6,7 +6,6 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 export type Page =
   | { readonly kind: "members" | "marketplace" | "scheduled" }
   | { readonly kind: "agent-detail"; readonly agentId: string }
-  | { readonly kind: "agent-form"; readonly mode: "create" | "edit"; readonly agentId?: string }
   | { readonly kind: "person-detail"; readonly userId: string };
 
 interface AtMessage {

@@ -60,7 +60,6 @@ export interface WorkbenchState {
   readonly inlineGalleryOpen: boolean;
   readonly settingsOpen: boolean;
   readonly settingsTab: string;
-  readonly settingsFromMenu: boolean;
   readonly newChatOpen: boolean;
   readonly groupSettingsOpen: boolean;
   readonly createAgentOpen: boolean;
@@ -131,7 +130,6 @@ export class Workbench {
       inlineGalleryOpen: false,
       settingsOpen: false,
       settingsTab: "profile",
-      settingsFromMenu: false,
       newChatOpen: false,
       groupSettingsOpen: false,
       createAgentOpen: false,
@@ -282,8 +280,8 @@ export class Workbench {
   closeMediaViewer = (): void => this.#update({ mediaViewer: null });
   openForwardDialog = (forwardTarget: ForwardTarget): void => this.#update({ forwardTarget });
   closeForwardDialog = (): void => this.#update({ forwardTarget: null });
-  openSettings = (settingsTab = "profile", settingsFromMenu = false): void =>
-    this.#update({ settingsTab, settingsFromMenu, settingsOpen: true });
+  openSettings = (settingsTab = "profile"): void =>
+    this.#update({ settingsTab, settingsOpen: true });
   closeSettings = (): void => this.#update({ settingsOpen: false });
   setNewChatOpen = (newChatOpen: boolean): void => this.#update({ newChatOpen });
   setGroupSettingsOpen = (groupSettingsOpen: boolean): void => this.#update({ groupSettingsOpen });

@@ -1,11 +1,10 @@
-// The settings of one agent, as a page of the workbench and in a dialog over any other.
+// The settings of one agent, in a dialog over whatever the workbench shows.
 
 import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
 import { useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import {
-  useGoTo,
   useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
@@ -30,16 +29,15 @@ const tabs: readonly { readonly tab: Tab; readonly icon: LucideIcon }[] = [
   { tab: "danger", icon: TriangleAlert },
 ];
 
-interface AgentSettingsPageProps {
+interface AgentSettingsProps {
   readonly agentId: string;
-  readonly onClose?: () => void;
+  readonly onClose: () => void;
 }
 
-export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) {
+function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
   const workspaceId = useWorkspaceId();
   const { t } = useI18n();
   const text = useAgentText();
-  const goTo = useGoTo();
   const role = useWorkspaceRecord()?.role;
   const { data, error, isError } = useApiQuery("GET /api/app/agents/{id}", {
     id: agentId,
@@ -47,11 +45,10 @@ export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) 
   });
   const [active, setActive] = useState<Tab>("profile");
   const agent = data?.agent;
-  const back = onClose ?? (() => goTo({ page: { kind: "agent-detail", agentId } }));
   if (!agent?.can.edit) {
     return (
       <div className="mx-auto flex w-full max-w-[920px] flex-col items-start gap-4 p-6">
-        <Button variant="ghost" onClick={agent ? back : () => goTo({ page: { kind: "members" } })}>
+        <Button variant="ghost" onClick={onClose}>
           <ChevronLeft /> {text("profile_back")}
         </Button>
         {agent ? (
@@ -78,7 +75,7 @@ export function AgentSettingsPage({ agentId, onClose }: AgentSettingsPageProps) 
           <button
             type="button"
             aria-label={text("profile_back")}
-            onClick={back}
+            onClick={onClose}
             className="flex items-center gap-2 rounded-lg py-1.5 pr-2 text-left hover:bg-accent/60"
           >
             <ChevronLeft className="size-4 shrink-0 text-muted-foreground" />
@@ -140,9 +137,7 @@ export function AgentSettingsDialog() {
     <Dialog open={editAgentId !== null} onOpenChange={close}>
       <DialogContent className="h-[min(760px,88vh)] p-0 sm:max-w-4xl">
         <DialogTitle className="sr-only">{text("profile_settings")}</DialogTitle>
-        {editAgentId && (
-          <AgentSettingsPage key={editAgentId} agentId={editAgentId} onClose={close} />
-        )}
+        {editAgentId && <AgentSettings key={editAgentId} agentId={editAgentId} onClose={close} />}
       </DialogContent>
     </Dialog>
   );
