@@ -34,6 +34,23 @@ test.each([
   ["a row of blanks is gone through once", [`${" ".repeat(300_000)}x`], " y", []],
   ["signs of patterns are signs", ["1+1 (a|b)"], "+1 (a|b)", ["+1 (a|b) 0:1-9"]],
   ["letters whose small form is longer keep their place", ["İİx"], "X", ["x 0:2-3"]],
+  [
+    "accents count only where they are typed, however they are stored",
+    ["Café cafe\u0301", " cafe"],
+    "cafe",
+    ["Café 0:0-4", "cafe\u0301 0:5-10", "cafe 1:1-5"],
+  ],
+  ["typed accents count", ["Café cafe\u0301 cafe"], "CAFÉ", ["Café 0:0-4", "cafe\u0301 0:5-10"]],
+  ["letters of their own are no accented ones", ["мой мои"], "мои", ["мои 0:4-7"]],
+  ["vowels of Hindi are letters", ["किम कम"], "कम", ["कम 0:4-6"]],
+  ["vowel points and stretched words", ["שָׁלוֹם", "محـــمَد"], "محمد", ["محـــمَد 1:0-8"]],
+  [
+    "quotes and signs that nobody sees",
+    ["“don’t” re\u00adad"],
+    '"don\'t" read',
+    ["“don’t” re\u00adad 0:0-13"],
+  ],
+  ["nothing to be seen is nothing to be found", ["a\u200bb"], "\u200b", []],
 ])("%s", (_name, runs, query, matches) => {
   expect(find(runs, query)).toEqual(matches);
 });

@@ -1,6 +1,8 @@
 // Finds a text in the runs of a unit. Runs are pieces of formatting, not of language, so
 // a match may begin in one run and end in another. Blanks of any kind and number match
-// each other.
+// each other, as do straight and curly quotes. Accents count where the reader has typed them.
+
+import { splitAccents } from "./split-accents.ts";
 
 export interface TextRun {
   readonly text: string;
@@ -32,8 +34,10 @@ export function findTextMatches<Run extends TextRun>(
   { matchCase = false }: FindOptions = {},
   startsPassage: PassageTest<Run> = () => false,
 ): TextMatch[] {
-  const pattern = new RegExp(queryPattern(query), matchCase ? "gu" : "giu");
   const matches: TextMatch[] = [];
+  const source = queryPattern(query);
+  if (source === undefined) return matches;
+  const pattern = new RegExp(source, matchCase ? "gu" : "giu");
   let first = 0;
   for (let index = 1; index <= runs.length; index++) {
     const isEnd = index === runs.length || startsPassage(runs[index - 1]!, runs[index]!);
@@ -44,8 +48,25 @@ export function findTextMatches<Run extends TextRun>(
   return matches;
 }
 
-function queryPattern(query: string): string {
-  const pattern = query.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&").replace(/\s+/g, "\\s+");
+/** Accents, vowel points and the strokes that stretch Arabic words: all may be left out. */
+const ACCENTS =
+  "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u0640\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
+/** Places where words may end, and the like. */
+const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069\\ufeff";
+const alike = ["'‘’ʼ", '"“”„', "\\-‐‑"] as const;
+const unseen = new RegExp(`[${UNSEEN}]`, "gu");
+const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)`, "gu");
+
+/** Nothing for a text in which nothing can be seen. */
+function queryPattern(query: string): string | undefined {
+  const typed = splitAccents(query.replace(unseen, "")).text;
+  if (typed === "") return undefined;
+  const pattern = typed.replace(letters, (_, blanks, letter, accents) => {
+    if (blanks) return "\\s+";
+    const signs = alike.find((signs) => signs.includes(letter));
+    const own = signs ? `[${signs}]` : letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
+    return `${own}${accents}[${accents ? "" : ACCENTS}${UNSEEN}]*`;
+  });
   // Tried from each blank of a long row, a match would cost the square of its length.
   return pattern.startsWith("\\s") ? `(?<!\\s)${pattern}` : pattern;
 }
@@ -62,8 +83,10 @@ function matchPassage(
 
   let runIndex = first;
   let runStart = 0;
-  for (const { 0: found, index: from } of text.matchAll(pattern)) {
-    const to = from + found.length;
+  const split = splitAccents(text);
+  for (const { 0: found, index } of split.text.matchAll(pattern)) {
+    const from = split.placeOf(index);
+    const to = split.placeOf(index + found.length - 1) + 1;
     const slices: MatchSlice[] = [];
     for (; runIndex < end; runIndex++) {
       const runEnd = runStart + runs[runIndex]!.text.length;
@@ -75,6 +98,6 @@ function matchPassage(
       if (runEnd >= to) break;
       runStart = runEnd;
     }
-    matches.push({ text: found, slices });
+    matches.push({ text: text.slice(from, to), slices });
   }
 }
