@@ -130,10 +130,10 @@ function valueCount(series: XmlElement, cells: CellReader): number {
   return stored || cells.read(child(values, "c:f")?.text ?? "").flat().length;
 }
 
-/** Some writers put an empty cache beside a reference that they have not looked up. */
+/** Some writers put a cache without values beside a reference that they have not looked up. */
 function isEmpty(cache: XmlElement): boolean {
-  const hasPoints = cache.children.some(({ name }) => name === "c:pt" || name === "c:lvl");
-  return !hasPoints && !numberValue(cache, "c:ptCount");
+  const hasValue = (point: XmlElement) => Boolean(child(point, "c:v")?.text);
+  return !cache.children.some((point) => point.name === "c:lvl" || hasValue(point));
 }
 
 function pointNodes(points: readonly CellPoint[]): XmlElement[] {

@@ -175,6 +175,18 @@ test.each([
   });
 });
 
+test.each([
+  ["points without values", '<c:pt idx="0"/>'],
+  ["a count alone", '<c:ptCount val="1"/>'],
+])("a cache with %s is none", (_name, cache) => {
+  const sheet = "<sheetData><row><c><v>3</v></c></row></sheetData>";
+  const values = `<c:numRef><c:f>'Sheet 1'!A1</c:f><c:numCache>${cache}</c:numCache></c:numRef>`;
+  const series = `<c:ser><c:val>${values}</c:val></c:ser>`;
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
+  const charts = elementsOn(readSheet(openWorkbook({ sheets: [sheet], charts: [chart] })), "chart");
+  expect(charts[0]?.chart.series[0]?.values).toEqual([3]);
+});
+
 test("error bars with an empty cache are as long as their cells say", () => {
   const sheet =
     '<cols><col min="2" max="2" hidden="1"/></cols><sheetData><row><c><v>3</v></c><c><v>4</v></c></row></sheetData>';
