@@ -31,7 +31,7 @@ export function openChart(
   file: OfficeParts,
   part: string,
   host: DrawingContext,
-  cells?: CellReader,
+  cells: CellReader,
 ): ChartScope {
   const stored = file.readXml(part);
   const isMissingOn = !isOfFirstEdition(file);
@@ -40,7 +40,7 @@ export function openChart(
     return element ? (booleanAttribute(element, "val") ?? true) : isMissingOn;
   };
   const showsHidden = !isOn(child(stored, "c:chart"), "c:plotVisOnly");
-  const root = cells ? withCellPoints(stored, cells, showsHidden) : stored;
+  const root = withCellPoints(stored, cells, showsHidden);
   const relationships = file.relationshipsOf(part);
   const override = relationships.firstPart("themeOverride");
   const theme = override === undefined ? host.theme : readTheme(file.readXml(override), host.theme);

@@ -20,7 +20,7 @@ export interface ChartFile {
   readonly version?: string;
   /** Beside the chart, as "id kind target". */
   readonly links?: readonly string[];
-  readonly parts?: Readonly<Record<string, string>>;
+  readonly parts?: Readonly<Record<string, string | Uint8Array>>;
   readonly folder?: string;
 }
 

@@ -5,6 +5,7 @@ import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { isDamage } from "../source/coded-failure.ts";
+import { embeddedCells } from "../xlsx/embedded-cells.ts";
 import type { CellReader } from "./cell-points.ts";
 import { openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";
@@ -18,12 +19,12 @@ export function readChart(
   file: OfficeParts,
   part: string | undefined,
   host: DrawingContext,
-  /** Of the workbook around the chart, for data that the chart doesn't store. */
+  /** Of the workbook around the chart; elsewhere a chart has one of its own. */
   cells?: CellReader,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;
   try {
-    const scope = openChart(file, part, host, cells);
+    const scope = openChart(file, part, host, cells ?? embeddedCells(file, part));
     if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
     return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
   } catch (failure) {
