@@ -40,6 +40,24 @@ const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
 const withNumbers = (compute: (...numbers: readonly number[]) => Value): Call =>
   withValues((...values) => compute(...values.map(numberFrom)));
 
+/** From the first day of sheets that count from 1904 back to that of all others. */
+const DAYS_TO_1904 = 1462;
+const daysBefore = ({ usesDate1904 }: Reckoner) => (usesDate1904 ? DAYS_TO_1904 : 0);
+
+/** The first number is a day, which is given as sheets from 1900 on count it. */
+const withDay =
+  (compute: (...numbers: readonly number[]) => Value): Call =>
+  (given, sheet) =>
+    withNumbers((day = 0, ...others) => compute(day + daysBefore(sheet), ...others))(given, sheet);
+
+/** What is computed is a day, which the sheet may count in its own way. */
+const asDay =
+  (call: Call): Call =>
+  (given, sheet) => {
+    const day = call(given, sheet);
+    return typeof day === "number" ? day - daysBefore(sheet) : day;
+  };
+
 /** In ranges, only numbers count; what stands in the formula itself has to be one. */
 function numbersIn(results: readonly Result[]): number[] {
   const numbers: number[] = [];
@@ -120,7 +138,7 @@ const monthsLater = (serial: number, months: number, day?: number) => {
 };
 
 const datePart = (part: (date: Date) => number): Call =>
-  withNumbers((serial = 0) => part(serialToDate(serial)));
+  withDay((serial = 0) => part(serialToDate(serial)));
 
 /** The week with 1 January is the first. */
 function weekOfYear(serial: number, kind: number): Value {
@@ -330,17 +348,18 @@ const placeIn = (isExact: boolean): Call =>
 /** Of the range that is named, or of the formula's own cell. */
 const placeNumber =
   (side: "row" | "column"): Call =>
-  ([range], { place }) => {
-    if (!range) return place[side];
+  ([range], sheet) => {
+    if (!range) return sheet.place[side];
     if (range.kind !== "range") throw new FormulaTrouble("this is known of cells only");
-    return range.from[side];
+    return sheet.rangeAt(range).from[side];
   };
 
 const extent =
   (side: "row" | "column"): Call =>
-  ([range]) => {
+  ([range], sheet) => {
     if (range?.kind !== "range") throw new FormulaTrouble("this is known of cells only");
-    return range.to[side] - range.from[side] + 1;
+    const { from, to } = sheet.rangeAt(range);
+    return to[side] - from[side] + 1;
   };
 
 const toMultiple = (way: Rounding): Call =>
@@ -491,9 +510,12 @@ export const functions: Readonly<Record<string, Call>> = {
     const skips = truthOf(single(skipsEmpty));
     return texts.filter((text) => text !== "" || !skips).join(textFrom(single(between)));
   }),
-  TEXT: withValues((value = null, code = null) =>
-    typeof value === "string" ? value : formatNumberText(numberFrom(value), textFrom(code)),
-  ),
+  TEXT: (given, sheet) =>
+    withValues((value = null, code = null) =>
+      typeof value === "string"
+        ? value
+        : formatNumberText(numberFrom(value), textFrom(code), sheet.usesDate1904),
+    )(given, sheet),
   LEN: withValues((value = null) => textFrom(value).length),
   LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, numberFrom(count))),
   RIGHT: withValues((value = null, count = 1) => {
@@ -519,18 +541,20 @@ export const functions: Readonly<Record<string, Call>> = {
   }),
   VALUE: withNumbers((number = 0) => number),
 
-  TODAY: () => Math.floor(now()),
-  NOW: now,
-  DATE: withNumbers((year = 0, month = 1, day = 1) => {
-    const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
-    return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;
-  }),
+  TODAY: asDay(() => Math.floor(now())),
+  NOW: asDay(now),
+  DATE: asDay(
+    withNumbers((year = 0, month = 1, day = 1) => {
+      const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
+      return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;
+    }),
+  ),
   YEAR: datePart((date) => date.getUTCFullYear()),
   MONTH: datePart((date) => date.getUTCMonth() + 1),
   DAY: datePart((date) => date.getUTCDate()),
   HOUR: datePart((date) => date.getUTCHours()),
   MINUTE: datePart((date) => date.getUTCMinutes()),
-  WEEKDAY: withNumbers((serial = 0, kind = 1) => {
+  WEEKDAY: withDay((serial = 0, kind = 1) => {
     const day = (((Math.floor(serial) - 1) % 7) + 7) % 7;
     if (kind === 1) return day + 1;
     if (kind === 2) return ((day + 6) % 7) + 1;
@@ -538,12 +562,15 @@ export const functions: Readonly<Record<string, Call>> = {
     // From 11 on, each begins the week a day later.
     return kind >= 11 && kind <= 17 ? ((day + 17 - kind) % 7) + 1 : wrongValue;
   }),
-  WEEKNUM: withNumbers((serial = 0, kind = 1) => weekOfYear(serial, kind)),
-  ISOWEEKNUM: withNumbers((serial = 0) => isoWeek(serial)),
+  WEEKNUM: withDay((serial = 0, kind = 1) => weekOfYear(serial, kind)),
+  ISOWEEKNUM: withDay((serial = 0) => isoWeek(serial)),
   DAYS: withNumbers((to = 0, from = 0) => Math.floor(to) - Math.floor(from)),
-  EDATE: withNumbers((serial = 0, months = 0) => monthsLater(serial, months)),
-  EOMONTH: withNumbers((serial = 0, months = 0) => monthsLater(serial, months, 31)),
-  NETWORKDAYS: withResults((from = null, to = null, free = null) =>
-    workDays(numberFrom(single(from)), numberFrom(single(to)), numbersIn([free])),
-  ),
+  EDATE: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months))),
+  EOMONTH: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months, 31))),
+  NETWORKDAYS: (given, sheet) =>
+    withResults((from = null, to = null, free = null) => {
+      const dayOf = (number: number) => number + daysBefore(sheet);
+      const [first, last] = [from, to].map((day) => dayOf(numberFrom(single(day))));
+      return workDays(first!, last!, numbersIn([free]).map(dayOf));
+    })(given, sheet),
 };

@@ -17,6 +17,10 @@ export type Result = Value | Grid;
 export interface Reckoner {
   /** Where the formula stands. */
   readonly place: CellPlace;
+  /** Its days count from 1904 on. */
+  readonly usesDate1904: boolean;
+  /** What a range names there, if it moves along with the formula. */
+  rangeAt(range: FormulaRange): FormulaRange;
   resultOf(part: FormulaNode): Result;
   cellsOf(range: FormulaRange): Result;
   /** Of what the workbook gives a name. */

@@ -9,7 +9,7 @@ const column = values
   .join("");
 
 /** The looks that a rule gives to the numbers above. */
-function looksUnder(rule: string): ShownLook[] {
+function looksUnder(rule: string, date1904 = false): ShownLook[] {
   const archive = openWorkbook({
     names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1" },
     sheets: [
@@ -17,7 +17,9 @@ function looksUnder(rule: string): ShownLook[] {
     ],
     styles: `<dxfs><dxf><fill><patternFill><bgColor rgb="FFFF0000"/></patternFill></fill></dxf></dxfs>`,
   });
-  const cells = new CellBook(readModel(archive), "en-US");
+  const model = readModel(archive);
+  const workbook = { ...model.workbook, date1904 };
+  const cells = new CellBook({ ...model, workbook }, "en-US");
   const sheet = readSheet(archive);
   const looks = new ConditionalLooks(sheet, cells);
   return sheet.rows.map(({ cells: [cell] }) =>
@@ -25,7 +27,8 @@ function looksUnder(rule: string): ShownLook[] {
   );
 }
 
-const groundsOf = (rule: string) => looksUnder(rule).map(({ fill }) => fill.fgColor);
+const groundsOf = (...sheet: Parameters<typeof looksUnder>) =>
+  looksUnder(...sheet).map(({ fill }) => fill.fgColor);
 
 const red = "FF0000";
 test.each([
@@ -33,6 +36,8 @@ test.each([
   ['type="cellIs" operator="equal"', "<formula>B1</formula>", []],
   ['type="cellIs" operator="equal"', "<formula>A2</formula>", [4]],
   ['type="expression"', "<formula>MOD(ROW(),2)=0</formula>", [2, 4]],
+  ['type="expression"', "<formula>MOD(ROW(A1),2)=0</formula>", [2, 4]],
+  ['type="expression"', "<formula>ROWS(A$1:A1)&gt;3</formula>", [4, 5]],
   ['type="expression"', "<formula>$A1&gt;=AVERAGE($A$1:$A$5)</formula>", [3, 4, 5]],
   ['type="expression"', "<formula>COUNTIF(A$1:A1,A1)&gt;1</formula>", [5]],
   ['type="expression"', "<formula>A1=Least*2</formula>", [2]],
@@ -47,6 +52,20 @@ test.each([
   ['type="uniqueValues"', "", [1, 2, 3]],
 ])("rule %s %s", (attributes, content, rows) => {
   const grounds = groundsOf(`<cfRule ${attributes} dxfId="0" priority="1">${content}</cfRule>`);
+  expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
+});
+
+test.each([
+  ["YEAR(A1)=1904", [1, 2, 3, 4, 5]],
+  ["A1=DATE(1904,2,10)", [4, 5]],
+  ["EOMONTH(A1,0)=30", [1, 2, 3]],
+  ['TEXT(A1,"yyyy-mm-dd")="1904-01-31"', [3]],
+  ["WEEKDAY(A1)=1", [3]],
+  ["NETWORKDAYS(A1,A1)=0", [3]],
+  ["A1&lt;TODAY()-40000", [1, 2, 3, 4, 5]],
+])("days that count from 1904 on in %s", (formula, rows) => {
+  const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
+  const grounds = groundsOf(rule, true);
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
 });
 

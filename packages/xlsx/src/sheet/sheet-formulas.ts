@@ -28,9 +28,6 @@ export type SheetFormula = (place: CellPlace) => Value | undefined;
 const MOST_NAMES_DEEP = 20;
 const MOST_REMEMBERED = 10_000;
 
-const datedFunction =
-  /\b(?:TODAY|NOW|DATE|YEAR|MONTH|DAY|WEEKDAY|EDATE|EOMONTH|TEXT|NETWORKDAYS)\(/i;
-
 export class SheetFormulas {
   readonly #worksheet: Worksheet;
   readonly #cells: CellBook;
@@ -55,8 +52,6 @@ export class SheetFormulas {
   /** Written for the cell at `origin`. */
   open(formula: string, origin: CellPlace): SheetFormula {
     let tree: FormulaNode;
-    // Their days count from another one than those of the functions.
-    if (this.#cells.usesDate1904 && datedFunction.test(formula)) return () => undefined;
     try {
       tree = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
     } catch (trouble) {
@@ -101,6 +96,10 @@ export class SheetFormulas {
       if (trouble instanceof FormulaTrouble || trouble instanceof RangeError) return [];
       throw trouble;
     }
+  }
+
+  get usesDate1904(): boolean {
+    return this.#cells.usesDate1904;
   }
 
   named(wanted: string): FormulaNode {
@@ -190,11 +189,17 @@ class AskedFormula implements Reckoner {
     return known;
   }
 
-  cellsOf(range: FormulaRange): Result {
+  get usesDate1904(): boolean {
+    return this.#sheet.usesDate1904;
+  }
+
+  rangeAt(range: FormulaRange): FormulaRange {
     const { row, column } = this.place;
-    const result = this.#sheet.cellsOf(
-      movedRange(range, column - this.#origin.column, row - this.#origin.row),
-    );
+    return movedRange(range, column - this.#origin.column, row - this.#origin.row);
+  }
+
+  cellsOf(range: FormulaRange): Result {
+    const result = this.#sheet.cellsOf(this.rangeAt(range));
     if (isGrid(result)) this.#spend(result.length * (result[0]?.length ?? 0));
     return result;
   }

@@ -17,6 +17,7 @@ export class Calculation implements Reckoner {
   readonly #width: number;
   /** Of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
+  readonly usesDate1904 = false;
   readonly #results = new Map<string, Value | FormulaTrouble>();
 
   /** All cells from A1 on. */
@@ -62,6 +63,11 @@ export class Calculation implements Reckoner {
         } catch (error) {
           if (!(error instanceof FormulaTrouble || error instanceof RangeError)) throw error;
         }
+  }
+
+  /** Each formula is written for its own cell. */
+  rangeAt(range: FormulaRange): FormulaRange {
+    return range;
   }
 
   resultOf(node: FormulaNode): Result {
