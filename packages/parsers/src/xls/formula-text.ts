@@ -15,6 +15,8 @@ export interface FormulaSurroundings {
   readonly sheetName: (place: number) => string | undefined;
   /** From 1 on. */
   readonly definedName: (place: number) => string | undefined;
+  /** Of an add-in's functions, for example. */
+  readonly externalName: (place: number, index: number) => string | undefined;
 }
 
 const operators: Readonly<Record<number, string>> = {
@@ -51,9 +53,13 @@ const token = {
   area: 0x25,
   movingCell: 0x2c,
   movingArea: 0x2d,
+  externalName: 0x39,
   sheetCell: 0x3a,
   sheetArea: 0x3b,
 } as const;
+
+/** Of functions that have no number; their name is the first operand. */
+const NAMED_FUNCTION = 255;
 
 /** Formulas that would be longer are not worth it. */
 const MOST_LETTERS = 8192;
@@ -107,7 +113,12 @@ function readStep(
     }
     case token.callWithCount: {
       const count = reader.u8() & 0x7f;
-      const known = storedFunction(reader.u16() & 0x7fff);
+      const number = reader.u16() & 0x7fff;
+      if (number === NAMED_FUNCTION) {
+        const [name, ...given] = take(count) ?? [];
+        return name && wrapped(`${name}(`, given, ")");
+      }
+      const known = storedFunction(number);
       return known && wrapped(`${known.name}(`, count === 0 ? [] : take(count), ")");
     }
     default:
@@ -121,7 +132,7 @@ const wrapped = (before: string, parts: readonly string[] | undefined, after: st
 function readOperand(
   kind: number,
   reader: RecordReader,
-  { edition, origin, sheetName, definedName }: FormulaSurroundings,
+  { edition, origin, sheetName, definedName, externalName }: FormulaSurroundings,
 ): string | undefined {
   const { isOlder } = edition;
   const cells = (count: 1 | 2, moves = false) =>
@@ -140,6 +151,12 @@ function readOperand(
     case token.name: {
       const name = definedName(reader.u16());
       reader.skip(isOlder ? 12 : 2);
+      return name;
+    }
+    case token.externalName: {
+      if (isOlder) return undefined;
+      const name = externalName(reader.u16(), reader.u16());
+      reader.skip(2);
       return name;
     }
     case token.cell:

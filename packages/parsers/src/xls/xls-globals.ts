@@ -13,6 +13,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import { CellColors } from "../xlsx/cell-colors.ts";
 import { readExactColors } from "./exact-colors.ts";
 import type { FormulaSurroundings } from "./formula-text.ts";
+import { isOfBooks, readReferencePlaces } from "./reference-places.ts";
 import { readWorkbookTheme } from "./workbook-theme.ts";
 import { type Palette, readPalette } from "./xls-colors.ts";
 import { namedFormulas, readStoredName } from "./xls-names.ts";
@@ -57,8 +58,10 @@ function editionOf(stream: Uint8Array): number {
 
 export function readGlobals(stream: Uint8Array): XlsGlobals {
   const records = new Map<number, XlsRecord[]>();
+  const ofBooks: XlsRecord[] = [];
   for (const record of xlsRecords(stream)) {
     if (record.type === recordType.end) break;
+    if (isOfBooks(record)) ofBooks.push(record);
     const known = records.get(record.type);
     if (known) known.push(record);
     else records.set(record.type, [record]);
@@ -96,15 +99,14 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   view?.skip(10);
   const drawingGroup = all(recordType.drawingGroup);
   const sheets = readSheets(all(recordType.sheet), edition);
-  const namedSheets = readNamedSheets(
-    all(recordType.supportingBook),
-    first(recordType.externalSheets),
-  );
+  const places = readReferencePlaces(ofBooks, first(recordType.externalSheets), edition);
+  const namedSheets = places.map(({ sheet }) => sheet);
   const storedNames = all(recordType.definedName).map((record) => readStoredName(record, edition));
   const formulaNames = {
     edition,
     sheetName: (index: number) => sheets.find(({ place }) => place === namedSheets[index])?.name,
     definedName: (index: number) => storedNames[index - 1]?.name,
+    externalName: (place: number, index: number) => places[place]?.nameAt(index),
   };
   return {
     edition,
@@ -164,21 +166,4 @@ function readSharedStrings(
     texts.push(room < 0 ? { text: stored.text } : richText(stored, fontOf));
   }
   return texts;
-}
-
-function readNamedSheets(
-  books: readonly XlsRecord[],
-  list: RecordReader | undefined,
-): (number | undefined)[] {
-  const ownBook = books.findIndex(
-    ({ data }) => data.length === 4 && viewOf(data).getUint16(2, true) === 0x0401,
-  );
-  const sheets: (number | undefined)[] = [];
-  for (let left = list?.u16() ?? 0; list && left > 0 && !list.isAtEnd; left--) {
-    const isOwn = list.u16() === ownBook;
-    const first = list.u16();
-    list.skip(2);
-    sheets.push(isOwn ? first : undefined);
-  }
-  return sheets;
 }

@@ -13,6 +13,7 @@ export const recordType = {
   note: 0x001c,
   definedName: 0x0018,
   date1904: 0x0022,
+  externalName: 0x0023,
   filePassword: 0x002f,
   font: 0x0031,
   continued: 0x003c,

@@ -456,6 +456,33 @@ test("rules that newer programs add shade cells, and name the tests of older one
   expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
 });
 
+test("rules call the functions of add-ins by the names that these have", () => {
+  const formula = bytesOf([
+    ...([[1, 0x59], ...words(0, 1, 0), [1, 0x44], ...words(0, 0xc000)] as const),
+    ...([
+      [1, 0x42],
+      [1, 2],
+      [2, 255],
+    ] as const),
+  ]);
+  const file = writtenWorkbook({
+    globals: [
+      record(recordType.supportingBook, ...words(1, 0x3a01)),
+      record(recordType.externalName, ...words(0, 0, 0), [1, 6], [1, 0], "ISEVEN"),
+      record(recordType.externalSheets, ...words(1, 0, 0xfffe, 0xfffe)),
+    ],
+    sheets: [
+      [
+        record(recordType.condition, ...words(1, 2, 0, 0, 0, 0, 1, 0, 5, 0, 0)),
+        record(recordType.conditionRule, ...words(2, formula.length, 0, 0, 0, 0), formula),
+      ],
+    ],
+  });
+  expect(readSheet(open(file)).conditionalFormats).toMatchObject([
+    { rule: { kind: "formula", formula: "ISEVEN(A1)" } },
+  ]);
+});
+
 test("objects of the older edition stand where they say, with what follows them", () => {
   const object = (kind: number) =>
     record(
