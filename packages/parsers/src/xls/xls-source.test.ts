@@ -483,7 +483,10 @@ test("rules call the functions of add-ins by the names that these have", () => {
   ]);
 });
 
-test("objects of the older edition stand where they say, with what follows them", () => {
+test.each([
+  ["the older edition", true],
+  ["the newer edition, as some programs write it", false],
+])("objects without a tree stand where they say, with what follows them, in %s", (_, isOlder) => {
   const object = (kind: number) =>
     record(
       ...([recordType.object, [4, 1], ...words(kind, 1, 0), ...words(1, 512, 2, 128)] as const),
@@ -495,7 +498,7 @@ test("objects of the older edition stand where they say, with what follows them"
   const dots: Content = [[4, 12], ...words(2, 1, 1, 24), [4, 0x0000ff], [4, 0]];
   const source = open(
     writtenWorkbook({
-      isOlder: true,
+      isOlder,
       sheets: [
         [
           ...[object(5), record(recordType.beginning, ...words(0x500, 0x20, 0, 0))],

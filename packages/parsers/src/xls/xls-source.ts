@@ -185,23 +185,18 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       textsOf: (formula) => reader.textsOf(formula, sheet.place),
       readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
     };
-    return this.#globals.edition.isOlder
-      ? readOlderDrawings(objects, surroundings)
-      : readDrawings(
-          {
-            drawing: records.get(recordType.drawing) ?? [],
-            objects,
-            texts: records.get(recordType.drawnText) ?? [],
-          },
-          surroundings,
-        );
+    const drawing = records.get(recordType.drawing) ?? [];
+    // Some programs write such objects into workbooks of the newer edition, too.
+    if (drawing.length === 0) return readOlderDrawings(objects, surroundings);
+    const texts = records.get(recordType.drawnText) ?? [];
+    return readDrawings({ drawing, objects, texts }, surroundings);
   }
 
-  /** In the workbook's list, from 1 on; in the older edition, which has none, in the stream. */
+  /** In the workbook's list, from 1 on; without one, in the stream. */
   #pictureAt(place: number): ArtPicture | undefined {
-    return this.#globals.edition.isOlder
-      ? readOlderPicture(recordAt(this.#stream, place))
-      : this.#pictures[place - 1];
+    return this.#pictures.length > 0
+      ? this.#pictures[place - 1]
+      : readOlderPicture(recordAt(this.#stream, place));
   }
 
   #storedPicture(place: number): StoredPicture | undefined {
