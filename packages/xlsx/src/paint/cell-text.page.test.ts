@@ -53,7 +53,7 @@ test("texts fill their cell where they are told to", () => {
   const text = "a bc a bc a bc";
   const line = written({ type: "text", text }, 'horizontal="distributed"');
   expect(line.text).toBe("a bc a");
-  expect(line.end).toBeCloseTo(64 - 3, 0);
+  expect(line.end).toBeCloseTo(64 - 2, 0);
   expect(written({ type: "text", text: "ab" }, 'horizontal="fill"').text).toMatch(/^(?:ab){3,5}$/);
 });
 

@@ -18,6 +18,7 @@ import {
   piecesOf,
   setFont,
   spreadOf,
+  TAKEN_WIDTH,
   widthOf,
   wrappedLines,
 } from "../sheet/cell-lines.ts";
@@ -62,7 +63,7 @@ function paintUpright(
   area: TextArea,
 ): void {
   const indent = (format.indent ?? 0) * INDENT_WIDTH;
-  const inner = Math.max(0, area.width - 2 * CELL_PADDING - indent);
+  const inner = Math.max(0, area.width - TAKEN_WIDTH - indent);
   const isRtl = isRtlCell(cell, format);
   const side = sideOf(format.alignH, cell, isRtl);
   const wraps = isWrapped(format) && !cell.isNumber;
@@ -84,7 +85,7 @@ function paintUpright(
   const squeeze = widest > inner ? inner / widest : 1;
   const shrink = format.shrinkToFit ? squeeze : 1;
   const narrowing = cell.isNumber ? squeeze : shrink;
-  const runsOver = widest * narrowing > area.width - 2 * CELL_PADDING + 0.5 || free < 0;
+  const runsOver = widest * narrowing > area.width - TAKEN_WIDTH + 0.5 || free < 0;
   const isBound = wraps || isRepeated || cell.isNumber === true;
   // Saving costs as much as writing, and most texts fit.
   if (runsOver) {

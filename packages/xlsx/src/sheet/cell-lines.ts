@@ -20,6 +20,8 @@ export interface Piece {
 
 /** Between the edges of a cell and its text. */
 export const CELL_PADDING = 3;
+/** Of a cell's width, what is no room for letters: they may come a little nearer to its end. */
+export const TAKEN_WIDTH = 5;
 export const INDENT_WIDTH = 9;
 /** Stand-ins of missing fonts may be higher than the rows that were made for those. */
 const MOST_LINE_SPACING = 1.22;

@@ -5,11 +5,11 @@ import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "./cell-book.ts";
 import {
-  CELL_PADDING,
   INDENT_WIDTH,
   isWrapped,
   lineHeightOf,
   piecesOf,
+  TAKEN_WIDTH,
   widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
@@ -135,7 +135,7 @@ function heightMeter(
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
     if (!isWrapped(format) || !context) return lineHeight;
-    const width = columns.size(col) - 2 * CELL_PADDING - (format.indent ?? 0) * INDENT_WIDTH;
+    const width = columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
   };
   return (row) => {
