@@ -14,6 +14,8 @@ export const artProperty = {
   textWrap: 0x0085,
   textAnchor: 0x0087,
   textFlow: 0x0088,
+  /** In quarters, with the clock. */
+  textTurn: 0x0089,
   textSwitches: 0x00bf,
   wordArtText: 0x00c0,
   wordArtSize: 0x00c3,

@@ -69,7 +69,9 @@ test("a title in a plain box keeps the size that a placeholder has from its mast
   expect(drawn({ clientData: title }).size).toBeUndefined();
 });
 
-test("what a shape doesn't say of its text stays open, and text never stands on its head", () => {
-  expect([...drawn({}).frame!.attributes]).toEqual([]);
-  expect(drawn({ flipV: true }).frame!.attributes.get("rot")).toBe("10800000");
+test("what a shape doesn't say of its text stays open, and the text turns as it says", () => {
+  expect([...drawn({ flipV: true }).frame!.attributes]).toEqual([]);
+  const turned = { ...record(artType.properties, [0x89, 0, 2, 0, 0, 0]), instance: 1 };
+  const { frame } = drawn({ flipV: true, properties: new ArtProperties([turned]) });
+  expect([...frame!.attributes]).toEqual([["rot", "10800000"]]);
 });

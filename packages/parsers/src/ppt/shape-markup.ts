@@ -177,11 +177,14 @@ function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefi
   ]);
 }
 
-const HALF_TURN = 10_800_000;
+/**
+ * The text of a shape that is upside down stands on its head, as on newer slides. Where its
+ * author wanted it upright, it has a turn of its own.
+ */
+const textTurns = [undefined, ["vert", "vert"], ["rot", "10800000"], ["vert", "vert270"]] as const;
 
-/** Newer slides put the text of a shape that is upside down on its head; these never do. */
-function frameMarkup({ flipV, properties }: ArtShape): XmlElement {
+function frameMarkup({ properties }: ArtShape): XmlElement {
   const frame = bodyMarkup("a:bodyPr", properties);
-  if (!flipV) return frame;
-  return { ...frame, attributes: new Map([...frame.attributes, ["rot", String(HALF_TURN)]]) };
+  const turn = textTurns[properties.number(artProperty.textTurn) ?? 0];
+  return turn ? { ...frame, attributes: new Map([...frame.attributes, turn]) } : frame;
 }
