@@ -60,6 +60,8 @@ export function placeholderType({ clientData }: ArtShape): string | undefined {
 }
 
 const ELEMENTS_OF_SHAPE = 30;
+/** Of the points of an outline and the colours of a gradient, which a shape lists at will. */
+const BYTES_OF_ELEMENT = 4;
 
 /** Nothing for shapes that are never seen. */
 export function shapeMarkup(
@@ -69,7 +71,9 @@ export function shapeMarkup(
 ): XmlElement | undefined {
   const { properties, group } = shape;
   if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
-  sources.made.add(ELEMENTS_OF_SHAPE);
+  const lists = [artProperty.points, artProperty.fillStops].map((id) => properties.content(id));
+  const listedBytes = lists.reduce((sum, list) => sum + (list?.length ?? 0), 0);
+  sources.made.add(ELEMENTS_OF_SHAPE + listedBytes / BYTES_OF_ELEMENT);
   const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
   const about = {
     id: shape.id,
