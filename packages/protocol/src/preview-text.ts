@@ -1,6 +1,7 @@
 // A message in one line, as lists and notices show it: without the marks of its markdown,
 // and with all that only looks like them. "2*3" and "20~25" would say something else.
 
+import { withoutCardMark } from "./card-answer.ts";
 import { cutText } from "./cut-text.ts";
 
 /** More than any line shows. */
@@ -34,8 +35,7 @@ const keep = (text: string) =>
   text.replace(/[*_~[\]]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
 
 export function stripPreviewMarkup(preview: string): string {
-  return plainTables(cutText(preview, LONGEST_PREVIEW))
-    .replace(/^\[ui-submit[^\]]*\]\s*/, "")
+  return withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
     .replace(firstMark, "")
     .replace(code, (_code, _marks, inner: string) => keep(inner))

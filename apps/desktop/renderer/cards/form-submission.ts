@@ -1,6 +1,7 @@
 // The answer to a form inside a message is itself a message: a first line that
 // names the form, then one line for each field.
 
+import { isCardAnswer } from "@orvane/protocol/card-answer";
 import type { ChatMessage, OutboxItem, UiSubmission } from "@orvane/protocol/records/messages";
 
 const firstLine = /^\[ui-submit ref=([A-Za-z\d_:.-]{1,128}) rev=(\d{1,4})\] ?(.*)$/;
@@ -38,9 +39,7 @@ export function submissionTexts(
   const said = messages
     .filter(({ author }) => author === "human")
     .flatMap(({ blocks }) => blocks.flatMap((block) => (block.type === "text" ? block.text : [])));
-  return [...said, ...outbox.map(({ content }) => content)].filter((text) =>
-    text.startsWith("[ui-submit "),
-  );
+  return [...said, ...outbox.map(({ content }) => content)].filter(isCardAnswer);
 }
 
 /** The latest answer to each form: the highest revision, and of equal ones the later. */

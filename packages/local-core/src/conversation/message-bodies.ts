@@ -1,6 +1,7 @@
 // What is written and attached, as the body of a message: blocks between two people, one text
 // with its files in a group.
 
+import { withoutCardMark } from "@orvane/protocol/card-answer";
 import type { GroupMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { fileUrl, sizeText } from "../files/file-store.ts";
 import { type Arguments, optionalText } from "../input.ts";
@@ -73,10 +74,7 @@ const TITLE_LENGTH = 60;
 
 /** The beginning of the first message, without the mark of an answered card. */
 export function titleFrom(content: string): string {
-  const line = content
-    .replace(/^\[ui-submit[^\]]*\]/, "")
-    .replace(/\s+/g, " ")
-    .trim();
+  const line = withoutCardMark(content).replace(/\s+/g, " ").trim();
   const characters = [...line];
   return characters.length > TITLE_LENGTH
     ? `${characters

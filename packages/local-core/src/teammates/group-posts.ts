@@ -9,6 +9,8 @@ import { tellReaders } from "../conversation/notices.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { PostWish } from "./answers/reply.ts";
 import type { Asking } from "./grants.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 
 interface Posted {
   readonly outcome: "done" | "failed";
@@ -25,7 +27,11 @@ export function postInGroup(
   const id = `group:${groupId}`;
   // The person may have left it while the question was open.
   if (!takesPart(core.store, id, ownerId))
-    return { outcome: "failed", text: `You aren't in ${groupName} any more.`, notices: [] };
+    return {
+      outcome: "failed",
+      text: say(personLocale(core, ownerId), "used.left_group", { group: groupName }),
+      notices: [],
+    };
   return core.change((changes) => {
     const conversation = conversationById(core.store, id);
     const posted = addMessage(core.store, placeIn(conversation), {

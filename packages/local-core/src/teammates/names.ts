@@ -76,6 +76,9 @@ function isWhole(text: string, { 0: name, index }: RegExpExecArray): boolean {
 
 const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 
+/** Names are compared in this form. People and models write them with a sign in front, or without. */
+export const plainName = (name: string): string => name.replace(/^[@#]/, "").trim().toLowerCase();
+
 /** An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales". */
 export function mentions(text: string, name: string): boolean {
   const said = text.toLowerCase();

@@ -26,6 +26,9 @@ import {
 import { postInGroup } from "./group-posts.ts";
 import { speakOn } from "./late-answers.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
+import type { SpokenKey } from "./spoken/english.ts";
+import { personLocale } from "./spoken/person-locale.ts";
+import { say } from "./spoken/spoken.ts";
 import { wishFor } from "./tool-wish.ts";
 
 /** A teammate in a conversation, and the person that it works for there. */
@@ -112,7 +115,7 @@ export class TeammateTools {
       (answer) => ({
         outcome: answer.isError ? "failed" : "done",
         answer,
-        reply: replyOf(wish, answer),
+        reply: this.#replyOf(wish, answer),
       }),
       (error: Error) => this.#explain(wish, error),
     );
@@ -150,8 +153,10 @@ export class TeammateTools {
     const { title, tool } = wish;
     const code = error instanceof ConnectorFailure ? error.code : undefined;
     if (!code) console.error("[Core] a tool could not be called:", error);
-    const text = (code && reasons[code]?.(title)) ?? `${title} couldn't do that: ${error.message}`;
-    const failed = { outcome: "failed", answer: refusal(text) } as const;
+    const key = (code && reasons[code]) ?? "used.failed";
+    const textIn = (locale: string) => say(locale, key, { title, reason: error.message });
+    const text = textIn(this.#localeFor(wish));
+    const failed = { outcome: "failed", answer: refusal(textIn("en")) } as const;
     const ask = code && asksOf[code];
     if (ask) return { ...failed, reply: { text, wish: requestFor(wish, ask) } };
     const current = this.#core.connectors
@@ -162,6 +167,22 @@ export class TeammateTools {
     return { ...failed, reply: { text } };
   }
 
+  #replyOf(wish: ToolWish, { isError, text, files }: ToolAnswer): Reply {
+    const { title, tool } = wish;
+    const hasAnswer = text !== "" || files.length > 0;
+    const key = isError ? "used.refused" : hasAnswer ? "used.answered" : "used.done";
+    return {
+      text: say(this.#localeFor(wish), key, { title }),
+      files,
+      ...(text && { quoted: { source: `${title} · ${tool}`, text } }),
+    };
+  }
+
+  /** The language of the person whose account it is. */
+  #localeFor(wish: ToolWish): string {
+    return personLocale(this.#core, ownerOf(this.#core, wish, ""));
+  }
+
   /** What ran when the last run of the application ended may or may not have happened. */
   resume(): void {
     const { store } = this.#core;
@@ -169,8 +190,9 @@ export class TeammateTools {
       "SELECT * FROM approvals WHERE kind = 'connector' AND status = 'running'",
     )) {
       const kept = JSON.parse(row.record) as Kept<ToolWish | PostWish>;
-      const place = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
-      const text = `I was cut off while ${place} was at work, so I can't tell whether it was done. Have a look there before you ask me again.`;
+      const title = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
+      const locale = personLocale(this.#core, row.account_id);
+      const text = say(locale, "used.cut_off", { title });
       this.#settle(row, kept, { outcome: "failed", reply: { text } });
     }
   }
@@ -178,36 +200,15 @@ export class TeammateTools {
 
 export const refusal = (text: string): ToolAnswer => ({ isError: true, text, files: [] });
 
-function replyOf({ title, tool }: ToolWish, { isError, text, files }: ToolAnswer): Reply {
-  const words = isError
-    ? `${title} says that it didn't work:`
-    : text || files.length > 0
-      ? `Done. This is what ${title} answered:`
-      : `Done. ${title} had nothing to add.`;
-  return {
-    text: words,
-    files,
-    ...(text && { quoted: { source: `${title} · ${tool}`, text } }),
-  };
-}
-
-type Reasons = { readonly [Code in ConnectorFailureCode]?: (title: string) => string };
-
-const reasons: Reasons = {
-  connector_not_found: (title) =>
-    `Your ${title} account was disconnected meanwhile, so nothing happened.`,
-  connector_reauth_required: (title) =>
-    `${title} doesn't know me any more. Connect it again, and I'll go on from here.`,
-  connector_access_missing: (title) =>
-    `${title} says that this account may not do that. You can give it more access, and I'll try again.`,
-  connector_tool_changed: (title) =>
-    `${title} has changed what this tool does since I asked you, so I didn't use it. Please look again.`,
-  connector_server_unreachable: (title) =>
-    `${title} doesn't answer right now, so nothing happened. Ask me again later.`,
-  connector_call_interrupted: (title) =>
-    `${title} never answered, so I can't tell whether it was done. Have a look there before you ask me again.`,
-  connector_answer_too_large: (title) =>
-    `${title} sent more than I can read. It may have done what you asked for all the same.`,
+/** What went wrong, by the texts that tell people of it. */
+const reasons: { readonly [Code in ConnectorFailureCode]?: SpokenKey } = {
+  connector_not_found: "used.gone",
+  connector_reauth_required: "used.reconnect",
+  connector_access_missing: "used.access",
+  connector_tool_changed: "used.changed",
+  connector_server_unreachable: "used.unreachable",
+  connector_call_interrupted: "used.interrupted",
+  connector_answer_too_large: "used.too_large",
 };
 
 const asksOf: { readonly [Code in ConnectorFailureCode]?: RequestWish["ask"] } = {

@@ -7,6 +7,3 @@ export function choiceCard(labels: readonly string[], inGroup = false): Pick<Rep
   );
   return { card: { children } };
 }
-
-/** What was pressed on a card stands behind its mark. */
-export const withoutMark = (content: string) => content.replace(/^\[ui-submit[^\]]*\]\s*/, "");

@@ -1,18 +1,19 @@
 // Reminders. What isn't plain is asked about: one that comes at the wrong time costs people
 // more than none at all.
 
+import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { together } from "../spoken/spoken.ts";
 import { reckon, type When } from "../when/reckon.ts";
 import { type ReminderRequest, readRequest, timesMeant } from "../when/request.ts";
 import { type Reader, requestText, whenText } from "../when/wording.ts";
-import { choiceCard, withoutMark } from "./choice-card.ts";
+import { choiceCard } from "./choice-card.ts";
 import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
 const LONGEST_TITLE = 80;
 const MOST_CHOICES = 4;
 
-const requestIn = (content: string) => readRequest(withoutMark(content));
+const requestIn = (content: string) => readRequest(withoutCardMark(content));
 
 export const isReminder = (content: string): boolean => requestIn(content) !== undefined;
 

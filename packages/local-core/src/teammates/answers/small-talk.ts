@@ -1,8 +1,9 @@
 // Hellos, thanks, files without a question, and all that matches nothing else.
 
+import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { personas } from "../personas.ts";
 import { isSaid, say, together } from "../spoken/spoken.ts";
-import { choiceCard, withoutMark } from "./choice-card.ts";
+import { choiceCard } from "./choice-card.ts";
 import { plainly } from "./reminder.ts";
 import type { Answer, Question } from "./reply.ts";
 
@@ -34,7 +35,7 @@ export const fileAnswer: Answer = ({ files, script, locale }) => {
 
 /** What somebody chose on a card comes back as its label and a line for each field. */
 export const choiceAnswer: Answer = ({ content, locale }) => {
-  const [choice = "", ...fields] = withoutMark(content).split("\n");
+  const [choice = "", ...fields] = withoutCardMark(content).split("\n");
   const chosen = fields.map((field) => `- ${field}`).join("\n");
   return { text: say(locale, "other.decided", { choice }) + (chosen && `\n\n${chosen}`) };
 };

@@ -2,10 +2,10 @@
 // words of the other languages stand beside them. Their letters tell them apart, and Spanish
 // and Portuguese share most of these.
 
+import { isCardAnswer, withoutCardMark } from "@orvane/protocol/card-answer";
 import { type Ask, personas, type Script } from "../personas.ts";
 import { languageOf } from "../spoken/language-of.ts";
 import { say, spokenLocales } from "../spoken/spoken.ts";
-import { withoutMark } from "./choice-card.ts";
 import { codeAnswer, pageAnswer, reviewAnswer, sqlAnswer } from "./code.ts";
 import { priceAnswer, spreadsheetAnswer, weekAnswer } from "./numbers.ts";
 import { calendarAnswer, folderAnswer, postAnswer, setupAnswer } from "./permissions.ts";
@@ -39,7 +39,7 @@ const topic = (
 const topics: readonly Topic[] = [
   // Also the one that somebody chose on a card.
   topic({ test: isReminder }, undefined, reminderAnswer, "guide"),
-  topic(/^\[ui-submit\b/, undefined, choiceAnswer),
+  topic({ test: isCardAnswer }, undefined, choiceAnswer),
   topic(/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, undefined, brokenTurn),
   topic(
     /\b(?:what|which|list|show)\b.*\btools\b/i,
@@ -227,9 +227,9 @@ const MOST_LOOKED_AT = 2000;
 
 export function topicOf(content: string, personLocale: string): Found | undefined {
   const beginning = content.slice(0, MOST_LOOKED_AT);
-  const pressed = offered.get(withoutMark(beginning).trim());
+  const pressed = offered.get(withoutCardMark(beginning).trim());
   if (pressed) return pressed;
-  const locale = languageOf(withoutMark(beginning), personLocale);
+  const locale = languageOf(withoutCardMark(beginning), personLocale);
   const found = topics.find(
     ({ english, others }) =>
       english.test(beginning) || (locale !== "en" && others?.test(beginning)),

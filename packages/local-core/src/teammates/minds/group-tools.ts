@@ -2,12 +2,13 @@
 // things from there, and whoever misled it may have made the group: unless the person
 // mentioned that group, they are asked first.
 
+import { isCardAnswer } from "@orvane/protocol/card-answer";
 import type { CoreBase } from "../../core-base.ts";
 import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
-import { mentions } from "../names.ts";
+import { mentions, plainName } from "../names.ts";
 import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
@@ -47,8 +48,6 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
   ];
 }
 
-const plain = (name: string) => name.replace(/^[@#]/, "").trim().toLowerCase();
-
 const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRow | undefined =>
   store
     .all<GroupRow>(
@@ -58,12 +57,12 @@ const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRo
       place.conversation.owner_id,
       place.conversation.workspace_id,
     )
-    .find((one) => plain(one.name) === plain(name));
+    .find((one) => plainName(one.name) === plainName(name));
 
 /** By the person's own words alone: what a file or a page says mentions nobody. */
 function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRow): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? wordsOf(question).toLowerCase() : "";
   // A card that was answered wrote the words itself.
-  return !said.startsWith("[ui-submit") && mentions(said, name);
+  return !isCardAnswer(said) && mentions(said, name);
 }

@@ -16,6 +16,7 @@ import type { AgentRow } from "../../store/rows.ts";
 import type { Answering } from "../answering.ts";
 import type { PlannedTask } from "../answers/reply.ts";
 import { isAskedByPerson, keeperOf } from "../asker.ts";
+import { plainName } from "../names.ts";
 import { nextTime } from "../schedule.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { Task } from "./mind.ts";
@@ -104,8 +105,8 @@ function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): T
         if (made.notices.some(({ key }) => key === "sent_to_agents"))
           return "You have handed on enough for one answer.";
         const colleagues = colleaguesOf(core, task);
-        const wanted = new Set(list(names).map((name) => plain(String(name))));
-        const chosen = colleagues.filter(({ callsign }) => wanted.has(plain(callsign)));
+        const wanted = new Set(list(names).map((name) => plainName(String(name))));
+        const chosen = colleagues.filter(({ callsign }) => wanted.has(plainName(callsign)));
         if (chosen.length === 0 || chosen.length > MOST_COLLEAGUES)
           return `Name one to five of: ${colleagues.map(({ callsign }) => callsign).join(", ")}.`;
         const targets = chosen.map((colleague) => ({
@@ -119,8 +120,6 @@ function asking(core: CoreWith<HandingOnNeeds>, task: Task, made: MadeThings): T
     },
   ];
 }
-
-const plain = (name: string) => name.replace(/^@/, "").trim().toLowerCase();
 
 const colleaguesOf = ({ store }: CoreBase, { agent }: Task) =>
   store.all<AgentRow>(

@@ -304,6 +304,26 @@ Strike those without an answer. What's left is usually short enough.`,
   "done.refused": "All right, I'll leave it. Nothing has changed.",
   "done.again": "Good, {title} is connected again. This is what you wanted:",
 
+  "used.gone": "Your {title} account was disconnected meanwhile, so nothing happened.",
+  "used.reconnect": "{title} doesn't know me any more. Connect it again, and I'll go on from here.",
+  "used.access":
+    "{title} says that this account may not do that. You can give it more access, and I'll try again.",
+  "used.changed":
+    "{title} has changed what this tool does since I asked you, so I didn't use it. Please look again.",
+  "used.unreachable": "{title} doesn't answer right now, so nothing happened. Ask me again later.",
+  "used.interrupted":
+    "{title} never answered, so I can't tell whether it was done. Have a look there before you ask me again.",
+  "used.too_large":
+    "{title} sent more than I can read. It may have done what you asked for all the same.",
+  "used.failed": "{title} couldn't do that: {reason}",
+  "used.cut_off":
+    "I was cut off while {title} was at work, so I can't tell whether it was done. Have a look there before you ask me again.",
+  "used.refused": "{title} says that it didn't work:",
+  "used.answered": "Done. This is what {title} answered:",
+  "used.done": "Done. {title} had nothing to add.",
+  "used.left_group": "You aren't in {group} any more.",
+  "used.at_service": "In a workspace that a service keeps, I can't do that.",
+
   "tool.post":
     "I'd need a server with a tool that writes to your team chat, and none is connected. *Connect* offers {known}, and takes the address of any other server.",
   "tool.calendar":

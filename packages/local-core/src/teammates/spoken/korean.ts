@@ -301,6 +301,27 @@ export const korean: Spoken = {
   "done.refused": "알겠어요. 그대로 둘게요. 바뀐 것은 없어요.",
   "done.again": "좋아요, {title} 연결이 복구됐어요. 원하셨던 일이에요:",
 
+  "used.gone": "그사이 {title} 계정 연결이 해제되어 아무 일도 일어나지 않았어요.",
+  "used.reconnect":
+    "{title}에서 더 이상 저를 알아보지 못해요. 다시 연결해 주시면 여기서부터 이어 갈게요.",
+  "used.access": "{title}에 따르면 이 계정으로는 할 수 없대요. 권한을 더 주시면 다시 해 볼게요.",
+  "used.changed":
+    "제가 여쭤본 뒤에 {title}에서 이 도구가 하는 일을 바꿔서 쓰지 않았어요. 다시 한번 봐 주세요.",
+  "used.unreachable":
+    "{title}에서 지금 응답하지 않아 아무 일도 일어나지 않았어요. 나중에 다시 말씀해 주세요.",
+  "used.interrupted":
+    "{title}에서 끝내 응답하지 않아 처리되었는지 알 수 없어요. 다시 말씀하시기 전에 그쪽을 확인해 주세요.",
+  "used.too_large":
+    "{title}에서 제가 읽을 수 있는 것보다 많은 내용을 보냈어요. 그래도 부탁하신 일은 처리되었을 수 있어요.",
+  "used.failed": "{title}에서 할 수 없었어요: {reason}",
+  "used.cut_off":
+    "{title}에서 작업하는 동안 중단되어 처리되었는지 알 수 없어요. 다시 말씀하시기 전에 그쪽을 확인해 주세요.",
+  "used.refused": "{title}에 따르면 잘되지 않았대요:",
+  "used.answered": "다 됐어요. {title}의 답이에요:",
+  "used.done": "다 됐어요. {title}에서 덧붙인 말은 없어요.",
+  "used.left_group": "이제 {group}에 속해 있지 않으세요.",
+  "used.at_service": "서비스가 보관하는 워크스페이스에서는 할 수 없어요.",
+
   "tool.post":
     "그러려면 팀 채팅에 글을 쓰는 도구가 있는 서버가 필요한데, 아직 연결된 서버가 없어요. ‘연결’을 누르면 {known} 중에서 고르거나 다른 서버의 주소를 넣을 수 있어요.",
   "tool.calendar":

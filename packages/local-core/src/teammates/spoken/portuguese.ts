@@ -301,6 +301,27 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
   "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",
 
+  "used.gone": "Sua conta do {title} foi desconectada nesse meio-tempo, então nada aconteceu.",
+  "used.reconnect": "{title} não me reconhece mais. Conecte de novo e eu continuo daqui.",
+  "used.access":
+    "{title} diz que esta conta não pode fazer isso. Você pode dar mais acesso a ela, e eu tento de novo.",
+  "used.changed":
+    "{title} mudou o que esta ferramenta faz desde que perguntei, então não a usei. Dê mais uma olhada, por favor.",
+  "used.unreachable":
+    "{title} não está respondendo agora, então nada aconteceu. Peça de novo mais tarde.",
+  "used.interrupted":
+    "{title} não chegou a responder, então não sei se foi feito. Confira lá antes de me pedir de novo.",
+  "used.too_large":
+    "{title} enviou mais do que consigo ler. Mesmo assim, talvez tenha feito o que você pediu.",
+  "used.failed": "{title} não conseguiu fazer isso: {reason}",
+  "used.cut_off":
+    "Fui interrompido enquanto {title} trabalhava, então não sei se foi feito. Confira lá antes de me pedir de novo.",
+  "used.refused": "{title} diz que não funcionou:",
+  "used.answered": "Pronto. Foi isto que {title} respondeu:",
+  "used.done": "Pronto. {title} não tinha nada a acrescentar.",
+  "used.left_group": "Você não está mais em {group}.",
+  "used.at_service": "Em um espaço de trabalho mantido por um serviço, não posso fazer isso.",
+
   "tool.post":
     "Eu precisaria de um servidor com uma ferramenta que escreva no chat da sua equipe, e nenhum está conectado. *Conectar* oferece {known} e aceita o endereço de qualquer outro servidor.",
   "tool.calendar":

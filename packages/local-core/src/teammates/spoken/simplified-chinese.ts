@@ -285,6 +285,23 @@ export const simplifiedChinese: Spoken = {
   "done.refused": "好的，那就不做了。什么都没有改变。",
   "done.again": "好，{title} 已重新连接。这是你要做的：",
 
+  "used.gone": "你的 {title} 账号在此期间断开了连接，所以什么都没有发生。",
+  "used.reconnect": "{title} 不再认得我了。重新连接后，我会从这里继续。",
+  "used.access": "{title} 说这个账号不能这样做。你可以给它更多权限，我再试一次。",
+  "used.changed": "在我问过你之后，{title} 改变了这个工具的作用，所以我没有使用它。请再看一下。",
+  "used.unreachable": "{title} 现在没有回应，所以什么都没有发生。请稍后再让我做。",
+  "used.interrupted":
+    "{title} 一直没有回应，所以我不知道有没有做成。再让我做之前，请先去那里看一下。",
+  "used.too_large": "{title} 发来的内容太多，我读不完。不过你要做的事可能已经做好了。",
+  "used.failed": "{title} 没能做到：{reason}",
+  "used.cut_off":
+    "{title} 正在处理时我被中断了，所以我不知道有没有做成。再让我做之前，请先去那里看一下。",
+  "used.refused": "{title} 说没有成功：",
+  "used.answered": "完成了。这是 {title} 的回答：",
+  "used.done": "完成了。{title} 没有别的要说。",
+  "used.left_group": "你已经不在 {group} 里了。",
+  "used.at_service": "在由服务保管的工作区里，我不能这样做。",
+
   "tool.post":
     "这需要一个带有团队聊天工具的服务器，目前还没有连接。点“连接”可以选择 {known}，也可以填写任何其他服务器的地址。",
   "tool.calendar":

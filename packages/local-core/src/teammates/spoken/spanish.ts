@@ -301,6 +301,27 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
   "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
   "done.again": "Bien, {title} vuelve a estar conectado. Esto es lo que querías:",
 
+  "used.gone": "Tu cuenta de {title} se desconectó entretanto, así que no ha pasado nada.",
+  "used.reconnect": "{title} ya no me reconoce. Vuelve a conectarlo y seguiré desde aquí.",
+  "used.access":
+    "{title} dice que esta cuenta no puede hacer eso. Puedes darle más acceso y lo intentaré de nuevo.",
+  "used.changed":
+    "{title} ha cambiado lo que hace esta herramienta desde que te pregunté, así que no la he usado. Vuelve a mirarlo, por favor.",
+  "used.unreachable":
+    "{title} no responde ahora mismo, así que no ha pasado nada. Pídemelo otra vez más tarde.",
+  "used.interrupted":
+    "{title} no llegó a responder, así que no sé si se hizo. Compruébalo allí antes de volver a pedírmelo.",
+  "used.too_large":
+    "{title} ha enviado más de lo que puedo leer. Aun así, puede que haya hecho lo que pediste.",
+  "used.failed": "{title} no ha podido hacerlo: {reason}",
+  "used.cut_off":
+    "Me interrumpí mientras {title} estaba trabajando, así que no sé si se hizo. Compruébalo allí antes de volver a pedírmelo.",
+  "used.refused": "{title} dice que no ha funcionado:",
+  "used.answered": "Hecho. Esto es lo que ha respondido {title}:",
+  "used.done": "Hecho. {title} no tenía nada que añadir.",
+  "used.left_group": "Ya no estás en {group}.",
+  "used.at_service": "En un espacio de trabajo que guarda un servicio no puedo hacer eso.",
+
   "tool.post":
     "Necesitaría un servidor con una herramienta que escriba en el chat de tu equipo, y no hay ninguno conectado. *Conectar* ofrece {known} y acepta la dirección de cualquier otro servidor.",
   "tool.calendar":

@@ -284,6 +284,23 @@ export const traditionalChinese: Spoken = {
   "done.refused": "好的，那就不做了。甚麼都沒有改變。",
   "done.again": "好，{title} 已重新連接。這是你要做的：",
 
+  "used.gone": "你的 {title} 帳戶在此期間中斷了連接，所以甚麼都沒有發生。",
+  "used.reconnect": "{title} 不再認得我了。重新連接後，我會從這裏繼續。",
+  "used.access": "{title} 說這個帳戶不能這樣做。你可以給它更多權限，我再試一次。",
+  "used.changed": "在我問過你之後，{title} 改變了這個工具的作用，所以我沒有使用它。請再看一下。",
+  "used.unreachable": "{title} 現在沒有回應，所以甚麼都沒有發生。請稍後再叫我做。",
+  "used.interrupted":
+    "{title} 一直沒有回應，所以我不知道有沒有做成。再叫我做之前，請先去那裏看一下。",
+  "used.too_large": "{title} 傳來的內容太多，我讀不完。不過你要做的事可能已經做好了。",
+  "used.failed": "{title} 沒能做到：{reason}",
+  "used.cut_off":
+    "{title} 正在處理時我被中斷了，所以我不知道有沒有做成。再叫我做之前，請先去那裏看一下。",
+  "used.refused": "{title} 說沒有成功：",
+  "used.answered": "完成了。這是 {title} 的回答：",
+  "used.done": "完成了。{title} 沒有別的要說。",
+  "used.left_group": "你已經不在 {group} 裏了。",
+  "used.at_service": "在由服務保管的工作區裏，我不能這樣做。",
+
   "tool.post":
     "這需要一個帶有團隊聊天工具的伺服器，目前還沒有連接。按「連接」可以選擇 {known}，也可以填寫任何其他伺服器的地址。",
   "tool.calendar":
