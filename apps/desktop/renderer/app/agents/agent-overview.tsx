@@ -2,7 +2,7 @@
 
 import type { AgentAssets, AgentRecord } from "@orvane/protocol/records/agents";
 import { ChevronRight, SlidersHorizontal } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Fact, Facts } from "../../design/settings.tsx";
@@ -37,15 +37,21 @@ export function AgentOverview({ agent, ...facts }: AgentOverviewProps) {
   const text = useAgentText();
   const unsaved = useUnsavedFiles(agent.id);
   const [open, setOpen] = useState(() => texts.some(({ path }) => unsaved(path) !== undefined));
+  const section = useRef<HTMLElement>(null);
   if (!agent.can.edit) return null;
+  const toggle = () => {
+    setOpen(!open);
+    // The title stands last on the page: what it opens would be out of sight.
+    if (!open) requestAnimationFrame(() => section.current?.scrollIntoView({ block: "nearest" }));
+  };
   const { modelLabel, budgetLabel, assets } = facts;
   return (
-    <section id="advanced" className="border-t pt-4">
+    <section ref={section} id="advanced" className="border-t pt-4">
       <h2>
         <button
           type="button"
           aria-expanded={open}
-          onClick={() => setOpen(!open)}
+          onClick={toggle}
           className="-mx-2 flex w-[calc(100%+1rem)] items-center gap-2 rounded-lg px-2 py-2 text-left hover:bg-accent/60"
         >
           <SlidersHorizontal className="size-4 text-muted-foreground" />

@@ -247,17 +247,21 @@ function SuggestedAsks({ agent }: { readonly agent: AgentRecord }) {
   const text = useAgentText();
   const startSession = useStartAgentSession();
   const canTalk = agent.can.talk;
-  const { data } = useApiQuery(
+  const { data, isError } = useApiQuery(
     "GET /api/app/agents/{id}/asks",
     { id: agent.id, workspaceId, query: { locale } },
     { enabled: canTalk },
   );
-  const asks = data?.asks ?? [];
-  if (!canTalk || asks.length === 0) return null;
+  const asks = data?.asks;
+  if (!canTalk || isError || asks?.length === 0) return null;
   return (
     <ProfileSection id="asks" icon={Sparkles} title={text("page_try_title")}>
       <div className="flex flex-wrap gap-2">
-        {asks.map((ask) => (
+        {!asks &&
+          ["w-44", "w-40", "w-36"].map((width) => (
+            <Skeleton key={width} className={mergeClassNames("h-8 rounded-full", width)} />
+          ))}
+        {asks?.map((ask) => (
           <button
             key={ask}
             type="button"

@@ -97,7 +97,7 @@ export function SettingsDialog() {
       >
         <DialogTitle className="sr-only">{title ? t(title.label) : ""}</DialogTitle>
         <SettingsNav current={current} currentEntry={currentEntry} />
-        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:px-8 sm:py-7">
+        <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8">
           <FreePlanBanner />
           <SettingsPage tab={tab} handedOff={handedOff} check={check} />
         </div>

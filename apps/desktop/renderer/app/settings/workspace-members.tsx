@@ -56,15 +56,13 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
           </tr>
         </thead>
         <tbody>
-          {!rows &&
-            !members.isError &&
-            [0, 1, 2].map((row) => (
-              <tr key={row}>
-                <td colSpan={4}>
-                  <Skeleton className="h-8" />
-                </td>
-              </tr>
-            ))}
+          {!rows && !members.isError && (
+            <tr>
+              <td colSpan={4}>
+                <Skeleton className="h-8" />
+              </td>
+            </tr>
+          )}
           {rows?.map((member) => (
             <tr key={member.user_id}>
               <td>

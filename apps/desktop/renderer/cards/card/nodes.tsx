@@ -16,7 +16,10 @@ import { ChoiceInput, NumberInput, SelectInput, Slider, TextInput, Toggle } from
 import { UiTabs } from "./tabs.tsx";
 import { UI_TONE_SURFACES, UI_TONE_TEXT } from "./tones.ts";
 
-const GenerativeUiChartLazy = lazy(() => import("../chart/chart-card.tsx"));
+const loadChart = () => import("../chart/chart-card.tsx");
+const GenerativeUiChartLazy = lazy(loadChart);
+// Whoever opens a report finds its charts drawn, and not their empty frames.
+requestIdleCallback(() => void loadChart());
 
 /** These keep their own width in a row. */
 const UI_INLINE_KINDS: readonly UiNodeKind[] = ["button", "badge", "toggle", "choice"];

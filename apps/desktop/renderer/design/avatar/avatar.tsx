@@ -14,6 +14,7 @@ import {
 } from "../../data/avatar-image.ts";
 import { preloadImage, toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../class-names.ts";
+import { EmojiFace } from "./emoji-face.tsx";
 import { personInitial, placeInitial } from "./initials.ts";
 import { ShapeGlyph } from "./shapes.tsx";
 
@@ -182,7 +183,7 @@ function faceOf(
     const ring = avatar.color ? `oklch(from ${avatar.color} 0.66 0.15 h)` : undefined;
     const content =
       avatar.kind === "emoji" ? (
-        <span style={{ fontSize: measure.emoji, lineHeight: 1 }}>{avatar.value}</span>
+        <EmojiFace emoji={avatar.value} size={measure.emoji} />
       ) : (
         <ShapeGlyph
           name={avatar.value}

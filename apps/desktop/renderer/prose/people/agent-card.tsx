@@ -25,7 +25,7 @@ export function AgentPopover({
   onNavigate,
   trigger,
 }: AgentPopoverProps) {
-  const { t } = useI18n();
+  const { t, isAtHome } = useI18n();
   const [open, setOpen] = useState(false);
   const isLocal = agent.runtime_kind === "local";
   const action = (run: ((agentId: string) => void) | undefined) =>
@@ -55,18 +55,20 @@ export function AgentPopover({
         body={
           <>
             {agent.summary && <p className="text-muted-foreground">{agent.summary}</p>}
-            <dl className="flex flex-col gap-1.5 rounded-lg bg-muted/60 px-3 py-2 [&_dd]:flex [&_dd]:items-center [&_dd]:gap-1.5 [&_dt]:text-muted-foreground [&_svg]:size-3.5">
-              <div className="flex justify-between gap-3">
-                <dt>{t("settings.agents.create.runtime_label")}</dt>
-                <dd className="min-w-0">
-                  <RuntimeIcon kind={isLocal ? "local" : "cloud"} />
-                  {isLocal ? (
-                    <ComputerName computerId={agent.computer_id} />
-                  ) : (
-                    t("settings.agents.profile_runtime_cloud")
-                  )}
-                </dd>
-              </div>
+            <dl className="flex flex-col gap-1.5 rounded-lg bg-muted/60 px-3 py-2 empty:hidden [&_dd]:flex [&_dd]:items-center [&_dd]:gap-1.5 [&_dt]:text-muted-foreground [&_svg]:size-3.5">
+              {(isLocal || !isAtHome) && (
+                <div className="flex justify-between gap-3">
+                  <dt>{t("settings.agents.create.runtime_label")}</dt>
+                  <dd className="min-w-0">
+                    <RuntimeIcon kind={isLocal ? "local" : "cloud"} />
+                    {isLocal ? (
+                      <ComputerName computerId={agent.computer_id} />
+                    ) : (
+                      t("settings.agents.profile_runtime_cloud")
+                    )}
+                  </dd>
+                </div>
+              )}
               {agent.model_id && (
                 <div className="flex justify-between gap-3">
                   <dt>{t("settings.agents.field_model")}</dt>

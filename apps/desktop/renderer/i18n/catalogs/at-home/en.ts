@@ -4,7 +4,7 @@
 export const englishAtHome = {
   "at_home.workspace.credit_limit_hint": "Enter 0 to pause this member's use of agents.",
   "at_home.settings.agents.directory_cloud_agents": "AI teammates",
-  "at_home.settings.agents.directory_new_agent_hint": "Orvane's own, or a program on your computer",
+  "at_home.settings.agents.directory_new_agent_hint": "In Orvane, or another program",
   "at_home.settings.agents.profile_runtime_cloud": "AI teammate",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint": "Enter 0 to pause this agent.",

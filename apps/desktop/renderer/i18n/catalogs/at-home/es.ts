@@ -3,7 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const spanishAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "Escribe 0 para pausar el uso de agentes de este miembro.",
   "at_home.settings.agents.directory_cloud_agents": "Compañeros de IA",
-  "at_home.settings.agents.directory_new_agent_hint": "Propio de Orvane o un programa de tu equipo",
+  "at_home.settings.agents.directory_new_agent_hint": "En Orvane o en otro programa",
   "at_home.settings.agents.profile_runtime_cloud": "Compañero de IA",
   "at_home.settings.agents.page_pill_cloud": "IA",
   "at_home.settings.agents.field_monthly_budget_hint": "Escribe 0 para pausar este agente.",

@@ -4,8 +4,7 @@ export const japaneseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint":
     "0 を入力すると、このメンバーのエージェント利用が一時停止します。",
   "at_home.settings.agents.directory_cloud_agents": "AI チームメイト",
-  "at_home.settings.agents.directory_new_agent_hint":
-    "Orvane のもの、または自分のコンピューターのプログラム",
+  "at_home.settings.agents.directory_new_agent_hint": "Orvane または別のプログラムで",
   "at_home.settings.agents.profile_runtime_cloud": "AI チームメイト",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint":

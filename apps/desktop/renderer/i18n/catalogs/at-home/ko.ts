@@ -3,7 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const koreanAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "0을 입력하면 이 멤버의 에이전트 사용이 일시 중지돼요.",
   "at_home.settings.agents.directory_cloud_agents": "AI 팀원",
-  "at_home.settings.agents.directory_new_agent_hint": "Orvane의 에이전트 또는 내 컴퓨터의 프로그램",
+  "at_home.settings.agents.directory_new_agent_hint": "Orvane 또는 다른 프로그램에서",
   "at_home.settings.agents.profile_runtime_cloud": "AI 팀원",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint": "0을 입력하면 이 에이전트가 일시 중지돼요.",

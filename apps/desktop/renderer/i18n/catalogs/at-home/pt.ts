@@ -3,8 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const portugueseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "Digite 0 para pausar o uso de agentes por este membro.",
   "at_home.settings.agents.directory_cloud_agents": "Parceiros de IA",
-  "at_home.settings.agents.directory_new_agent_hint":
-    "Do próprio Orvane ou um programa no seu computador",
+  "at_home.settings.agents.directory_new_agent_hint": "No Orvane ou em outro programa",
   "at_home.settings.agents.profile_runtime_cloud": "Parceiro de IA",
   "at_home.settings.agents.page_pill_cloud": "IA",
   "at_home.settings.agents.field_monthly_budget_hint": "Digite 0 para pausar este agente.",

@@ -3,7 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const thaiAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "ป้อน 0 เพื่อหยุดการใช้เอเจนต์ของสมาชิกนี้ชั่วคราว",
   "at_home.settings.agents.directory_cloud_agents": "เพื่อนร่วมทีม AI",
-  "at_home.settings.agents.directory_new_agent_hint": "ของ Orvane เอง หรือโปรแกรมบนคอมพิวเตอร์ของคุณ",
+  "at_home.settings.agents.directory_new_agent_hint": "ใน Orvane หรือโปรแกรมอื่น",
   "at_home.settings.agents.profile_runtime_cloud": "เพื่อนร่วมทีม AI",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint": "ป้อน 0 เพื่อหยุดเอเจนต์นี้ชั่วคราว",

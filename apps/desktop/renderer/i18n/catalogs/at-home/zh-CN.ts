@@ -3,7 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const simplifiedChineseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "输入 0 可暂停此成员使用智能体。",
   "at_home.settings.agents.directory_cloud_agents": "AI 队友",
-  "at_home.settings.agents.directory_new_agent_hint": "Orvane 自带，或你电脑上的程序",
+  "at_home.settings.agents.directory_new_agent_hint": "在 Orvane 或其他程序中",
   "at_home.settings.agents.profile_runtime_cloud": "AI 队友",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint": "输入 0 可暂停此智能体。",

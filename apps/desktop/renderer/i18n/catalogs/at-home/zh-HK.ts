@@ -3,7 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const traditionalChineseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "輸入 0 可暫停此成員使用智能體。",
   "at_home.settings.agents.directory_cloud_agents": "AI 隊友",
-  "at_home.settings.agents.directory_new_agent_hint": "Orvane 自帶，或你電腦上的程式",
+  "at_home.settings.agents.directory_new_agent_hint": "在 Orvane 或其他程式中",
   "at_home.settings.agents.profile_runtime_cloud": "AI 隊友",
   "at_home.settings.agents.page_pill_cloud": "AI",
   "at_home.settings.agents.field_monthly_budget_hint": "輸入 0 可暫停此智能體。",
