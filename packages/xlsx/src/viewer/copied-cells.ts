@@ -25,13 +25,21 @@ interface Spans {
 export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
   const lines = copiedRows(sheet, range).map((row) =>
     row.map(({ row: place, col, cell }) => {
-      if (!cell) return "";
-      const look = sheet.conditions.lookAt(place, col, cell, cells.lookOf(cell.styleIndex));
-      const text = shownText(sheet, cells, cell, look)?.text;
-      return quoted(text ?? "");
+      return cell ? quoted(textOfCell(sheet, cells, cell, { row: place, col })) : "";
     }),
   );
   return lines.map((texts) => texts.join("\t")).join("\n");
+}
+
+/** As it is shown. */
+export function textOfCell(
+  sheet: OpenSheet,
+  cells: CellBook,
+  cell: SheetCell,
+  { row, col }: Pick<SheetCell, "row" | "col">,
+): string {
+  const look = sheet.conditions.lookAt(row, col, cell, cells.lookOf(cell.styleIndex));
+  return shownText(sheet, cells, cell, look)?.text ?? "";
 }
 
 /** Only where the text would be taken for several cells, or its first quote for one of these. */

@@ -59,7 +59,7 @@ test.each([
   ["one that is missing", { activeTab: 7 }, "Sheet 1"],
 ])("a workbook left on %s opens on its first tab", async (_name, left, tab) => {
   await viewer.load(workbookFile({ sheets: [first, second], styles, ...left }).slice().buffer);
-  expect(container.querySelector("[aria-selected=true]")?.textContent).toBe(tab);
+  expect(container.querySelector("[role=tab][aria-selected=true]")?.textContent).toBe(tab);
   await vi.waitFor(() => expect(colourAt(80, 34)[1] === 0).toBe(tab === "Sheet 2"));
 });
 
@@ -231,7 +231,7 @@ test("remarks are shown for the cell that is pointed at, or picked, and links ar
   await vi.waitFor(() => expect(note()?.checkVisibility()).toBe(true));
   await userEvent.click(host, { position: { x: 80, y: 54 } });
   await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(30 * 20));
-  expect(container.querySelector("[aria-selected=true]")?.textContent).toBe("Sheet 2");
+  expect(container.querySelector("[role=tab][aria-selected=true]")?.textContent).toBe("Sheet 2");
   expect(note()).toBeNull();
 });
 
@@ -398,4 +398,22 @@ test("lines from corner to corner, patterns and gradients show as such", async (
   const [first, last] = [down(2).at(0)!, down(2).at(-1)!];
   expect(first[0]).toBeGreaterThan(200);
   expect(last[2]).toBeGreaterThan(200);
+});
+
+test("who can't see the sheet hears its cells in sight, and the one that keys have picked", async () => {
+  const merged = `${first}<mergeCells><mergeCell ref="A2:A3"/></mergeCells>`;
+  await viewer.load(workbookFile({ sheets: [merged, second], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[role=grid], [tabindex]")!;
+  const active = () => host.ariaActiveDescendantElement?.textContent;
+  await vi.waitFor(() => expect(active()).toBe("A1, Weight"));
+  expect(host).toMatchObject({ role: "grid", ariaLabel: "Sheet 1" });
+  host.focus();
+  await userEvent.keyboard("{ArrowRight}");
+  await vi.waitFor(() => expect(active()).toBe("B1, 2.3 kg"));
+  await userEvent.keyboard("{ArrowLeft}{ArrowDown}{ArrowDown}");
+  await vi.waitFor(() => expect(active()).toBe("A2, TRUE"));
+  const rows = [...host.querySelectorAll("[role=row]")];
+  expect(rows[2]!.firstElementChild).toMatchObject({ textContent: "B3", ariaColIndex: "2" });
+  container.querySelectorAll<HTMLElement>("[role=tab]")[1]!.click();
+  await vi.waitFor(() => expect(host.ariaLabel).toBe("Sheet 2"));
 });

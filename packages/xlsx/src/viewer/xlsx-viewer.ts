@@ -39,6 +39,7 @@ import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
 import { type CellSelection, endOfContent, rangeOf } from "./cell-selection.ts";
 import { copiedTable, copiedText } from "./copied-cells.ts";
+import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 import { SheetSurface } from "./sheet-surface.ts";
 
@@ -83,6 +84,7 @@ export class XlsxViewer {
   readonly #surface: SheetSurface;
   readonly #picker: CellPicker;
   readonly #hints: CellHints;
+  readonly #heard: HeardCells;
   /** Of the sheet that is shown. */
   #links: SheetLinks | undefined;
   readonly #bar: SheetBar;
@@ -136,6 +138,7 @@ export class XlsxViewer {
       },
       onFollow: (link) => this.#follow(link),
     });
+    this.#heard = new HeardCells(this.#surface);
     this.#bar = new SheetBar(ownerDocument, {
       showZoomSlider: options.showZoomSlider ?? false,
       zoomLabel: options.zoomLabel ?? "Zoom",
@@ -303,6 +306,7 @@ export class XlsxViewer {
     this.#isDestroyed = true;
     this.#errors.close();
     cancelAnimationFrame(this.#frame);
+    this.#heard.destroy();
     this.#stopResizes();
     this.#objects?.release();
     this.#owner.close();
@@ -360,6 +364,14 @@ export class XlsxViewer {
     return this.#sheet?.worksheet.isChart ? undefined : this.#sheet;
   }
 
+  #heardSheet({ cells }: XlsxWorkbook): HeardSheet | undefined {
+    const sheet = this.#grid;
+    if (!sheet) return undefined;
+    const { selection } = this.#picker;
+    const picked = rangeOf(sheet, selection);
+    return { sheet, cells, window: this.#surface.window, focus: selection.focus, picked };
+  }
+
   #paintSoon(): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = requestAnimationFrame(() => this.#paint());
@@ -372,6 +384,7 @@ export class XlsxViewer {
     if (this.#isDestroyed || !workbook || !sheet || !objects) return;
     const { dpr, width, height } = this.#surface.fitCanvas();
     this.#hints.update();
+    this.#heard.update(this.#heardSheet(workbook));
     const context: Context2d | null = this.#surface.canvas.getContext("2d", { alpha: false });
     if (!context) return;
     const { name, parseError } = sheet.worksheet;
