@@ -36,8 +36,8 @@ export interface ViewOptions {
 export interface View {
   /** Settles when the page at this path of the view's host has loaded or failed to. */
   load(path: string): Promise<void>;
-  /** In the owner's own pixels, whatever its zoom. Null hides the view. */
-  place(bounds: Rect | null): void;
+  /** In the owner's own pixels, whatever its zoom, and as it is called there. Null hides the view. */
+  place(bounds: Rect | null, name?: string): void;
   hasFocus(): boolean;
   /** A data URL, or null when there is nothing to see. */
   capture(format: "png" | "jpeg"): Promise<string | null>;

@@ -65,6 +65,8 @@ export interface ArtifactPlacement {
   readonly y: number;
   readonly width: number;
   readonly height: number;
+  /** What is shown, for those who can't see it. */
+  readonly name?: string;
 }
 
 export interface ModelViewerLabels {
@@ -84,6 +86,12 @@ export interface OfficeViewerLabels {
   readonly findNext: string;
   readonly findPrevious: string;
   readonly close: string;
+  /** Of a page or slide, with {number} and {count}. */
+  readonly unit: string;
+  readonly previousUnit: string;
+  readonly nextUnit: string;
+  /** Of a text that took longer to be read than the browser waits for a copy. */
+  readonly copyAgain: string;
   /** Of a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
   /** Of a protected file. */

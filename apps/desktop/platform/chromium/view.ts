@@ -19,6 +19,7 @@ export class ChromiumView implements View, Guest {
   #closed = false;
   #focused = false;
   #bounds: Rect | null = null;
+  #name: string | undefined;
   /** Every site that it asked for anything, and that may have stored something. */
   readonly #reached = new Set<string>();
   #loaded: (() => void) | undefined;
@@ -56,13 +57,14 @@ export class ChromiumView implements View, Guest {
       this.#loaded = resolve;
       const order = { kind: "openView", view: host, url, background, isSandboxed } as const;
       if (!this.#page.relays.order(order)) resolve();
-      this.place(this.#bounds);
+      this.place(this.#bounds, this.#name);
     });
   }
 
-  place(bounds: Rect | null): void {
+  place(bounds: Rect | null, name?: string): void {
     this.#bounds = bounds;
-    this.#page.relays.order({ kind: "placeView", view: this.host, bounds });
+    this.#name = name;
+    this.#page.relays.order({ kind: "placeView", view: this.host, bounds, name });
   }
 
   async decide(request: PausedRequest): Promise<Verdict> {

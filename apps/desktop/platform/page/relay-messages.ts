@@ -87,6 +87,7 @@ export type HostOrder =
       readonly kind: "placeView";
       readonly view: string;
       readonly bounds: Readonly<Record<"x" | "y" | "width" | "height", number>> | null;
+      readonly name: string | undefined;
     }
   | { readonly kind: "closeView"; readonly view: string };
 

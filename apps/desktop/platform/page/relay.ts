@@ -114,7 +114,7 @@ function serveWindow(): void {
     report({ kind: "menuChosen", item, byAccelerator: false }),
   );
   const keys = new PageKeys(report, menus);
-  const views = new PageViews(layer);
+  const views = new PageViews();
   const notices = new PageNotices(report);
   const pointer = { x: 0, y: 0 };
   addEventListener(

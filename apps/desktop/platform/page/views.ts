@@ -1,6 +1,7 @@
-// The frames of views, above the page's content and below its menus and dialogs.
+// The frames of views, above the page's content and below its menus and dialogs. Who listens, or
+// goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
-import { element, type Layer } from "./layer.ts";
+import { element, Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
 
 /** What a view says when there is something to fill in. */
@@ -10,11 +11,10 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
+  /** The page has its body by the time that it shows anything in it. */
+  #layer: Layer | undefined;
 
-  readonly #layer: Layer;
-
-  constructor(layer: Layer) {
-    this.#layer = layer;
+  constructor() {
     addEventListener("message", ({ source, data }) => {
       if (data !== WANTS_FOCUS) return;
       const frames = [...this.#frames.values()];
@@ -38,12 +38,14 @@ export class PageViews {
     frame.style.visibility = "hidden";
     if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
     this.#frames.set(view, frame);
+    this.#layer ??= new Layer();
     this.#layer.add(frame);
   }
 
-  place({ view, bounds }: Order<"placeView">): void {
+  place({ view, bounds, name = "" }: Order<"placeView">): void {
     const frame = this.#frames.get(view);
     if (!frame) return;
+    frame.title = name;
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;

@@ -17,18 +17,23 @@ import { followTheme } from "./theme.ts";
 /** What a view says to the page around it when there is something to fill in. */
 const WANTS_FOCUS = "wants-focus";
 
+const NOTICE_MS = 10_000;
+
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
   #viewer: DocumentViewer | undefined;
   /** The unit at the top, and how many there are. */
   #current = 0;
   #total = 0;
+  #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
     followTheme(() => this.#viewer?.showTheme?.());
     part("status-text").textContent = this.#query.get("loading");
     part("unlock").textContent = this.#query.get("unlock");
     for (const [id, name] of [
+      ["previous", "previousUnit"],
+      ["next", "nextUnit"],
       ["zoom-out", "zoomOut"],
       ["zoom-reset", "zoomReset"],
       ["zoom-in", "zoomIn"],
@@ -68,6 +73,7 @@ class OfficeSandboxPage {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
         this.#tellUnit(top, total, isComplete),
       onScaleChange: tellScale,
+      onLateCopy: () => this.#tell("copyAgain"),
     };
     for (let password: string | undefined; ; ) {
       const viewer = createViewer(part("host"), notices, { texts: this.#query, password });
@@ -149,14 +155,16 @@ class OfficeSandboxPage {
   #tellUnit(current: number, total: number, isComplete: boolean): void {
     this.#current = current;
     this.#total = total;
-    const labelOf = (unit: number) => `${unit + 1} / ${total}`;
-    part("unit").textContent = total > 0 ? labelOf(current) + (isComplete ? "" : "…") : "";
-    // The buttons are named by where they lead, which needs no translation.
-    Object.assign(part("previous"), { disabled: current <= 0, ariaLabel: labelOf(current - 1) });
-    Object.assign(part("next"), {
-      disabled: current >= total - 1,
-      ariaLabel: labelOf(current + 1),
-    });
+    const label = `${current + 1} / ${total}`;
+    part("unit").textContent = total > 0 ? label + (isComplete ? "" : "…") : "";
+    part<HTMLButtonElement>("previous").disabled = current <= 0;
+    part<HTMLButtonElement>("next").disabled = current >= total - 1;
+  }
+
+  #tell(text: string): void {
+    clearTimeout(this.#noticeTimer);
+    part("notice").textContent = this.#query.get(text);
+    this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);
   }
 }
 

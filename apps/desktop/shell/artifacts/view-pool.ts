@@ -167,8 +167,8 @@ export class ArtifactSandboxPool {
   #applyPlacement(record: ArtifactViewRecord): void {
     const placement = this.#placements.get(record.key);
     if (placement && isVisible(placement)) {
-      const { x, y, width, height } = placement;
-      record.view.place({ x, y, width, height });
+      const { x, y, width, height, name } = placement;
+      record.view.place({ x, y, width, height }, name);
       record.lastUsedAt = Date.now();
       return;
     }

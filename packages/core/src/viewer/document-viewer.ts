@@ -42,6 +42,8 @@ export interface DocumentViewerOptions<Types extends FormatTypes>
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** Takes the place of what the viewer does with links. */
   readonly onHyperlinkClick?: ((link: Types["link"]) => void) | undefined;
+  /** Text that was to be copied is read now, but for so long the browser hasn't waited. */
+  readonly onLateCopy?: (() => void) | undefined;
   /** Failures that reject no promise. */
   readonly onError?: ((error: Error) => void) | undefined;
   /** Once for each part. */
@@ -310,6 +312,7 @@ export abstract class DocumentViewer<
         this.document ? format.collectRuns(this.document, unit, width(unit)) : [],
       whenComplete: () => this.waitUntilLayoutComplete(),
       reveal: (unit) => this.reveal(unit),
+      onLateCopy: () => this.options.onLateCopy?.(),
       reportError: (error) => this.errors.report(error),
     });
     this.#text = selection;

@@ -28,6 +28,8 @@ import type { ContentSize } from "./zoom-steps.ts";
 export interface UnitListOptions extends ViewerLayoutOptions, ZoomOptions {
   readonly background?: string | undefined;
   readonly pageShadow?: PageShadow | undefined;
+  /** Names a unit by its place, from 1, among so many. */
+  readonly nameUnit?: ((number: number, count: number) => string) | undefined;
   /** Shown beside the units; off by default. */
   readonly comments?: boolean | CommentOptions | undefined;
 }
@@ -75,6 +77,7 @@ export class UnitList<Run> {
   readonly zoom: ZoomController;
   readonly comments: UnitComments | undefined;
   readonly #hooks: UnitListHooks<Run>;
+  readonly #nameUnit: UnitListOptions["nameUnit"];
   readonly #metrics: ViewerLayoutMetrics;
   readonly #pool: SlotPool;
   readonly #positioner: SlotPositioner;
@@ -86,6 +89,7 @@ export class UnitList<Run> {
 
   constructor(container: HTMLElement, options: UnitListOptions, hooks: UnitListHooks<Run>) {
     this.#hooks = hooks;
+    this.#nameUnit = options.nameUnit;
     const { places, errors } = hooks;
     const { comments: commentOptions = false, pageShadow: shadow = defaultPageShadow } = options;
     this.viewport = new ScrollViewport(container, {
@@ -332,6 +336,10 @@ export class UnitList<Run> {
       width: column.width(place),
       height: column.height(place),
     });
+    if (this.#nameUnit) {
+      slot.wrapper.role = "region";
+      slot.wrapper.ariaLabel = this.#nameUnit(place + 1, column.count());
+    }
     this.#hooks.onPlaced(slot);
   }
 }

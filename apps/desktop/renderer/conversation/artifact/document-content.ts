@@ -54,12 +54,28 @@ function contentOf(
     const resetView = t("settings.threads.preview_reset_view");
     return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
   }
+  const format = officeFormatOf(file) ?? "docx";
+  const raw = { number: "{number}", count: "{count}" };
+  const units =
+    format === "pptx"
+      ? {
+          unit: t("settings.threads.preview_slide", raw),
+          previousUnit: t("settings.threads.preview_previous_slide"),
+          nextUnit: t("settings.threads.preview_next_slide"),
+        }
+      : {
+          unit: t("settings.threads.preview_page", raw),
+          previousUnit: t("settings.threads.preview_previous_page"),
+          nextUnit: t("settings.threads.preview_next_page"),
+        };
   return {
     kind,
-    format: officeFormatOf(file) ?? "docx",
+    format,
     mediaUrl: url,
     labels: {
       ...labels,
+      ...units,
+      copyAgain: t("settings.threads.preview_copy_again"),
       zoomIn: t("settings.threads.zoom_in"),
       zoomOut: t("settings.threads.zoom_out"),
       zoomReset: t("settings.threads.zoom_reset"),

@@ -70,7 +70,8 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   }, [mediaUrl, kind, sizeBytes, tracker]);
 
   if (state === "loading") return <LoadingState label={t("settings.threads.preview_loading")} />;
-  if (state === "ok") return <NativeArtifactPreview content={content} onEscape={onEscape} />;
+  if (state === "ok")
+    return <NativeArtifactPreview content={content} name={file.name} onEscape={onEscape} />;
   return <UnsupportedPreview file={file} reason={state} {...exits} />;
 }
 

@@ -47,7 +47,7 @@ beforeEach(() => {
   container.style.cssText = "display: flex; width: 300px; height: 200px";
   document.body.append(container);
   root = createRoot(container);
-  root.render(<NativeArtifactPreview content={content} />);
+  root.render(<NativeArtifactPreview name="" content={content} />);
 });
 
 afterEach(() => {
@@ -101,7 +101,7 @@ test("A document that was closed comes back as it was, unless the shell stopped 
   const show = async (name: string) => {
     await isShown();
     place = null;
-    root.render(<NativeArtifactPreview key={name} content={document(name)} />);
+    root.render(<NativeArtifactPreview name="" key={name} content={document(name)} />);
     await isShown();
   };
   await show("a");
@@ -125,15 +125,25 @@ test("A viewer that was started ahead shows the document that is opened next", a
   await isShown();
   const zoom = { zoomIn: "", zoomOut: "", zoomReset: "", zoom: "" };
   const find = { find: "", findNext: "", findPrevious: "", close: "" };
+  const units = { unit: "", previousUnit: "", nextUnit: "", copyAgain: "" };
   const lock = { locked: "", wrongPassword: "", unlock: "" };
-  const labels = { loading: "", failed: "", tooOld: "", cutSheet: "", ...zoom, ...find, ...lock };
+  const labels = {
+    loading: "",
+    failed: "",
+    tooOld: "",
+    cutSheet: "",
+    ...zoom,
+    ...find,
+    ...lock,
+    ...units,
+  };
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);
   prepareView(bridge, { ...sheet, mediaUrl: "/b" });
   const prepared = slot;
   expect(opened).toBe(2);
-  root.render(<NativeArtifactPreview key="sheet" content={sheet} />);
+  root.render(<NativeArtifactPreview name="" key="sheet" content={sheet} />);
   await vi.waitFor(() => expect(opened).toBe(3));
   expect(slot).toBe(prepared);
   // Who points at the file that is open already starts nothing.

@@ -14,6 +14,7 @@ import { type StillImage, ViewPlacement } from "./view-placement.ts";
 interface NativeArtifactPreviewProps {
   /** Another record opens the view anew. */
   readonly content: ArtifactViewContent;
+  readonly name: string;
   /** Out of sight, but running. */
   readonly hidden?: boolean;
   readonly onEscape?: () => void;
@@ -28,6 +29,7 @@ interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
 
 function NativeArtifactView({
   content,
+  name,
   hidden = false,
   unavailable,
   stopped,
@@ -83,10 +85,10 @@ function NativeArtifactView({
       bridge.place(slot, null);
       return undefined;
     }
-    const current = new ViewPlacement(bridge, slot, host.current, setStill);
+    const current = new ViewPlacement(bridge, slot, host.current, name, setStill);
     placement.current = current;
     return () => current.stop();
-  }, [bridge, slot, hidden, isStopped]);
+  }, [bridge, slot, name, hidden, isStopped]);
 
   if (!bridge) return hidden ? null : unavailable;
   if (isStopped) return hidden ? null : stopped(() => setRuns(runs + 1));

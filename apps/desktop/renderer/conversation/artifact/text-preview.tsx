@@ -191,6 +191,7 @@ function LoadedText({
           <NativeArtifactPreview
             key={refreshNonce}
             content={page}
+            name={name}
             hidden={htmlMode === "source"}
             onEscape={onEscape}
           />

@@ -30,17 +30,20 @@ export class ViewPlacement {
   readonly #bridge: ArtifactViewBridge;
   readonly #slot: string;
   readonly #host: HTMLElement;
+  readonly #name: string;
   readonly #showStill: (still: StillImage | null) => void;
 
   constructor(
     bridge: ArtifactViewBridge,
     slot: string,
     host: HTMLElement,
+    name: string,
     showStill: (still: StillImage | null) => void,
   ) {
     this.#bridge = bridge;
     this.#slot = slot;
     this.#host = host;
+    this.#name = name;
     this.#showStill = showStill;
     this.#overlays = bridge.isBelowOverlays ? undefined : new OverlayWatch();
     this.#step();
@@ -77,7 +80,7 @@ export class ViewPlacement {
     const key = isShown ? [x, y, width, height].map(Math.round).join() : "-";
     if (key === this.#sent) return;
     this.#sent = key;
-    this.#bridge.place(this.#slot, isShown ? { x, y, width, height } : null);
+    this.#bridge.place(this.#slot, isShown ? { x, y, width, height, name: this.#name } : null);
   };
 
   #turn(): number {

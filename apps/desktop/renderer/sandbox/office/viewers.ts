@@ -10,6 +10,7 @@ import type { SearchedViewer } from "./find-field.ts";
 interface ViewerNotices {
   readonly onVisibleUnit: (top: number, count: number, isComplete: boolean) => void;
   readonly onScaleChange: (scale: number) => void;
+  readonly onLateCopy: () => void;
 }
 
 export interface DocumentViewer {
@@ -71,6 +72,12 @@ const commonOptions = {
     console.warn("[OfficeSandbox] a part of the document can't be shown:", JSON.stringify(failure)),
 };
 
+function namesUnits(texts: URLSearchParams) {
+  const name = texts.get("unit") ?? "";
+  return (number: number, count: number) =>
+    name.replace("{number}", String(number)).replace("{count}", String(count));
+}
+
 /** What nearly every document asks for, while it is still on its way. */
 function prepare(worker: { prepare(): void }): void {
   worker.prepare();
@@ -87,14 +94,15 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/docx/document/docx-document"),
       ]);
       prepare(documentWorker);
-      return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
+      return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new DocxScrollViewer(host, {
           ...commonOptions,
+          nameUnit: namesUnits(texts),
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyDoc,
           onVisiblePageChange: onVisibleUnit,
-          onScaleChange,
+          ...notices,
           onError: (error) => console.warn("[OfficeSandbox] docx render error:", error),
         });
       };
@@ -109,15 +117,16 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/pptx/deck/open-deck"),
       ]);
       prepare(presentationWorkers);
-      return (host, { onVisibleUnit, onScaleChange }, { texts, password }) => {
+      return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new PptxScrollViewer(host, {
           ...commonOptions,
+          nameUnit: namesUnits(texts),
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyPpt,
           enableMediaPlayback: true,
           onVisibleSlideChange: onVisibleUnit,
-          onScaleChange,
+          ...notices,
           onError: (error) => console.warn("[OfficeSandbox] pptx render error:", error),
         });
       };

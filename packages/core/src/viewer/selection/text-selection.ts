@@ -30,6 +30,8 @@ export interface TextSelectionHooks<Run extends TextRun> {
   /** Ends when all units are there. */
   whenComplete(): Promise<void>;
   reveal(unit: number): void;
+  /** The marked text is read, but the reader has to copy it once more. */
+  onLateCopy(): void;
   reportError(error: unknown): void;
 }
 
@@ -349,7 +351,7 @@ export class TextSelection<Run extends TextRun> {
     this.#readAll().then(
       (read) => {
         if (read === undefined || wrapper.ownerDocument.execCommand("copy")) return;
-        this.#hooks.reportError(new Error("The text was read too late to be copied"));
+        this.#hooks.onLateCopy();
       },
       () => {},
     );
