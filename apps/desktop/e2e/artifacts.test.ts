@@ -195,7 +195,9 @@ test("files open beside their conversation, below the page's menus", {
   const app = await startSignedIn();
   const { press, pressOn, middleOf, sees } = handsOn(app);
   try {
-    await pressOn(`document.querySelector('[data-row-key] [aria-label="Ines"]')`);
+    await pressOn(
+      `[...document.querySelectorAll("[data-row-key]")].find((row) => row.innerText.startsWith("Ines"))`,
+    );
     await pressOn(named("launch-page.html"));
     // What the shell lays over a page stands beside its body.
     const inView = await middleOf(panel);

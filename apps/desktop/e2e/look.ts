@@ -28,7 +28,7 @@ interface Stop {
   readonly overlay?: true;
 }
 
-interface Walk {
+interface Album {
   readonly folder: string;
   /** One picture of each stop in each of these, in place of those of themes and sizes. */
   readonly languages: readonly string[];
@@ -176,7 +176,7 @@ const showIn = async (app: Application, locale: string) => {
 /** What is pressed is found by its English name, so each stop ends in English. */
 async function inLanguages(
   app: Application,
-  { folder, languages }: Walk,
+  { folder, languages }: Album,
   name: string,
 ): Promise<void> {
   await resize(app, sizes[0]);
@@ -192,14 +192,14 @@ async function inLanguages(
 async function takePictures(
   app: Application,
   name: string,
-  walk: Walk,
+  album: Album,
   readyMs?: number,
 ): Promise<void> {
-  if (walk.languages.length) {
+  if (album.languages.length) {
     await rest(readyMs);
-    return inLanguages(app, walk, name);
+    return inLanguages(app, album, name);
   }
-  const { folder } = walk;
+  const { folder } = album;
   await inBothThemes(app, async (theme) => {
     for (const size of sizes) {
       await resize(app, size);
@@ -209,12 +209,17 @@ async function takePictures(
   });
 }
 
-async function takeWalk(app: Application, walk: Walk): Promise<void> {
-  for (const { name, press: names = [], ask: question, shows, readyMs, overlay } of stops) {
+/** Goes from stop to stop, and calls at each. */
+export async function walk(
+  app: Application,
+  visit: (stop: Pick<Stop, "name" | "readyMs">) => Promise<void>,
+): Promise<void> {
+  for (const stop of stops) {
+    const { press: names = [], ask: question, shows, overlay } = stop;
     for (const each of names) await press(app, each);
     if (question) await ask(app, question);
     if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
-    await takePictures(app, name, walk, readyMs);
+    await visit(stop);
     if (overlay) {
       await pressKey(app, "Escape", 27);
       await app.until("!document.querySelector('[role=dialog], [role=menu]')");
@@ -223,17 +228,17 @@ async function takeWalk(app: Application, walk: Walk): Promise<void> {
 }
 
 export async function look(folder: string, languages: readonly string[] = []): Promise<void> {
-  const walk = { folder, languages };
+  const album = { folder, languages };
   const signedOut = Application.start();
   try {
     await signedOut.until("document.querySelector('button')");
-    await takePictures(signedOut, "sign-in", walk);
+    await takePictures(signedOut, "sign-in", album);
   } finally {
     await signedOut.discard();
   }
   const app = await startSignedIn();
   try {
-    await takeWalk(app, walk);
+    await walk(app, ({ name, readyMs }) => takePictures(app, name, album, readyMs));
     if (languages.length) return;
     await app.evaluate('window.orvane.command("window.toggleQuickAsk", {})');
     await app.until("document.querySelector('textarea')", 1);

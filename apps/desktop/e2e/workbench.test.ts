@@ -68,7 +68,7 @@ test("The palette opens a conversation by name, and search finds what was said",
 
 test("News of a conversation stays unread until a window in use shows it", async () => {
   const row = (name: string) =>
-    `document.querySelector('[data-row-key]:has([aria-label="${name}"])')`;
+    `[...document.querySelectorAll("[data-row-key]")].find(({ innerText }) => innerText.startsWith("${name}"))`;
   const mark = (name: string) => `${row(name)}.querySelector('[aria-label="Unread"]')`;
   await app.evaluate(`${row("Wren")}.querySelector("button").click()`);
   await app.until("document.querySelector('section[aria-label=Wren]')");
@@ -98,5 +98,5 @@ test("A changed language and theme reach the page at once", async () => {
     await app.evaluate(`window.orvane.command('settings.setAppearance', ${choice})`);
   await app.until("document.documentElement.lang === 'ja'");
   await app.until("document.documentElement.classList.contains('dark')");
-  await app.until("document.querySelector('button[aria-label=コマンドパレット]')");
+  await app.until("document.querySelector('button[aria-label$=コマンドパレット]')");
 });
