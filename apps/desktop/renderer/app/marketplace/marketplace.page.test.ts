@@ -155,7 +155,9 @@ test("A program on two computers is one agent to add, with a name that is free",
   await open();
   await tab("Local agents").click();
   await expect.element(page.getByText(/2 computers connected, 1 local agent found/)).toBeVisible();
-  await expect.element(tile("Fern")).toHaveTextContent("Use Fern on Birch and 1 other computer");
+  await expect
+    .element(tile("Fern"))
+    .toHaveAccessibleDescription(/Use Fern on Birch and 1 other computer/);
   await tile("Fern").click();
   await expect.element(dialog.getByRole("textbox")).toHaveValue("Fern 2");
   await expect.element(dialog.getByRole("combobox", { name: "Computer" })).toHaveFocus();

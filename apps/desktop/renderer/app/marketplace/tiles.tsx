@@ -23,29 +23,28 @@ export function Tile({ face, name, notes, description, onOpen }: TileProps) {
   const text = useNamespacedT("agent-marketplace");
   const descriptionId = useId();
   return (
-    <li className="flex">
+    <li className="relative flex min-h-[98px] flex-col gap-2 rounded-xl border bg-card p-3 transition-colors duration-fast hover:border-input hover:bg-accent/40">
+      <div className="flex items-center gap-2.5">
+        {face}
+        <div className="flex min-w-0 flex-col items-start">
+          <span className="max-w-full truncate font-medium text-sm leading-4.5">{name}</span>
+          {notes && (
+            <span className="flex flex-wrap items-center gap-x-1.5 [&>*]:whitespace-nowrap">
+              {notes}
+            </span>
+          )}
+        </div>
+      </div>
+      <p id={descriptionId} className="line-clamp-2 text-muted-foreground">
+        {description}
+      </p>
       <button
         type="button"
         aria-label={text("view_detail", { name })}
         aria-describedby={descriptionId}
         onClick={onOpen}
-        className="flex min-h-[98px] w-full flex-col gap-2 rounded-xl border bg-card p-3 text-left transition-colors duration-fast hover:border-input hover:bg-accent/40"
-      >
-        <span className="flex w-full items-center gap-2.5">
-          {face}
-          <span className="flex min-w-0 flex-col items-start">
-            <span className="max-w-full truncate font-medium text-sm leading-4.5">{name}</span>
-            {notes && (
-              <span className="flex flex-wrap items-center gap-x-1.5 [&>*]:whitespace-nowrap">
-                {notes}
-              </span>
-            )}
-          </span>
-        </span>
-        <span id={descriptionId} className="line-clamp-2 text-muted-foreground">
-          {description}
-        </span>
-      </button>
+        className="absolute inset-0 rounded-xl"
+      />
     </li>
   );
 }

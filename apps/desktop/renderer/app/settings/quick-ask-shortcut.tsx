@@ -90,7 +90,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
           <button
             type="button"
             disabled={!state?.enabled}
-            aria-label={[shown, action, t("desktop.settings.quick_ask_key")].join(", ")}
+            aria-label={`${shown} ${action}, ${t("desktop.settings.quick_ask_key")}`}
             aria-describedby={message ? messageId : undefined}
             onClick={() => setIsRecording(true)}
             onBlur={stop}
@@ -101,8 +101,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
               refusal && "border-destructive text-destructive",
             )}
           >
-            <Kbd>{shown}</Kbd>
-            {action}
+            <Kbd>{shown}</Kbd> {action}
           </button>
           <ToggleSwitch
             aria-label={t("desktop.settings.quick_ask_toggle")}

@@ -115,7 +115,7 @@ function SidebarFooter({ user }: { readonly user: WorkspaceIdentity }) {
     <div className="flex items-center gap-2 border-t p-2">
       <DropdownMenu>
         <DropdownMenuTrigger className="flex min-w-0 items-center gap-2.5 rounded-lg p-1.5 text-left hover:bg-accent data-popup-open:bg-accent not-only:w-auto not-only:shrink-0 only:w-full">
-          <EntityAvatar kind="person" name={name} src={user.avatar_url} />
+          <EntityAvatar kind="person" name={name} src={user.avatar_url} alone={compact} />
           {!compact && (
             <span className="min-w-0">
               <span className="block truncate font-medium">{name}</span>

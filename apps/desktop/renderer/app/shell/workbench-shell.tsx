@@ -213,8 +213,10 @@ function useListColumn(reservedRightWidth: number) {
   }, []);
   const needed = RAIL_WIDTH + LIST_MIN + MAIN_MIN + reservedRightWidth;
   const narrow = width !== undefined && width < needed;
-  const place = useWorkbenchState(({ page, activeConvStreamId }) => page ?? activeConvStreamId);
-  // What was chosen there takes the list's place.
+  // What is chosen in the list takes its place, which only a narrow window has to know.
+  const place = useWorkbenchState(({ page, activeConvStreamId }) =>
+    narrow ? (page ?? activeConvStreamId) : undefined,
+  );
   const [override, setOverride] = useState({ narrow, place, hidden: true });
   if (override.narrow !== narrow || override.place !== place)
     setOverride({ narrow, place, hidden: true });

@@ -18,6 +18,7 @@ import {
 } from "recharts";
 import { uiTemplateText } from "../node-env.ts";
 import {
+  type ChartData,
   type ChartPoint,
   type ChartSeries,
   chartData,
@@ -63,6 +64,7 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
       <div className="h-52 w-full">
         <ResponsiveContainer width="100%" height="100%">
           <ComposedChart
+            aria-label={title}
             data={[...points]}
             margin={{ top: 8, right: usesRight ? 0 : 8, bottom: 0, left: 0 }}
           >
@@ -95,7 +97,44 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
           </ComposedChart>
         </ResponsiveContainer>
       </div>
+      <PointTable points={points} series={series} title={title} withUnit={withUnit} />
     </figure>
+  );
+}
+
+interface PointTableProps extends ChartData {
+  readonly title: string;
+  readonly withUnit: (value: unknown) => string;
+}
+
+/** The picture tells those who can't see it nothing. */
+function PointTable({ points, series, title, withUnit }: PointTableProps) {
+  return (
+    <table aria-label={title} className="sr-only">
+      <thead>
+        <tr>
+          <td />
+          {series.map(({ name }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a series is its place
+            <th key={index} scope="col">
+              {name}
+            </th>
+          ))}
+        </tr>
+      </thead>
+      <tbody>
+        {points.map(({ x, values }, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
+          <tr key={index}>
+            <th scope="row">{x}</th>
+            {series.map((_series, column) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a series is its place
+              <td key={column}>{withUnit(values[column])}</td>
+            ))}
+          </tr>
+        ))}
+      </tbody>
+    </table>
   );
 }
 

@@ -412,41 +412,43 @@ export function MessageComposer(props: MessageComposerProps) {
             />
           </div>
         )}
-        <ComposerTextArea
-          areaRef={area}
-          text={text}
-          ranges={ranges}
-          composition={draft.composition}
-          placeholder={placeholder}
-          aria-label={placeholder}
-          aria-autocomplete={isGroupLike ? "list" : undefined}
-          aria-controls={isMentioning ? menuId : undefined}
-          aria-activedescendant={
-            isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined
-          }
-          {...draft.handlers}
-          onChange={(event) => {
-            draft.handlers.onChange(event);
-            setMentionArmed(true);
-            menu.offer();
-          }}
-          onKeyDown={onKeyDown}
-          onPaste={onPaste}
-          onFocus={() => setFocused(true)}
-          onBlur={() => setFocused(false)}
-        />
-        <ComposerToolbar
-          // Whatever comes of the question for a file, people go on with their text.
-          onAttach={() => area.current?.focus()}
-          onFiles={(chosen) => void staging.stageFiles(chosen)}
-          onMention={isGroupLike ? pressMentionButton : undefined}
-          isMentioning={isMentioning}
-          canSend={canSendNow({ text, ranges, quotes, replyTo })}
-          sendDisabled={sendDisabled}
-          onSend={send}
-        >
-          {voice.isAvailable && <VoiceControl voice={voice} onStart={speak} />}
-        </ComposerToolbar>
+        <div className="flex flex-col short:flex-row short:items-end">
+          <ComposerTextArea
+            areaRef={area}
+            text={text}
+            ranges={ranges}
+            composition={draft.composition}
+            placeholder={placeholder}
+            aria-label={placeholder}
+            aria-autocomplete={isGroupLike ? "list" : undefined}
+            aria-controls={isMentioning ? menuId : undefined}
+            aria-activedescendant={
+              isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined
+            }
+            {...draft.handlers}
+            onChange={(event) => {
+              draft.handlers.onChange(event);
+              setMentionArmed(true);
+              menu.offer();
+            }}
+            onKeyDown={onKeyDown}
+            onPaste={onPaste}
+            onFocus={() => setFocused(true)}
+            onBlur={() => setFocused(false)}
+          />
+          <ComposerToolbar
+            // Whatever comes of the question for a file, people go on with their text.
+            onAttach={() => area.current?.focus()}
+            onFiles={(chosen) => void staging.stageFiles(chosen)}
+            onMention={isGroupLike ? pressMentionButton : undefined}
+            isMentioning={isMentioning}
+            canSend={canSendNow({ text, ranges, quotes, replyTo })}
+            sendDisabled={sendDisabled}
+            onSend={send}
+          >
+            {voice.isAvailable && <VoiceControl voice={voice} onStart={speak} />}
+          </ComposerToolbar>
+        </div>
       </div>
       {isRecording && <RecordingLayer voice={voice} />}
       {isDragOver && <DropHint />}

@@ -88,7 +88,7 @@ export function ComposerTextArea({
   }, [hasMentions, areaRef]);
 
   return (
-    <div className="relative flex">
+    <div className="relative flex min-w-0 grow">
       <textarea
         ref={areaRef}
         data-composer=""

@@ -83,7 +83,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
     >
       <div {...notQuoted} className="w-8 shrink-0">
         {isTurnStart && (
-          <SenderCard {...{ message, name, rows }}>
+          <SenderCard {...{ message, name, rows }} isFace>
             <SenderFace {...{ message, name, rows }} />
           </SenderCard>
         )}
@@ -194,12 +194,15 @@ function SenderCard({
   message: { sender },
   name,
   rows,
+  isFace = false,
   children,
-}: GroupPartProps & { readonly children: ReactNode }) {
+}: GroupPartProps & { readonly isFace?: boolean; readonly children: ReactNode }) {
   const agent = sender.kind === "agent" ? rows.lookupAgent(sender.id, sender.name) : null;
   if (sender.kind === "agent" ? !agent : !sender.id) return children;
+  // For keys and ears, the name beside the face is enough.
+  const silence = isFace && { "aria-hidden": true, tabIndex: -1 };
   const trigger = (
-    <button type="button" aria-label={name} className="truncate">
+    <button type="button" aria-label={name} {...silence} className="truncate">
       {children}
     </button>
   );

@@ -33,7 +33,7 @@ function AgentColumn({
   busy = false,
   ...actions
 }: AgentLook & { readonly name: string; readonly busy?: boolean }) {
-  const face = <AgentAvatar name={name} avatar={avatar} size="sm" busy={busy} />;
+  const face = <AgentAvatar name={name} avatar={avatar} size="sm" busy={busy} alone />;
   let shown: ReactNode = null;
   if (!continues) {
     const trigger = (

@@ -38,15 +38,16 @@ interface JumpToLatestProps {
 export function JumpToLatestButton({ unreadCount = 0, onClick }: JumpToLatestProps) {
   const { t } = useI18n();
   const label = t("settings.threads.jump_latest");
+  const news = unreadCount > 0 && t("settings.chat.activity_new_messages", { count: unreadCount });
   return (
     <button
       type="button"
-      aria-label={label}
+      aria-label={news ? `${news}, ${label}` : label}
       onClick={onClick}
       className="pointer-events-auto flex h-8 animate-appear items-center gap-1.5 rounded-full bg-popover px-3 font-medium text-ui shadow-float ring-1 ring-border hover:bg-accent"
     >
       <ArrowDown className="size-4" />
-      {unreadCount > 0 ? t("settings.chat.activity_new_messages", { count: unreadCount }) : label}
+      {news || <span className="short:hidden">{label}</span>}
     </button>
   );
 }

@@ -35,6 +35,8 @@ export interface AvatarProps {
   readonly size?: AvatarSize;
   readonly fallback?: AvatarFallback;
   readonly busy?: boolean;
+  /** Nothing beside it says whose face it is. */
+  readonly alone?: boolean;
   readonly className?: string;
 }
 
@@ -53,6 +55,7 @@ export function Avatar({
   size = "sm",
   fallback = "initial",
   busy = false,
+  alone = false,
   className,
 }: AvatarProps) {
   const [failed, setFailed] = useState<string>();
@@ -68,7 +71,7 @@ export function Avatar({
   const radius = face.round ? "50%" : measure.radius;
   const box = (
     <span
-      {...(name.trim() ? { role: "img", "aria-label": name } : { "aria-hidden": true })}
+      {...(alone && name.trim() ? { role: "img", "aria-label": name } : { "aria-hidden": true })}
       className={mergeClassNames(
         "relative inline-grid shrink-0 select-none place-items-center font-semibold",
         !face.unclipped && "overflow-hidden",
