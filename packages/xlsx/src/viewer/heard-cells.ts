@@ -50,17 +50,18 @@ export class HeardCells {
     if (heard?.sheet === this.#told?.sheet && places === this.#places) return;
     this.#told = heard;
     this.#places = places;
-    host.role = heard ? "grid" : null;
+    const cells = heard && new CellTeller(heard, rows);
+    canvas.replaceChildren(...(cells ? rows.map((row) => cells.tellRow(row, columns)) : []));
     canvas.role = heard ? "rowgroup" : null;
-    if (!heard) return canvas.replaceChildren();
-    const { sheet, focus } = heard;
-    host.ariaLabel = sheet.worksheet.name;
-    host.ariaMultiSelectable = "true";
-    host.ariaRowCount = String(sheet.lastRow);
-    host.ariaColCount = String(sheet.lastColumn);
-    const cells = new CellTeller(heard, rows);
-    canvas.replaceChildren(...rows.map((row) => cells.tellRow(row, columns)));
-    host.ariaActiveDescendantElement = cells.elementAt(focus);
+    const { worksheet, lastRow, lastColumn } = heard?.sheet ?? {};
+    Object.assign(host, {
+      role: heard ? "grid" : null,
+      ariaLabel: worksheet?.name ?? null,
+      ariaMultiSelectable: heard ? "true" : null,
+      ariaRowCount: lastRow ?? null,
+      ariaColCount: lastColumn ?? null,
+      ariaActiveDescendantElement: (heard && cells?.elementAt(heard.focus)) ?? null,
+    });
   }
 }
 
