@@ -19,6 +19,8 @@ const namespaces = Object.entries({
   a: `${openXml}/drawingml/2006/main`,
   m: `${openXml}/officeDocument/2006/math`,
   c: `${openXml}/drawingml/2006/chart`,
+  dgm: `${openXml}/drawingml/2006/diagram`,
+  dsp: `${office}/drawing/2008/diagram`,
   pic: `${openXml}/drawingml/2006/picture`,
   wp: `${openXml}/drawingml/2006/wordprocessingDrawing`,
   wp14: `${office}/word/2010/wordprocessingDrawing`,

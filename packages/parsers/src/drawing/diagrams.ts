@@ -3,6 +3,7 @@
 
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { attribute, child } from "../xml/xml-element.ts";
+import type { Frame } from "./frames.ts";
 
 export function findDiagramDrawing(
   file: OfficeParts,
@@ -16,4 +17,21 @@ export function findDiagramDrawing(
     .map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
     .find((id) => id !== undefined);
   return relationships.partOf(drawingId);
+}
+
+/**
+ * Shapes of diagrams say where their text is seen. From the middle of the shape, this leads to
+ * the middle of the text as it lies before the shape is turned.
+ */
+export function diagramTextOffset(shape: Frame, text: Frame): { right: number; down: number } {
+  const right = text.x + text.width / 2 - shape.x - shape.width / 2;
+  const down = text.y + text.height / 2 - shape.y - shape.height / 2;
+  const turn = (-shape.rotation * Math.PI) / 180;
+  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  return { right: right * cos - down * sin, down: right * sin + down * cos };
+}
+
+/** Whether a turned text has its lines along the height of what it stands in. */
+export function runsAcross({ rotation }: Frame): boolean {
+  return Math.abs(Math.sin((rotation * Math.PI) / 180)) > Math.SQRT1_2;
 }

@@ -8,6 +8,7 @@ import type {
   PictureElement,
   ShapeElement,
 } from "@orvane/core/models/slide";
+import { diagramTextOffset, runsAcross } from "../drawing/diagrams.ts";
 import type { Sourced } from "../drawing/drawing-context.ts";
 import { readCrop } from "../drawing/fills.ts";
 import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
@@ -149,10 +150,7 @@ function geometryOf(properties: XmlElement | undefined): XmlElement | undefined 
   return child(properties, "a:custGeom") ?? child(properties, "a:prstGeom");
 }
 
-/**
- * Shapes of diagrams say where their text stands, and turn it back where they are turned
- * themselves. Its place is where it is seen, while a slide tells it within the unturned shape.
- */
+/** Text of diagrams has a place of its own, and is turned back where its shape is turned. */
 function readText(
   layers: Layers,
   { view, scope }: DrawingPlace,
@@ -164,21 +162,18 @@ function readText(
   const text = readFrame(child(shape, "p:txXfrm"));
   if (!text) return { textBody };
   const [scaleX, scaleY] = [frame.width / (own.width || 1), frame.height / (own.height || 1)];
-  const isAcross = Math.abs(Math.sin((text.rotation * Math.PI) / 180)) > Math.SQRT1_2;
+  const isAcross = runsAcross(text);
   const width = text.width * (isAcross ? scaleY : scaleX);
   const height = text.height * (isAcross ? scaleX : scaleY);
-  const right = text.x + text.width / 2 - own.x - own.width / 2;
-  const down = text.y + text.height / 2 - own.y - own.height / 2;
-  const turn = (-own.rotation * Math.PI) / 180;
-  const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
+  const { right, down } = diagramTextOffset(own, text);
   return {
     textBody: textBody && {
       ...textBody,
       rotation: (textBody.rotation ?? 0) + text.rotation || undefined,
     },
     textRect: {
-      x: frame.x + (frame.width - width) / 2 + (right * cos - down * sin) * scaleX,
-      y: frame.y + (frame.height - height) / 2 + (right * sin + down * cos) * scaleY,
+      x: frame.x + (frame.width - width) / 2 + right * scaleX,
+      y: frame.y + (frame.height - height) / 2 + down * scaleY,
       width,
       height,
     },

@@ -2,13 +2,13 @@
 
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import { opaqueHex, readColor } from "../../drawing/colours.ts";
-import { findDiagramDrawing } from "../../drawing/diagrams.ts";
+import { diagramTextOffset, findDiagramDrawing, runsAcross } from "../../drawing/diagrams.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
-import { readFrame } from "../../drawing/frames.ts";
+import { type Frame, readFrame } from "../../drawing/frames.ts";
 import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
-import { emuPoints, pointsOfEmu } from "./anchor.ts";
+import { emuPoints } from "./anchor.ts";
 import { readDrawingText } from "./drawing-text.ts";
 import { childFrame, type Member } from "./graphic.ts";
 import { readGeometry, strokeFields } from "./shape.ts";
@@ -58,24 +58,36 @@ function readDiagramShape(shape: XmlElement, context: DrawingContext): Member[] 
 
 const defaultInsets = { top: 3.6, side: 7.2 };
 
-/** Text may have a frame of its own within the shape. */
 function readTextPlace(shape: XmlElement): Partial<ShapeRun> {
   const body = child(child(shape, "p:txBody"), "a:bodyPr");
-  const outer = readFrame(child(child(shape, "p:spPr"), "a:xfrm"));
-  const inner = readFrame(child(shape, "p:txXfrm")) ?? outer;
-  const gap = (distance: number) => Math.max(0, pointsOfEmu(distance) ?? 0);
-  const [left, top] = [
-    gap((inner?.x ?? 0) - (outer?.x ?? 0)),
-    gap((inner?.y ?? 0) - (outer?.y ?? 0)),
-  ];
-  const right = gap((outer?.width ?? 0) - (inner?.width ?? 0)) - left;
-  const bottom = gap((outer?.height ?? 0) - (inner?.height ?? 0)) - top;
+  const own = readFrame(child(child(shape, "p:spPr"), "a:xfrm"));
+  const text = readFrame(child(shape, "p:txXfrm"));
   const anchor = attribute(body, "anchor");
   return {
-    textInsetL: left + (emuPoints(body, "lIns") ?? defaultInsets.side),
-    textInsetT: top + (emuPoints(body, "tIns") ?? defaultInsets.top),
-    textInsetR: Math.max(0, right) + (emuPoints(body, "rIns") ?? defaultInsets.side),
-    textInsetB: Math.max(0, bottom) + (emuPoints(body, "bIns") ?? defaultInsets.top),
+    textInsetL: emuPoints(body, "lIns") ?? defaultInsets.side,
+    textInsetT: emuPoints(body, "tIns") ?? defaultInsets.top,
+    textInsetR: emuPoints(body, "rIns") ?? defaultInsets.side,
+    textInsetB: emuPoints(body, "bIns") ?? defaultInsets.top,
     textAnchor: anchor === "ctr" || anchor === "b" ? anchor : undefined,
+    ...(own && text && own.width > 0 && own.height > 0 && placeText(own, text)),
+  };
+}
+
+/** The text has a frame of its own, and is turned back where its shape is turned. */
+function placeText(own: Frame, text: Frame): Partial<ShapeRun> {
+  const textUpright = own.rotation !== 0 && (own.rotation + text.rotation) % 360 === 0;
+  const isAcross = !textUpright && runsAcross(text);
+  const [width, height] = isAcross ? [text.height, text.width] : [text.width, text.height];
+  const { right, down } = diagramTextOffset(textUpright ? { ...own, rotation: 0 } : own, text);
+  const [left, top] = [(own.width - width) / 2 + right, (own.height - height) / 2 + down];
+  return {
+    textRect: {
+      l: left / own.width,
+      t: top / own.height,
+      r: (left + width) / own.width,
+      b: (top + height) / own.height,
+    },
+    ...(textUpright && { textUpright }),
+    ...(isAcross && { textVert: text.rotation > 180 ? "vert270" : "vert" }),
   };
 }

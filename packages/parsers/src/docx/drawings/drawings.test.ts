@@ -174,6 +174,42 @@ test("takes the members of a group out of it, also where it stands in the line",
   expect(inLine.at(-1)).toMatchObject({ inline: true, widthPt: 100, heightPt: 50 });
 });
 
+test("text of a diagram stands where it says, and turns back where its shape is turned", () => {
+  const shape = (turn: number, textTurn: number) =>
+    `<dsp:sp><dsp:spPr>${frame(0, 0, 100, 40, `rot="${turn * 60_000}"`)}</dsp:spPr>
+      <dsp:txBody><a:p><a:r><a:t>x</a:t></a:r></a:p></dsp:txBody>
+      <dsp:txXfrm rot="${textTurn * 60_000}"><a:off x="40" y="10"/><a:ext cx="40" cy="20"/></dsp:txXfrm></dsp:sp>`;
+  const shapes = [shape(0, 0), shape(90, -90), shape(180, 90)].join("");
+  const data = '<dgm:extLst><a:ext><dsp:dataModelExt relId="shapes"/></a:ext></dgm:extLst>';
+  const diagram = paragraph(inline('<dgm:relIds r:dm="data"/>'));
+  const { body } = readDocument(diagram, {
+    links: ["data diagramData data.xml", "shapes diagramDrawing shapes.xml"],
+    files: {
+      "word/data.xml": part("dgm:dataModel", data),
+      "word/shapes.xml": part("dsp:drawing", `<dsp:spTree>${shapes}</dsp:spTree>`),
+    },
+  });
+  const places = paragraphsOf({ body })[0]!.runs.flatMap((member) =>
+    member.type === "shape" && member.textBoxContent
+      ? [[member.textRect, member.textUpright, member.textVert]]
+      : [],
+  );
+  expect(places).toEqual([
+    [{ l: 0.4, t: 0.25, r: 0.8, b: 0.75 }, undefined, undefined],
+    [{ l: 0.4, t: 0.25, r: 0.8, b: 0.75 }, true, undefined],
+    [
+      {
+        l: expect.closeTo(0.3),
+        t: expect.closeTo(0),
+        r: expect.closeTo(0.5),
+        b: expect.closeTo(1),
+      },
+      undefined,
+      "vert",
+    ],
+  ]);
+});
+
 test("leaves out hidden drawings and boxes that hold one another without end", () => {
   const hidden = `<w:r><w:drawing><wp:anchor><wp:docPr hidden="1"/>${graphic(picture())}</wp:anchor></w:drawing></w:r>`;
   const box = (content: string) =>
