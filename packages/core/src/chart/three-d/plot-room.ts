@@ -11,6 +11,7 @@ import {
   paintCategoryLabels,
   paintSideLabels,
 } from "../classic/axes/category-labels.ts";
+import { writeTurned } from "../classic/axes/turned-text.ts";
 import { axisTextColor, measureValueLabels, type ValueLabels } from "../classic/axes/value-axis.ts";
 import type { CartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { scaleOfCategories } from "../classic/cartesian/category-scales.ts";
@@ -180,8 +181,13 @@ export function paintRoomLabels(
       : { text, x: point.x - gap, y: point.y };
   });
   context.textAlign = roles.isHorizontal ? "center" : "right";
-  for (const { text, x, y } of withoutCrowding(valueLabels, values.fontPx))
-    context.fillText(text, x, y);
+  const { labelRotation } = values.axis;
+  const outward = roles.isHorizontal ? { dx: 0, dy: 1 } : { dx: -1, dy: 0 };
+  for (const { text, x, y } of withoutCrowding(valueLabels, values.height)) {
+    const near = y - (outward.dy * values.fontPx) / 2;
+    if (labelRotation) writeTurned(context, text, x, near, outward, values.fontPx, labelRotation);
+    else context.fillText(text, x, y);
+  }
   context.textAlign = "left";
   const last = depthNames.length - 1;
   const names = depthNames.map((text, index) => {

@@ -5,6 +5,7 @@ import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
 import { paintAxisTitles } from "../classic/cartesian/axes-painter.ts";
+import { primaryCrossing } from "../classic/cartesian/axis-places.ts";
 import { type CartesianData, cartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { type PlotInsets, plotInsets } from "../classic/cartesian/plot-insets.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
@@ -94,7 +95,7 @@ export function paintInRoom(
     categories,
     plot: { x: 0, y: 0, w: 1, h: 1 },
     values: values.values,
-    base: 0,
+    base: primaryCrossing(chart, values.values, data.values.isPercent),
     labelBoxes: [],
     pointAt: (x, value) => ({ x: categories.fractionOf(x), y: 1 - values.values.frac(value) }),
   };

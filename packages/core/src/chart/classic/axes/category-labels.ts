@@ -206,10 +206,14 @@ export function layoutSideLabels(
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
   const lineHeight = labelLineHeight(fontPx, scale);
   const wanted = Math.floor(axis.tickLabelSkip ?? 0);
-  const skip = Math.max(1, wanted, Math.ceil(lineHeight / band));
   const angle = axis.labelRotation ?? 0;
-  const linesFitting = angle ? 1 : Math.max(1, Math.floor((band * skip) / lineHeight));
   context.font = font;
+  const fewest = Math.max(1, wanted, Math.ceil(lineHeight / band));
+  const needed = angle
+    ? turnedSpacing(context, labelsAt(categories, fewest), lineHeight, angle)
+    : 0;
+  const skip = wanted < 1 ? Math.max(fewest, Math.ceil(needed / band)) : fewest;
+  const linesFitting = angle ? 1 : Math.max(1, Math.floor((band * skip) / lineHeight));
   const shown = labelsAt(categories, skip).map(({ fraction, text }) => {
     const lines = wrapLabel(context, text, Math.max(1, mostWidth));
     const kept = lines.slice(0, linesFitting);
@@ -228,6 +232,20 @@ export function layoutSideLabels(
     angle,
     width: turnedSize(Math.max(0, ...widths), angle ? lineHeight : 0, angle).w,
   };
+}
+
+/** From one label to the next below it. */
+function turnedSpacing(
+  context: Context2d,
+  labels: readonly AxisLabel[],
+  lineHeight: number,
+  angle: number,
+): number {
+  const widest = Math.max(...labels.map(({ text }) => context.measureText(text.text).width));
+  return Math.min(
+    turnedSize(widest, lineHeight, angle).h,
+    lineHeight / Math.abs(Math.cos(radians(angle))),
+  );
 }
 
 /** Hanging from `top`, or standing on it when they are above the axis. */
