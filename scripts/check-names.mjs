@@ -2,9 +2,10 @@
 // number is written in capitals, so that a reader knows it at sight, and the members of a
 // record stand in it plainly, however many lines they take.
 
-import { readdirSync, readFileSync } from "node:fs";
-import { join, sep } from "node:path";
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { root } from "./packages.mjs";
+import { sourceFiles } from "./source-files.mjs";
 
 /** Units and limits that embedders of the engine know by these names. */
 const givenNames = [
@@ -33,13 +34,8 @@ const rules = [
 
 /** Prints what breaks them; tells whether nothing does. */
 export function checkNames() {
-  const files = ["apps", "packages", "scripts"].flatMap((top) =>
-    readdirSync(join(root, top), { recursive: true, encoding: "utf8" })
-      .map((path) => `${top}/${path.replaceAll(sep, "/")}`)
-      .filter((path) => /\.(?:tsx?|mjs)$/.test(path) && !/\/(?:node_modules|dist)\//.test(path)),
-  );
   let isFine = true;
-  for (const file of files) {
+  for (const file of sourceFiles(["apps", "packages", "scripts"], /\.(?:tsx?|mjs)$/)) {
     const text = readFileSync(join(root, file), "utf8");
     for (const { pattern, advice, passes } of rules) {
       if (passes?.test(file)) continue;

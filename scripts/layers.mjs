@@ -1,9 +1,10 @@
 // Who may import from whom. Arrows between folders point up this list, to what was there
 // first, and no file needs the values of one that needs its own.
 
-import { readdirSync, readFileSync } from "node:fs";
-import { join, posix, sep } from "node:path";
+import { readFileSync } from "node:fs";
+import { join, posix } from "node:path";
 import { root } from "./packages.mjs";
+import { sourceFiles } from "./source-files.mjs";
 
 const engine = ["core", "parsers"];
 const system = ["node", "scripts", "protocol"];
@@ -48,7 +49,7 @@ const order = Object.keys(layers);
 const nests = ["packages/parsers/src/docx/", "packages/parsers/src/drawing/"];
 
 /** Tests and tools may import everything. */
-const free = /(^|\/)(node_modules|dist|scripts|e2e|dev)\/|\.(test|bench|config)\.tsx?$/;
+const free = /(^|\/)(scripts|e2e|dev)\/|\.(test|bench|config)\.tsx?$/;
 const homes = /^(?:packages\/([\w-]+)\/src|apps\/desktop\/(?:renderer\/)?([\w-]+)|(scripts))\//;
 const imports =
   /^(?:import|export) (type )?(?:[\w\s{},*$]+ from )?"([^"]+)"|\b(?:import|new URL)\(\s*"([^"]+)"/gm;
@@ -69,11 +70,7 @@ export function checkLayers() {
   const faults = [];
   /** @type {Map<string, string[]>} */
   const needs = new Map();
-  const files = ["apps", "packages"].flatMap((top) =>
-    readdirSync(join(root, top), { recursive: true, encoding: "utf8" })
-      .map((path) => `${top}/${path.replaceAll(sep, "/")}`)
-      .filter((path) => /\.tsx?$/.test(path) && !free.test(path)),
-  );
+  const files = sourceFiles(["apps", "packages"], /\.tsx?$/).filter((path) => !free.test(path));
   for (const file of files) {
     const layer = layerOf(file);
     const known = layers[layer];

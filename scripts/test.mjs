@@ -1,15 +1,17 @@
 // All that must hold: checks, then every test. Sets up a fresh machine first.
 
 import { spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { appendFileSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import { check } from "./check.mjs";
 import { ensureChromium } from "./chromium.mjs";
 import { ensurePackages, root } from "./packages.mjs";
 
 /** More files than this don't fail for want of time. */
 const MOST_SECOND_TRIES = 4;
+/** Tests that passed only when they had the machine to themselves. Each line is one of them. */
+const secondTries = join(root, "second-tries.log");
 
 // What takes seconds to find out comes before what takes minutes.
 ensureChromium();
@@ -21,10 +23,12 @@ await build();
 const folder = mkdtempSync(join(tmpdir(), "orvane-tests-"));
 const report = join(folder, "report.json");
 let status = runTests(process.argv.slice(2));
-const failed = status === 0 ? [] : failedFiles();
-if (failed.length > 0 && failed.length <= MOST_SECOND_TRIES) {
-  console.log(`\nOnce more, with nothing beside them:\n${failed.join("\n")}`);
-  status = runTests([...failed, "--no-file-parallelism"]);
+const failed = status === 0 ? [] : failedTests();
+const files = [...new Set(failed.map(({ file }) => file))];
+if (files.length > 0 && files.length <= MOST_SECOND_TRIES) {
+  console.log(`\nOnce more, with nothing beside them:\n${files.join("\n")}`);
+  status = runTests([...files, "--no-file-parallelism"]);
+  if (status === 0) noteSecondTries();
 }
 rmSync(folder, { recursive: true, force: true });
 process.exit(status);
@@ -42,15 +46,32 @@ function runTests(args) {
 }
 
 /**
- * The files with tests that failed; none when something else went wrong, which no second try mends.
- * @returns {string[]}
+ * The tests that failed, each with its file. When something else went wrong there are none:
+ * no second try mends that.
+ * @returns {{ file: string; name: string }[]}
  */
-function failedFiles() {
+function failedTests() {
   try {
-    /** @type {{ testResults: { name: string; status: string }[] }} */
+    /** @type {{ testResults: { name: string; status: string; assertionResults: { fullName: string; status: string }[] }[] }} */
     const { testResults } = JSON.parse(readFileSync(report, "utf8"));
-    return testResults.filter((file) => file.status === "failed").map((file) => file.name);
+    return testResults
+      .filter(({ status }) => status === "failed")
+      .flatMap(({ name: file, assertionResults }) => {
+        const names = assertionResults.filter(({ status }) => status === "failed");
+        return names.length > 0
+          ? names.map(({ fullName }) => ({ file, name: fullName }))
+          : [{ file, name: "(the whole file)" }];
+      });
   } catch {
     return [];
   }
+}
+
+function noteSecondTries() {
+  const day = new Date().toISOString().slice(0, 10);
+  const lines = failed.map(({ file, name }) => `${day} ${relative(root, file)}: ${name}\n`);
+  appendFileSync(secondTries, lines.join(""));
+  console.log(
+    `\nThese needed a second try, as ${relative(root, secondTries)} keeps:\n${lines.join("")}`,
+  );
 }

@@ -262,6 +262,21 @@ test("what a tool answered is seen at once, and known by the next question", asy
   await tools.stop();
 });
 
+test("what came of a tool is told to people in their language, and to programs in English", async () => {
+  await core.run("settings.setAppearance", { locale: "es" });
+  const account = { accountId: "gone", accountName: "", connector: "mcp_test", title: "Test" };
+  const wish = {
+    kind: "connector",
+    ...account,
+    tool: "create_page",
+    print: "",
+    input: {},
+  } as const;
+  const { answer, reply } = await core.core.tools.run(wish);
+  expect(reply.text).toBe("Tu cuenta de Test se desconectó entretanto, así que no ha pasado nada.");
+  expect(answer.text).toContain("nothing happened");
+});
+
 test("in a group, an account's owner is asked alone, and all see that somebody is", async () => {
   const tools = await connectTools();
   const milo = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
