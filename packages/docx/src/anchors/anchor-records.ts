@@ -13,7 +13,7 @@ export interface PageAnchorFrames {
   readonly column: Rect;
   /** The first page is odd. */
   readonly pageParity: "odd" | "even";
-  /** From lying text to its page. Objects are placed on the page and stand upright. */
+  /** Leads from lying text to its page. Objects are placed on the page and stand upright. */
   readonly standUp?: Affine;
   readonly pageBandDistances?: { readonly headerPt: number; readonly footerPt: number };
 }
@@ -50,7 +50,7 @@ export interface ResolvedAnchor {
   readonly objectFrame: Rect;
   readonly wrap: AnchorAcquisition["wrap"]["kind"];
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
-  /** With the distances from text; absent without a wrap. */
+  /** The bounds include the distances from text. An object without a wrap has none. */
   readonly wrapBounds?: Rect;
   readonly wrapPolygon?: readonly Point[];
   readonly inkBounds: Rect;

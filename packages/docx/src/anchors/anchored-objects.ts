@@ -31,7 +31,7 @@ import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
 import { lieDown, standingAt, uprightFrames, withUprightText } from "./upright-objects.ts";
 
-/** Of one page. Text and other objects make no room for more. */
+/** The objects of one page that text and other objects make room for. More are not counted. */
 const MOST_IN_THE_WAY = 1000;
 
 interface Member extends AnchoredMember {
@@ -60,7 +60,7 @@ export function layoutAnchoredObjects(
   const placed = known.map(({ bounds }) => (standUp ? transformedBounds(bounds, standUp) : bounds));
   const knownIds = new Set(known.map(({ occurrenceId }) => occurrenceId));
   return Array.from(occurrences).flatMap(([occurrenceId, members], order) => {
-    // Of a paragraph that is cut, each part shows the objects of its own lines.
+    // When a paragraph is cut, each part shows the objects of its own lines.
     const host = hosts.get(occurrenceId);
     if (!host || request.deferredAnchorIds?.has(occurrenceId)) return [];
     const others = knownIds.has(occurrenceId)

@@ -18,11 +18,11 @@ interface ResourceCommand {
   readonly resourceKind: "image" | "chart";
   readonly resourceKey: string;
   readonly rect: Rect;
-  /** Of a picture in a group: in place of its own. */
+  /** A picture in a group is turned like this, in place of its own turn. */
   readonly turn?: ShapeTransform;
 }
 
-/** For a picture or chart that the file lacks. */
+/** The file lacks this picture or chart. */
 interface UnavailableCommand {
   readonly kind: "unavailable";
   readonly resourceKind: "image" | "chart";
@@ -46,7 +46,7 @@ export interface Projection {
   readonly vanishing: readonly [x: number, y: number];
   /** The vanishing is to an EMU, not to the size of the shape. */
   readonly absolutePerspective: boolean;
-  /** From the shape's middle, in fractions of its size. */
+  /** The distance from the shape's middle, in fractions of its size. */
   readonly origin: readonly [x: number, y: number];
   readonly offset: VmlOffset;
 }
@@ -68,7 +68,7 @@ export interface WatermarkTextCommand {
   /** Stretched over the rectangle; else it stands in its top left corner. */
   readonly fitShape: boolean;
   readonly fontSizePt: number;
-  /** Of the text as shaped: from the pen's start and the baseline. */
+  /** The bounds of the text as it was shaped. They count from the pen's start and the baseline. */
   readonly sourceBounds: Rect;
   readonly spans: readonly {
     readonly text: string;

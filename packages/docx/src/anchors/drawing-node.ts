@@ -26,7 +26,10 @@ export interface AnchorLayer extends AnchorOwnership {
   /** Smaller is further behind. */
   readonly relativeHeight: number;
   readonly sourceOrder: number;
-  /** Of what stands in a table cell as on a page: its share of the free height. */
+  /**
+   * Something in a table cell can stand as on a page. It has this share of the free height
+   * above it.
+   */
   readonly cellPlace?: { readonly share: number; readonly heightPt: number };
 }
 

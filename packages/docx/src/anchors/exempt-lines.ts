@@ -11,7 +11,10 @@ import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 
-/** By occurrence: the top of the line that it leaves alone. */
+/**
+ * Each object leaves one line alone. These are the tops of those lines, by the object's
+ * occurrence.
+ */
 export function exemptLineTops(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,

@@ -61,7 +61,7 @@ export function wrapExclusion(
   };
 }
 
-/** Of a group whose members leave its frame, as all of them do when it is turned. */
+/** The members of a group can leave its frame, as all of them do when it is turned. */
 function boundsBeyond(frame: Rect, members: readonly AnchoredMember[]): Rect | undefined {
   const seen = members.map(({ anchor }) => {
     const { rect, turn } = placeIn(frame, anchor);

@@ -8,7 +8,7 @@ import type { Projection } from "./drawing-command.ts";
 
 export interface ShapePlace {
   readonly rect: Rect;
-  /** Of a member of a group: in place of its own. */
+  /** A member of a group is turned like this, in place of its own turn. */
   readonly turn?: ShapeTransform;
 }
 

@@ -49,7 +49,7 @@ export function layoutTextBoxStory(
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
   const stackSide = isVertical ? "widthPt" : "heightPt";
-  // Of a round shape, the text has only a part of the height.
+  // In a round shape, the text has only a part of the height.
   const grownPt = (neededPt * place.rect[stackSide]) / Math.max(1, offered.heightPt);
   const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
   const frame = frameOf(box);
@@ -133,7 +133,7 @@ function textRectOf(
   return { xPt: inner.x, yPt: inner.y, widthPt: inner.w, heightPt: inner.h };
 }
 
-/** Of several colours, the one that most of the shape is likely to have. */
+/** A ground of several colours counts as the one that most of the shape is likely to have. */
 function groundOf({ fill, fillOpacity = 1 }: ParagraphShapeRun): string | undefined {
   switch (fill?.fillType) {
     case "solid":
@@ -154,7 +154,7 @@ interface Insets {
   readonly left: number;
 }
 
-/** As the lines see them: from the inner edge of the outline. */
+/** The insets as the lines see them. They count from the inner edge of the outline. */
 function insetsOf(shape: ParagraphShapeRun): Insets {
   const { textInsetT = 0, textInsetR = 0, textInsetB = 0, textInsetL = 0, textVert } = shape;
   const { stroke, strokeWidth = 0, vmlTextBox } = shape;

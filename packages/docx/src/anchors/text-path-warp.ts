@@ -8,7 +8,7 @@ import type { TextWarp, WarpEdge } from "@orvane/core/drawingml/text-warp";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 
 const CURVE_STEPS = 100;
-/** Of the shape: nobody sees less. */
+/** A line counts as level if it rises by no more than this share of the shape. Nobody sees less. */
 const LEVEL_WITHIN = 0.002;
 
 /** Nothing for text that fills the frame as it is. */
@@ -28,7 +28,7 @@ export function textPathWarp({
   return { kind: "bands", bands: [{ top: edgeOf(upper), bottom: edgeOf(lower) }] };
 }
 
-/** From one move to the next. */
+/** Each move begins another line. */
 function linesOf(subpath: Subpath): Point[][] {
   const lines: Point[][] = [];
   let pen: Point = { x: 0, y: 0 };

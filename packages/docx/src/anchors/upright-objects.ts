@@ -47,7 +47,7 @@ export function uprightFrames(
   };
 }
 
-/** From the page into the lying text. */
+/** Leads from the page back into the lying text. */
 export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): AnchorOccurrenceLayout {
   const transform = invert(standUp);
   if (!transform) return layout;
@@ -96,7 +96,10 @@ export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): Anchor
   };
 }
 
-/** For text that is stood up otherwise than its objects: from their way up to its own. */
+/**
+ * Some text is stood up otherwise than its objects. The change leads from their way up to
+ * its own.
+ */
 export function withObjectsThrough(node: ParagraphNode, change: Affine): ParagraphNode {
   const anchored = node.drawings.filter(({ anchorLayer }) => anchorLayer);
   if (anchored.length === 0) return node;

@@ -10,7 +10,7 @@ export interface WrapExclusion {
   readonly id: string;
   readonly wrap: Exclude<AnchorAcquisition["wrap"]["kind"], "none">;
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
-  /** With the distances from text. */
+  /** The bounds include the distances from text. */
   readonly bounds: Rect;
   readonly polygon: readonly Point[];
   /** Why it isn't the outline that the document asks for. */

@@ -1,4 +1,4 @@
-// From a prepared paragraph to the record that its layout reads. What the parser keeps
+// This turns a prepared paragraph into the record that its layout reads. What the parser keeps
 // beside the runs becomes members of theirs, and what is painted gets its key.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";

@@ -235,7 +235,8 @@ function borderBox(
   lines: readonly RetainedLine[],
 ): Rect {
   const { physicalIndentLeftPt, physicalIndentRightPt, baseRtl } = context;
-  // Of the whole paragraph: its box is as wide on the pages that it goes on to.
+  // The box belongs to the whole paragraph: it is as wide on the pages that the paragraph goes
+  // on to.
   const hangPt = Math.min(0, paragraph.indentFirst ?? 0);
   const leftPt = physicalIndentLeftPt + (baseRtl ? 0 : hangPt);
   const rightPt = physicalIndentRightPt + (baseRtl ? hangPt : 0);
@@ -251,7 +252,7 @@ function borderBox(
   });
 }
 
-/** From the text to the middle of the border, whose lines all stay clear of it. */
+/** The distance from the text to the middle of the border, whose lines all stay clear of it. */
 function spaceOf(
   { borders }: ParagraphAcquisitionInput,
   edge: "top" | "bottom" | "left" | "right" | "between" | "none",

@@ -22,7 +22,7 @@ interface SectionSource {
   readonly footers: StorySources;
 }
 
-/** In the order of the text; each break ends the section of its own index. */
+/** The sections stand in the order of the text. Each break ends the section of its own index. */
 export function buildBodySections(document: DocModel): readonly BodySectionOwner[] {
   const { section, body } = document;
   const breaks = body.filter((block) => block.type === "sectionBreak");

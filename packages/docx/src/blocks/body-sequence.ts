@@ -16,7 +16,7 @@ import type { StorySource } from "./story-source.ts";
 
 const STEP_BLOCKS = 1000;
 
-/** Of a prepared document. */
+/** The document has to be prepared already. */
 export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput> {
   const { body, settings, defaultBodyFontSize, __pageBackground: pageBackground } = document;
   const sections = buildBodySections(document);

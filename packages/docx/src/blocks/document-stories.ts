@@ -33,7 +33,10 @@ export function storyKey({ story, storyInstance }: StorySource): string {
   return `${story}:${storyInstance}`;
 }
 
-/** Without a section: those of the last one, which stand on the document itself. */
+/**
+ * Without a section, these are the headers or footers of the last one, which stand on the
+ * document itself.
+ */
 export function storySources(
   story: StoryKind,
   set: StorySet | undefined,

@@ -12,7 +12,7 @@ export interface FrameGroup {
 }
 export interface FrameMember {
   readonly paragraph: Paragraph;
-  /** In the list of blocks. */
+  /** The index in the list of blocks. */
   readonly index: number;
 }
 

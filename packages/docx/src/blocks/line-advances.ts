@@ -20,7 +20,7 @@ export interface AdvancedLine {
 }
 export interface LineAdvances {
   readonly advanced: readonly AdvancedLine[];
-  /** Of every line, where the paragraph has ruby; else 0. */
+  /** If the paragraph has ruby, every line is this high. Otherwise it is 0. */
   readonly uniformRubyAdvancePt: number;
 }
 

@@ -22,7 +22,10 @@ export interface LinesRequest {
   readonly continuation?: ParagraphContinuation;
 }
 
-/** Between the indents; on a grid of characters it holds whole cells only. */
+/**
+ * The lines have the room between the indents. On a grid of characters it holds whole cells
+ * only.
+ */
 export function textBandOf(
   context: Pick<
     ParagraphLineContext,
@@ -39,7 +42,7 @@ export function textBandOf(
   };
 }
 
-/** Of all runs, or of some that nothing joins to the others. */
+/** Cuts all runs, or some that nothing joins to the others. */
 export function segmentsOf(
   { paragraph, context, environment }: LinesRequest,
   part?: RunSpan,

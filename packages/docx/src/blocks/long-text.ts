@@ -11,12 +11,15 @@ import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { LayoutEnvironment } from "./paragraph-layout-request.ts";
 
-/** In characters; each run counts as some more. A page holds about two. */
+/**
+ * A part has so many characters, and each run counts as some more. A page holds about two
+ * parts.
+ */
 const PART = 2000;
 /** In a narrow cell, that is many pages. */
 const LONG_TEXT = 1500;
 const RUN = 4;
-/** Of which runs are cut where their words end. */
+/** A run is cut at the end of a word, which is looked for within so many characters. */
 const SEAM_REACH = 400;
 /** What most pages are filled with. */
 const WINDOW = 4500;
@@ -35,9 +38,9 @@ interface TextPart extends RunSpan {
 
 interface LongText {
   readonly context: LinesRequest["context"];
-  /** As far as pages have asked. */
+  /** The text is cut as far as pages have asked for it. */
   readonly parts: TextPart[];
-  /** As many characters as the last page had use for. */
+  /** The last page had use for so many characters. */
   window: number;
   /** The parts that were cut last, the latest first. */
   latest: readonly CutPart[];
@@ -122,7 +125,7 @@ function isSetAlike(one: LinesRequest["context"], other: LinesRequest["context"]
 
 interface SegmentsInReach {
   readonly segments: readonly MeasuredSegment[];
-  /** In characters. */
+  /** The number of characters. */
   readonly length: number;
   readonly isEnd: boolean;
 }

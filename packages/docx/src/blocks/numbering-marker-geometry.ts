@@ -12,7 +12,7 @@ export interface NumberingMarkerGeometry {
   /** 0, or how far a right-aligned or centred label reaches back. */
   readonly markerShiftPt: number;
   readonly shape?: ShapedText;
-  /** Of the shape. */
+  /** The graphemes of the shaped label. */
   readonly clusters?: readonly ShapedCluster[];
   readonly lineBox?: MarkerLineBox;
 }

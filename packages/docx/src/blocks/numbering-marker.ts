@@ -137,7 +137,10 @@ function labelFonts(family: string | null | undefined, input: FontShapeInput): F
   return { ...input, fonts, themeFonts: undefined, themeFontPresence: undefined };
 }
 
-/** As the text beside it has it: in vertical lines, as much on one side as on the other. */
+/**
+ * The label has the same box as the text beside it: in vertical lines, as much on one side
+ * as on the other.
+ */
 function markerLineBox(
   { spans }: ShapedText,
   fontSizePt: number,

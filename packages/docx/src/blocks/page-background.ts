@@ -6,7 +6,7 @@ import type { PageBackground } from "@orvane/core/models/word-document";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 
 export interface PageBackgroundPaint {
-  /** With its "#". */
+  /** The colour has its "#" in front. */
   readonly color?: string;
   readonly commands: readonly DrawingCommand[];
 }

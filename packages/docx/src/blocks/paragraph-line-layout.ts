@@ -7,9 +7,9 @@ import type { Rect } from "../text/rects.ts";
 import type { SourceBoundary } from "../text/segments/segment-records.ts";
 
 export interface ParagraphPlacement {
-  /** Above the space before. */
+  /** The paragraph begins here, above the space before it. */
   readonly startYPt: number;
-  /** Of the column or cell. */
+  /** The left edge of the column or cell. */
   readonly paragraphXPt: number;
   readonly availableWidthPt: number;
   /** Nobody asks for lines that begin below it, so some may be left out. */
@@ -24,7 +24,7 @@ export interface ParagraphPlacement {
 export interface ParagraphWrap {
   readonly exclusions: FloatExclusionSet;
   readonly frame: WrapFrame;
-  /** Of a list paragraph that begins here. */
+  /** Only a list paragraph that begins here has it. */
   readonly numberingFirstLine?: NumberingFirstLine;
 }
 

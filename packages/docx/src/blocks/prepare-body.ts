@@ -159,10 +159,10 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
   };
 }
 
-/** Without a paragraph between them, tables of the same make are one. */
+/** Tables of the same make are one table, if no paragraph stands between them. */
 function* joinTables(blocks: readonly Block[]): Steps<readonly Block[]> {
   const joined: Block[] = [];
-  /** Of the last table, once others have joined it. */
+  /** The rows of the last table, once others have joined it. */
   let rows: TableRow[] | undefined;
   const add = (block: Block) => {
     const previous = joined.at(-1);

@@ -7,7 +7,7 @@ import type { StoryKind } from "./story-source.ts";
 export type SectionWritingMode = "vertical-rl" | "vertical-lr" | "sideways-lr";
 
 export interface SectionLayout {
-  /** As the lines see it. */
+  /** The page as the lines see it: on a vertical page, the two axes have changed places. */
   readonly geometry: PageGeometry;
   /** Absent where lines run across the page. */
   readonly vertical?: { readonly writingMode: SectionWritingMode; readonly sheet: SectionLayout };

@@ -68,7 +68,7 @@ export function objectsOf(node: ParagraphNode, ids: ReadonlySet<string>): Paragr
   };
 }
 
-/** With the text boxes that are painted with them. */
+/** The drawings go along with the text boxes that are painted with them. */
 function drawingsOf(
   { drawings: all, textBoxes }: ParagraphNode,
   isKept: (drawing: DrawingNode) => boolean,

@@ -54,8 +54,9 @@ export function standUpObjects(section: SectionLayout): Affine | undefined {
 }
 
 /**
- * From the lying text to the page. Lines that follow each other from left to right are not
- * simply turned, but each turned in its place: the band tells from where to where it reaches.
+ * This leads from the lying text to the page. Lines that follow each other from left to
+ * right are not simply turned, but each turned in its place: the band tells from where to
+ * where it reaches.
  */
 export function standUp(
   section: SectionLayout,

@@ -13,7 +13,7 @@ export const STEP_PARAGRAPHS = 500;
 /** Few ask for the address: a long table would have thousands of them. */
 export type ParagraphVisitor = (paragraph: Paragraph, sourceOf: () => StorySource) => void;
 
-/** Of all stories together: notes are many, and short. */
+/** All stories share one count: notes are many, and short. */
 interface Pace {
   visited: number;
 }

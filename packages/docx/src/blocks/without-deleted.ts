@@ -43,7 +43,10 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
   return kept;
 }
 
-/** Of what is stated for each section of a body, that of the sections that are left. */
+/**
+ * Some things are stated for each section of a body. These are those of the sections that
+ * are left.
+ */
 export function ofKeptSections<Stated>(
   body: readonly Block[],
   stated: readonly Stated[],

@@ -14,7 +14,7 @@ function asksForPages({ fieldType, repeatedStyle }: FieldRun): boolean {
   return pageFieldTypes.has(fieldType) || repeatedStyle !== undefined;
 }
 
-/** Of a document whose body is prepared. */
+/** The body of the document has to be prepared already. */
 export function* buildLayoutSource(
   document: DocModel,
   resources: PaintResources,

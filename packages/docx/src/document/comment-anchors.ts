@@ -8,7 +8,7 @@ import type { StorySource } from "../blocks/story-source.ts";
 import { STEP_PARAGRAPHS, visitParagraphs } from "../blocks/walk-document.ts";
 import type { Steps } from "../flow/steps.ts";
 
-/** Of the runs of a paragraph. */
+/** Some runs of a paragraph. */
 export interface RunRange {
   readonly start: number;
   /** The first run behind the range. */
@@ -19,11 +19,11 @@ export interface CommentedRuns extends RunRange {
   readonly commentId: string;
 }
 
-/** By the key of the paragraph's source. */
+/** The commented runs of each paragraph, by the key of its source. */
 export type CommentAnchors = ReadonlyMap<string, readonly CommentedRuns[]>;
 
 interface Mark {
-  /** Of the paragraph. */
+  /** The place of the paragraph among all. */
   readonly place: number;
   readonly runIndex: number;
 }

@@ -1,4 +1,4 @@
-// For .doc files.
+// This worker opens .doc files.
 
 import { DocSource } from "@orvane/parsers/doc/doc-source";
 import { serveWordDocument } from "./serve-word-document.ts";

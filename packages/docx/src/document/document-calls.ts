@@ -23,7 +23,10 @@ import type { RevisedRuns } from "./revised-runs.ts";
 
 export interface DocumentSettings {
   readonly regionalFormat: string;
-  /** Of ideographs in text that names no language; by default that of the document. */
+  /**
+   * Text that names no language shows its ideographs as this one does. Without it, the
+   * document's own counts.
+   */
   readonly cjkFallback: CjkLanguage | undefined;
   readonly keepsFootnotesWhole: boolean;
   readonly internalLimitScale: number;
@@ -51,7 +54,7 @@ export interface LayoutOrder {
 /** What is known of a page that nobody looks at. */
 export interface PageFacts extends Pick<LaidOutPage, "widthPt" | "heightPt"> {
   readonly bookmarks: readonly string[];
-  /** Of which something is seen that they are about. */
+  /** Comments that are about something on this page. */
   readonly comments: readonly string[];
 }
 
@@ -93,7 +96,7 @@ export interface DocumentNotes {
   readonly endnotes: readonly Note[];
 }
 
-/** Of an open document. */
+/** What can be asked of an open document. */
 export type DocumentCalls = {
   /** Ends with the layout, or when another begins. */
   layOut(order: LayoutOrder): Promise<void>;
@@ -104,7 +107,7 @@ export type DocumentCalls = {
   /** Only what a search looks at. */
   readText(page: number): Promise<SentPage | undefined>;
   readNotes(): Promise<DocumentNotes>;
-  /** By the key of their paragraph's source. */
+  /** The runs that tracked changes concern, by the key of their paragraph's source. */
   readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>>;
 };
 
@@ -116,7 +119,7 @@ export interface OpenOrder {
   readonly hasTiff: boolean;
 }
 
-/** Of a worker that reads a document, and may do all the rest for it as well. */
+/** What a worker is asked that reads a document, and may do all the rest for it as well. */
 export type WorkerCalls = SourceCalls<void, ResourcePolicy> &
   DocumentCalls & {
     openDocument(order: OpenOrder): Promise<DocumentFacts>;
@@ -124,7 +127,7 @@ export type WorkerCalls = SourceCalls<void, ResourcePolicy> &
     removeFace(id: number): ReturnType<FaceFollower["remove"]>;
   };
 
-/** Of the page. */
+/** What the worker asks of the page. */
 export type PageCalls = {
   onUsage(usage: ResourceUsage): void;
   onPages(news: PageNews): void;
@@ -132,7 +135,7 @@ export type PageCalls = {
   findFaceNames(needs: readonly FontNeed[]): Promise<FaceNames>;
 };
 
-/** Of the page, for whoever has none of its own. */
+/** What the page is asked by a worker that has none of its own. */
 export type WorkerHelp = {
   /** Long work goes on. */
   onSignOfLife(): void;

@@ -15,7 +15,7 @@ export interface DocumentFonts {
   readonly metrics: readonly FontMetricRecord[];
 }
 
-/** From the document's file. */
+/** Reads a font that the document's file brings along. */
 export type ReadFont = (font: EmbeddedFont) => Promise<ArrayBuffer>;
 
 export async function loadDocumentFonts(

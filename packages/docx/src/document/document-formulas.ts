@@ -7,7 +7,7 @@ import type { EquationSvg } from "@orvane/core/image/equation-svg";
 import type { PaintResources } from "../layout/paint-resources.ts";
 import type { MathMetrics } from "../text/shaping/layout-services.ts";
 
-/** By resource key. */
+/** The drawings of formulas, by resource key. */
 export type Formulas = ReadonlyMap<string, EquationSvg>;
 
 export async function typesetFormulas(

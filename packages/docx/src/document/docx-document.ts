@@ -52,20 +52,23 @@ import { type PageRecord, readSentPage } from "./page-record.ts";
 import type { RevisedRuns } from "./revised-runs.ts";
 
 export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, LayoutCallbacks {
-  /** Of a protected file. */
+  /** Opens a protected file. */
   readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly regionalFormat?: string | undefined;
   /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
   readonly fonts?: readonly FontSourceDescriptor[] | undefined;
-  /** Of ideographs in text that names no language; by default that of the document. */
+  /**
+   * Text that names no language shows its ideographs as this one does. Without it, the
+   * document's own counts.
+   */
   readonly cjkFallback?: CjkLanguage | undefined;
   /** By default a footnote may begin on the page that mentions it, and end on the next. */
   readonly allowFootnoteContinuation?: boolean | undefined;
-  /** For fields that show today's date. */
+  /** Fields that show today's date show this one. */
   readonly currentDate?: Date | undefined;
-  /** By default they are shown where the author left them visible. */
+  /** Without this, tracked changes are shown where the author left them visible. */
   readonly showTrackedChanges?: boolean | undefined;
   /** Readers of other formats; the first that claims a file gets it. */
   readonly legacyDoc?: ModelSource<"docx"> | undefined;
@@ -82,7 +85,7 @@ export interface ViewChange {
   readonly currentDate?: Date;
 }
 
-/** With what viewers ask about the page. */
+/** A painted page, together with what viewers ask about it. */
 export interface ShownPage extends PaintedPage {
   readonly record: PageRecord;
 }
@@ -91,7 +94,7 @@ export const documentWorker = new WorkerAhead(
   () => new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" }),
 );
 
-/** Of workers, over one piece of work. */
+/** A page that brings its worker down this often is given up. */
 const MOST_DOWNFALLS = 2;
 /** Far more than are in sight. */
 const MOST_RECORDS = 20;
@@ -107,7 +110,7 @@ export class DocxDocument {
   readonly #setup: HostSetup;
   readonly #startHost: (setup: HostSetup) => DocumentHost;
   readonly #paints: PaintQueue<number, PaintRequest, ShownPage | undefined, DocumentHost>;
-  /** Of pages that were seen last; the newest stands last. */
+  /** The records of the pages that were seen last. The newest stands last. */
   readonly #records = new Map<PageFacts, PageRecord>();
   #host: DocumentHost;
   #comments: readonly Comment[] = [];
@@ -322,7 +325,7 @@ export class DocxDocument {
     return this.#pageWhere(({ comments }) => comments.includes(id));
   }
 
-  /** By the key of their paragraph's source. */
+  /** The runs that tracked changes concern, by the key of their paragraph's source. */
   async readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
     this.#revisions ??= await (await this.#ready()).readRevisions();
     return this.#revisions;
@@ -432,7 +435,7 @@ export class DocxDocument {
 
   async #ready(): Promise<DocumentCalls> {
     this.#recover();
-    // With nobody else at work it is plain who brings the host down.
+    // If nobody else is at work, it is plain who brings the host down.
     if (this.#hasGoneDown) await this.#laidOut;
     return (await this.#host.opened).calls;
   }

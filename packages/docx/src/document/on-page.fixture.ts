@@ -5,5 +5,5 @@ import "./document-core.ts";
 
 export const onPage = { mode: "main" } as const;
 
-/** For documents in workers, and the tests that wait for them. */
+/** Documents in workers, and the tests that wait for them, may take their time. */
 export const patient = { workerTimeoutMs: 600_000, timeout: 600_000 };

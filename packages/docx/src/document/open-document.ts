@@ -1,4 +1,4 @@
-// From a document's file to everything that its pages are laid out and painted with.
+// A document's file becomes everything that its pages are laid out and painted with.
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
@@ -43,14 +43,14 @@ export interface OpeningHelp {
 }
 
 export interface OpenDocument {
-  /** As its author left it. */
+  /** The document as its author left it. */
   readonly view: ViewedDocument;
   readonly showsRevisions: boolean;
   readonly faces: readonly RegisteredFace[];
   readonly changeView: (showTrackedChanges: boolean) => Promise<ViewedDocument>;
 }
 
-/** With its tracked changes shown, or without what they deleted. */
+/** A document with its tracked changes shown, or without what they deleted. */
 export interface ViewedDocument {
   readonly source: LayoutSource;
   readonly formulas: Formulas;

@@ -18,7 +18,7 @@ export interface FontQuery {
   readonly embedded: readonly EmbeddedFont[];
   readonly installed: readonly OfficeFontRequest[];
   readonly needs: readonly FontNeed[];
-  /** Of ideographs whose text does not say it. */
+  /** Ideographs are drawn as in this language where their text does not say it. */
   readonly cjkLanguage: CjkLanguage | undefined;
 }
 
@@ -70,7 +70,7 @@ export class PageFonts {
     };
   }
 
-  /** Of its sources, for text outside the document's own. */
+  /** The names of faces for text outside the document's own. */
   faceNames(needs: readonly FontNeed[]): Promise<FaceNames> {
     return this.#sources.faceNames(needs);
   }

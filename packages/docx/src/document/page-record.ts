@@ -13,12 +13,12 @@ export interface PageRecord {
   readonly pictures: readonly DescribedPicture[];
   /** The uppermost stands last. */
   readonly elements: readonly ElementArea[];
-  /** Of which something is seen that they are about. */
+  /** Comments that are about something on this page, and where that is. */
   readonly comments: ReadonlyMap<string, readonly CommentArea[]>;
 }
 
 export interface SentPage {
-  /** Of a `SentRecord`. */
+  /** The text of a `SentRecord`. */
   readonly record: string;
   /** Five numbers for each, in the order of `ClusterBox`. */
   readonly letters: ArrayBuffer;

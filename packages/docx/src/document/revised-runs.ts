@@ -11,7 +11,7 @@ export interface RevisedRuns extends RunRange {
   readonly revision: Revision;
 }
 
-/** By the key of the paragraph's source. */
+/** The answer goes by the key of each paragraph's source. */
 export function findRevisedRuns(document: DocModel): ReadonlyMap<string, readonly RevisedRuns[]> {
   const revised = new Map<string, readonly RevisedRuns[]>();
   const walk = visitParagraphs(document, ({ runs }, sourceOf) => {

@@ -14,7 +14,7 @@ export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
   return new PageWriter().write(runs, { pictures, elements, comments });
 }
 
-/** For searches, which look at thousands of pages: places only of what is cut off. */
+/** Searches look at thousands of pages, and get no places but those of what is cut off. */
 export function sendText(page: LaidOutPage): SentPage {
   const writer = new PageWriter((run) => run.visibleBounds !== undefined);
   return writer.write(collectPageRuns(page), { pictures: [], elements: [], comments: [] });

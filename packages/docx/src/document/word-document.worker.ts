@@ -1,4 +1,4 @@
-// For .docx files.
+// This worker opens .docx files.
 
 import { DocxSource } from "@orvane/parsers/docx/docx-source";
 import { unreadableDocument } from "@orvane/parsers/docx/unreadable-document";

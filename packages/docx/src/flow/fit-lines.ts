@@ -23,7 +23,7 @@ export function lineEndPt({ bounds, advancePt, gridAfterLeadingPt = 0 }: Retaine
   return bounds.yPt + advancePt - gridAfterLeadingPt;
 }
 
-/** Of a paragraph without text, down to the end of its mark. */
+/** A paragraph without text reaches down to the end of its mark. */
 export function markEndPt({
   flowBounds: { yPt },
   advancePt,

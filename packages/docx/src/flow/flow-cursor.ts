@@ -4,7 +4,7 @@
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 
-/** In a list of blocks. Inside a block that was begun, one of the two tells where. */
+/** A place in a list of blocks. Inside a block that was begun, one of the two tells where. */
 export interface FlowCursor {
   readonly blockIndex: number;
   readonly text?: ParagraphContinuation;
@@ -16,7 +16,7 @@ export interface TableCursor {
   readonly rowIndex: number;
   /** One for each cell of a row that is cut; else empty. */
   readonly cells: readonly FlowCursor[];
-  /** Of merged cells that reach from earlier pages into this one. */
+  /** Merged cells that reach from earlier pages into this one. */
   readonly merges?: readonly MergeCursor[];
 }
 /** Row and cell are those in which the merge begins. */

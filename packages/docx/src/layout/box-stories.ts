@@ -13,7 +13,7 @@ export interface BoxPlace {
   readonly request: TextBoxStoryRequest;
   readonly scene: PageScene;
   readonly environment: LayoutEnvironment;
-  /** Of the flow around the shape, on its page. */
+  /** Where the flow around the shape begins on its page. */
   readonly originPt: Point | undefined;
 }
 
@@ -27,7 +27,7 @@ interface KnownBox extends BoxPlace {
   readonly story: LaidOutStory;
 }
 
-/** Of each shape: two tries may take turns. */
+/** Two tries may take turns, so that two results of each shape are kept. */
 const REMEMBERED = 2;
 
 export class BoxStories {

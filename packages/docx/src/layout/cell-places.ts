@@ -17,7 +17,7 @@ export class CellPlaces {
     return this.#moves;
   }
 
-  /** Of a cell's text, by the name of its flow. */
+  /** The place of a cell's text, by the name of its flow. */
   of(flowDomainId: string): Point | undefined {
     return this.#places.get(flowDomainId);
   }

@@ -1,4 +1,5 @@
-// As much of a paragraph as has room in its story: a cell, a note, a header or a text box.
+// This lays out as much of a paragraph as has room in its story: a cell, a note, a header or a
+// text box.
 
 import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";

@@ -9,7 +9,7 @@ export type LayoutMember = (member: FrameMember, widthPt: number) => ParagraphNo
 
 export interface FrameContent {
   readonly nodes: readonly ParagraphNode[];
-  /** Below the frame's upper edge. */
+  /** Where each paragraph begins, below the frame's upper edge. */
   readonly topsPt: readonly number[];
   readonly heightPt: number;
 }
@@ -22,7 +22,7 @@ interface KnownContent {
 
 /** The paragraphs of shorter frames are remembered one by one. */
 const LONG_FRAME = 16;
-/** With and without the width that they ask for themselves. */
+/** Frames are laid out with and without the width that they ask for themselves. */
 const REMEMBERED = 2;
 
 export class FrameContents {

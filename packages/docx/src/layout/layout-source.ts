@@ -9,7 +9,7 @@ import type { LayoutServices } from "../text/shaping/layout-services.ts";
 import type { PaintResources } from "./paint-resources.ts";
 
 export interface LayoutSource {
-  /** With its body prepared: blocks keep their identity. */
+  /** The body is prepared, and its blocks keep their identity. */
   readonly document: DocModel;
   readonly input: BodyLayoutInput;
   readonly options: DocumentLayoutOptions;

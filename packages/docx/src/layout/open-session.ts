@@ -71,7 +71,7 @@ export function openLayoutSession(
   } as const;
 
   return (facts) => {
-    /** Of this page and, when it asks ahead, of the next; upright and turned. */
+    /** The environments of this page and, when it asks ahead, of the next: upright and turned. */
     let known: readonly LayoutEnvironment[] = [];
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {

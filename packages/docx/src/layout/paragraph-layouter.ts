@@ -19,7 +19,7 @@ interface Remembered {
   readonly result: ReflowedParagraph;
 }
 
-/** As many places as one paragraph is asked about while a page settles. */
+/** While a page settles, one paragraph is asked about in as many places. */
 const REMEMBERED = 2;
 /** A few pages of them: what their tries ask about again. */
 const RECENT = 400;
@@ -82,7 +82,7 @@ function isSamePlace(
   );
 }
 
-/** Without floats around it and objects of its own, a paragraph is the same at any height. */
+/** A paragraph without floats around it and objects of its own is the same at any height. */
 function hasSameObjects(
   { runs }: ParagraphAcquisitionInput,
   before: ParagraphLayoutRequest,

@@ -84,7 +84,7 @@ interface FlowOptions
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
   readonly cell?: Rect;
-  /** Of its text on the page. */
+  /** Where the cell's text begins on the page. */
   readonly cellPt?: Point | undefined;
 }
 
@@ -115,9 +115,12 @@ interface Flow {
   readonly early: EarlyObjects;
 }
 
-/** Objects may push each other's text on: the last try stands. */
+/**
+ * Objects and text can push each other on for ever. After so many tries, the last result is
+ * kept.
+ */
 const MOST_FILLS = 4;
-/** On one page. */
+/** The tries that one page may have beyond the first ones. */
 const MOST_EXTRA_TRIES = 10_000;
 const LEAST_ROW_PT = 0.1;
 
@@ -156,7 +159,7 @@ export class StoryLayouter {
     const fill = () => this.#fillClear(flow, start, room);
     const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
     const { blocks: laidOut, heightPt, next } = part;
-    // Below a note stands the next one.
+    // The next note stands below this one, objects included.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
     const flowBounds = { ...bounds, heightPt: advancePt };
     const isBandDependent = blocks.some(isPlacedByPage) || laidOut.some(holdsPageObjects);
@@ -186,7 +189,7 @@ export class StoryLayouter {
     );
   }
 
-  /** Of a text that runs through several boxes, the part of this one. */
+  /** A text can run through several boxes. This lays out the part that stands in one of them. */
   #layoutLinked(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
     const { earlierRooms, bounds } = request;
     if (!earlierRooms) return this.layout(request, scene);

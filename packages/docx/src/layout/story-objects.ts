@@ -27,7 +27,7 @@ export function isPlacedByPage(block: Block): boolean {
 /** What hangs on later text than it stands over. It stays there, and the text makes room. */
 export interface EarlyObjects {
   readonly exclusions: readonly WrapExclusion[];
-  /** By occurrence. */
+  /** The places of objects, by their occurrence. */
   readonly places: ReadonlyMap<string, Point>;
 }
 
@@ -79,7 +79,7 @@ export function objectsEndPt(block: BlockNode): number {
   );
 }
 
-/** Of a table or a frame beside the text. */
+/** A table or a frame can stand beside the text. This tells what it moves with. */
 function ownerOfFloat(block: BlockNode): AxisOwnership | undefined {
   if (block.kind === "table") return block.ownership?.verticalOwnership;
   const { sectionFlowOwnership: owner } = block;

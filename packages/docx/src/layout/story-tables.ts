@@ -31,9 +31,9 @@ export interface AskedTable {
   readonly source: StorySource;
   readonly widthPt: number;
   readonly scene: PageScene;
-  /** Of the text that it stands in. */
+  /** The text that the table stands in. */
   readonly context: StoryContext;
-  /** Of the header or footer around it, on the page. */
+  /** Where the header or footer around the table begins on the page. */
   readonly originPt?: Point | undefined;
 }
 
@@ -51,7 +51,7 @@ export interface StoryTablesParts {
 }
 
 interface KnownTable {
-  /** By the widths of column and page: a table may go on in another column. */
+  /** The widths of column and page are the key: a table may go on in another column. */
   readonly geometries: Map<string, TableGeometry>;
   readonly asked: AskedTable;
   readonly acquired: AcquiredTable;
@@ -101,7 +101,7 @@ export class StoryTables {
     const isBesideMargins = outer.containers.length === 0 && section.columns.length === 1;
     return {
       compat: options.compat,
-      // Beside cells and notes stand others.
+      // Cells and notes have others beside them, so that the page around is no wider than they are.
       pageWidthPt: outer.containers.some(isNarrow) ? widthPt : pageWidth,
       ...(isBesideMargins && { besidePt: { left: marginLeft, right: marginRight } }),
       isNested: outer.containers.some(({ kind }) => kind === "tableCell"),

@@ -18,7 +18,7 @@ import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 
 export interface FramePlace
   extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt" | "section" | "pageIndex"> {
-  /** Of the story around it, on the page. */
+  /** Where the story around the frame begins on the page. */
   readonly originPt?: Point;
   /** Where an earlier try of the page left its floats. */
   readonly frozen?: ReadonlyMap<string, Point>;

@@ -13,7 +13,7 @@ export interface NoteLayoutSettingsInput {
   readonly footnotePosition: FootnotePosition;
   readonly endnotePosition: NonNullable<NoteLayoutSettings["endnotePosition"]>;
   readonly numbering: Readonly<Record<NoteKind, NoteNumberingSettings>>;
-  /** By section. */
+  /** One entry for each section. */
   readonly sections: readonly SectionNoteSettings[];
   readonly separators: Readonly<Record<NoteKind, NoteSeparators>>;
 }

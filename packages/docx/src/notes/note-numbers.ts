@@ -8,7 +8,7 @@ export interface NoteNumberingSettings {
   readonly restart: "continuous" | "eachSect" | "eachPage";
 }
 
-/** By kind and id, joined by a colon. */
+/** Notes are known by their kind and id, with a colon between them. */
 export interface NoteNumbers {
   /** -1 for a note with a mark of its own. */
   readonly values: ReadonlyMap<string, number>;
@@ -19,7 +19,7 @@ export interface NoteNumbers {
 
 export type NumberOfNote = Pick<ReadonlyMap<string, number>, "get">;
 
-/** Of each footnote the page on which the text first refers to it. */
+/** For each footnote, the page on which the text first refers to it. */
 export type NotePages = ReadonlyMap<string, number>;
 
 export function numbersOnPage(

@@ -8,7 +8,7 @@ import type { SeparatorStory } from "./note-layout-settings.ts";
 /** Two inches. */
 export const SHORT_RULE_PT = 144;
 
-/** Of a font's size: the line's thickness, and its height above the baseline. */
+/** The line's thickness, and its height above the baseline, as shares of the font's size. */
 const THICKNESS = 1 / 20;
 const RAISE = 1 / 5;
 

@@ -31,7 +31,10 @@ export function alignPage(draft: PageDraft): AlignedPage {
   };
 }
 
-/** Of the room below the text; lines that would fill their page stay at its top. */
+/**
+ * So much of the free room stands above the text. Lines that would fill their page stay at
+ * its top.
+ */
 const shares = { top: 0, both: 0, center: 0.5, bottom: 1 } as const;
 
 function alignmentShift(draft: PageDraft): number {

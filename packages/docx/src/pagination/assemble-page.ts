@@ -64,7 +64,7 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   };
 }
 
-/** Between two pages that have to lie on the same side of their sheets. */
+/** An empty page comes between two that have to lie on the same side of their sheets. */
 export function assembleBlankPage(
   session: LayoutSession,
   { section, pageIndex }: FlowPosition,

@@ -62,7 +62,7 @@ function widestGapPt({ xPt, widthPt }: Rect, beside: readonly WrapExclusion[]): 
   return Math.max(widestPt, xPt + widthPt - freePt);
 }
 
-/** On the page. Paragraphs also name those that stand beside them. */
+/** All that stands on the page counts. Paragraphs also name those that stand beside them. */
 function exclusionsOf(placed: PlacedStory | undefined): readonly WrapExclusion[] {
   if (!placed) return [];
   const { story, origin } = placed;

@@ -42,7 +42,7 @@ export function* fillPage(
   }
 }
 
-/** Below all that stands on the page. */
+/** The region begins below all that stands on the page. */
 function openRegion(
   session: LayoutSession,
   page: PageDraft,

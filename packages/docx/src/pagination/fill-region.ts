@@ -13,7 +13,7 @@ import { placeParagraph } from "./place-paragraph.ts";
 import { placeSection, sectionPlace } from "./place-section.ts";
 import { placeTable } from "./place-table.ts";
 
-/** In the body's sequence. */
+/** A place in the body's sequence. */
 export interface BodyPlace {
   readonly entryIndex: number;
   readonly cursor?: EntryCursor;

@@ -1,5 +1,6 @@
-// As much of a footnote as has room in a column. A page asks for the same notes for every
-// line that refers to one, and for areas of many heights, so those of the latest are kept.
+// This lays out as much of a footnote as has room in a column. A page asks for the same notes
+// for every line that refers to one, and for areas of many heights, so those of the latest are
+// kept.
 
 import { fits } from "../flow/fit-lines.ts";
 import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
@@ -17,7 +18,7 @@ interface PageNotes {
   readonly fitted: Map<string, FittedNote[]>;
 }
 
-/** Of the page that a session lays out. */
+/** The notes of the page that a session lays out. */
 const latest = new WeakMap<LayoutSession, PageNotes>();
 
 export function fitNote(

@@ -16,11 +16,11 @@ export interface FlowPosition {
   readonly sectionHasPages: boolean;
   /** No earlier page has the section's headers. */
   readonly opensSection: boolean;
-  /** In the sequence of the body. */
+  /** The index in the body's sequence. */
   readonly entryIndex: number;
   readonly cursor?: EntryCursor;
   readonly reason: PageStart;
-  /** For their spaces, where an entry goes on without a break. */
+  /** An entry that goes on without a break shares its space with this paragraph. */
   readonly previousParagraph?: ParagraphBlockInput;
   readonly pendingNotes: readonly PendingNote[];
   /** The page of each footnote that stands on one; below 0 for those at the end of the text. */
@@ -34,7 +34,7 @@ export interface TextCursor {
   readonly kind: "paragraph";
   /** Absent before the first line. */
   readonly paragraph?: ParagraphContinuation;
-  /** As in cells and notes. */
+  /** Objects that an earlier page has shown, as in cells and notes. */
   readonly shownAnchorIds?: FlowCursor["shownAnchorIds"];
 }
 export type EntryCursor =

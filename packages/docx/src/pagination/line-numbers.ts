@@ -8,7 +8,7 @@ import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";
 
 const families = familyList(fallbackFamilies("sans-serif", [], false), "sans-serif");
-/** From the text, where the document leaves it open. */
+/** Numbers stand this far from the text where the document leaves it open. */
 const DISTANCE_PT = 18;
 const ASCENT_SHARE = 0.8;
 

@@ -18,7 +18,7 @@ import { paginateDocument } from "./paginate-document.ts";
 const LINE_PT = 12;
 
 interface LineParagraph extends Partial<ParagraphBlockInput> {
-  /** By line: the footnote that it refers to. */
+  /** Lines refer to footnotes: the note's id, by the line's index. */
   readonly notes?: Readonly<Record<number, string>>;
 }
 

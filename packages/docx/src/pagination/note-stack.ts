@@ -62,7 +62,7 @@ export function notesTopAbove(page: PageDraft, column: Span, planned?: NoteArea)
   return topPt;
 }
 
-/** For what may stand in the margin, but not on notes. */
+/** The limit for what may stand in the margin, but not on notes. */
 export function notesLimitPt(page: PageDraft): number {
   return Math.min(
     ...[...noteTops(page)].flatMap(([{ heightPt }, topPt]) => (heightPt > 0 ? topPt : [])),
@@ -111,7 +111,7 @@ function lowestEndPt(ends: readonly SpanEnd[], spans: readonly Span[], startPt: 
   );
 }
 
-/** Below all floats that reach further down than the column's text. */
+/** The place lies below all floats that reach further down than the column's text. */
 export function clearOfFloatsPt(page: PageDraft, column: Span, fromPt: number): number {
   return lowestEndPt(floatEnds(page), [column], fromPt);
 }

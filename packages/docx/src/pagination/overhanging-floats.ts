@@ -10,7 +10,7 @@ import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";
 
 export interface OverhangingFloats {
-  /** By occurrence: the place of those that can rise. */
+  /** Objects that can rise, and the places that they rise to, by occurrence. */
   readonly risen: ReadonlyMap<string, Point>;
   /** The first line that goes on further, with its object. */
   readonly leavingLine?: number;

@@ -9,7 +9,7 @@ import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 
-/** Of the page's height; the body keeps at least this much. */
+/** The body keeps at least this share of the page's height. */
 const LEAST_BODY = 0.1;
 /** Enough for stories whose objects stand on the page itself to settle. */
 const MAX_MOVES = 16;

@@ -53,7 +53,7 @@ export interface PageDraft {
 /** A part of the page that belongs to one section: all columns over the same height. */
 export interface PageRegion {
   readonly section: BodySectionOwner;
-  /** In reading order. */
+  /** Columns stand in reading order. */
   readonly columns: readonly SectionColumn[];
   readonly topPt: number;
   /** The region ends here, above its notes. */

@@ -20,7 +20,7 @@ export function learnFloats({ hints, nodes, endnotes }: PageDraft): PageHints | 
   );
   const lost = earlyFloats.filter(({ occurrenceId }) => !placed.has(occurrenceId));
   if (lost.length > 0) {
-    // With the object here, its own line has no room: both begin the next page.
+    // The object's own line has no room beside it: both begin the next page.
     return {
       ...hints,
       earlyFloats: earlyFloats.filter((float) => !lost.includes(float)),

@@ -80,7 +80,7 @@ export function columnBottomPt(page: PageDraft, planned?: NoteArea): number {
   return Math.min(region.bottomPt, notesTopAbove(page, columnOf(region), planned));
 }
 
-/** From the cursor to the notes or the region's end. */
+/** The room reaches from the cursor to the notes or the region's end. */
 export function roomIn(page: PageDraft): number {
   return columnBottomPt(page) - regionOf(page).cursorPt;
 }

@@ -124,7 +124,7 @@ function placeMark(
   return { kind: "placed" };
 }
 
-/** As much of it as has room, or the objects that leave it none. */
+/** Places as much of the paragraph as has room, or the objects that leave it none. */
 function placeText(
   asked: AskedParagraph,
   measured: ParagraphMeasurement,

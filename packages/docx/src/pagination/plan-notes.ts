@@ -24,7 +24,7 @@ type NoteRules = "refuse" | "owe" | "take";
 
 type NotePlace = Pick<NoteArea, "regionIndex" | "columns" | "position">;
 
-/** Of these, what no page has shown yet. */
+/** The notes among these that no page has shown yet. */
 export function unplacedNotes(page: PageDraft, noteIds: readonly string[]): readonly string[] {
   const isHere = (id: string) =>
     page.noteAreas.some(({ notes }) => notes.some((note) => note.id === id));

@@ -10,7 +10,10 @@ export interface Rail {
 }
 
 interface Profile {
-  /** From the top or from the left, in parts of the whole width. */
+  /**
+   * Where each rail begins and ends, from the top or from the left, in parts of the whole
+   * width.
+   */
   readonly rails: readonly number[];
   readonly gap: number;
 }

@@ -11,11 +11,11 @@ import { walkPage } from "./walk-page.ts";
 
 export interface ElementArea {
   readonly elementType: "paragraph" | "drawing" | "image" | "chart" | "math";
-  /** On the page; a line has those of its paragraph. */
+  /** The place on the page. A line has that of its paragraph. */
   readonly bounds: Rect;
-  /** Of the paragraph that holds it. */
+  /** The paragraph that holds the element. */
   readonly source?: StorySource | undefined;
-  /** Of a line of text, the paragraph's. */
+  /** A line of text has the id of its paragraph. */
   readonly paragraphId?: string;
   /** Where a click on it leads. */
   readonly link?: DocumentLink | undefined;
@@ -41,7 +41,7 @@ export function collectElements(page: LaidOutPage): readonly ElementArea[] {
       const { flowBounds, source, id: paragraphId } = paragraph;
       const { pointToPage, clips } = frame;
       const bounds = transformedBounds(flowBounds, pointToPage);
-      // Of a paragraph, only its lines are in the way of what lies below.
+      // Only the lines of a paragraph are in the way of what lies below.
       const lines = [line.bounds, flowBounds].map((rect) => ({ pointToPage, rects: [rect] }));
       const within = [...lines, ...clips];
       elements.push({ elementType: "paragraph", bounds, source, paragraphId, within });

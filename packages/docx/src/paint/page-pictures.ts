@@ -36,7 +36,7 @@ export interface PictureSources extends ChartRenderers, Omit<PictureDecoding, "o
   readonly resources: PaintResources;
   /** The same function as long as the document lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
-  /** By resource key; a formula without a drawing is set as text. */
+  /** Drawings of formulas, by resource key. A formula without one is set as text. */
   readonly formulas: ReadonlyMap<string, EquationSvg>;
   readonly regionalFormat?: string | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
@@ -103,7 +103,7 @@ export async function preparePageResources(
 
 interface Place {
   readonly rect: Rect;
-  /** Of what the picture fills, or in place of its own. */
+  /** What the picture fills is turned like this, or the picture itself in place of its own turn. */
   readonly turn?: ShapeTransform | undefined;
 }
 
@@ -181,7 +181,7 @@ function fillPainter(fill: ImageFill, shown: ShownPicture): PicturePainter {
   };
 }
 
-/** Without a colour of its own it has that of the text around it. */
+/** A formula without a colour of its own has that of the text around it. */
 function paintFormula(
   context: Context2d,
   formula: EquationSvg | undefined,

@@ -19,7 +19,7 @@ export interface RunParagraph
     "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds"
   > {
   readonly layer: PageLayer;
-  /** From the outside in; the paragraph itself comes last. */
+  /** Parts stand from the outside in. The paragraph itself comes last. */
   readonly parts: readonly ReadingPart[];
 }
 
@@ -32,7 +32,7 @@ export interface PageRun {
   readonly scaleX: number;
   readonly kerning: "normal" | "none";
   readonly direction: TextPlacement["direction"];
-  /** In the coordinates that the transform brings onto the page. */
+  /** The bounds in the coordinates that the transform brings onto the page. */
   readonly bounds: Rect;
   /** The part of the bounds that is as high as the letters. */
   readonly textBounds: Rect;
@@ -44,14 +44,14 @@ export interface PageRun {
   readonly paragraph: RunParagraph;
   /** The author broke the line after it. */
   readonly endsLine?: boolean;
-  /** Of the paragraph's runs in the document, the one that the text comes from. */
+  /** The run of the paragraph, as the document has it, that the text comes from. */
   readonly sourceRunIndex?: number | undefined;
 }
 
 /** What a picture or formula says to those who can't see it. */
 export interface DescribedPicture extends Pick<RunParagraph, "parts"> {
   readonly description: string;
-  /** On the page. */
+  /** The place on the page. */
   readonly bounds: Rect;
   /** The run that it is read before. */
   readonly beforeRun: number;
@@ -72,7 +72,7 @@ interface Piece {
   readonly picture?: Omit<DescribedPicture, "beforeRun">;
 }
 
-/** In reading order. */
+/** Pieces stand in reading order. */
 export function collectPageText(page: LaidOutPage): PageText {
   const pieces: Piece[] = [];
   const paragraphs = new Map<ParagraphNode, RunParagraph>();

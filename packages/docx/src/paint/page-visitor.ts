@@ -13,9 +13,9 @@ import type { Rect } from "../text/rects.ts";
 /** Where the walk is. Equal surroundings share one record, so identity tells of a change. */
 export interface PaintFrame {
   readonly pointToPage: Affine;
-  /** From the outside in. */
+  /** Clips stand from the outside in. */
   readonly clips: readonly PaintClip[];
-  /** Of text without a colour of its own; absent where only its ground counts. */
+  /** Text without a colour of its own has this one. Where only its ground counts, there is none. */
   readonly defaultTextColor?: string;
   /** The text is painted by a drawing, and only read here. */
   readonly isPainted?: true;
@@ -34,7 +34,7 @@ export interface PageVisitor {
   lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;
   /** Pictures of a line may come apart from it, when they are clipped differently. */
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;
-  /** Of one paragraph, cell or page side by side, so that their corners can meet. */
+  /** All borders of one paragraph, cell or page come together, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
   /** Also the ground of the page. */
   drawing?(
@@ -56,6 +56,9 @@ interface LineContext {
   readonly layer: PageLayer;
   /** Those around it, from the outside in. */
   readonly cells: readonly CellPlace[];
-  /** Of the paragraph on its page: text is read in this order, not in that of painting. */
+  /**
+   * The place of the paragraph on its page. Text is read in this order, not in that of
+   * painting.
+   */
   readonly readingOrder: number;
 }

@@ -8,7 +8,7 @@ import { type BorderLine, borderWidthByStyle } from "../blocks/border-lines.ts";
 import type { Point } from "../text/rects.ts";
 import { borderRails, type Rail } from "./border-rails.ts";
 
-/** In device pixels; `from` lies above or to the left of `to`. */
+/** Lengths are device pixels. `from` lies above or to the left of `to`. */
 interface PlacedBorder {
   readonly border: BorderLine;
   readonly isFlat: boolean;

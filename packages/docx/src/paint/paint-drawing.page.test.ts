@@ -18,7 +18,7 @@ const halves: PicturePainter = (context, { x, y, w, h }) => {
   context.fillRect(x + w / 2, y, w / 2, h);
 };
 
-/** On a page of 100 by 100 points and as many pixels. */
+/** The page has 100 by 100 points, and as many pixels. */
 function paint(commands: readonly DrawingCommand[], onFailure = vi.fn()) {
   const context = new OffscreenCanvas(100, 100).getContext("2d", { willReadFrequently: true })!;
   const page: LaidOutPage = {
@@ -121,7 +121,7 @@ test("a picture shows through letters, also where they are bent into a shape", (
   const { colourAt } = paint([letters({})]);
   expect([colourAt(30, 50), colourAt(70, 50), colourAt(5, 50)]).toEqual([red, blue, white]);
 
-  // Between a roof and a level line.
+  // The text is bent between a roof and a level line.
   const warp = textPathWarp({
     subpaths: [
       [

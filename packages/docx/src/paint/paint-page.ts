@@ -22,7 +22,7 @@ import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
 
 export interface PagePaintOptions {
-  /** From the page to the canvas. */
+  /** Leads from the page to the canvas. */
   readonly pointToPixel: Affine;
   readonly resources: ResourcePainter;
   /** A CSS colour; by default black, or white on a dark ground. */

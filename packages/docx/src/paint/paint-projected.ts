@@ -47,7 +47,7 @@ export function paintProjected(
   releaseSurface(caster);
 }
 
-/** As dense as the context is, within limits. */
+/** The drawing is as dense as the context is, within limits. */
 function paintCaster(context: Context2d, { x, y, w, h }: Box, paint: (context: Context2d) => void) {
   const density = Math.min(
     Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))),

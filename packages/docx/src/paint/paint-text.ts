@@ -31,7 +31,10 @@ const emuPerPoint = 12_700;
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
 
-/** Before any text of the line: letters may lean over into what stands beside them. */
+/**
+ * Called before any text of the line is drawn: letters may lean over into what stands
+ * beside them.
+ */
 export function paintHighlight(context: Context2d, text: TextPlacement): void {
   const { highlightFragments, highlight, background, bounds } = text;
   const color = highlight ?? background;
@@ -189,7 +192,7 @@ function drawGlyphs(
   withVerticalGlyphs(context, () => draw(inkOf() === inkPt ? glyphOrientation : "upright"));
 }
 
-/** In the language that the text was measured in: Han characters look different in each. */
+/** The language is that in which the text was measured: Han characters look different in each. */
 function setFont(
   context: Context2d,
   route: FontRoute,

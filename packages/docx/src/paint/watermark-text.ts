@@ -70,7 +70,7 @@ export function hostOf({ rect }: Pick<WatermarkTextCommand, "rect">): Rect {
   return { x: rect.xPt, y: rect.yPt, w: rect.widthPt, h: rect.heightPt };
 }
 
-/** In the shape's frame. */
+/** The room counts from the corner of the shape's frame. */
 function roomOf(command: WatermarkTextCommand): Rect {
   const host = hostOf(command);
   const { fitShape, sourceBounds, outline, warp } = command;
@@ -133,7 +133,10 @@ function planeOf(
   return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, alignment, largestScale) };
 }
 
-/** Of a flat shape; nearer to its sides, the path is so steep that letters fall off it. */
+/**
+ * A flat shape takes text on this share of its width. Nearer to its sides, the path is so
+ * steep that letters fall off it.
+ */
 const LEVEL_SHARE = 0.8;
 
 /** A few letters would fill the whole shape, and in a flat one all would be tiny. */

@@ -22,10 +22,10 @@ import type { TableBandWidth, TableFrame } from "./table-place.ts";
 import { ruleAbovePt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
-/** From a place in the cell on, what its room holds; counted from the content's corner. */
+/** Fills the room of a cell from a place in it on. Places count from the content's corner. */
 type FillCell = (start: FlowCursor, room: CellRoom) => FlowPart;
 interface CellRoom extends FlowRoom {
-  /** Of the cell, where that counts and its row is known. */
+  /** The height of the cell, where that counts and its row is known. */
   readonly cellHeightPt?: number | undefined;
 }
 
@@ -48,7 +48,7 @@ export interface CellPlace {
 export interface AcquiredCell extends GridCell {
   readonly margins: SideLengths;
   readonly widthPt: number;
-  /** From the left edge of the table. */
+  /** The distance from the left edge of the table. */
   readonly xPt: number;
   readonly blockCount: number;
   readonly hangsOnHeight: boolean;
@@ -240,7 +240,7 @@ function isSameRoom(one: CellRoom, other: CellRoom): boolean {
   );
 }
 
-/** Without the cells that are merged with those below. */
+/** Cells that are merged with those below don't count. */
 function heightAlone({ row, cells, topRulePt, authoredPt }: AcquiredRow): number {
   if (row.heightRule === "exact" && authoredPt > 0) return authoredPt;
   const neededPt = mostOf(cells, (cell) => (cell.rowSpan === 1 ? cellHeightPt(cell) : 0));

@@ -33,7 +33,7 @@ export interface RowPiece {
 
 export interface FragmentPlace {
   readonly flowDomainId: string;
-  /** Of the column, at the height that the flow has reached. */
+  /** The left edge of the column, at the height that the flow has reached. */
   readonly origin: Point;
 }
 

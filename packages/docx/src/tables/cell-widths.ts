@@ -15,7 +15,7 @@ export interface ParagraphMeasurer {
   measureParagraph(paragraph: Paragraph, source: StorySource, widthPt: number): IntrinsicWidths;
 }
 
-/** In cells of one column with the same margins. */
+/** The widest text in the cells of one column that have the same margins. */
 interface WidestText extends IntrinsicWidths {
   readonly count: number;
 }

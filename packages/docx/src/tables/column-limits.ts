@@ -9,7 +9,7 @@ export interface ColumnLimits {
   readonly kind: "length" | "share" | "content";
   readonly minPt: number;
   readonly maxPt: number;
-  /** Of the table's width; 0 unless the kind is "share". */
+  /** The share of the table's width. It is 0 unless the kind is "share". */
   readonly fraction: number;
   /** The part of the minimum that is cell margins. */
   readonly insetPt: number;

@@ -21,7 +21,7 @@ export interface TableBand extends FlowRoom, FragmentPlace {
   readonly endRowIndex?: number;
 }
 export interface TableCut {
-  /** Without rows when the table begins further on. */
+  /** A fragment without rows means that the table begins further on. */
   readonly fragment: TableNode;
   readonly next?: TableCursor;
 }

@@ -5,7 +5,10 @@ import { type ColumnLimits, mostOf, sumOf } from "./column-limits.ts";
 
 const TOLERANCE_PT = 1e-6;
 
-/** As wide as the columns want to be; endless when shares leave no room for lengths. */
+/**
+ * The table is as wide as the columns want to be, and endless when shares leave no room for
+ * lengths.
+ */
 export function naturalTableWidth(columns: readonly ColumnLimits[]): number {
   const shares = columns.filter(({ kind }) => kind === "share");
   const fractions = sumOf(shares, ({ fraction }) => fraction);

@@ -76,7 +76,7 @@ export class LetterWidths {
   }
 }
 
-/** Of the font's size; no plain letter is wider. */
+/** No plain letter is wider than this multiple of the font size. */
 const WIDEST_LETTER = 1.1;
 
 /** What the longest word can take at most, seen without its font. */

@@ -18,7 +18,7 @@ export interface CellPart {
   readonly abovePt: number;
 }
 
-/** As it stands on the page. */
+/** A merged cell as it stands on the page. */
 export interface MergedCell {
   readonly cell: AcquiredCell;
   readonly pieceStart: number;
@@ -43,7 +43,7 @@ export class MergedCells {
   readonly #ends = new Map<AcquiredCell, MergeEnd>();
   readonly #freshHeightPt: number;
   #open: readonly OpenMerge[] = [];
-  /** Of merges that end in the row that is cut. */
+  /** Merges that end in the row that is cut. */
   readonly #cut: MergeCursor[] = [];
 
   constructor(table: AcquiredTable, freshHeightPt: number, cursor?: TableCursor) {

@@ -14,9 +14,9 @@ import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
 export interface StoryPlace extends TextPlace {
-  /** From the height that the story has reached. */
+  /** The column from the height that the story has reached. */
   readonly column: Rect;
-  /** In the coordinates of the story; a cell has those of its page. */
+  /** The frames in the coordinates of the story. A cell has those of its page. */
   readonly frames: PageAnchorFrames;
 }
 

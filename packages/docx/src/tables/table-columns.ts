@@ -27,8 +27,8 @@ const TOLERANCE_PT = 0.01;
 const STEP_CELLS = 1000;
 
 /**
- * Of the content alone. What is no wider than an earlier cell of the same column and margins
- * may count as nothing.
+ * The widths of the content alone. What is no wider than an earlier cell of the same column
+ * and margins may count as nothing.
  */
 export type MeasureCell = (cell: GridCell, marginsPt: number) => IntrinsicWidths;
 
@@ -121,7 +121,7 @@ function* fittedWidths(
   return distributeWidth(columns, targetPt, mostPt);
 }
 
-/** As every cell has them, if there is room for all and for their text. */
+/** Columns are as wide as every cell says, if there is room for all and for their text. */
 function* statedWidths(
   table: Table,
   grid: readonly (readonly GridCell[])[],
@@ -196,7 +196,7 @@ interface AuthoredCell extends Pick<GridCell, "columnStart" | "columnSpan">, Pre
   readonly place?: GridCell;
 }
 
-/** With the columns that rows skip, where they have a width of their own. */
+/** Columns that rows skip count, too, where they have a width of their own. */
 function* authoredCells(
   table: Table,
   grid: readonly (readonly GridCell[])[],

@@ -12,12 +12,12 @@ export interface TableNode extends NodeBase {
   readonly columnWidthsPt: readonly number[];
   readonly rows: readonly TableRowNode[];
   readonly borders: readonly BorderLine[];
-  /** Of a floating table inside a story. */
+  /** Only a floating table inside a story has it. */
   readonly ownership?: AnchorOwnership;
 }
 
 export interface TableRowNode {
-  /** In the whole table. */
+  /** The index of the row in the whole table. */
   readonly logicalRowIndex: number;
   readonly flowBounds: Rect;
   readonly heightPt: number;
@@ -29,12 +29,15 @@ export interface TableRowNode {
 
 export interface TableCellNode {
   readonly cellIndex: number;
-  /** Of the grid, the first that it covers; absent where the cell only serves the layout. */
+  /**
+   * The first column of the grid that the cell covers. A cell that only serves the layout
+   * has none.
+   */
   readonly column?: number;
   readonly background?: string;
-  /** Of a merged cell, over all its rows on this page. */
+  /** A merged cell reaches over all its rows on this page. */
   readonly flowBounds: Rect;
-  /** Of rows with an exact height. */
+  /** Rows with an exact height cut off what is higher. */
   readonly clipBounds?: Rect;
   readonly blocks: readonly PlacedBlock[];
   /** The text then lies in a frame of its own, which this brings into place. */
@@ -43,7 +46,7 @@ export interface TableCellNode {
 
 export interface PlacedBlock {
   readonly layout: BlockNode;
-  /** From the top of the cell's content. */
+  /** The distance from the top of the cell's content. */
   readonly offsetPt: number;
   readonly advancePt: number;
 }

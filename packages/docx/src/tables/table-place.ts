@@ -7,12 +7,12 @@ import { sumOf } from "./column-limits.ts";
 import { borderOf, borderWidthPt } from "./table-rules.ts";
 
 export interface TableFrame {
-  /** From the left edge of the column. */
+  /** The distance from the left edge of the column. */
   readonly offsetPt: number;
   readonly columnWidthsPt: readonly number[];
   /** Where each column begins in the table, and where the last one ends. */
   readonly columnEdgesPt: readonly number[];
-  /** By how much a row stands aside; absent when all are aligned alike. */
+  /** Each row stands aside by so much. When all are aligned alike, there is no list. */
   readonly rowShiftsPt?: readonly number[];
 }
 
@@ -21,7 +21,7 @@ export interface TableBandWidth {
   readonly widthPt: number;
   /** A floating table may leave the column. */
   readonly pageWidthPt: number;
-  /** Between the column and the edges of the page, where nothing else stands. */
+  /** The free room between the column and the edges of the page. */
   readonly besidePt?: { readonly left: number; readonly right: number };
   readonly isNested: boolean;
   readonly compat: CompatSwitches;

@@ -22,7 +22,7 @@ export type Side = "top" | "right" | "bottom" | "left";
 /** Rows are counted in what stands on the page; the ends lie behind the cell. */
 export interface RuledCell {
   readonly borders?: TableBorders;
-  /** Of the table that its row came from. */
+  /** The table that the row came from. */
   readonly around: Pick<Table, "borders">;
   readonly rowStart: number;
   readonly rowEnd: number;
@@ -37,9 +37,9 @@ export interface RuledCell {
 }
 
 export interface TableRules {
-  /** By the row below them, then by column. */
+  /** Lists of borders, by the row below them, and in these by column. */
   readonly horizontal: readonly (readonly (Border | undefined)[])[];
-  /** By row, then by the column behind them. */
+  /** Lists of borders, by row, and in these by the column behind them. */
   readonly vertical: readonly (readonly (Border | undefined)[])[];
 }
 
@@ -148,7 +148,7 @@ export function ruleRoomPt({ horizontal }: TableRules, row: number): number {
   return mostOf(horizontal[row] ?? [], borderWidthPt);
 }
 
-/** Of the line above the first row, or below the last one. */
+/** The thickness of the line above the first row, or below the last one. */
 export function outerRulePt(table: Table, side: "top" | "bottom"): number {
   const rowIndex = side === "top" ? 0 : table.rows.length - 1;
   const around = bordersAround(table, rowIndex);

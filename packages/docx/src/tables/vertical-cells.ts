@@ -76,7 +76,7 @@ function longestLineOf({ blocks }: FlowPart): number {
   return Math.max(1, ...ends) + 0.01;
 }
 
-/** From the lying text to the box that it stands in. */
+/** Leads from the lying text to the box that it stands in. */
 export function verticalTransform(mode: VerticalMode, box: Rect): Affine {
   const { xPt, yPt, widthPt, heightPt } = box;
   const turn = rotationAbout({ x: 0, y: 0 }, mode === "vert270" ? -Math.PI / 2 : Math.PI / 2);

@@ -1,4 +1,4 @@
-/** Of more numbers than one call of `Math.min` takes, as a long line has. */
+/** A long line has more numbers than one call of `Math.min` takes. */
 export function least(values: readonly number[]): number {
   return values.reduce((lowest, value) => Math.min(lowest, value), Number.POSITIVE_INFINITY);
 }

@@ -19,7 +19,7 @@ export function resolveDocxCommentThreads({
   return buildCommentThreads(comments);
 }
 
-/** By the comment's id. */
+/** The runs that comments are about, by the comment's id. */
 export function resolveCommentAnchorRuns(
   document: DocxDocument,
   pageIndex: number,

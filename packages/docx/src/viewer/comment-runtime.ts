@@ -39,7 +39,7 @@ export function createCommentRuntime(document: () => DocxDocument | undefined): 
   };
 }
 
-/** Between a mark and the text that it belongs to, at zoom 1. */
+/** The distance between a mark and the text that it belongs to, at zoom 1. */
 const MARKER_GAP = 4;
 
 /** Where everything lies, in CSS pixels from the page's corner. */

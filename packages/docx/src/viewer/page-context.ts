@@ -15,7 +15,7 @@ import { selectionSurface } from "./page-layers.ts";
 export interface PageElementContext extends Pick<ElementArea, "elementType" | "bounds" | "source"> {
   readonly kind: "element";
   readonly pageIndex: number;
-  /** Of a paragraph. */
+  /** The text of a paragraph. */
   readonly text: string;
 }
 

@@ -56,7 +56,7 @@ export interface PageViewerOptions
     DocumentViewerOptions<PageTypes>,
     Pick<PaintRequest, "defaultTextColor"> {}
 
-/** At zoom 1. */
+/** At zoom 1, a point has so many pixels. */
 export const PIXELS_PER_PT = 4 / 3;
 
 export class PageFormat implements DocumentFormat<PageTypes> {

@@ -205,13 +205,13 @@ function isBeside(one: Rect, next: Rect): boolean {
   return isAlike && next.xPt <= one.xPt + one.widthPt + TOUCHING_PT;
 }
 
-/** As numbers in vertical lines have their digits. */
+/** The digits of numbers in vertical lines stand like this. */
 function isBelow(one: Rect, next: Rect): boolean {
   const isAlike = one.xPt === next.xPt && one.widthPt === next.widthPt;
   return isAlike && next.yPt <= one.yPt + one.heightPt + TOUCHING_PT;
 }
 
-/** With a scale, what is inside is that much wider than it was laid out. */
+/** The scale makes what is inside that much wider than it was laid out. */
 function place(
   element: HTMLElement,
   { widthPt, heightPt }: PageSize,

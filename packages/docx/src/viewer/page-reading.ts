@@ -20,7 +20,10 @@ export function asideOf({ paragraph }: PageRun): string | undefined {
 /** The way to a block leads through its table: block, row, cell, block, and so on. */
 const STEPS = ["block", "row", "cell"] as const;
 
-/** As text files and sheets have it: a line for each paragraph or row, and tabs between cells. */
+/**
+ * Text files and sheets have it like this, too: a line for each paragraph or row, and tabs
+ * between cells.
+ */
 export function textBetween(previous: PageRun, run: PageRun): string {
   const [from, to] = [previous.paragraph.source, run.paragraph.source];
   const isOneStory = from.story === to.story && from.storyInstance === to.storyInstance;

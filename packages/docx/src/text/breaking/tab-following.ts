@@ -11,7 +11,7 @@ import type { MeasuredSegment, TabSegment } from "../segments/segment-records.ts
 import { isWholeWordSegment } from "../words/whole-words.ts";
 import { addMath, addPicture, measureMath } from "./place-objects.ts";
 
-/** Of what waits in the queue. */
+/** The text behind a tab that still waits in the queue. */
 export function queuedTabCell(breaker: Breaker): TabCell {
   return measureTabCell(breaker, breaker.state.queue, (item) => followWidth(breaker, item));
 }

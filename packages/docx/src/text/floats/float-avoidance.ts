@@ -15,10 +15,16 @@ export interface FloatAvoidance {
 }
 
 const TOLERANCE = 1e-6;
-/** Among more, a float tries its own height, then the last one's, and then goes below all. */
+/**
+ * If there are more blockers than this, a float tries its own height, then the last one's,
+ * and then goes below all.
+ */
 const MOST_SEARCHED = 300;
 
-/** By how much the float moves: beside what is in its way where it fits, else below. */
+/**
+ * Tells by how much the float moves: beside what is in its way where it fits, and otherwise
+ * below.
+ */
 export function avoidFloatBlockers(request: FloatAvoidance): Point {
   const { moving, blockers, pageVerticalBoundsPt: page, mayRise = false } = request;
   const { xPt, yPt } = freePlace(request);

@@ -51,7 +51,7 @@ export interface LineWindowRequest {
 }
 export interface LineWindow {
   readonly topYPt: number;
-  /** From the band's left edge. */
+  /** The window begins here, from the band's left edge. */
   readonly xOffsetPt: number;
   readonly maximumWidthPt: number;
 }

@@ -16,7 +16,7 @@ import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wra
 const TOLERANCE = 1e-9;
 /** The sides of an outline recede gradually: a line looks for room in steps. */
 const OUTLINE_STEP = 1;
-/** Of a place between two steps. */
+/** The search for a place between two steps ends at this distance. */
 const FINEST_STEP = 0.01;
 
 export function compileFloatExclusions(floats: readonly FloatRecord[]): FloatExclusionSet {
@@ -48,7 +48,10 @@ export function floatLineWindow(
   }
 }
 
-/** Between a height without room for the line and the next one that has it. */
+/**
+ * There is no room for the line at the one height, and there is at the next. The first
+ * place lies between them.
+ */
 function firstWindowBehind(
   closedPt: number,
   found: LineWindow,

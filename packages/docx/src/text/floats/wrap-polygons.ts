@@ -13,7 +13,7 @@ export interface Interval {
 /** The side of the square that outlines are written in. */
 const OUTLINE_UNITS = 21600;
 
-/** Of a picture that stands in the given place. */
+/** The polygon surrounds a picture that stands in the given place. */
 export function validateWrapPolygon(
   polygon: WrapPolygon | null,
   { xPt, yPt, widthPt, heightPt }: Rect,

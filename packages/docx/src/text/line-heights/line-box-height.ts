@@ -32,7 +32,7 @@ export interface LineBoxMetrics {
   readonly intendedSinglePt: number;
 }
 
-/** Of an exact line, above the baseline. */
+/** An exact line has this share of its height above the baseline. */
 export const EXACT_BASELINE_SHARE = 4 / 5;
 
 const TOLERANCE = 1e-9;

@@ -12,7 +12,7 @@ import { EXACT_BASELINE_SHARE, hasLinePitchGrid, snapToPitch } from "./line-box-
 
 export interface SpecifiedLineBox {
   readonly advancePt: number;
-  /** From the line's top. */
+  /** The distance from the line's top. */
   readonly baselineOffsetPt: number;
 }
 
@@ -144,7 +144,7 @@ function commonFace(texts: readonly TextSegment[]): SegmentFace | undefined {
   return texts.every(isLikeIt) ? face : undefined;
 }
 
-/** Of fonts that a document brought along nothing is known but their own measures. */
+/** Fonts that a document brought along are known by their own measures alone. */
 function lineMetricOf({
   fontSource,
   authoredReferenceMetricAllowed,

@@ -25,7 +25,7 @@ export interface TextSegmentBox extends ItemBox {
   readonly width: number;
 }
 
-/** On the line as it stands: behind text, some text keeps a distance. */
+/** The segment is measured for the line as it stands: behind text, some text keeps a distance. */
 export function textSegmentBox(breaker: Breaker, segment: TextSegment): TextSegmentBox {
   const { measurer, request } = breaker;
   const { characterGrid } = request;
@@ -145,7 +145,7 @@ function settledAdvance({ state, measurer }: Breaker, item: TextSegment, advance
   return width;
 }
 
-/** By what an item asks for, whether it stands on the line or not. */
+/** The line becomes as high as the item asks for, whether it stands there or not. */
 export function raiseLine(
   running: RunningLine,
   item: MeasuredSegment,

@@ -22,7 +22,7 @@ export interface BidiTabFrame {
   /** The window that floats leave. */
   readonly bandStart: number;
   readonly bandEnd: number;
-  /** Before the room that Arabic words keep for their strokes. */
+  /** Text fits up to here, before Arabic words get the room that they keep for their strokes. */
   readonly fitEnd: number;
   readonly isNarrowed: boolean;
   /** How far a float moves the line. */
@@ -59,7 +59,7 @@ export function bidiTabStop(
   return movedTabStop(pen, request.tabStops, request.defaultTab, shift);
 }
 
-/** Of an absolute tab, inside the window that floats leave. */
+/** An absolute tab finds its place between these edges, inside the window that floats leave. */
 export function absoluteBand(
   { relativeTo }: NonNullable<TabSegment["ptab"]>,
   frame: BidiTabFrame,

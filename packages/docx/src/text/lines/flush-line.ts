@@ -204,7 +204,7 @@ function physicalLineItems(
   return items;
 }
 
-/** By how much the whole line is raised; 0 when its items disagree. */
+/** The whole line is raised by so much. The answer is 0 when its items disagree. */
 export function commonPosition(items: readonly MeasuredSegment[]): number {
   let common: number | undefined;
   for (const item of items) {

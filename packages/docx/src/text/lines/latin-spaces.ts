@@ -25,7 +25,7 @@ function narrowsLatinSpaces({ request }: Breaker, segment: TextSegment): boolean
   return characterGrid?.type !== "linesAndChars" || segment.widthBalanceGridDeltaFactor === 0.5;
 }
 
-/** At the end of a line that was found to have the room. */
+/** Called at the end of a line that was found to have the room. */
 export function narrowLatinSpaces(breaker: Breaker): void {
   const { state } = breaker;
   const gaps = latinGaps(breaker, state.currentLine);
@@ -41,9 +41,9 @@ export function narrowLatinSpaces(breaker: Breaker): void {
 }
 
 interface LatinGaps {
-  /** With one space behind each, and others behind that. */
+  /** Words with one space behind each. Others may follow that space. */
   readonly words: readonly TextSegment[];
-  /** Of each space. */
+  /** So much can each space give up. */
   readonly capacityPt: number;
 }
 

@@ -30,7 +30,7 @@ export interface GapItem {
 export function lineGapPlan(breaker: Breaker): LineGapPlan {
   const segments = breaker.state.currentLine;
   const model = lineGapModel(breaker, lineItems(breaker));
-  // Without such text the line is stretched where it is squeezed.
+  // A line without East Asian text is stretched where it is squeezed.
   const isEastAsian = segments.some(
     (segment) => segment.kind === "text" && hasEastAsianCharacter(segment.text),
   );
@@ -83,7 +83,10 @@ function leadingGap(segment: MeasuredSegment): number {
   return segment.kind === "text" ? autoSpaceLeading(segment) : 0;
 }
 
-/** Of one space of each item; 0 without any. Words of one run have the same. */
+/**
+ * The width of one space for each item, or 0 where there is none. Words of one run have the
+ * same.
+ */
 function spaceWidths({ measurer }: Breaker, items: readonly GapItem[]): readonly number[] {
   let last: { readonly segment: TextSegment; readonly width: number } | undefined;
   return items.map(({ segment }) => {

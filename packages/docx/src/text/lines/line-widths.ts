@@ -125,7 +125,7 @@ export function lineTrailingSpaceWidth(
   return width;
 }
 
-/** Without the blanks at the end; other white space stays. */
+/** Blanks at the end don't count. Other white space does. */
 export function visibleLength(text: string): number {
   let length = text.length;
   while (length > 0 && text.charCodeAt(length - 1) === 0x20) length--;

@@ -28,8 +28,8 @@ export class LineGapRejection extends Error {
 }
 
 /**
- * To be called before something is placed that does not fit: beside floats there may be
- * a better place. `stopIndex` is the first item that would have to leave the line.
+ * This is called before something is placed that does not fit: beside floats there may be a
+ * better place. `stopIndex` is the first item that would have to leave the line.
  */
 export function forcedPlacement({ state }: Breaker, requiredWidth: number, stopIndex = 0): void {
   if (!state.gapTransaction?.narrowed || !state.gapTransaction.snapshot) return;
@@ -295,7 +295,10 @@ function hangingInset(breaker: Breaker): number {
   return Math.min(0, numbering?.authoredFirstIndentPt ?? request.firstIndent);
 }
 
-/** From the paragraph's indent: the window's edge, the number's, and that of the text. */
+/**
+ * All three edges count from the paragraph's indent: the window's, the number's, and that
+ * of the text.
+ */
 function numberingEdges(breaker: Breaker, windowEdge: number) {
   const numbering = numberingOf(breaker);
   if (!numbering) return undefined;

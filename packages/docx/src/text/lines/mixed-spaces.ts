@@ -88,7 +88,7 @@ export function fitsMixedSpaces(
   return neededPt <= capacityPt + TOLERANCE && endsNearMargin(breaker, pieces);
 }
 
-/** At the end of a line that was found to have the room. */
+/** Called at the end of a line that was found to have the room. */
 export function narrowMixedSpaces(breaker: Breaker): void {
   const { state } = breaker;
   const spaces = findSpaces(breaker, lineItems(breaker));
@@ -123,7 +123,7 @@ function lineItems({ state }: Breaker): readonly LineItem[] {
 /** Each list is empty when anything on the line forbids its kind. */
 interface NarrowSpaces {
   readonly gaps: readonly { readonly word: TextSegment; readonly count: number }[];
-  /** Of each of their spaces. */
+  /** So much can each of their spaces give up. */
   readonly gapCapacityPt: number;
   readonly autoSpaces: readonly { readonly segment: TextSegment; readonly capacityPt: number }[];
 }
@@ -191,7 +191,7 @@ function isSetAlike(one: TextSegment, other: TextSegment): boolean {
   );
 }
 
-/** Without its spaces the line ends at most half an ideograph beyond the margin. */
+/** If its spaces were gone, the line would end at most half an ideograph beyond the margin. */
 function endsNearMargin(breaker: Breaker, pieces: readonly MixedPiece[]): boolean {
   const { state, measurer } = breaker;
   const last = pieces.findLast(({ text }) => coreLength(text) > 0);
@@ -206,7 +206,7 @@ function endsNearMargin(breaker: Breaker, pieces: readonly MixedPiece[]): boolea
   return width <= availW(breaker) + effectiveFontSize(last.segment) / 2 + TOLERANCE;
 }
 
-/** Without spaces and punctuation at the end. */
+/** Spaces and punctuation at the end don't count. */
 function coreLength(text: string): number {
   let length = visibleLength(text);
   while (length > 0 && cellRulePunctuation.has(text.charAt(length - 1))) length--;

@@ -50,7 +50,7 @@ export function tabAlignmentClass(alignment: string | undefined): TabAlignmentCl
   }
 }
 
-/** Of a text of that width which a tab puts to the left, the middle or the right of a band. */
+/** A tab puts a text of that width to the left, the middle or the right of a band. */
 export function absoluteTabPosition(
   alignment: "left" | "center" | "right",
   start: number,

@@ -91,7 +91,10 @@ function runPart(
   };
 }
 
-/** Of what the spaces at the text's end gave up. */
+/**
+ * The spaces at the text's end gave something up. This is the part of it that falls to the
+ * range.
+ */
 function compressionShare(
   { text, range: whole, trailingSpaceCompressionPt }: TextPlacement,
   { start, end }: TextRange,

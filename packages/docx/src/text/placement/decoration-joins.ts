@@ -116,7 +116,7 @@ export function endUnderlinesAtGlyphs(
   }
 }
 
-/** To the other side of vertical text. */
+/** In vertical text, some lines stand on the other side. */
 export function mirrorUnderlines(
   lines: readonly DecorationLine[],
   axisYPt: number,

@@ -5,10 +5,10 @@ import type { Point } from "../rects.ts";
 import type { DecorationLine, RetainedTypography, TypographyProbe } from "./placement-records.ts";
 
 export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> {
-  /** On the baseline. */
+  /** The text begins here, on its baseline. */
   readonly origin: Point;
   readonly advancePt: number;
-  /** Of the text. */
+  /** The colour of the text. */
   readonly color: string | undefined;
 }
 
@@ -93,7 +93,10 @@ function strikeBars(
   }));
 }
 
-/** From the baseline. Without known ink the centre lies at a share of the font's ascent. */
+/**
+ * The bar's edges count from the baseline. Without known ink the centre lies at a share of
+ * the font's ascent.
+ */
 function barOf({ inkBounds, ascentPt, descentPt }: TypographyProbe, centreShare: number) {
   if (inkBounds) return { topPt: -inkBounds.ascentPt, bottomPt: inkBounds.descentPt };
   const halfPt = (ascentPt + descentPt) / 40;
@@ -113,7 +116,7 @@ function dashPattern(style: DecorationLine["style"], widthPt: number): number[] 
   return style === "dashed" ? [4 * widthPt, 3 * widthPt] : undefined;
 }
 
-/** For a line that is new, or has new ends. */
+/** Called for a line that is new, or has new ends. */
 export function withWavePath(line: DecorationLine): DecorationLine {
   if (line.style !== "wavy") return line;
   const { from, to, widthPt } = line;

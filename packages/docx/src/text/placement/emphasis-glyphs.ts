@@ -6,7 +6,7 @@ import type { PositionedGlyph, RetainedCluster, RetainedTypography } from "./pla
 
 type Emphasis = NonNullable<RetainedTypography["emphasis"]>;
 
-/** From the characters, as a share of the size. */
+/** The distance from the characters, as a share of the font size. */
 const DISTANCE = 0.06;
 
 /** `uprightMiddlePt`: of characters that stand upright in a vertical line. */

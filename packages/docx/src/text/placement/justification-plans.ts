@@ -78,7 +78,7 @@ export function planCharacterDistribution(request: SpreadRequest): Justification
   return { perGap, perSeg };
 }
 
-/** By segment: where its graphemes begin, in code points. */
+/** For each segment, where its graphemes begin. Offsets count code points. */
 function distributionUnits({
   segments,
   firstContent,

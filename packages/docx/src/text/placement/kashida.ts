@@ -44,7 +44,7 @@ export function stretchWithKashida(
   return appliedPt > 0 ? { segments: stretched, appliedPt } : undefined;
 }
 
-/** With as many strokes as the room takes. */
+/** The text gets as many strokes as the room takes. */
 function lengthen(
   segment: RetainedTextSegment,
   place: number,
@@ -78,7 +78,7 @@ function lengthen(
   };
 }
 
-/** Before which unit of the text the stroke goes. */
+/** The stroke goes before this unit of the text. */
 function strokePlace({ text, basePaintOps, fixedPitch }: RetainedTextSegment): number | undefined {
   if (fixedPitch || basePaintOps.length !== 1 || !/\p{Script=Arabic}/u.test(text)) return undefined;
   let best: number | undefined;
@@ -106,7 +106,7 @@ function joinsNext(letter: string): boolean {
   return type === "D" || type === "L" || type === "C";
 }
 
-/** After lam they become one sign with it. */
+/** Behind a lam, these letters become one sign with it. */
 const alefs = new Set("اأإآٱ");
 const longTeeth = new Set("سشصض");
 const favouredEnds = new Set("ةهدذ");

@@ -264,7 +264,7 @@ function stretchesLastLine({
 
 interface WidenedAutoSpace {
   readonly takenPt: number;
-  /** By the segment before the space. */
+  /** Spaces at the end, by the segment that comes before them. */
   readonly trailingByIndex: ReadonlyMap<number, number>;
 }
 

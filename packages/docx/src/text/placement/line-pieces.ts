@@ -47,9 +47,10 @@ export function cutForOrder(
 const leftToRightLetter = /[A-Za-z\u00c0-\u058f\u0900-\u1fff]/;
 
 /**
- * Of neighbouring runs that are marked alike; undefined where they run one way. A plain run
- * keeps its own direction where runs do, so that a right-to-left word in it has its full
- * stop to the right. Words that can't but run from left to right do so in marked runs, too.
+ * Neighbouring runs that are marked alike are ordered together. The answer is undefined
+ * where they run one way. A plain run keeps its own direction where runs do, so that a
+ * right-to-left word in it has its full stop to the right. Words that can't but run from
+ * left to right do so in marked runs, too.
  */
 function levelsOf(
   text: string,

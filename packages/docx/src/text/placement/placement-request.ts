@@ -9,11 +9,11 @@ import type { RetainedSegment } from "./placement-records.ts";
 
 export interface LinePlacementRequest extends JustificationRequest {
   readonly line: LineToPlace;
-  /** Of the paragraph's text, between its indents. */
+  /** The room of the paragraph's text, between its indents. */
   readonly textXPt: number;
   readonly availableWidthPt: number;
   readonly baseRtl: boolean;
-  /** Of this line; negative where it hangs. */
+  /** The indent of this line. It is negative where the line hangs. */
   readonly indentPt: number;
   readonly exactLineSpacing: boolean;
   readonly ulTrailSpace: boolean;

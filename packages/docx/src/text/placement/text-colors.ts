@@ -6,7 +6,7 @@ import type { TextColor } from "./placement-records.ts";
 
 const black = "#000000";
 const white = "#FFFFFF";
-/** Of 255. */
+/** Text is readable if its brightness differs by so much from its ground's, out of 255. */
 const LEAST_CONTRAST = 60;
 
 /** Most text shares one of them. */
@@ -21,7 +21,7 @@ export function textColorOf({
   return colorAuto ? automatic : inherited;
 }
 
-/** Of text whose colour hangs on nothing around it. */
+/** The colour of text, if nothing around it decides about that. */
 export function ownColorOf(color: TextColor): string | undefined {
   return color.kind === "explicit" ? color.color : undefined;
 }

@@ -18,7 +18,7 @@ export function trailingSpaceStart(text: string): number {
   return text.length - (anySpaces.exec(text)?.[0].length ?? 0);
 }
 
-/** Of all that begins at the given place in the text, or behind it. */
+/** The width of all that begins at the given place in the text, or behind it. */
 export function advanceFrom(clusters: readonly RetainedCluster[], start: number): number {
   let widthPt = 0;
   for (const { range, advancePt } of clusters) if (range.start >= start) widthPt += advancePt;

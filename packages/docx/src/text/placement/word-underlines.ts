@@ -25,7 +25,7 @@ export function underlineWords(line: DecorationLine, text: UnderlinedText): Deco
   });
 }
 
-/** From where the text begins to be read. */
+/** Places count from where the text begins to be read. */
 function wordSpans({ text, clusters }: UnderlinedText) {
   const spans: { readonly startPt: number; endPt: number }[] = [];
   let word: (typeof spans)[number] | undefined;

@@ -22,7 +22,7 @@ export function glyphScale({ style, fitText }: TextSegment): number {
   return style.charScale * (fitText?.glyphScale ?? 1);
 }
 
-/** From the baseline of the line, downwards. */
+/** The distance from the baseline of the line, downwards. */
 export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment): number {
   const { vertAlign, fontSize } = style;
   const drop =
@@ -63,7 +63,7 @@ export function retainClusters(
     : compressTrailingSpaces(segment, clusters);
 }
 
-/** From the pen to the first glyph. */
+/** The distance from the pen to the first glyph. */
 function leadingRoom(segment: TextSegment): number {
   const { leadingWordBoundaryPt = 0, snapGrid } = segment;
   return (
@@ -88,7 +88,7 @@ function centreInCells(
   });
 }
 
-/** Of text in the cells of a grid: the last cell may have room behind its glyph. */
+/** Text in the cells of a grid may have room behind the glyph of its last cell. */
 export function glyphEnd(
   { snapGrid, style, text, shapedClusters, selectedFaceInkBounds: ink }: TextSegment,
   clusters: readonly RetainedCluster[],

@@ -16,7 +16,7 @@ export interface RetainedLinesRequest {
   readonly context: ParagraphLineContext;
   readonly environment: LayoutEnvironment;
   readonly runStarts: RunStarts;
-  /** Between the paragraph's indents. */
+  /** The lines stand between the paragraph's indents. */
   readonly textXPt: number;
   readonly availableWidthPt: number;
   /** Absent where the paragraph goes on from an earlier page. */

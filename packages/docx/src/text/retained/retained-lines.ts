@@ -1,5 +1,5 @@
-// From measured lines to lines that stay. Every segment becomes an item with its range in
-// the paragraph's text, and every item gets its place on the line.
+// This turns measured lines into lines that stay. Every segment becomes an item with its range
+// in the paragraph's text, and every item gets its place on the line.
 
 import type { ParagraphLineContext } from "../../blocks/line-context.ts";
 import type { ParagraphPlacement, PositionedLine } from "../../blocks/paragraph-line-layout.ts";
@@ -295,7 +295,10 @@ export function markOnlyLinePlacement({
   });
 }
 
-/** For a paragraph that goes on from an earlier page: its first line starts there in the text. */
+/**
+ * A paragraph can go on from an earlier page. Its first line doesn't start at the beginning
+ * of the text then.
+ */
 export function shiftContinuationRanges(
   lines: readonly RetainedLine[],
   sourceStart: number,

@@ -140,7 +140,7 @@ function clipsWithLine(
   return run?.type === "image" && run.inlineObjectOrigin === "drawingml";
 }
 
-/** From the baseline. */
+/** The distance from the baseline to the object's top. */
 function objectTop(
   { heightPt, positionPt = 0 }: PictureSegment,
   { topYPt, advancePt }: PositionedLine,

@@ -82,11 +82,11 @@ export interface SourceRanges {
   startLine(): void;
   /** Asked once for each segment, in their order. */
   rangeOf(segment: MeasuredSegment): TextRange;
-  /** From the first segment since the line started to the last. */
+  /** The range reaches from the first segment since the line started to the last. */
   lineRange(): TextRange;
   /** The run that a tab stands in; of merged runs, its own. */
   runAt(segment: MeasuredSegment): number | undefined;
-  /** Of merged runs, those that the text belongs to. */
+  /** The runs that the text was merged from. */
   sourceRuns(segment: TextSegment, range: TextRange): SourceRun[] | undefined;
 }
 

@@ -106,7 +106,10 @@ function emphasisMarkGlyph(mark: EmphasisMark): string {
   }
 }
 
-/** Of the text's size. Some fonts draw commas for emphasis as large as letters. */
+/**
+ * A mark is at most so many times as high as its text. Some fonts draw commas for emphasis
+ * as large as letters.
+ */
 const MOST_MARK_HEIGHT = 0.35;
 
 function emphasisGlyph(

@@ -16,7 +16,7 @@ const TOLERANCE = 1e-9;
 export interface RubyMeasures {
   readonly services: LayoutServices;
   readonly baseAdvance: (piece: TextSegment) => number;
-  /** Of the grid whose cells the base fills. */
+  /** The base fills cells of this grid. */
   readonly cellPitchPt?: number;
 }
 

@@ -19,7 +19,7 @@ import { visualOrderWithRubyGroups } from "./visual-order.ts";
 export interface RubyGuide {
   readonly advancePt: number;
   readonly spans: readonly ShapedSpan[];
-  /** In the order in which they are seen. */
+  /** Units stand in the order in which they are seen. */
   readonly units: readonly RubyUnit[];
 }
 

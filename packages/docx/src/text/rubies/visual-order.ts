@@ -22,7 +22,7 @@ export interface OrderedItem {
 export interface VisualOrder {
   /** Indices from left to right. */
   readonly order: readonly number[];
-  /** By index. */
+  /** For each item, whether it runs from right to left. */
   readonly rtl: readonly boolean[];
 }
 
@@ -91,7 +91,7 @@ export function visualOrderWithRubyGroups(
   return { order, rtl };
 }
 
-/** With a place of its own for each space, which is an item by itself. */
+/** Each space is an item by itself here, and has a place of its own. */
 export function visualOrderWithSpaces(
   items: readonly OrderedItem[],
   baseRtl: boolean,

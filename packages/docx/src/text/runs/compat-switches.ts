@@ -124,5 +124,5 @@ export function deriveCompatSwitches(settings: DocSettings = {}): CompatSwitches
   };
 }
 
-/** For documents without settings. */
+/** These hold for documents without settings. */
 export const defaultCompatSwitches: CompatSwitches = deriveCompatSwitches();

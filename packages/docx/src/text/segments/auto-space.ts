@@ -46,7 +46,7 @@ type CharacterClass = "eastAsian" | "latin" | "digit" | "other";
 
 /** More never stand on one letter. */
 const MOST_MARKS = 16;
-/** Without the marks that stand on them. */
+/** Marks that stand on a character don't count. */
 const firstCharacter = /^[^\p{M}\u200d]/u;
 const lastCharacter = /[^\p{M}\u200d](?=[\p{M}\u200d]*$)/u;
 const eastAsianLetter =

@@ -19,7 +19,7 @@ import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.t
 import { type CutRun, startRun } from "./text-segments.ts";
 import { balanceWidths } from "./width-balance.ts";
 
-/** As many as tell how two characters meet, marks included. */
+/** So many characters tell how two texts meet, marks included. */
 const MOST_BESIDE = 16;
 
 export function buildSegments(

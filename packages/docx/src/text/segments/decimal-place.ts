@@ -6,7 +6,7 @@ import type { TextSegment } from "./segment-records.ts";
 type SetText = Pick<TextSegment, "text" | "textShapeRequest">;
 
 export interface DecimalPlace {
-  /** In the texts as one. */
+  /** The offset counts in all texts together, as if they were one. */
   readonly offset: number;
   readonly isSign: boolean;
 }

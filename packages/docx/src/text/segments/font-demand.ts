@@ -85,7 +85,10 @@ function* guideFontDemand(run: Extract<Run, { type: "text" }>): FontDemand {
   }
 }
 
-/** With its list label and its mark. Runs that name no font take the paragraph's. */
+/**
+ * The paragraph's list label and its mark need fonts, too. Runs that name no font take the
+ * paragraph's.
+ */
 export function* paragraphFontDemand(paragraph: Paragraph): FontDemand {
   const { numbering, paragraphMarkFontFacts: mark, defaultFontFamily } = paragraph;
   const defaults = [
@@ -107,7 +110,7 @@ export function* paragraphFontDemand(paragraph: Paragraph): FontDemand {
   }
 }
 
-/** Of the lines between the text and its notes. */
+/** The lines between the text and its notes are little texts, which need fonts as well. */
 export function* noteSeparatorFontDemand(settings: NoteLayoutSettings): FontDemand {
   const stories = [
     settings.footnoteSeparatorStory,

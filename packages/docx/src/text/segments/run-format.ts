@@ -11,7 +11,7 @@ import type { SegmentStyle } from "./segment-records.ts";
 
 export interface RunFormat {
   readonly style: SegmentStyle;
-  /** Without any text. */
+  /** The request has no text yet. */
   readonly request: ShapeRequest;
 }
 

@@ -17,7 +17,7 @@ type SettledRun = Exclude<ParagraphRun, ParagraphFieldRun>;
 
 export interface MergedRun {
   readonly run: SettledRun;
-  /** Of several, the first. */
+  /** The index of the run, or of the first of several. */
   readonly runIndex: number;
   /** Absent for a whole run that stands alone. */
   readonly sources?: readonly SourcePiece[];
@@ -48,7 +48,7 @@ interface OpenRun {
   readonly optionalHyphens: HyphenRun[];
 }
 
-/** Without the runs that hidden revisions took away. */
+/** Runs that hidden revisions took away are left out. */
 export function mergeRuns(
   runs: readonly ParagraphRun[],
   environment: SegmentEnvironment,

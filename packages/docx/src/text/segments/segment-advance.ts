@@ -1,5 +1,5 @@
-// From the width of a text in its font to the room that it takes on its line: scaled,
-// spaced, on the grid, and with what was taken from its punctuation.
+// A text has a width in its font. Here it becomes the room that the text takes on its line:
+// scaled, spaced, on the grid, and with what was taken from its punctuation.
 
 import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { LineGrid } from "../runs/text-environment.ts";
@@ -27,7 +27,7 @@ export function isCondensed(segment: TextSegment, grid: LineGrid | undefined): b
   return delta < 0 || delta + segment.style.charSpacing < 0;
 }
 
-/** Of the part from start to end, which is as wide as given in its font. */
+/** The width of the part from start to end, which is as wide as given in its font. */
 export function segmentAdvance(
   segment: TextSegment,
   start: number,

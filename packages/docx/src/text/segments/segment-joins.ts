@@ -1,5 +1,5 @@
-// Between which segments of a paragraph a line may end. Left alone it may between any
-// two, but some words were cut only because their looks or their font changes.
+// Here is decided between which segments of a paragraph a line may end. Left alone it may
+// between any two, but some words were cut only because their looks or their font changes.
 
 import { joinsLetters } from "@orvane/core/text/joined-letters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
@@ -13,7 +13,10 @@ import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 import { isNoBreakOffset } from "./slice-segment.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
 
-/** Of a paragraph that is cut in parts, the characters beside this one; empty at an object. */
+/**
+ * A paragraph may be cut in parts. These are the characters beside this one, or nothing
+ * beside an object.
+ */
 export interface TextAround {
   readonly before: string;
   readonly after: string;
@@ -84,7 +87,7 @@ function joinForms(previous: TextSegment, segment: TextSegment): void {
   segment.textShapeRequest = { ...segment.textShapeRequest, joinsPrevious: true };
 }
 
-/** Between two characters of different segments, with no space at hand. */
+/** Whether a line may end between two characters of different segments, with no space at hand. */
 function mayPart(before: string, after: string): boolean {
   if (needsLineBreakAlgorithm(before) || needsLineBreakAlgorithm(after)) return true;
   if (breakableEastAsianText(before) || breakableEastAsianText(after)) return true;

@@ -138,7 +138,7 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   readonly metricOnly?: true;
   /** The letter that is measured for that height. */
   readonly metricProbeText?: string;
-  /** For its line box the text counts as East Asian. */
+  /** The text counts as East Asian where its line gets a height. */
   readonly metricEastAsian?: boolean;
   /** These are capitals made of small letters. */
   readonly smallCaps?: boolean;

@@ -54,7 +54,7 @@ export function textSegmentsOf(...parameters: Parameters<typeof segmentsOf>): Te
   return segmentsOf(...parameters).filter((segment) => segment.kind === "text");
 }
 
-/** For what depends on the ink of characters, or on a certain font. */
+/** Some tests need a certain ink of characters, or a certain font. */
 export function measuredBy(
   measurer: Partial<TextMeasurer>,
   faces: readonly RegisteredFace[] = [],

@@ -27,7 +27,10 @@ import { createTextLayoutService, type SymbolFontReader } from "./text-layout-se
 export type TextSource = FontTableSource & Pick<DocModel, "cjkLanguage">;
 
 export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> {
-  /** For measuring only, with nobody else setting its font. Without it widths are estimates. */
+  /**
+   * The context is used for measuring alone, and nobody else sets its font. Without it
+   * widths are estimates.
+   */
   readonly context?: Context2d;
   /** No canvas tells how far apart lines stand. */
   readonly lineHeightRatio?: TextMeasurer["lineHeightRatio"];

@@ -120,7 +120,7 @@ export function createFontRouteResolver({
   };
 }
 
-/** By the family that documents ask for; faces of the document itself go first. */
+/** Faces are found by the family that documents ask for. Those of the document itself go first. */
 function groupFaces(faces: readonly RegisteredFace[]): Map<string, RegisteredFace[]> {
   const groups = new Map<string, RegisteredFace[]>();
   for (const source of ["embedded", "local"] as const) {
@@ -156,7 +156,7 @@ export function isOfficeFace({
   return source === "local" && (resourceIdentity?.startsWith(officeFace) ?? false);
 }
 
-/** To whole hundreds, of which there are nine. */
+/** Weights are whole hundreds, of which there are nine. */
 function normalizeFontWeight(weight = 400): number {
   return Math.min(900, Math.max(100, Math.round(weight / 100) * 100));
 }

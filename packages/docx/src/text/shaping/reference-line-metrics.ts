@@ -40,7 +40,7 @@ export function referenceLineMetric(face: FaceName): FontMetricRecord | undefine
   });
 }
 
-/** Of a character, per em. */
+/** The average width of a character, as a multiple of the font size. */
 export function referenceAverageWidth(face: FaceName): number | undefined {
   return agreedValue(profilesOf(face), ({ xAvgCharWidth, unitsPerEm }) =>
     xAvgCharWidth > 0 ? xAvgCharWidth / unitsPerEm : undefined,

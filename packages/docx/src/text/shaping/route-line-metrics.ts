@@ -39,7 +39,10 @@ export function segmentLineMetric(
   return reference && { ...reference, source: "reference" };
 }
 
-/** Of a character, per em; known of the fonts that came with a document or an application. */
+/**
+ * The average width of a character, as a multiple of the font size. It is known of fonts
+ * that came with a document or an application.
+ */
 export function segmentAverageWidth(
   metrics: FontMetrics,
   font: ResolvedFace,

@@ -16,7 +16,7 @@ export const noFonts: Slots<undefined> = {
   complexScript: undefined,
 };
 
-/** Of a text that stands in for signs of a symbol font. */
+/** Some texts stand in for signs of a symbol font, and need the font that has these signs. */
 export function signFonts(text: string): Slots<string | undefined> {
   const family = familyOfSigns(text);
   return { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
@@ -41,7 +41,7 @@ export function classifyFontSlot(
 
 type Block = readonly [first: number, last: number];
 
-/** Of the ASCII font, where the run is not marked as complex script. */
+/** These characters take the ASCII font, where the run is not marked as complex script. */
 const rightToLeftBlocks: readonly Block[] = [
   [0x0590, 0x07bf],
   [0xfb1d, 0xfdff],

@@ -58,7 +58,7 @@ function isPlainLetter(unit: number): boolean {
 
 export interface PitchScalars {
   readonly scalars: number;
-  /** Without soft hyphens, marks and joined consonants, which share the room of others. */
+  /** Soft hyphens, marks and joined consonants don't count: they share the room of others. */
   readonly pitchBearing: number;
 }
 

@@ -50,7 +50,7 @@ export interface TextLayoutConfig {
   readonly fontMetrics?: FontMetrics;
   /** What stands in for a family that is missing. */
   readonly genericFamilyOf?: (family: string) => string;
-  /** By family key, as in the document's font table. */
+  /** The document's font table tells these, by family key. */
   readonly eastAsiaFontCharsets?: ReadonlyMap<string, string>;
   readonly cjkFallback?: CjkLanguage;
   readonly readSymbols?: SymbolFontReader;
@@ -208,7 +208,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     return list;
   }
 
-  /** Of the text before each of the ends, the last of which is that of the span. */
+  /** The width of the text before each of the ends, the last of which is that of the span. */
   function prefixAdvances(
     span: ShapedSpan,
     ends: readonly number[],

@@ -64,7 +64,7 @@ interface Ruler {
   ink(text: string): Ink | undefined;
   /** About the middle of the text, as upright and turned glyphs are drawn. */
   centredInk(text: string): Ink | undefined;
-  /** From the middle of the face down to its baseline. */
+  /** The distance from the middle of the face down to its baseline. */
   baselineDrop(text: string): number;
 }
 

@@ -11,7 +11,7 @@ import { isNoBreakOffset } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 
 export interface JoinedWordRequest {
-  /** Of the first segment, when its width is known. */
+  /** The width of the first segment, when it is known. */
   readonly width?: number;
   readonly trailingSpace?: number;
   /** Segments of the queue that were looked at already. */

@@ -16,7 +16,7 @@ const nothing: Retraction = { kind: "none" };
 /** No grapheme that matters is longer. */
 const LONGEST_GRAPHEME = 64;
 
-/** For a text that no line may begin with. */
+/** Called before a text that no line may begin with. */
 export function retractCurrentLineForLeadingKinsoku(
   breaker: Breaker,
   next: TextSegment,
@@ -31,7 +31,10 @@ export function retractCurrentLineForLeadingKinsoku(
   return position ? retractAtPoint(breaker, position) : { kind: "blocked" };
 }
 
-/** For a line that may not end as it does, or inside a grapheme that the text goes on with. */
+/**
+ * Called for a line that may not end as it does, or inside a grapheme that the text goes on
+ * with.
+ */
 export function retractLineEndForbidden(
   breaker: Breaker,
   next: TextSegment,
@@ -109,7 +112,7 @@ function findKinsokuRetractPoint(
   return undefined;
 }
 
-/** Of a script that parts its words by spaces. */
+/** Whether both characters belong to scripts that part their words by spaces. */
 function standsInsideWord(before: number | undefined, after: number): boolean {
   return before !== undefined && [before, after].every(isWordCharacter);
 }
@@ -170,7 +173,7 @@ function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegmen
   return currentLine.slice(index);
 }
 
-/** As if it had never stood on a line. */
+/** The segment is as it was before it ever stood on a line. */
 function renewed({ measurer }: Breaker, item: MeasuredSegment, from: number): MeasuredSegment {
   if (item.kind !== "text" || item.placedUnit) return item;
   const segment = sliceSegment(item, from, item.text.length);

@@ -17,7 +17,7 @@ import { emergencyTextSplit, firstCharacterEnd, queueEmergencyTail } from "./tex
 
 export interface TextCandidate {
   readonly segment: TextSegment;
-  /** With what kerning adds before it. */
+  /** The width with what kerning adds before it. */
   readonly width: number;
   readonly box: ItemBox;
 }
