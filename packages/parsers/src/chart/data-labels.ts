@@ -65,7 +65,7 @@ export function readDataLabels(
       idx,
       isSwitchedOn(label, "c:delete")
         ? { idx, deleted: true }
-        : readPointLabel(label, idx, facts, scope),
+        : readPointLabel(label, idx, shared, facts, scope),
     );
   }
   if (overrides.size === 0) return showsAnything(shared) ? { seriesDataLabels: shared } : {};
@@ -106,14 +106,27 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
   };
 }
 
+/** A label that only changes how it looks shows what the others do. */
+function shownLike(label: XmlElement, shared: DataLabels): Partial<DataLabels> {
+  if (label.children.some(({ name }) => name.startsWith("c:show"))) return {};
+  const { showVal, showPercent, showCatName, showSerName, showBubbleSize } = shared;
+  const { showLegendKey, separator } = shared;
+  const facts = { showVal, showPercent, showCatName, showSerName, showBubbleSize };
+  return { ...facts, showLegendKey, separator };
+}
+
 function readPointLabel(
   label: XmlElement,
   idx: number,
+  shared: DataLabels,
   facts: LabelFacts,
   scope: ChartScope,
 ): DataLabelOverride {
-  const own = { idx, ...readLabel(label, scope), manualLayout: readManualLayout(label) };
+  const manualLayout = readManualLayout(label);
+  const own = { idx, ...readLabel(label, scope), ...shownLike(label, shared), manualLayout };
   const rich = descendant(label, "c:tx", "c:rich");
+  const linked = descendant(label, "c:tx", "c:strRef", "c:strCache", "c:pt", "c:v");
+  if (linked) return { ...own, text: linked.text };
   if (!rich) return showsCells(label) ? { ...own, text: textWithCells(own, facts, idx) } : own;
   const look = {
     fontSizeHpt: own.fontSizeHpt,

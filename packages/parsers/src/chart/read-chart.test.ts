@@ -250,6 +250,18 @@ describe("titles", () => {
   });
 });
 
+test("a label of its own shows the text of its cell, or what the others show", () => {
+  const linked = `<c:dLbl><c:idx val="0"/><c:tx>${texts(["first"])}</c:tx><c:showVal val="1"/></c:dLbl>`;
+  const red = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
+  const look = `<c:txPr><a:p><a:pPr><a:defRPr>${red}</a:defRPr></a:pPr></a:p></c:txPr>`;
+  const labels = `<c:dLbls>${linked}<c:dLbl><c:idx val="1"/>${look}</c:dLbl><c:showVal val="1"/></c:dLbls>`;
+  const [only] = readPlot(bars(series(0, [1, 3], labels))).series;
+  expect(only?.dataLabelOverrides).toMatchObject([
+    { idx: 0, text: "first" },
+    { idx: 1, showVal: true, fontColor: "FF0000" },
+  ]);
+});
+
 test("labels show the facts that their fields stand for", () => {
   const field = (type: string) => `<a:fld type="${type}"><a:t>[${type}]</a:t></a:fld>`;
   const cells = `<c:extLst><c:ext><c15:datalabelsRange><c15:dlblRangeCache>
