@@ -13,8 +13,8 @@ export function nextTask(): Promise<void> {
 const USUAL_SLICE_MS = 12;
 
 /**
- * For long work in short slices. To be asked after each step; undefined as long as the slice
- * lasts.
+ * Long work takes this to go on in short slices. It is asked after each step, and the
+ * answer is undefined as long as the slice lasts.
  */
 export function pauses(sliceMs = USUAL_SLICE_MS): () => Promise<void> | undefined {
   let endsAt = performance.now() + sliceMs;

@@ -10,7 +10,7 @@ function canonicalTag(value: unknown): string | undefined {
   }
 }
 
-/** Of a page or a worker; elsewhere there may be none. */
+/** A page or a worker has these. Elsewhere there may be none. */
 interface Surroundings {
   readonly navigator: { readonly languages?: readonly string[]; readonly language?: string };
 }

@@ -11,7 +11,7 @@ const MOST_PIXELS = 25_000_000;
 /** Browsers refuse canvases that are much larger. */
 const LONGEST_SIDE = 16_384;
 
-/** Of a unit as it is shown, from its corner. CSS pixels. */
+/** A part of a unit as it is shown. It counts from the unit's corner, in CSS pixels. */
 export interface UnitArea extends Size {
   readonly x: number;
   readonly y: number;
@@ -19,11 +19,11 @@ export interface UnitArea extends Size {
 
 export interface CanvasFrame {
   readonly area: UnitArea;
-  /** Of the canvas. */
+  /** The size of the canvas itself. */
   readonly pixels: Size;
   /** Pixels of the canvas to a CSS pixel; fewer than asked for where they would fill the memory. */
   readonly density: number;
-  /** From the unit to the canvas. */
+  /** Leads from the unit to the canvas. */
   readonly toPixels: Affine;
 }
 

@@ -24,14 +24,14 @@ export function withPatternTransform<Result>(
   }
 }
 
-/** From the page to what the context draws in at the moment. */
+/** Leads from the page to the units that the context draws in at the moment. */
 export function patternTransformOf(context: Context2d): Affine | undefined {
   const pageToDevice = pageTransforms.get(realContext(context));
   const deviceToUser = pageToDevice && invert(context.getTransform());
   return deviceToUser && multiply(deviceToUser, pageToDevice);
 }
 
-/** For a surface that stands in for a part of `context`: patterns lie on it as they would there. */
+/** The surface stands in for a part of `context`: patterns lie on it as they would there. */
 export function paintWithPatternFrame(
   context: Context2d,
   surface: Context2d,

@@ -15,7 +15,7 @@ export type Bend = (x: number) => Affine;
 
 export interface BentPlane {
   readonly bend: Bend;
-  /** Of the ink, in the plane's coordinates. */
+  /** The edges of the ink, in the plane's coordinates. */
   readonly top: number;
   readonly bottom: number;
 }
@@ -24,7 +24,7 @@ const FEWEST_SLICES = 8;
 /** Device pixels. Thinner slices would not be seen. */
 const THINNEST_SLICE = 1;
 const LARGEST_ERROR = 0.2;
-/** As many as a large canvas is wide; a bend may lead far out of it. */
+/** A large canvas is as many pixels wide. A bend may lead far out of it. */
 const MOST_SLICES = 4096;
 
 /**

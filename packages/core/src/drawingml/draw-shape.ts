@@ -30,7 +30,7 @@ import { strokeInside, strokeSideBySide } from "./stroke-side-by-side.ts";
 export type PicturePainter = (context: Context2d, box: Rect, turn: ShapeTransform) => void;
 
 export interface ShapePainting {
-  /** For shapes and lines that are filled with a picture; nothing for one that cannot be shown. */
+  /** Shapes and lines can be filled with a picture. This paints it, unless it cannot be shown. */
   readonly pictureOf?: ((fill: ImageFill) => PicturePainter | undefined) | undefined;
   /** Told once, after the first fill and before any line. */
   readonly onFilled?: ((context: Context2d) => void) | undefined;
@@ -46,7 +46,7 @@ export function drawShape(
   applyShapeTransform(context, shape, () => drawUprightShape(context, shape, scale, painting));
 }
 
-/** On a context that is turned and mirrored as the shape is. */
+/** The context is turned and mirrored as the shape is. */
 export function drawUprightShape(
   context: Context2d,
   shape: DrawingmlShape,

@@ -67,9 +67,9 @@ export interface PlacedLayer extends Surface {
 }
 
 /**
- * For what has to be cut, coloured or faded as a whole: it is painted under the transform
- * of the context, pixel on pixel. `box` is in the context's own units; the caller
- * releases the surface. Nothing for what cannot be seen or is too large.
+ * Some drawings have to be cut, coloured or faded as a whole. They are painted under the
+ * transform of the context, pixel on pixel. `box` is in the context's own units, and the
+ * caller releases the surface. What cannot be seen or is too large has no surface.
  */
 export function paintPlacedLayer(
   context: Context2d,

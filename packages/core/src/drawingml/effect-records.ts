@@ -91,7 +91,7 @@ export type PictureEffect =
       readonly fromAlpha: number;
       readonly toAlpha: number;
     }
-  /** Without colours of its own it takes those of the recipe. */
+  /** A duotone without colours of its own takes those of the recipe. */
   | { readonly type: "duotone"; readonly clr1?: string; readonly clr2?: string }
   /** −1 to 1 each. */
   | { readonly type: "luminance"; readonly bright: number; readonly contrast: number }

@@ -33,11 +33,11 @@ const SMALLEST_LENGTH = 1e-9;
 /** Where a fill lies. */
 export interface FillPlace {
   readonly rect: Rect;
-  /** Of the shape, in degrees. */
+  /** The turn of the shape, in degrees. */
   readonly rotation?: number | undefined;
   /** The context's user units to a point, in which patterns are measured. */
   readonly patternScale?: number | undefined;
-  /** For gradients that follow the outline, and for how far they are seen. */
+  /** Some gradients follow the outline, and need to know how far they are seen. */
   readonly drawOutline?: OutlineRoutine | undefined;
   readonly enclosure?: Rect | undefined;
 }

@@ -20,7 +20,7 @@ function painter(style = "#f00") {
     context.fillRect(-50, 20, 130, 60);
   };
 }
-/** Of what the painter paints: it hangs over the left edge of the canvas. */
+/** The painter paints this box, which hangs over the left edge of the canvas. */
 const bounds = { x: -50, y: 20, w: 130, h: 60 };
 
 afterEach(() => {

@@ -18,7 +18,7 @@ export interface LineEndBounds {
   readonly halfY: number;
 }
 
-/** In multiples of the line's width. */
+/** All sizes are multiples of the line's width. */
 const sizes = { sm: 2, med: 3, lg: 5 };
 const notches = { sm: 1, med: 2, lg: 3 };
 const openLengths = { sm: 2, med: 3, lg: 4.5 };

@@ -2,11 +2,14 @@ import type { Point } from "../canvas/affine.ts";
 
 export interface MeasuredLine {
   readonly length: number;
-  /** By the way along the line; beyond its ends it goes on straight. */
+  /** The point at a distance along the line. Beyond its ends it goes on straight. */
   readonly pointAt: (at: number) => Point;
 }
 
-/** Of two points or more. Documents have lines of many thousands, and text asks as often. */
+/**
+ * The line has two points or more. Documents have lines of many thousands, and text asks as
+ * often.
+ */
 export function measureLine(
   points: readonly Point[],
   lengthOf: (dx: number, dy: number) => number = Math.hypot,

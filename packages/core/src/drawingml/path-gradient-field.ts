@@ -154,7 +154,7 @@ export class ParameterField {
   }
 }
 
-/** For each row, which columns are still unsolved; finding the next one skips all others. */
+/** Knows for each row which columns are still unsolved. Finding the next one skips all others. */
 class UnsolvedColumns {
   readonly #stride: number;
   /** The column itself while unsolved, else one farther right; the last is a sentinel. */

@@ -38,7 +38,7 @@ export function isRectOrShapeRadialGradient(fill: Fill): fill is GradientFill {
   );
 }
 
-/** By fill: the pattern made last, and the place it was made for. */
+/** The pattern made last for each fill, and the place it was made for. */
 const lastPatterns = new WeakMap<GradientFill, { place: string; pattern: CanvasPattern }>();
 
 /** Nothing for gradients that are better drawn as a circle. */

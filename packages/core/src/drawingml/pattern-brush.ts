@@ -14,7 +14,7 @@ const DOTS_PER_SIDE = 8;
 const DOT_PIXELS = 8;
 const CACHED_PATTERNS = 64;
 
-/** By context, oldest first. */
+/** The patterns of each context, the oldest first. */
 const caches = new WeakMap<Context2d, Map<string, CanvasPattern>>();
 
 /** `scale` is the context's user units to a point. */
@@ -46,7 +46,7 @@ export function patternBrush(
   return pattern;
 }
 
-/** Of dots that are smaller than a pixel of the screen, whole lines would be left out. */
+/** If dots are smaller than a pixel of the screen, whole lines of them would be left out. */
 function pixelsToDot(shownPixels: number): number {
   if (!(shownPixels < 1)) return DOT_PIXELS;
   return Math.max(1 / DOTS_PER_SIDE, 2 ** Math.floor(Math.log2(shownPixels)));

@@ -24,7 +24,7 @@ export interface PresetDefinition {
   readonly textRect: readonly string[];
 }
 
-/** In order; a missing one means the shape's default. */
+/** The shape's settings in their order. A missing one means the shape's default. */
 export type Adjustments = readonly (number | null | undefined)[];
 
 interface PresetSource {
@@ -45,7 +45,7 @@ const sources: ReadonlyMap<string, PresetSource> = new Map(
 );
 const definitions = new Map<string, PresetDefinition>();
 
-/** By lower-case name. */
+/** Names are compared in lower case. */
 export function isKnownPreset(name: string): boolean {
   return sources.has(name);
 }
@@ -82,7 +82,7 @@ export interface ResolvedPreset {
   readonly adjustValues: readonly number[];
 }
 
-/** By lower-case name; values beyond the shape's own list are ignored. */
+/** The name is in lower case. Values beyond the shape's own list are ignored. */
 export function resolvePresetAdjustments(
   name: string,
   adjustments: Adjustments = [],
@@ -94,7 +94,7 @@ export function resolvePresetAdjustments(
 }
 
 export interface GuideEvaluator {
-  /** Of a guide's name or a number as text. */
+  /** Gives the value of a guide, by its name, or of a number that is written as text. */
   resolve(operand: string): number;
 }
 

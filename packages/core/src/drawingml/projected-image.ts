@@ -52,7 +52,7 @@ export function drawProjectedImage(
   );
 }
 
-/** Of a box as it is seen on any of the planes. */
+/** The bounds of a box as it is seen on any of the planes. */
 export function projectedBounds(planes: readonly Projection[], box: Rect): Rect {
   return boundsOf(
     planes.flatMap((plane) =>

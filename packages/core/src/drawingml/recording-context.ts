@@ -17,9 +17,9 @@ import {
   recordEnclosureOp,
 } from "./enclosure-record.ts";
 
-/** By recording context. */
+/** What each recording context has recorded. */
 const records = new WeakMap<Context2d, EnclosureRecord>();
-/** By real context. */
+/** The recording context that stands before a real one. */
 const recordingContexts = new WeakMap<Context2d, Context2d>();
 
 export function enclosureRecordingContext(context: Context2d): Context2d {

@@ -26,7 +26,10 @@ export type RetainedOp =
     }
   | {
       readonly op: "roundRect";
-      /** After the rectangle: 0 and one radius, or 1 and a pair of radii for each corner. */
+      /**
+       * Four numbers for the rectangle come first. Then follow 0 and one radius, or 1 and a
+       * pair of radii for each corner.
+       */
       readonly args: readonly [
         x: number,
         y: number,
@@ -176,7 +179,7 @@ const argumentCounts: ReadonlyMap<unknown, number> = new Map([
   ["ellipse", 8],
 ]);
 
-/** For paths that come back from a cache or another thread. */
+/** Called for paths that come back from a cache or another thread. */
 export function checkRetainedPathOps(
   operations: unknown,
   charge: Charge = noCharge,

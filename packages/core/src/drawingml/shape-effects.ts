@@ -76,7 +76,10 @@ export function paintWithEffects(
   context.restore();
 }
 
-/** Over a fill that is already there; the painter draws all that is filled, in any colour. */
+/**
+ * The shadow lies over a fill that is already there. The painter draws all that is filled,
+ * in any colour.
+ */
 export function paintInnerShadow(
   context: Context2d,
   shadow: Shadow,
@@ -97,7 +100,7 @@ export function paintInnerShadow(
 /** The device that a shape is painted on. Rectangles are in its pixels. */
 interface Stage {
   readonly toDevice: Affine;
-  /** Of that, how the shape is turned and mirrored. */
+  /** The part of that which turns and mirrors the shape. */
   readonly orientation: Affine;
   readonly pixelsPerEmu: number;
   readonly frame: Rect;
@@ -209,7 +212,7 @@ function layCopy(
   if (!copy) return;
   change(copy, seen);
   context.save();
-  // Without bounds a filter goes over the whole canvas, which takes ten times as long.
+  // A filter without bounds goes over the whole canvas, which takes ten times as long.
   context.beginPath();
   context.rect(seen.x, seen.y, seen.w, seen.h);
   context.clip();
@@ -225,7 +228,7 @@ function tint({ canvas, context }: Surface, color: string): void {
   context.fillRect(0, 0, canvas.width, canvas.height);
 }
 
-/** From where something is on the device to where its shadow is. */
+/** Leads from where something is on the device to where its shadow is. */
 function castTransform(stage: Stage, effect: Shadow | Reflection): Affine {
   const { sx = 1, sy = 1, kx = 0, ky = 0, algn = "b", dist, dir, rotWithShape } = effect;
   const { toDevice, orientation, pixelsPerEmu } = stage;

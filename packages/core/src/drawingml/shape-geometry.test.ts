@@ -22,7 +22,7 @@ function preset(name: string, members: Partial<DrawingmlShape> = {}): DrawingmlS
   };
 }
 
-/** With the geometry that it would have once its page is laid out. */
+/** The shape has the geometry that it would have once its page is laid out. */
 function laidOut(
   shape: DrawingmlShape,
 ): DrawingmlShape & { resolvedGeometry: ResolvedShapeGeometry } {

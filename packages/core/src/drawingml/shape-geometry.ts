@@ -58,7 +58,10 @@ export interface DrawingmlShape {
   readonly resolvedGeometry?: ResolvedShapeGeometry | undefined;
 }
 
-/** Of one shape. A map of a whole country stays below it; what doesn't is made to hang. */
+/**
+ * One shape may take so much work. A map of a whole country stays below it; what doesn't is
+ * made to hang.
+ */
 export const MOST_SHAPE_WORK = 2 ** 22;
 
 export type FillRule = "nonzero" | "evenodd";
@@ -151,7 +154,7 @@ interface KnownKey extends Pick<DrawingmlShape, "stroke" | "fill"> {
   readonly key: string;
 }
 
-/** By geometry, the last one asked for: writing down a large freeform takes milliseconds. */
+/** The key asked for last, by geometry: writing down a large freeform takes milliseconds. */
 const knownKeys = new WeakMap<DrawingmlShape["geometry"], KnownKey>();
 
 export function sourceKeyOf({ geometry, stroke, fill }: DrawingmlShape): string {

@@ -42,7 +42,7 @@ bench("all preset shapes, evaluated and filled", () => {
 bench("a gradient along a large outline, for the first time", () => brushOf({ ...alongOutline }));
 bench("the same gradient, painted again", () => brushOf(alongOutline));
 
-/** As a page keeps it once it is laid out. */
+/** A shape as a page keeps it once it is laid out. */
 function laidOut(index: number, members: Pick<DrawingmlShape, "geometry" | "fill">) {
   const shape: DrawingmlShape = {
     rect: { x: (index % 20) * 50, y: Math.floor(index / 20) * 80, w: 45, h: 70 },

@@ -74,7 +74,7 @@ export function strokeSideBySide(
   });
 }
 
-/** Of a line twice as wide, the inner half. False when nothing was painted. */
+/** Strokes the inner half of a line twice as wide. The answer is false when nothing was painted. */
 export function strokeInside(target: Context2d, pen: PathPen): boolean {
   const { path, dx, dy, stroke, fillRule, prepare } = pen;
   const box: Rect | undefined = opsEnclosureBox(path, translation(dx, dy), stroke);
@@ -95,7 +95,10 @@ function trace(context: Context2d, { path, dx, dy }: PathPen): void {
   replayRetainedPath(context, path, dx, dy);
 }
 
-/** As the context is set to stroke. With a `dpr`, level and upright lines cover whole pixels. */
+/**
+ * The line is drawn as the context is set to stroke. With a `dpr`, level and upright lines
+ * cover whole pixels.
+ */
 export function strokeStraightLine(
   context: Context2d,
   from: Point,

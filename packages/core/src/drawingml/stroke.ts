@@ -63,7 +63,7 @@ function resolveDash({ customDash, dashStyle }: StrokeLine, lineWidth: number): 
   return dashStyle ? presetDashPattern(dashStyle, lineWidth) : [];
 }
 
-/** For lines without a fill of their own. */
+/** The colour of a line without a fill of its own. */
 export function lineColor({ color = "000000" }: Pick<Line, "color">): string {
   return colorToCss(color);
 }

@@ -15,7 +15,7 @@ function slope(from: number, to: number): WarpEdge {
   return edge((x) => from + (to - from) * x);
 }
 
-/** From the sides to a corner in the middle. */
+/** The edge runs from the sides to a corner in the middle. */
 function roof(side: number, middle: number): WarpEdge {
   return edge((x) => middle + (side - middle) * Math.abs(2 * x - 1));
 }
@@ -29,7 +29,7 @@ function rim(y: number, height: number): WarpEdge {
   return edge((x) => y + height * 2 * Math.sqrt(Math.max(0, x * (1 - x))));
 }
 
-/** In thirds: to the middle, along, and back. */
+/** The edge has three parts of equal length: it goes to the middle, along it, and back. */
 function flattened(side: number, middle: number): WarpEdge {
   return edge((x) => middle + (side - middle) * Math.max(0, 1 - 3 * Math.min(x, 1 - x)));
 }

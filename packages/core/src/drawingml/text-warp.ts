@@ -4,7 +4,7 @@
 
 import type { Point } from "../canvas/affine.ts";
 
-/** From 0, where text begins, to 1, where it ends. */
+/** Gives the point at a share of the way, from 0, where text begins, to 1, where it ends. */
 export type WarpEdge = (along: number) => Point;
 
 export interface WarpBand {

@@ -10,7 +10,10 @@ export const decorationThicknessRatio = 0.05;
 /** How far above the baseline such a line runs through text. */
 export const strikeoutPositionRatio = 0.25;
 
-/** Of the thickness. A font's own thickness is finer than the one assumed without it. */
+/**
+ * Heavy lines are so many times as thick. A font's own thickness is finer than the one
+ * assumed without it.
+ */
 const heavyFactor = { withMetrics: 1.5, without: 2 };
 const DOUBLE_GAP = 2;
 const WAVE_LENGTH = 6;
@@ -25,7 +28,7 @@ const dashes: ReadonlyMap<string, readonly number[]> = new Map([
 ]);
 
 export interface DecorationMetrics {
-  /** Below the baseline. */
+  /** The distance below the baseline. */
   readonly topPx: number;
   readonly thicknessPx: number;
 }
@@ -34,7 +37,7 @@ export interface UnderlinedText {
   readonly x: number;
   readonly baseline: number;
   readonly width: number;
-  /** Of its font. */
+  /** The size of the text's font. */
   readonly size: number;
 }
 

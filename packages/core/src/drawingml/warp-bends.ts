@@ -23,7 +23,7 @@ function frameAt(origin: Point, target: Point, right: Point, down: Point): Affin
   };
 }
 
-/** Of the text's width; directions are read off over twice as much. */
+/** A share of the text's width. Directions are read off over twice as much. */
 const SMALL_STEP = 1e-3;
 /** The canvas moves text that is quite level to whole pixels, which would tear slices apart. */
 const LEAST_SLANT = 2e-3;

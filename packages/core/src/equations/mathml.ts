@@ -78,7 +78,7 @@ const integrals = /[\u222b-\u2233\u2a0b-\u2a1c]/;
 
 function naryOperator({ op, sub, sup, limLoc }: NodeOf<"nary">): string {
   const besideIt = limLoc ? limLoc === "subSup" : integrals.test(op);
-  // Within a line of text the limits move beside the operator.
+  // In a line of text the limits move beside the operator.
   const sign = operator(op, `movablelimits="${!besideIt}"`);
   if (!besideIt) return underOver(sign, sub, sup);
   if (sub?.length && sup?.length) return `<msubsup>${sign}${row(sub)}${row(sup)}</msubsup>`;

@@ -15,7 +15,10 @@ export type Measure = (text: string) => number;
 const ellipsis = "…";
 const CACHED_TEXTS = 8;
 
-/** Per context: wrapped lines by font, width, line limit and text, oldest first. */
+/**
+ * The wrapped lines of each context, by font, width, line limit and text. The oldest come
+ * first.
+ */
 const lineCaches = new WeakMap<object, Map<string, readonly string[]>>();
 
 export function createErrorPlaceholderText(tools: ErrorTextTools) {
@@ -46,7 +49,7 @@ export function createErrorPlaceholderText(tools: ErrorTextTools) {
     return text.slice(0, fitting ?? 0) + ellipsis;
   }
 
-  /** As many characters as fit, one at least. */
+  /** Each piece has as many characters as fit, and one at least. */
   function breakWord(word: string, maxWidth: number, measure: Measure): string[] {
     const pieces: string[] = [];
     let start = 0;

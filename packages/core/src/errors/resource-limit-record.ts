@@ -21,7 +21,7 @@ export interface ResourceUsage {
   readonly operationInflatedBytes: number;
 }
 
-/** Of a package that is not open. */
+/** A package that is not open has used nothing. */
 export const noResourceUsage: ResourceUsage = {
   archiveEntryCount: 0,
   declaredInflatedBytes: 0,

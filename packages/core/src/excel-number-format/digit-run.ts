@@ -23,7 +23,7 @@ type DigitPiece =
   | { readonly kind: "place"; readonly mark: "0" | "#" | "?" }
   | { readonly kind: "literal"; readonly text: string };
 
-/** Of the tokens from the first to the last run of placeholders. */
+/** The tokens reach from the first to the last run of placeholders. */
 export function digitPattern(tokens: readonly NumberToken[]): DigitPattern {
   const whole: DigitPiece[] = [];
   const fraction: DigitPiece[] = [];

@@ -72,7 +72,7 @@ function readNumber(text: string): number | undefined {
   return Number.isFinite(value) ? value : undefined;
 }
 
-/** For values that arrive as text, such as the categories of a chart. */
+/** Some values arrive as text, such as the categories of a chart. */
 export function formatTextValueWithCode(
   text: string,
   code: string | undefined,

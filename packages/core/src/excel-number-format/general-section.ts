@@ -53,8 +53,9 @@ export function parseGeneralSection(body: string): GeneralSection | null {
 }
 
 /**
- * As a cell shows a number that has no format: all of it where `room` characters hold
- * it, else rounded, else as a power of ten. Undefined where not even that fits.
+ * A cell without a format shows a number like this: all of it where `room` characters hold
+ * it, else rounded, else as a power of ten. The answer is undefined where not even that
+ * fits.
  */
 export function generalCellText(value: number, decimal: string, room = 11): string | undefined {
   const sign = value < 0 ? "-" : "";

@@ -5,7 +5,7 @@ import type { FormatCondition, FormatSection } from "./sections.ts";
 
 export interface SectionChoice {
   readonly section: FormatSection;
-  /** Among the sections without the text section; divisors and locales go by it. */
+  /** The place among the sections without the text section. Divisors and locales go by it. */
   readonly index: number;
   /** The section speaks for negative values itself: no minus sign is added. */
   readonly useMagnitude: boolean;

@@ -95,7 +95,7 @@ export function cjkLanguageOfFamily(family: string | null | undefined): CjkLangu
   return known ?? (/^\s*HY/.test(family ?? "") ? "kr" : undefined);
 }
 
-/** By the number that Windows gives to character sets. */
+/** Languages by the number that Windows gives to their character sets. */
 const languageOfCharsets = new Map<number, CjkLanguage>([
   [128, "jp"],
   [129, "kr"],

@@ -6,7 +6,7 @@ const MOST_STORED_BYTES = 30 * 1024 * 1024;
 /** The page checks this much in a tenth of a second. */
 const MOST_BYTES = 8 * 1024 * 1024;
 
-/** Of a document that cannot tell. */
+/** A document that cannot tell its signs may have them all. */
 export const everySign: SignSet = { has: () => true };
 
 /** `writtenSigns` is asked only for fonts that are large without it. */

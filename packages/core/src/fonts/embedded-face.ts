@@ -10,7 +10,7 @@ import { readSfntMetrics, type SfntMetrics } from "./tables/sfnt-metrics.ts";
 export interface EmbeddedFaceSource {
   readonly weight: number;
   readonly style: FaceStyle;
-  /** As the document's worker prepared them. */
+  /** The face as the document's worker prepared it. */
   readonly bytes: Uint8Array<ArrayBuffer>;
 }
 

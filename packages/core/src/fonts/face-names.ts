@@ -3,7 +3,7 @@
 
 import { type FontNeed, loadStandInFonts } from "./stand-in-fonts.ts";
 
-/** From a family's key to the name of its faces. */
+/** Leads from a family's key to the name under which its faces are registered. */
 export type FaceNames = ReadonlyMap<string, string>;
 
 /** Ends when the document has the faces that it can have for these texts. */

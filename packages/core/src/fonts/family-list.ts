@@ -2,7 +2,7 @@
 // styles. A list that CSS would refuse gives nothing, never half a list.
 
 export interface FontFamilyItem {
-  /** As written, quotes included. */
+  /** The name as it is written, quotes included. */
   readonly text: string;
   readonly name: string;
   /** An unquoted CSS keyword such as serif, which names no face of its own. */

@@ -82,7 +82,10 @@ export async function probeInstalledFonts(
   };
 }
 
-/** For a document that is about to be shown: it does without fonts that can't be asked for. */
+/**
+ * Called when a document is about to be shown, which does without fonts that can't be asked
+ * for.
+ */
 export async function findInstalledFonts(
   requests: readonly OfficeFontRequest[],
 ): Promise<InstalledFontProbe> {

@@ -45,7 +45,7 @@ export function wordLineMetrics(face: FaceHeights): LineHeightRatios | undefined
 }
 
 export interface OfficeFace {
-  /** Of the system, or brought along by the office applications. */
+  /** The face belongs to the system, or was brought along by the office applications. */
   readonly faceSource: "system" | "office-bundle";
   readonly unitsPerEm: number;
   readonly hhea: readonly [number, number, number];

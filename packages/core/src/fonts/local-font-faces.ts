@@ -29,7 +29,7 @@ export interface LocalFaceMetric {
 export interface LocalFaceProbe {
   /** Loaded and registered; the caller owns their holds. */
   readonly faces: readonly FontFace[];
-  /** By route key. */
+  /** The measures of each face, by route key. */
   readonly metrics: ReadonlyMap<string, LocalFaceMetric>;
   /** A face neither loaded nor failed within its time. */
   readonly inconclusive?: true;

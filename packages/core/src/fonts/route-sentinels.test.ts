@@ -45,7 +45,7 @@ test("a font cut short gives no metrics instead of an error", () => {
   }
 });
 
-/** With a character map of segments alone, each from its first to its last character. */
+/** The font has a character map of segments alone, each from its first to its last character. */
 function fontOfSegments(segments: readonly (readonly [number, number])[]): Uint8Array {
   const [head, hhea, cmap] = [100, 160, 200];
   const view = new DataView(new ArrayBuffer(cmap + 12 + 16 + segments.length * 8));

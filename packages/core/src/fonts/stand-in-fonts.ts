@@ -17,7 +17,10 @@ interface ShippedFont {
   readonly styles: readonly string[];
   /** They tell its faces; each is fetched for the characters that it has. */
   readonly sheets: () => readonly FontStyles[];
-  /** In place of its own; the sum is how far apart it keeps the lines. */
+  /**
+   * The face is made this high, whatever its own height. The sum is how far apart it keeps
+   * the lines.
+   */
   readonly height?: Pick<FontFaceDescriptors, "ascentOverride" | "descentOverride">;
 }
 
@@ -47,8 +50,8 @@ const symbols: ShippedFont = {
   family: "Noto Sans Symbols 2",
   styles: [""],
   sheets: () => [import("@fontsource/noto-sans-symbols-2/symbols-400.css?inline")],
-  // Of the usual symbol fonts. Its own is half as much again as that of a text, so each line
-  // with a check box would stand apart.
+  // These are the heights of the usual symbol fonts. Its own is half as much again as that of a
+  // text, so each line with a check box would stand apart.
   height: { ascentOverride: "89.9%", descentOverride: "21%" },
 };
 
@@ -74,7 +77,7 @@ export function familyOfSigns(text: string): string | undefined {
   return /^[•✓]\ufe0e?$/u.test(text) ? symbolFamily : undefined;
 }
 
-/** To be named right behind the family. */
+/** Lists name these right behind the family. */
 export function standInFamilies(family: string): readonly string[] {
   const key = normalizeFamilyKey(family);
   const shipped = standIns.get(key);
@@ -127,7 +130,7 @@ export function withoutSymbolFont(text: string, family: string): string {
   return mapSymbolFontText(text, family, { native: () => false, monochrome: () => true });
 }
 
-/** For pages whose texts are measured elsewhere: each face is fetched once a text shows it. */
+/** Some pages have texts that are measured elsewhere. Each face is fetched once a text shows it. */
 export async function declareStandInFonts(): Promise<void> {
   const fontSet = defaultFontSet();
   if (!fontSet) return;

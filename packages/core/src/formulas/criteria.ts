@@ -3,7 +3,7 @@
 import { compareValues, isError, type Value } from "./values.ts";
 import { isLike, readWildcards } from "./wildcards.ts";
 
-/** Without signs of comparison where a value is looked for as it stands. */
+/** Signs of comparison don't count where a value is looked for as it stands. */
 export function matches(wanted: Value, asItStands = false): (value: Value) => boolean {
   if (typeof wanted !== "string") return (value) => !isError(value) && isSame(value, wanted);
   const [, sign = "", rest = ""] = (!asItStands && /^(<=|>=|<>|<|>|=)?([\s\S]*)$/.exec(wanted)) || [

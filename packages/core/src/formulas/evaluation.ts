@@ -55,7 +55,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
   }
 }
 
-/** With a range on a side, each of its cells for itself. */
+/** If there is a range on a side, each of its cells is reckoned with by itself. */
 function operate(sign: string, left: Result, right: Result): Result {
   if (!isGrid(left) && !isGrid(right)) return operateOnce(sign, left, right);
   const rows = Math.max(isGrid(left) ? left.length : 1, isGrid(right) ? right.length : 1);

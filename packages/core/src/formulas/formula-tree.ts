@@ -5,7 +5,7 @@
 import { columnNumber } from "./column-names.ts";
 
 export interface CellPlace {
-  /** From 1, as rows do. */
+  /** Columns count from 1, as rows do. */
   readonly column: number;
   readonly row: number;
 }
@@ -32,7 +32,7 @@ export type FormulaNode =
   /** Written out, row by row: "{1,2;3,4}". */
   | { readonly kind: "list"; readonly rows: readonly (readonly Constant[])[] }
   | FormulaRange
-  /** Of a formula that the workbook gives a name. */
+  /** The name that the workbook gives to a formula. */
   | { readonly kind: "name"; readonly name: string }
   | {
       readonly kind: "call";
@@ -254,7 +254,10 @@ function rangeBetween(one: RangeCorner, other: RangeCorner): FormulaRange {
   return { kind: "range", from: corner(left, top), to: corner(right, bottom) };
 }
 
-/** As it reads in a cell so many columns and rows on; behind the last one comes the first. */
+/**
+ * The range as it reads in a cell so many columns and rows on. Behind the last one comes
+ * the first.
+ */
 export function movedRange(range: FormulaRange, columns: number, rows: number): FormulaRange {
   const around = (place: number, count: number) => ((((place - 1) % count) + count) % count) + 1;
   const moved = (corner: RangeCorner): RangeCorner => ({

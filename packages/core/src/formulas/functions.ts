@@ -80,7 +80,7 @@ const ofNumbers = (compute: (numbers: readonly number[]) => number): Call =>
 
 const sum = (numbers: readonly number[]) =>
   exact(numbers.reduce((total, number) => total + number, 0));
-/** Without the last digits, which halves of tenths leave behind. */
+/** The last digits, which halves of tenths leave behind, are cut off. */
 const exact = (number: number) => Number(number.toPrecision(15));
 
 function mean(numbers: readonly number[]): number {
@@ -321,7 +321,7 @@ function now(): number {
   return dateToSerial(new Date(date.getTime() - date.getTimezoneOffset() * 60_000));
 }
 
-/** Of a value that may be an error. */
+/** The value may be an error, about which the function tells something. */
 const withTried =
   (test: (value: Value) => boolean): Call =>
   ([node], sheet) => {
@@ -333,7 +333,7 @@ const withTried =
     }
   };
 
-/** From 1; only a search takes wildcards, and leaves capitals alone. */
+/** Places count from 1. Only a search takes wildcards, and leaves capitals alone. */
 const placeIn = (isExact: boolean): Call =>
   withValues((wanted = null, within = null, start = 1) => {
     const [sought, text] = [textFrom(wanted), textFrom(within)];
@@ -345,7 +345,7 @@ const placeIn = (isExact: boolean): Call =>
     return at < 0 ? wrongValue : at + 1;
   });
 
-/** Of the range that is named, or of the formula's own cell. */
+/** The place of the range that is named, or of the formula's own cell. */
 const placeNumber =
   (side: "row" | "column"): Call =>
   ([range], sheet) => {
@@ -559,7 +559,7 @@ export const functions: Readonly<Record<string, Call>> = {
     if (kind === 1) return day + 1;
     if (kind === 2) return ((day + 6) % 7) + 1;
     if (kind === 3) return (day + 6) % 7;
-    // From 11 on, each begins the week a day later.
+    // Each kind from 11 on begins the week a day later.
     return kind >= 11 && kind <= 17 ? ((day + 17 - kind) % 7) + 1 : wrongValue;
   }),
   WEEKNUM: withDay((serial = 0, kind = 1) => weekOfYear(serial, kind)),

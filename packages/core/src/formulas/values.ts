@@ -2,7 +2,7 @@
 
 import type { CellPlace, FormulaNode, FormulaRange } from "./formula-tree.ts";
 
-/** As cells show it, like "#DIV/0!". */
+/** The error as cells show it, like "#DIV/0!". */
 export interface CellError {
   readonly error: string;
 }
@@ -23,7 +23,7 @@ export interface Reckoner {
   rangeAt(range: FormulaRange): FormulaRange;
   resultOf(part: FormulaNode): Result;
   cellsOf(range: FormulaRange): Result;
-  /** Of what the workbook gives a name. */
+  /** Gives what the workbook has under a name. */
   named(name: string): Result;
 }
 

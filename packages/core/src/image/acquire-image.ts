@@ -21,7 +21,7 @@ interface Inspection {
   part?: Blob;
 }
 
-/** By owner and path. */
+/** What is known of pictures, by their owner and path. */
 const inspections = new WeakMap<object, Map<string, Promise<Inspection>>>();
 
 /** Undefined for pictures that draw nothing. Stays usable under a lease of the owner. */

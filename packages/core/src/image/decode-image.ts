@@ -20,7 +20,7 @@ export interface DecodeOptions extends MetafileOptions, Partial<DecodeTarget> {
   readonly maxRetainedPixels?: number;
 }
 
-/** Without one, TIFF pictures are unavailable. */
+/** TIFF pictures are unavailable if there is no codec for them. */
 export interface TiffCodec {
   render(
     part: Uint8Array,

@@ -25,7 +25,7 @@ interface Lease {
 export class DecodedImageCache {
   /** The one that was not asked for longest comes first. */
   readonly #entries = new Map<string, Entry>();
-  /** To a bitmap: a picture whose effects change nothing shares its source's. */
+  /** How many entries hold a bitmap: a picture whose effects change nothing shares its source's. */
   readonly #holders = new Map<ImageBitmap, number>();
   readonly #leases = new Set<Lease>();
   /** What was given up, with the newest lease that may still need it; in the leases' order. */

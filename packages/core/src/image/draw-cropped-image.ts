@@ -73,7 +73,7 @@ export function drawCroppedImage(
   context.restore();
 }
 
-/** Without a crop, what lies around the picture shows around its rectangle. */
+/** If there is no crop, what lies around the picture shows around its rectangle. */
 function wholeBitmap(image: Size, content: ContentFrame): SourceCrop {
   const [x, y] = [-content.x / content.width, -content.y / content.height];
   const [width, height] = [image.width / content.width, image.height / content.height];

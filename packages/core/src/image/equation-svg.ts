@@ -29,9 +29,9 @@ interface Tag {
   readonly name: string;
   readonly isClosing: boolean;
   readonly attributes: Attributes;
-  /** Of a path or line. */
+  /** Only a path or line has an outline. */
   readonly outline: Path2D | undefined;
-  /** Of a text. */
+  /** Only a text has content. */
   readonly content: string;
 }
 
@@ -238,7 +238,7 @@ function outlineOf(name: string, attributes: Attributes): Path2D | undefined {
   return undefined;
 }
 
-/** By their description. Formulas share the few hundred glyphs of one font. */
+/** Glyphs are known by their description. Formulas share the few hundred glyphs of one font. */
 const glyphs = new Map<string, Path2D>();
 
 function glyphOf(description: string): Path2D {

@@ -7,7 +7,7 @@
  */
 export type ImageLoader = (path: string, mimeType: string) => Promise<Blob>;
 
-/** As much as a part of a document may have by default. */
+/** A part of a document may by default be as large. */
 const MAX_INFLATED_BYTES = 128 * 1024 * 1024;
 
 export async function fetchPicture(

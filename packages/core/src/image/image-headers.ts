@@ -19,7 +19,7 @@ export interface ImageHeader {
 }
 
 const METRES_PER_INCH = 0.0254;
-/** Of chunks and blocks that are passed over. */
+/** So many chunks and blocks are passed over at most. */
 const MOST_PIECES = 4096;
 
 export async function readImageHeader(read: PartReader): Promise<ImageHeader> {

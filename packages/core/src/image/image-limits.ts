@@ -7,10 +7,10 @@ export interface Size {
   readonly height: number;
 }
 
-/** Of one bitmap that is kept: 128 MiB. */
+/** One bitmap that is kept has at most so many pixels: 128 MiB. */
 export const MAX_RETAINED_PIXELS = 2 ** 25;
 export const MAX_IMAGE_SIDE = 32_767;
-/** Of a picture in its file, which may then be kept at a reduced size. */
+/** A picture in its file may have more, and is then kept at a reduced size. */
 const MAX_SOURCE_PIXELS = 2 ** 27;
 
 /** A caller may only lower the limit. */

@@ -1,7 +1,7 @@
-// At which size to decode the pictures of a page. A photo of 48 megapixels that is
-// shown as a stamp is kept as a stamp. Rasters are kept at their own size or at a
-// half, a quarter, an eighth of it, never below what is shown: zooming in small
-// steps finds the same bitmap again.
+// Here is decided at which size the pictures of a page are decoded. A photo of 48 megapixels
+// that is shown as a stamp is kept as a stamp. Rasters are kept at their own size or at a
+// half, a quarter, an eighth of it, never below what is shown: zooming in small steps finds
+// the same bitmap again.
 
 import type { Crop, Edges } from "../drawingml/drawing-records.ts";
 import {
@@ -18,7 +18,7 @@ export interface ImageResourceOptions {
   readonly resolution?: "display" | "source";
   /** "adaptive": with less detail rather than beyond the budget. */
   readonly strategy?: "adaptive" | "fixed";
-  /** Of all decoded pictures that are kept. */
+  /** All decoded pictures that are kept share this budget. */
   readonly decodedByteBudget?: number;
 }
 

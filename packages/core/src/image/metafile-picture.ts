@@ -10,7 +10,7 @@ export interface MetafileOptions {
   /** The size at which the picture is shown; 0 when not known. */
   readonly widthPt?: number;
   readonly heightPt?: number;
-  /** For its text. */
+  /** Finds the fonts for the picture's text. */
   readonly faceNames?: FindFaceNames | undefined;
   /** Told what of the picture could not be drawn, when it is played. */
   readonly onIncomplete?: ((messages: readonly string[]) => void) | undefined;

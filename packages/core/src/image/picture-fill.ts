@@ -13,9 +13,9 @@ import { planPictureTiles } from "./picture-tiles.ts";
 
 export interface PictureFillFrame {
   readonly box: Rect;
-  /** Of the context. */
+  /** So many units of the context make a point. */
   readonly unitsPerPoint: number;
-  /** Of the context, together with the shape that is filled. */
+  /** The context is turned like this, together with the shape that is filled. */
   readonly turn?: ShapeTransform | undefined;
   /** The picture's pixels, where its bitmap has fewer or more. */
   readonly ownSize?: Size | undefined;

@@ -61,7 +61,7 @@ const downwardBmp = bytesOf(
 const smallAvif =
   "AAAAHGZ0eXBhdmlmAAAAAGF2aWZtaWYxbWlhZgAAAOptZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAABAAAAImlsb2MAAAAAREAAAQABAAAAAAEOAAEAAAAAAAAAHAAAACNpaW5mAAAAAAABAAAAFWluZmUCAAAAAAEAAGF2MDEAAAAAamlwcnAAAABLaXBjbwAAABNjb2xybmNseAACAAIABoAAAAAMYXYxQ4EADAAAAAAUaXNwZQAAAAAAAAAYAAAAEAAAABBwaXhpAAAAAAMICAgAAAAXaXBtYQAAAAAAAAABAAEEgYIDhAAAACRtZGF0EgAKBhgQ7+wIQDIQGwAaaaaEAAHgCDVeiKFjZA==";
 
-/** With a PNG, as large icons have it. */
+/** The icon holds a PNG, as large icons do. */
 function iconOf(png: Blob): Blob {
   const size = String.fromCharCode(png.size & 255, png.size >> 8);
   return new Blob([bytesOf(`\0\0\x01\0\x01\0\x30\x20\0\0\x01\0\x20\0${size}\0\0\x16\0\0\0`), png]);

@@ -102,7 +102,7 @@ export function applyDuotone<Image extends Pick<Pixels, "data">>(
   return pixels;
 }
 
-/** Of a colour with channels up to 255; 0 to 1. */
+/** The channels of the colour reach up to 255. The answer lies between 0 and 1. */
 export function luminance(r: number, g: number, b: number): number {
   return (0.2126 * r + 0.7152 * g + 0.0722 * b) / 255;
 }

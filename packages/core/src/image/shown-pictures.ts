@@ -44,9 +44,12 @@ export interface PicturePlace {
   readonly shownBy: object | string;
   readonly picture: PictureSource;
   readonly change?: ImageEffectRecipe | Duotone | undefined;
-  /** At which it is drawn. Tiles have none, since they are as large as their picture. */
+  /**
+   * The picture is drawn at this size. Tiles have none, since they are as large as their
+   * picture.
+   */
   readonly size?: ShownSize | undefined;
-  /** In device pixels. Without it the picture is decoded as large as it is. */
+  /** The target counts device pixels. Without it the picture is decoded as large as it is. */
   readonly target?: Partial<DecodeTarget> | undefined;
   /** Where it doesn't come from the document's other pictures. */
   readonly load?: ImageLoader | undefined;
@@ -54,7 +57,7 @@ export interface PicturePlace {
 
 export interface PictureDecoding
   extends Pick<AcquireOptions, "tiff" | "svgDecoder" | "faceNames" | "onIncomplete"> {
-  /** Without it there are no pictures. */
+  /** Nothing is shown of pictures if this is missing. */
   readonly fetchImage: ImageLoader | undefined;
   /** What the decoded pictures are kept for: one object in a document's whole life. */
   readonly owner?: object | undefined;
@@ -69,7 +72,7 @@ export interface DecodedPicture {
 
 export type ShownPicture = DecodedPicture | { readonly unavailable: UnavailablePicture };
 
-/** By fill or element. Those that draw nothing are left out. */
+/** Each picture goes by the fill or element that shows it. Those that draw nothing are left out. */
 export type ShownPictures = ReadonlyMap<object | string, ShownPicture>;
 
 export function shownImage(

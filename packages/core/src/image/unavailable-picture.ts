@@ -30,7 +30,7 @@ export class IncompletePictureError extends Error {
   }
 }
 
-/** Of a certain format, or of any. */
+/** Whether the error says that pictures of a certain format, or of any, can't be shown. */
 export function isImageFormatUnavailable(
   error: unknown,
   format?: UnavailableFormat,

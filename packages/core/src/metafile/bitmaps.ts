@@ -70,7 +70,10 @@ export function fillBox(
   fillRectangles(dc, [x, y, x + width, y + height], dc.now.brush, mix);
 }
 
-/** As the pattern looks from afar; grey for one that could not be decoded. */
+/**
+ * The colour of the pattern as it looks from afar. It is grey for one that could not be
+ * decoded.
+ */
 export function patternColor(pattern: DeviceBitmap | undefined): string {
   return pattern ? cssColor(...meanColor(pattern)) : "#808080";
 }

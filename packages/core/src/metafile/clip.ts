@@ -14,10 +14,10 @@ import type { Box, ClipLayer, DeviceContext } from "./device-context.ts";
 import { type Coordinates, copyOutline, type Outline, rectanglesOutline } from "./outline.ts";
 
 const MOST_LAYERS = 131_072;
-/** With the even-odd rule, it turns an outline into everything around it. */
+/** An outline with this box around it turns into everything else, by the even-odd rule. */
 const FAR_AWAY = 10_000_000;
 
-/** In pixels of the canvas. */
+/** The outline is given in pixels of the canvas. */
 export function clipTo(
   { now }: DeviceContext,
   outline: Outline<Path2D>,
@@ -32,7 +32,7 @@ export function clipTo(
   now.clip = { outline, rule, box, below: now.clip, depth, pointCount };
 }
 
-/** In place of any clip before. */
+/** This takes the place of any clip before. */
 export function selectClip(dc: DeviceContext, rectangles: Coordinates, toCanvas: Affine): void {
   dc.now.clip = undefined;
   clipTo(dc, rectanglesOutline(rectangles, toCanvas));
@@ -80,7 +80,7 @@ function overlap(one: Box, other: Box): Box {
   };
 }
 
-/** By an offset in logical units. */
+/** The clip is moved by an offset in logical units. */
 export function moveClip(dc: DeviceContext, x: number, y: number): void {
   const { a, b, c, d } = dc.now.toCanvas;
   const [dx, dy] = [a * x + c * y, b * x + d * y];
@@ -97,7 +97,7 @@ function moveBox({ left, top, right, bottom }: Box, x: number, y: number): Box {
   return { left: left + x, top: top + y, right: right + x, bottom: bottom + y };
 }
 
-/** Before each drawing. The canvas has a saved state to go back to, from before any clip. */
+/** Called before each drawing. The canvas has a saved state to go back to, from before any clip. */
 export function applyClip(dc: DeviceContext): void {
   const { clip } = dc.now;
   if (clip) dc.paintBudget.drawUnder(clip.pointCount);

@@ -29,7 +29,7 @@ export interface Settings {
   backColor: string;
   backMode: number;
   textAlign: number;
-  /** Between characters. */
+  /** The room that is added between characters. */
   characterExtra: number;
   justification: Justification | undefined;
   fillRule: CanvasFillRule;
@@ -56,7 +56,7 @@ export interface ClipLayer {
   /** Present where the layer is an upright rectangle: two of them make one. */
   readonly box?: Box | undefined;
   readonly below: ClipLayer | undefined;
-  /** Of this layer and all below. */
+  /** These two count this layer and all below. */
   readonly depth: number;
   readonly pointCount: number;
 }
@@ -107,13 +107,13 @@ export interface Target {
 
 export interface DeviceContext extends Target {
   readonly ctx: Context2d;
-  /** Before the names of records in messages. */
+  /** Messages put this before the names of records. */
   readonly recordPrefix: "META_" | "EMR_";
   readonly fontFamilies: FaceNames | undefined;
   readonly preparedFonts: Map<LogicalFont, PreparedFont>;
-  /** By CSS font and text, in pixels. */
+  /** Widths in pixels, by CSS font and text. */
   readonly textWidths: Map<string, Map<string, number>>;
-  /** Of the device that the file was made for. */
+  /** The density of the device that the file was made for. */
   pixelsPerMm: Point;
   now: Settings;
   readonly saved: Settings[];
@@ -123,11 +123,11 @@ export interface DeviceContext extends Target {
   appliedClip: ClipLayer | undefined;
 }
 
-/** In what the two formats begin differently. */
+/** The two formats begin differently in these. */
 export interface DeviceStart {
   readonly recordPrefix: DeviceContext["recordPrefix"];
   readonly mapMode: number;
-  /** Of the window and the viewport. */
+  /** The extent of the window and the viewport. */
   readonly extent: Point;
   readonly backMode: number;
   readonly fontFamilies?: FaceNames | undefined;

@@ -1,5 +1,5 @@
-// From logical units to the canvas in three stages: the world transform, a window that is
-// laid over a viewport, and the picture's frame, which is stretched over the canvas.
+// Logical units come to the canvas in three stages: by the world transform, by a window that
+// is laid over a viewport, and by the picture's frame, which is stretched over the canvas.
 
 import { type Affine, determinant, multiply } from "../canvas/affine.ts";
 import { type DeviceContext, type Mapping, report, type Target } from "./device-context.ts";
@@ -8,7 +8,7 @@ const TEXT_MODE = 1;
 const ISOTROPIC_MODE = 7;
 const ANISOTROPIC_MODE = 8;
 
-/** Of modes 2 to 6, whose y axis runs upwards. */
+/** The units of the modes 2 to 6, whose y axis runs upwards. */
 const unitMillimetres = [0.1, 0.01, 25.4 / 100, 25.4 / 1000, 25.4 / 1440];
 
 export function changeMapping(dc: DeviceContext, change: Partial<Mapping>): void {

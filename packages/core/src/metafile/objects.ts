@@ -19,7 +19,10 @@ export interface Brush {
   readonly kind: "brush";
   /** Absent for brushes that paint nothing. */
   readonly color?: string | undefined;
-  /** Of a pattern without colours of its own: how much of it is background, and not text. */
+  /**
+   * A pattern without colours of its own has the background's and the text's. This is the
+   * background's share.
+   */
   readonly backShare?: number;
 }
 
@@ -41,7 +44,7 @@ const NULL_BRUSH = 1;
 const caps = ["round", "square", "butt"] as const;
 const joins = ["round", "bevel", "miter"] as const;
 
-/** By pen style: dashes, dots, and both. */
+/** Dashes, dots, and both, by pen style. */
 const dashesByStyle: readonly (readonly number[] | undefined)[] = [
   undefined,
   [3, 1],

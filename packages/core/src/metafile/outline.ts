@@ -30,7 +30,7 @@ export class Outline<Path extends Path2D | Context2d = Path2D | Context2d> {
     this.isEmpty = false;
   }
 
-  /** To each point. */
+  /** Draws a line to each point. */
   lines(toCanvas: Affine, points: Coordinates, from = 0, to = points.length): void {
     const { a, b, c, d, e, f } = toCanvas;
     for (let at = from; at < to; at += 2) {
@@ -80,8 +80,8 @@ export class Outline<Path extends Path2D | Context2d = Path2D | Context2d> {
 }
 
 /**
- * To be filled or clipped to: sides are not closed. Left, top, right and bottom of each
- * rectangle, in the units that `toCanvas` maps.
+ * The outline is there to be filled or clipped to: sides are not closed. Each rectangle has
+ * a left, top, right and bottom, in the units that `toCanvas` maps.
  */
 export function rectanglesOutline(rectangles: Coordinates, toCanvas: Affine): Outline<Path2D> {
   const outline = new Outline(new Path2D());

@@ -65,7 +65,7 @@ export class PaintBudget {
     this.charge(clipPoints * 400);
   }
 
-  /** To close a figure, the canvas looks at all that is in the path. */
+  /** The canvas looks at all that is in the path when it closes a figure. */
   close({ pointCount }: Outline): void {
     this.charge(pointCount * 4);
   }

@@ -27,7 +27,7 @@ export function fillOutline(
   dc.drew = true;
 }
 
-/** In logical units. */
+/** Rectangles are given in logical units. */
 export function fillRectangles(
   dc: DeviceContext,
   rectangles: Coordinates,

@@ -87,12 +87,12 @@ export class RecordCursor {
     return bits === 16 ? new Int16Array(own, at, count) : new Int32Array(own, at, count);
   }
 
-  /** In 16 bits a unit. */
+  /** Each unit has 16 bits. */
   text(units: number): string {
     return String.fromCharCode(...this.numbers(units, 16));
   }
 
-  /** As many as the record holds, when it promises more. */
+  /** A record may promise more points than it holds. Only those that it holds are read. */
   points(count: number, bits: 16 | 32): Numbers {
     return this.numbers(Math.min(count, Math.floor((this.remaining * 4) / bits)) * 2, bits);
   }

@@ -84,7 +84,8 @@ export function drawFigures(
   points: Coordinates,
   counts: ArrayLike<number>,
 ): void {
-  // To close a figure, the canvas looks at all that is in the path. So each is closed apart.
+  // The canvas looks at all that is in the path when it closes a figure. So each is closed
+  // apart.
   const isApart = form === "area" && counts.length > 1;
   const build = (outline: Outline, toCanvas: Affine) => {
     let from = 0;
@@ -185,7 +186,7 @@ function arcPoints({ cx, cy, rx, ry, start, sweep }: Arc): number[] {
   return points;
 }
 
-/** After a line to its start. */
+/** The arc comes after a line to its start. */
 function addArc(outline: Outline, toCanvas: Affine, points: readonly number[]): void {
   outline.lines(toCanvas, points, 0, 2);
   outline.curves(toCanvas, points, 2);
@@ -209,7 +210,10 @@ export function drawEllipse(dc: DeviceContext, box: Box): void {
   });
 }
 
-/** From the lower right corner on, clockwise where the axes run right and down. */
+/**
+ * Corners begin with the lower right one, and go on clockwise where the axes run right and
+ * down.
+ */
 const cornerDirections = [
   { x: 1, y: 1 },
   { x: -1, y: 1 },

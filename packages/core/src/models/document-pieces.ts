@@ -13,7 +13,7 @@ export interface DocumentPiece {
 /** Puts the body together again. */
 export class DocumentBody {
   readonly blocks: Block[] = [];
-  /** Of the last table, once others have followed them. */
+  /** The rows of the last table, once others have followed them. */
   #rows: TableRow[] | undefined;
 
   add({ rows = [], body }: DocumentPiece): void {

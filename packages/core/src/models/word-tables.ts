@@ -60,7 +60,7 @@ export interface TableRow {
   readonly cells: readonly TableCell[];
   readonly gridBefore?: number;
   readonly gridAfter?: number;
-  /** Of the columns that it skips before and after its cells. */
+  /** The width of the columns that the row skips before its cells, and after them. */
   readonly widthBefore?: PreferredWidth;
   readonly widthAfter?: PreferredWidth;
   /** What the row has in place of its table's. */

@@ -94,11 +94,11 @@ export interface CellFormat {
   readonly alignH: string | null;
   readonly alignV: string | null;
   readonly wrapText: boolean;
-  /** As stored: up to 90 turns up, up to 180 down, 255 stacks the letters. */
+  /** The angle as it is stored: up to 90 turns up, up to 180 down, and 255 stacks the letters. */
   readonly textRotation?: number;
   readonly indent?: number;
   readonly shrinkToFit?: boolean;
-  /** As stored: 1 is left to right, 2 right to left; else the text decides. */
+  /** The order as it is stored: 1 is left to right, 2 right to left. Otherwise the text decides. */
   readonly readingOrder?: number;
 }
 
@@ -315,9 +315,9 @@ export type ConditionalRule =
   | BarRule
   | {
       readonly kind: "icons";
-      /** By its name in files. */
+      /** The set goes by its name in files. */
       readonly set: string;
-      /** From which value on there is which icon; the lowest comes first. */
+      /** Each icon begins at one of these values. The lowest comes first. */
       readonly points: readonly (ScalePoint & { readonly isBeyond?: boolean })[];
       readonly isReversed?: boolean;
       readonly hidesValue?: boolean;
@@ -363,7 +363,7 @@ export interface ScalePoint {
  * there to each other cell.
  */
 export type CellTest =
-  /** With one formula to compare with, or two for what lies between. */
+  /** There is one formula to compare with, or two for what lies between. */
   | {
       readonly kind: "compare";
       readonly operator: string;

@@ -51,7 +51,7 @@ const languages = {
 
 export type CountingLanguage = keyof typeof languages;
 
-/** From 1 to 99,999,999. */
+/** Numbers reach from 1 to 99,999,999. */
 export function countingNumeral(number: number, language: CountingLanguage): string {
   const words: CountingWords = languages[language];
   const high = Math.floor(number / 10_000);

@@ -57,7 +57,7 @@ export function formatCustomToken(number: number, token: string): string {
   }
 }
 
-/** For a token like "001", in whatever digits it is written. */
+/** Reads a token like "001", in whatever digits it is written. */
 function paddedDigits(number: number, token: string): string | undefined {
   const signs = [...token];
   const one = signs.pop() ?? "";

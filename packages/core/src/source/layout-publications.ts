@@ -80,7 +80,7 @@ function quietPromise(): PromiseWithResolvers<void> {
 export interface LayoutCallbacks {
   onLayoutProgress?(progress: { readonly committedUnits: number }): void;
   onLayoutPartial?(partial: { readonly availableUnits: number; readonly exact: boolean }): void;
-  /** With an error when the rest cannot be had. */
+  /** There is an error when the rest cannot be had. */
   onLayoutComplete?(error?: Error): void;
 }
 

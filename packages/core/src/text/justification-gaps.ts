@@ -15,7 +15,7 @@ interface GapPlace {
   readonly codePoint: number | undefined;
   readonly segIndex: number;
   readonly cpOffset: number;
-  /** Behind the last character of its segment. */
+  /** The gap lies behind the last character of its segment. */
   readonly trailing: boolean;
 }
 
@@ -43,7 +43,7 @@ export interface GapModel {
 
 export interface GapScanOptions {
   readonly prefix?: GapScanState | undefined;
-  /** Without it only the sums are kept. */
+  /** Only the sums are kept unless this is set. */
   readonly collect?: boolean | undefined;
   /** Added to the indices in the gaps; options count from the first of these segments. */
   readonly segmentOffset?: number | undefined;

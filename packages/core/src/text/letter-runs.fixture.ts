@@ -33,7 +33,10 @@ export const letterRuns = textsOfScripts.map(([script, text]) => ({
 
 type Paint = (context: OffscreenCanvasRenderingContext2D, isCut: boolean) => void;
 
-/** Of the ink of a text and of the same text cut into runs, the part without any beside it. */
+/**
+ * A text and the same text cut into runs should have their ink in the same places. This is
+ * the share of the ink that has none beside it.
+ */
 export function inkApart(paint: Paint, width = 700, height = 60): number {
   const inkOf = (isCut: boolean): ((x: number, y: number) => boolean) => {
     const canvas = new OffscreenCanvas(width, height);

@@ -28,7 +28,7 @@ export function needsLineBreakAlgorithm(text: string): boolean {
   return text.search(unspacedWords) >= 0 || ownBreaks.test(text);
 }
 
-/** Of a script that puts no spaces between words, such as Thai. */
+/** The character belongs to a script that puts no spaces between words, such as Thai. */
 export function isUnspacedCharacter(codePoint: number): boolean {
   return codePoint >= 0x0e00 && String.fromCodePoint(codePoint).search(unspacedWords) >= 0;
 }

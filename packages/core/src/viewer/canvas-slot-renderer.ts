@@ -27,10 +27,10 @@ export interface SlotRender {
 
 export interface CanvasSlotHooks<Run> {
   scale(): number;
-  /** Of a unit as it is shown. */
+  /** The size of a unit as it is shown. */
   width(unit: number): number;
   height(unit: number): number;
-  /** Of the unit's canvas. */
+  /** The density of the unit's canvas. */
   dpr(unit: number): number;
   readonly shadow?: PageShadow | undefined;
   /** Nothing while the unit is still to come. */

@@ -9,10 +9,10 @@ import { sightOf } from "./sight.ts";
 
 /** 64 MB: an A4 page at twice its size on a dense screen. */
 const MOST_PIXELS = 16_000_000;
-/** Of a canvas that is only seen while the reader scrolls. */
+/** A canvas that is only seen while the reader scrolls has no more pixels than this. */
 const COARSE_PIXELS = 4_000_000;
 const REST_MS = 150;
-/** In heights of the window: how far the reader scrolls without seeing the coarse canvas. */
+/** The reader scrolls so far without seeing the coarse canvas, in heights of the window. */
 const MARGIN = 0.25;
 
 export interface CloseUpHooks
@@ -125,7 +125,7 @@ export class CloseUps {
     });
   }
 
-  /** In whole device pixels; nothing when the unit is out of sight. */
+  /** The area has whole device pixels. A unit that is out of sight has none. */
   #areaInSight({ wrapper, unit }: UnitSlot, around: number): UnitArea | undefined {
     const { width, height, dpr } = this.#hooks;
     const host = sightOf(wrapper);

@@ -12,7 +12,7 @@ export interface CommentMarginHooks {
   /** Otherwise the reading direction decides. */
   readonly requestedSide: MarginSide | undefined;
   zoom(): number;
-  /** At zoom 1. The font size holds at every zoom. */
+  /** Lengths hold at zoom 1. The font size holds at every zoom. */
   readonly gapPx: number;
   readonly widthPx: number;
   readonly fontSizePx: number;

@@ -103,7 +103,7 @@ export class ConnectorPainter {
     this.#requests.clear();
     this.#frame = undefined;
     for (const [slot, connectorsOnly] of requests) {
-      // After zooming all is drawn again anyway.
+      // All is drawn again anyway after zooming.
       if (slot.unit < 0 || slot.renderedScale !== this.#hooks.zoom()) continue;
       if (connectorsOnly) this.drawConnectors(slot);
       else this.#hooks.redrawComments(slot);

@@ -32,7 +32,7 @@ export type DocumentLink =
   | { readonly kind: "internal"; readonly ref: string };
 
 export interface LinkTarget<Link> {
-  /** With what is known of its target. */
+  /** The link, with what is known of its target. */
   readonly link: Link;
   /** Where it leads within the document; nowhere, or not yet, without it. */
   readonly unit?: number | undefined;
@@ -74,7 +74,7 @@ export interface DocumentFormat<Types extends FormatTypes>
   load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
   /** Also those that are still to come, if their number is known. */
   unitCount(document: Types["document"]): number;
-  /** At zoom 1. */
+  /** The size at zoom 1. */
   sizeOf(document: Types["document"], unit: number): ContentSize;
   /**
    * What there is to paint: another value when the unit has changed, and nothing while it is
@@ -128,7 +128,7 @@ export interface DocumentFormat<Types extends FormatTypes>
     measure: MeasureFactory,
   ): void;
 
-  /** For a link on the given unit. */
+  /** The link stands on the given unit. */
   findTarget(
     document: Types["document"],
     link: Types["link"],
@@ -145,7 +145,7 @@ export interface DocumentFormat<Types extends FormatTypes>
     x: number,
     y: number,
   ): Types["element"] | undefined;
-  /** Of the picture or shape there; the point is given in the same way. */
+  /** The link of the picture or shape there. The point is given in the same way. */
   linkAt?(
     document: Types["document"],
     slot: UnitSlot,

@@ -27,14 +27,14 @@ import { ViewerLoader } from "./viewer-loader.ts";
 /** CSS colours. */
 export interface FindHighlightColors {
   readonly match?: string;
-  /** Of the match that the reader has stepped to. */
+  /** The colour of the match that the reader has stepped to. */
   readonly active?: string;
 }
 
 export interface DocumentViewerOptions<Types extends FormatTypes>
   extends ElementContextOptions<Types["context"]>,
     LayoutCallbacks {
-  /** On by default. */
+  /** Links can be clicked unless this is false. */
   readonly enableHyperlinks?: boolean | undefined;
   readonly findHighlightColors?: FindHighlightColors | undefined;
   readonly imageResources?: ImageResourceOptions | undefined;
@@ -72,7 +72,7 @@ export interface ViewerSurface {
   readonly scrollHost?: HTMLElement;
   /** What is on the page, by unit. */
   slots(): ReadonlyMap<number, UnitSlot>;
-  /** Of units as they are shown, in CSS pixels. */
+  /** The size of a unit as it is shown, in CSS pixels. */
   width(unit: number): number;
   height(unit: number): number;
   /** Whether the unit has a place. */
@@ -221,7 +221,7 @@ export abstract class DocumentViewer<
     if (this.#isDestroyed) throw new Error(`${this.#name} is destroyed`);
   }
 
-  /** To be called once the viewer has its surface. */
+  /** This has to be called once the viewer has its surface. */
   protected enterPage(): void {
     const { surface, errors, format, options } = this;
     const document = () => this.document;

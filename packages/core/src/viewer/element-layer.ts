@@ -3,7 +3,7 @@
 
 import { percentOf } from "./layer-measures.ts";
 
-/** In fractions of the unit; the rotation in degrees, clockwise, about the centre. */
+/** Lengths are fractions of the unit. The rotation is in degrees, clockwise, about the centre. */
 export interface OutlineRect {
   readonly x: number;
   readonly y: number;
@@ -12,7 +12,7 @@ export interface OutlineRect {
   readonly rotation?: number | undefined;
 }
 
-/** Without element selection the layer is there and stays empty. */
+/** The layer is there without element selection, too, but stays empty. */
 export function createElementLayer(host: HTMLElement, elementSelection: boolean): HTMLElement {
   const layer = host.ownerDocument.createElement("div");
   layer.style.cssText = "position:absolute;inset:0;pointer-events:none";

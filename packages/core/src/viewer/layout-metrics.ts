@@ -1,7 +1,7 @@
 // The room a viewer has, from its options and its container. Lengths are CSS pixels.
 
 export interface ViewerLayoutOptions {
-  /** Between units; also every inset that is not given. 16 by default. */
+  /** The distance between units, and every inset that is not given. It is 16 by default. */
   readonly gap?: number | undefined;
   /** Units kept beyond the visible ones, on each side. 1 by default. */
   readonly overscan?: number | undefined;

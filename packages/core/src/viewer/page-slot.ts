@@ -63,7 +63,7 @@ export function createUnitSlot(
   };
 }
 
-/** With a canvas of its own. The wrapper is not attached yet. */
+/** The slot has a canvas of its own. The wrapper is not attached yet. */
 export function createPageSlot(
   document: Document,
   shadow: PageShadow,

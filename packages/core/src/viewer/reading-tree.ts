@@ -16,9 +16,9 @@ export interface ReadingPart {
     | "paragraph";
   /** Tells it from those before and after it in the same place. */
   readonly key: string | number;
-  /** Of headings, and of list items within others; from 1. */
+  /** Headings have a level, and so have list items within others. It counts from 1. */
   readonly level?: number;
-  /** Of a row in its table, or a cell in its row; from 0. */
+  /** The place of a row in its table, or of a cell in its row. It counts from 0. */
   readonly index?: number;
 }
 

@@ -24,7 +24,7 @@ export interface SlotPoolHooks {
   /** Lets go of all that belongs to the slot's unit. */
   emptySlot(slot: UnitSlot): void;
   placeSlot(unit: number, slot: UnitSlot): void;
-  /** With `report`, failures are told to the viewer's user; without it they reject. */
+  /** If `report` is set, failures are told to the viewer's user. Otherwise they reject. */
   showUnit(unit: number, slot: UnitSlot, report: boolean): Promise<unknown> | undefined;
   /** Stretches what the slot shows to its new size. */
   stretchSlot(slot: UnitSlot): void;

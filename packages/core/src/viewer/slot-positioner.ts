@@ -6,7 +6,7 @@ import { clearOverlayLayers, previewSlotScale } from "./overlay-layers.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import { emptyCommentLayers, type UnitComments } from "./unit-comments.ts";
 
-/** In CSS pixels; `top` from the top of the stack. */
+/** Lengths are CSS pixels. `top` counts from the top of the stack. */
 export interface SlotPlace {
   readonly top: number;
   readonly left: number;

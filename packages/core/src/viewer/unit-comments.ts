@@ -19,7 +19,7 @@ export interface CommentOptions {
   readonly markers?: boolean;
   /** Lines from the unit to the cards; none by default. */
   readonly connectors?: ConnectorOptions;
-  /** By default the one to which text runs. */
+  /** By default the cards stand at the side to which text runs. */
   readonly side?: MarginSide;
 }
 
@@ -31,7 +31,7 @@ export interface ActiveComment {
 export interface CommentLook {
   readonly activeId: string | undefined;
   readonly zoom: number;
-  /** Of the margin at zoom 1. */
+  /** The width of the margin at zoom 1. */
   readonly cardWidth: number;
   readonly showsMarkers: boolean;
   readonly includeResolved: boolean;
@@ -67,7 +67,7 @@ export interface UnitCommentHooks {
   slots(): ReadonlyMap<number, UnitSlot>;
   /** 1 while it is not known. */
   zoom(): number;
-  /** Of units as they are shown. */
+  /** The size of a unit as it is shown. */
   width(unit: number): number;
   height(unit: number): number;
   /** The margin has come or gone. */
@@ -176,7 +176,7 @@ export class UnitComments {
     this.#hooks.onActiveChange();
   }
 
-  /** In a narrow view the cards lie beside what is seen. */
+  /** The cards lie beside what is seen if the view is narrow. */
   #showCard({ unit, id }: ActiveComment): void {
     const { scrollHost, slots } = this.#hooks;
     const margin = slots().get(unit)?.comments.margin;

@@ -12,7 +12,7 @@ export interface UnitFinderHooks<Types extends FormatTypes> {
   readonly format: DocumentFormat<Types>;
   document(): Types["document"] | undefined;
   slots(): ReadonlyMap<number, UnitSlot>;
-  /** Of a unit as it is shown, in CSS pixels. */
+  /** The size of a unit as it is shown, in CSS pixels. */
   width(unit: number): number;
   height(unit: number): number;
   /** All units are there now. */

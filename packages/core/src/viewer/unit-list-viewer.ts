@@ -141,7 +141,7 @@ export abstract class UnitListViewer<
     this.#publishTopUnit();
   }
 
-  /** After every change of what is in sight. */
+  /** Called after every change of what is in sight. */
   protected onMounted(): void {
     this.refreshMarks();
     this.#publishTopUnit();

@@ -38,7 +38,7 @@ export interface UnitListOptions extends ViewerLayoutOptions, ZoomOptions {
 export interface UnitPlaces {
   readonly count: number;
   unitAt(place: number): number;
-  /** For a unit that is left out, the place of the next one, or of the one before it. */
+  /** A unit that is left out has the place of the next one, or of the one before it. */
   nearestPlace(unit: number, backwards?: boolean): number;
   has(unit: number): boolean;
 }
@@ -49,7 +49,7 @@ export interface UnitListHooks<Run>
   readonly places: UnitPlaces;
   readonly features: SlotFeatures;
   readonly commentFormat: CommentFormat | undefined;
-  /** At zoom 1. */
+  /** The size at zoom 1. */
   sizeOf(unit: number): ContentSize;
   /** A slot has been given its place. */
   onPlaced(slot: UnitSlot): void;
@@ -57,7 +57,7 @@ export interface UnitListHooks<Run>
   onRecycled(slot: UnitSlot): void;
   /** The reader has picked another comment, or none. */
   onActiveCommentChange(): void;
-  /** After every change of what is in sight. */
+  /** Called after every change of what is in sight. */
   onMounted(range: UnitRange): void;
 }
 
@@ -84,7 +84,7 @@ export class UnitList<Run> {
   readonly #painter: CanvasSlotRenderer<Run>;
   readonly #closeUps: CloseUps;
   readonly #navigator: ViewportNavigator;
-  /** By their places, as they were when the list was laid out. */
+  /** The units by their places, as they were when the list was laid out. */
   #units: readonly number[] = [];
 
   constructor(container: HTMLElement, options: UnitListOptions, hooks: UnitListHooks<Run>) {

@@ -2,7 +2,7 @@ import type { UnitSlot } from "./page-slot.ts";
 
 export interface UnitPoint {
   readonly slot: UnitSlot;
-  /** In fractions of the unit. */
+  /** The point is given in fractions of the unit. */
   readonly x: number;
   readonly y: number;
 }

@@ -52,7 +52,7 @@ export class UnitColumn implements UnitStack {
     this.#hooks = hooks;
   }
 
-  /** At zoom 1. */
+  /** Sizes hold at zoom 1. */
   setSizes(sizes: readonly ContentSize[]): void {
     const above = [0];
     let widest: ContentSize | undefined;
@@ -65,17 +65,17 @@ export class UnitColumn implements UnitStack {
     this.#widest = widest;
   }
 
-  /** At zoom 1. */
+  /** The size at zoom 1. */
   get first(): ContentSize | undefined {
     return this.#sizes[0];
   }
 
-  /** At zoom 1. */
+  /** The size at zoom 1. */
   get widest(): ContentSize | undefined {
     return this.#widest;
   }
 
-  /** Of the unit at an offset, at zoom 1. */
+  /** The size of the unit at an offset, at zoom 1. */
   sizeAt(offset: number): ContentSize | undefined {
     return this.#sizes[this.indexAt(offset)];
   }

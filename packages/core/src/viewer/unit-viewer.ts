@@ -46,7 +46,7 @@ export interface UnitViewerSetup<
     | undefined;
 }
 
-/** Of a canvas that has none. */
+/** A canvas that has no width is this wide. */
 const USUAL_WIDTH = 960;
 const noSize: ContentSize = { contentWidth: 0, contentHeight: 0 };
 

@@ -7,7 +7,7 @@ export interface NavigatorHooks {
   readonly column: UnitColumn;
   /** Whether the zoom is known, and with it where everything lies. */
   established(): boolean;
-  /** Of a unit from the host's left edge. */
+  /** The distance of a unit from the host's left edge. */
   left(position: number): number;
   mount(): void;
 }

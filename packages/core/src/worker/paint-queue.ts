@@ -6,11 +6,11 @@ import { WasmTrapError } from "../errors/coded-errors.ts";
 
 /** One is painted while the pictures of the next ones are fetched. */
 const MOST_AT_ONCE = 3;
-/** Of the worker, while one unit is painted. */
+/** A unit that brings its worker down this often is given up. */
 const MOST_DOWNFALLS = 2;
 
 interface Painter {
-  /** For good: it has gone down. */
+  /** The worker has gone down, and won't come back. */
   readonly isStopped: boolean;
 }
 
@@ -118,7 +118,7 @@ export class PaintQueue<Unit, Request, Painted, Worker extends Painter> {
     this.#advance();
   }
 
-  /** After the worker went down. */
+  /** Called after the worker went down. */
   #canRetry(unit: Unit): boolean {
     const downfalls = (this.#downfalls.get(unit) ?? 0) + 1;
     this.#downfalls.set(unit, downfalls);

@@ -7,7 +7,7 @@ import { tiffCodec } from "../image/tiff-codec.ts";
 import type { LoadMode } from "./resource-metrics.ts";
 
 export interface ViewerModeOptions extends ChartRenderers {
-  /** By default in a worker, if that can do all that is asked for. */
+  /** By default this is a worker, if that can do all that is asked for. */
   readonly mode?: LoadMode | undefined;
   readonly math?: MathRenderer | undefined;
   readonly tiff?: TiffCodec | undefined;

@@ -18,7 +18,7 @@ export interface MeasuredRow {
 export interface WorksheetMeasures {
   readonly rows: number;
   readonly cells: number;
-  /** Of the texts in the cells' values and of their formulas. */
+  /** What the texts in the cells' values and their formulas take. */
   readonly ownedUtf8Bytes: number;
 }
 
@@ -70,7 +70,7 @@ export interface PassedWorksheetLimit extends WorksheetOperation {
   readonly metric: string;
   readonly limit: number;
   readonly observed: number;
-  /** By default every limit but that of delimited text. */
+  /** Every limit can be raised by the caller, but for that of delimited text. */
   readonly configurable?: boolean;
 }
 

@@ -11,7 +11,7 @@ interface Line {
   readonly waiting: (() => void)[];
 }
 
-/** By how many may run at once. */
+/** Sources differ in how many downloads may run at once. Each number has a line of its own. */
 const lines = new Map<number, Line>();
 
 export async function fetchFace(

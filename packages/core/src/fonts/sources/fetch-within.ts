@@ -2,7 +2,7 @@
 
 export interface Fetched {
   readonly bytes: Uint8Array<ArrayBuffer>;
-  /** After redirects. */
+  /** The address after redirects. */
   readonly finalUrl: string;
 }
 

@@ -39,7 +39,7 @@ interface SourceOptions {
   readonly credentials?: "omit" | "same-origin";
 }
 export interface FontCssApiOptions extends SourceOptions {
-  /** With `{family}`, and `{query}` where the service asks for one. */
+  /** The address holds `{family}`, and `{query}` where the service asks for one. */
   readonly urlTemplate: string;
   readonly query?: string;
   /** Those that the service has; without them it is asked for any. */
@@ -178,9 +178,9 @@ export const officeFontSubstitutions: readonly FontSubstitutionRule[] = [
 export const googleFontsSubstitutions = officeFontSubstitutions;
 
 export interface GoogleFontsOptions extends Pick<SourceOptions, "substitutions"> {
-  /** Of a mirror. */
+  /** The address of a mirror. */
   readonly baseUrl?: string;
-  /** With the query that each asks for. */
+  /** Further families, each with the query that it asks for. */
   readonly additionalFamilies?: Readonly<Record<string, string>>;
 }
 

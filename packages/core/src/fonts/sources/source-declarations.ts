@@ -37,7 +37,7 @@ async function readStylesheet(
   }
 }
 
-/** Of the family, or of others that the source has; `names` are those that will do, best first. */
+/** The source may have the family itself, or others that do. `names` are those, the best first. */
 export async function declarationsFor(
   source: FontSourceDescriptor,
   names: readonly string[],

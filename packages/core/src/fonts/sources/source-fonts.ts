@@ -27,7 +27,7 @@ import { type AskedFamily, declarationsFor } from "./source-declarations.ts";
 
 export interface SourceFace {
   readonly requestedFamily: string;
-  /** Under which the page knows it. */
+  /** The page knows the face under this name. */
   readonly resolvedFamily: string;
   readonly source: "local";
   readonly weight: number;
@@ -54,9 +54,9 @@ interface Claim {
 }
 
 export class SourceFonts {
-  /** From a family's key to the name of its faces. */
+  /** Leads from a family's key to the name under which its faces are registered. */
   readonly names = new Map<string, string>();
-  /** Of faces for scripts that few fonts have. */
+  /** The names of faces for scripts that few fonts have. */
   readonly fallbackNames = new Set<string>();
   readonly faces: SourceFace[] = [];
   /** What the files say about the height of lines; one face may come in many files. */
@@ -112,7 +112,7 @@ export class SourceFonts {
     );
   }
 
-  /** For text outside the document's own. */
+  /** The names of faces for text outside the document's own. */
   async faceNames(needs: readonly FontNeed[]): Promise<FaceNames> {
     await this.ensure(needs);
     return this.names;
@@ -184,7 +184,7 @@ export class SourceFonts {
     if (failure?.status === "rejected") throw failure.reason;
   }
 
-  /** By the first source that has the family, or one that may stand in for it. */
+  /** The first source counts that has the family, or one that may stand in for it. */
   async #claim(wanted: Wanted, signal: AbortSignal): Promise<Claim | undefined> {
     const { family, text } = wanted;
     for (const source of this.#sources) {
@@ -321,7 +321,10 @@ function inTime<Value>(work: Promise<Value>, signal: AbortSignal): Promise<Value
   });
 }
 
-/** Of the two that documents ask for, those that a face has; or its own. */
+/**
+ * Documents ask for two weights. These are the ones among them that a face has, or else its
+ * own.
+ */
 function weightsOf({ weight = "400" }: FontFaceDeclaration): number[] {
   const [first = 400, last = first] = weight
     .replace("normal", "400")

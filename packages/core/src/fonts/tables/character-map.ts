@@ -6,7 +6,7 @@ import type { SfntTable } from "./sfnt-tables.ts";
 export interface CharacterGroup {
   readonly first: number;
   readonly last: number;
-  /** Of the first character; each of the others has the next one. */
+  /** The glyph of the first character. Each of the others has the next one. */
   readonly glyph: number;
 }
 
@@ -15,7 +15,7 @@ export interface CharacterMap {
   readonly groups: readonly CharacterGroup[];
   /** All characters of a group have its one glyph. */
   readonly isShared: boolean;
-  /** Of a symbol font, whose signs begin at U+F000. */
+  /** The map belongs to a symbol font, whose signs begin at U+F000. */
   readonly isSymbolic: boolean;
 }
 

@@ -3,7 +3,7 @@
 
 export interface GlyphOutlines {
   readonly glyf: DataView;
-  /** Of each glyph, and the end of the last one. */
+  /** Where the outline of each glyph begins, and where the last one ends. */
   readonly starts: Uint32Array;
 }
 

@@ -102,7 +102,10 @@ function withoutOtherSigns(map: CharacterMap, signs: SignSet): CharacterMap {
   return { ...map, groups };
 }
 
-/** Of a glyph: whether it is a character's own, and if so whether the new map has one such. */
+/**
+ * A glyph may belong to no character, to characters that were all dropped, or to one that
+ * the new map keeps.
+ */
 const use = { unmapped: 0, dropped: 1, kept: 2 } as const;
 
 /** Glyphs of dropped characters are left empty, and with them what only they are made of. */

@@ -22,7 +22,7 @@ interface Change {
 
 export interface MetricVariations {
   readonly axes: readonly Axis[];
-  /** Of each axis; fewer than three pairs bend nothing. */
+  /** How each axis is bent. Fewer than three pairs bend nothing. */
   readonly bends: readonly (readonly Pair[] | undefined)[];
   /** Each with its edges on every axis. */
   readonly regions: readonly (readonly Edges[])[];

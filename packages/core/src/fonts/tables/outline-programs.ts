@@ -2,12 +2,12 @@
 // shared ones. A few hundred bytes can call each other for years, and the page runs them all
 // before it draws a letter. So they are run here first, without drawing, and counted.
 
-/** As many as the page runs in a tenth of a second. */
+/** The page runs as many steps in a tenth of a second. */
 const MOST_STEPS = 20_000_000;
 /** Sound fonts take less than 2. */
 const MOST_STEPS_PER_BYTE = 10;
 const DEEPEST_CALLS = 10;
-/** Of settings, which take a few hundred bytes. */
+/** A dictionary holds settings, which take a few hundred bytes. */
 const LONGEST_DICTIONARY = 4096;
 const MOST_PARTS = 256;
 
@@ -192,7 +192,7 @@ function readOwnCalls(view: DataView, part: Dictionary): ProgramList | undefined
   return place === undefined ? undefined : readList(view, start + place);
 }
 
-/** Of each glyph; fonts with one part have no list. */
+/** Each glyph belongs to one part. Fonts with one part have no list. */
 function readPartNumbers(view: DataView, at: number | undefined, count: number): Uint8Array {
   const numbers = new Uint8Array(count);
   if (at === undefined) return numbers;

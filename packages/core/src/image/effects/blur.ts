@@ -97,7 +97,7 @@ function blurRows(
   return result;
 }
 
-/** From the middle outwards; the radius is three standard deviations. */
+/** The weights run from the middle outwards. The radius is three standard deviations. */
 function halfKernel(radius: number): Float64Array {
   const weights = Float64Array.from({ length: Math.ceil(radius) + 1 }, (_, tap) =>
     tap === 0 ? 1 : Math.exp(-0.5 * (tap / (radius / 3)) ** 2),

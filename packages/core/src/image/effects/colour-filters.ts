@@ -40,7 +40,7 @@ function setGrey(data: Uint8ClampedArray, greyOf: (light: number) => number): vo
   }
 }
 
-/** Of red, green, blue and alpha. */
+/** The tables are for red, green, blue and alpha. */
 type ChannelTables = readonly [Uint8Array, Uint8Array, Uint8Array, Uint8Array];
 
 function channelTables(effect: PictureEffect): ChannelTables | undefined {

@@ -20,7 +20,7 @@ export function pixelCount({ width, height }: Size): number {
   return width * height;
 }
 
-/** Of a picture that nothing was added to. */
+/** The frame of a picture that nothing was added to. */
 export function wholeFrame({ width, height }: Size): ContentFrame {
   return { x: 0, y: 0, width, height };
 }

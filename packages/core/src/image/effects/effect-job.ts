@@ -11,13 +11,13 @@ import { runImageEffects } from "./run.ts";
 import { unsupportedEffect } from "./work-budget.ts";
 
 export interface EffectJob {
-  /** Without one the picture is only reduced. */
+  /** A picture without a recipe is only reduced. */
   readonly recipe?: ImageEffectRecipe;
   readonly source: EffectSource;
-  /** To which it is reduced before the effects run. */
+  /** The picture is reduced to this size before the effects run. */
   readonly size: Size;
   readonly fills: ReadonlyMap<ImageFill, FramedBitmap>;
-  /** To which the outcome may be reduced. */
+  /** The outcome may be reduced to this size. */
   readonly target: Partial<DecodeTarget>;
 }
 

@@ -7,7 +7,7 @@ import type { Size } from "../image-limits.ts";
 import { preflightImageEffects } from "./plan.ts";
 import type { ImageEffectRecipe } from "./recipe.ts";
 
-/** As the picture is shown, in points. Absent or 0: as large as its pixels make it. */
+/** The size at which the picture is shown, in points. If it is absent or 0, the pixels decide. */
 export interface ShownSize {
   readonly widthPt?: number;
   readonly heightPt?: number;

@@ -89,7 +89,7 @@ const quarterTurns: readonly Point[] = [
   { x: 0, y: -1 },
 ];
 
-/** From the picture to the page, as its shape turns and mirrors it. */
+/** Leads from the picture to the page, as its shape turns and mirrors it. */
 export function hostTransform({
   hostRotation = 0,
   hostFlipH,

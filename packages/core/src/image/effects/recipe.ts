@@ -9,7 +9,7 @@ import { hasValidParameters, isDuotone } from "./effect-parameters.ts";
 import { MAX_EFFECTS, unsupportedEffect } from "./work-budget.ts";
 
 export interface ImageEffectRecipe {
-  /** In the order in which they are applied. */
+  /** Effects are applied in this order. */
   readonly effects: readonly PictureEffect[];
   /** Comes last, unless the effects have a duotone of their own. */
   readonly duotone?: Duotone;
@@ -102,7 +102,7 @@ function containersByName(effects: readonly PictureEffect[]): Map<string, Effect
   return containers;
 }
 
-/** Of values whose type promises more than a document keeps. */
+/** The type of the value may promise more than a document keeps. */
 function isObject(value: unknown): boolean {
   return isRecord(value);
 }

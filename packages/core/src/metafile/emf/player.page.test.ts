@@ -43,7 +43,7 @@ const beginPath: EmfRecordSource = [59];
 const endPath: EmfRecordSource = [60];
 const fill: EmfRecordSource = [62];
 const blackPixel = [40, 1, 1, 1 | (24 << 16), 0, 0, 0, 0, 0, 0, 0];
-/** Of two pixels, one transparent and one blue, the one at `left`. */
+/** The bitmap has two pixels, one transparent and one blue, the one at `left`. */
 const blend = (left: number, x: number, width: number): EmfRecordSource => {
   const place = [
     x,

@@ -106,7 +106,7 @@ export function playEmf(
   return dc.drew;
 }
 
-/** Without a player for EMF+ records, the plain records are played. */
+/** The plain records are played if there is no player for EMF+ records. */
 function playEmfRecords(
   bytes: Uint8Array,
   dc: DeviceContext,

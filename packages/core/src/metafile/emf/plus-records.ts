@@ -43,7 +43,7 @@ export function isPlusComment(view: DataView, start: number, end: number): boole
   return end - start >= 16 && view.getUint32(start + 12, true) === PLUS_IDENTIFIER;
 }
 
-/** From areas to text: the records that put something on the target. */
+/** These records put something on the target, from areas to text. */
 export function isPlusDrawing(type: number): boolean {
   return (type >= 0x400a && type <= 0x401c) || type === 0x4036;
 }

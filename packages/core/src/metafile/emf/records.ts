@@ -99,7 +99,7 @@ export type EmfRecordName = keyof typeof EmfRecordType;
 
 export interface EmfRecord {
   readonly type: number;
-  /** Of the whole record. Offsets in records count from here. */
+  /** Where the whole record starts. Offsets in records count from here. */
   readonly start: number;
   readonly end: number;
 }

@@ -7,7 +7,7 @@ import { changeMapping } from "../mapping.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import type { EmfHandlers } from "./handlers.ts";
 
-/** Of the size of the device, among the parameters of the header. */
+/** Where the header, among its parameters, tells the size of the device. */
 const DEVICE_OFFSET = 64;
 
 export const settingRecords: EmfHandlers = {

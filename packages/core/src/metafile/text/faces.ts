@@ -37,7 +37,7 @@ export function genericFamily({ face, pitchAndFamily }: FamilyFacts): GenericFam
   return isFixedPitch ? "monospace" : genericFamilyOf(face);
 }
 
-/** For symbols that are drawn as ordinary text. */
+/** Symbols that are drawn as ordinary text take this one. */
 export function symbolGenericFamily(font: LogicalFont): GenericFamily {
   return (font.pitchAndFamily & FAMILY_MASK) !== 0 ? genericFamily(font) : "serif";
 }

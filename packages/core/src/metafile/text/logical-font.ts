@@ -4,7 +4,7 @@ export interface LogicalFont {
   readonly kind: "font";
   /** Logical units: negative for the letters alone, positive for the whole line. */
   readonly height: number;
-  /** Of an average character; 0 for the face's own width. */
+  /** The width of an average character, or 0 for the face's own. */
   readonly width: number;
   /** Tenths of a degree, counter-clockwise. */
   readonly escapement: number;

@@ -28,7 +28,7 @@ export interface TextRecord {
   /** Bytes in the character set of the font. */
   readonly text: string | Uint8Array;
   readonly options: number;
-  /** To be filled or clipped to, as the options say. */
+  /** The options say whether this is filled or clipped to. */
   readonly rect?: Box | undefined;
   /** An advance for each byte or unit of the text, or with `pairs` an advance and a rise. */
   readonly advances?: ArrayLike<number> | undefined;

@@ -35,9 +35,9 @@ export interface TextRun {
   joinsPrevious: boolean;
   joinsNext: boolean;
   advance: number;
-  /** Below the baseline of the first run. */
+  /** The distance below the baseline of the first run. */
   rise: number;
-  /** From the start of the text, in visual order. */
+  /** The distance from the start of the text, in visual order. */
   x: number;
 }
 
@@ -145,7 +145,7 @@ function newRun(text: string, font: string, level: number): TextRun {
   return { text, font, level, brk: false, extra: 0, ...joins, advance: 0, rise: 0, x: 0 };
 }
 
-/** By piece, the level of its first character. */
+/** Each piece has the level of its first character. */
 function runLevels(pieces: readonly TextPiece[], isRtl: boolean): number[] {
   const text = pieces.map((piece) => piece.text).join("");
   if (!isRtl && !hasRtlText(text)) return pieces.map(() => 0);
@@ -163,7 +163,7 @@ interface Cluster {
   readonly font: string;
   readonly level: number;
   readonly pieces: TextPiece[];
-  /** Of its pieces that are no marks. */
+  /** The number of its pieces that are no marks. */
   letters: number;
 }
 

@@ -5,7 +5,7 @@ import { mapSymbolFontChar, symbolFontKey } from "../../fonts/symbol-font.ts";
 
 const SHIFT = 0xf000;
 
-/** Of the formula font that has no table of its own: dots, and two letters. */
+/** The formula font has no table of its own: these are dots, and two letters. */
 const mathExtra = new Map([
   [0x4b, "…"],
   [0x4c, "⋯"],

@@ -38,7 +38,7 @@ function drawStored(
   drawBitmap(dc, { x, y, width, height }, { record, bitmap, part, operation });
 }
 
-/** Without a bitmap, a record is one word longer than its numbers. */
+/** A record without a bitmap is one word longer than its numbers. */
 function copyArea(record: WmfRecordName): WmfHandler {
   const words = WmfRecordType[record] >>> 8;
   const hasOwnSize = record.endsWith("STRETCHBLT");

@@ -167,7 +167,7 @@ function joinItems<Item>(
   };
 }
 
-/** As in prices, times and telephone numbers. */
+/** Prices, times and telephone numbers have them. */
 function isNumberSeparator(unit: string): boolean {
   const own = bidiClassOf(unit.charCodeAt(0));
   return own === "CS" || own === "ES";

@@ -1,5 +1,5 @@
-// From the levels of a text to the order of its pieces. Every piece is ordered as a
-// whole, by the level of one of its characters: its anchor.
+// Here the levels of a text become the order of its pieces. Every piece is ordered as a whole,
+// by the level of one of its characters: its anchor.
 
 import { reorderVisual } from "./bidi-engine.ts";
 import { REMOVED_LEVEL } from "./bidi-levels.ts";
@@ -40,7 +40,7 @@ function levelBeside(levels: Uint8Array, paragraphLevel: number, anchor: number)
 export interface ItemOrder {
   /** Indices from left to right. */
   readonly order: number[];
-  /** By index: whether the item runs from right to left. */
+  /** Whether each item runs from right to left. */
   readonly rtl: boolean[];
 }
 

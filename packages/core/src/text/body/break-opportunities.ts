@@ -1,4 +1,4 @@
-// Between which pieces of a group a line may end.
+// Here is decided between which pieces of a group a line may end.
 
 import { isNoBreakPair, lineBreakOpportunities, needsLineBreakAlgorithm } from "../line-breaks.ts";
 import { lineBreakClassOf } from "../unicode/character-properties.ts";

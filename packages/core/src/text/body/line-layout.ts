@@ -38,7 +38,7 @@ export interface TextBodyLine<Style, Payload> {
   endsWithBreak?: boolean;
   /** Spaces between this line and the next are left out. */
   endsAtSpace?: boolean;
-  /** On an empty line: the run whose line feed began it. */
+  /** Only an empty line has it: the run whose line feed began the line. */
   lineFeedRun?: number;
   endBreakRun?: number;
   /** Text runs of which nothing is to be seen, on the line where they would stand. */

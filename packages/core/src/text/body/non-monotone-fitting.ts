@@ -48,7 +48,7 @@ class PositionList {
 
 export class NonMonotoneFitting<Style, Payload> {
   readonly #stretches: readonly Stretch[];
-  /** Of each piece, the index of its stretch. */
+  /** The index of the stretch that each piece belongs to. */
   readonly #stretchOf: readonly number[];
   /** Before each piece, what the pieces from the group's start take without tabs. */
   readonly #natural: PositionList;
@@ -164,7 +164,7 @@ export class NonMonotoneFitting<Style, Payload> {
     return Math.min(inside, beyond(stretch.end));
   }
 
-  /** Of pieces without a tab between them. */
+  /** The pieces may lie in several stretches, between which there are tabs. */
   #widthBetween(start: number, end: number): number {
     if (start >= end) return 0;
     const stretch = this.#stretchAt(start);

@@ -22,7 +22,7 @@ export function metricProfileForFace(
   );
 }
 
-/** Per em. */
+/** All measures are multiples of the font size. */
 export function profileLineMetrics(
   family: string,
   bold: boolean,

@@ -26,7 +26,7 @@ export interface StackedParagraph<Style, Payload> {
   readonly lineSpacing?: TextSpacing | undefined;
   readonly spaceBefore?: TextSpacing | undefined;
   readonly spaceAfter?: TextSpacing | undefined;
-  /** Of a column without glyphs. */
+  /** A column without glyphs is this thick. */
   readonly emptyThickness: number;
   readonly eastAsianLineBreak?: boolean | undefined;
 }
@@ -210,7 +210,7 @@ function offsetColumns<Glyph>(
   const offsets: number[] = [];
   let total = 0;
   for (const { columns, gapBefore, gapAfter } of blocks) {
-    // From left to right a paragraph has the space after it on its left.
+    // A paragraph from left to right has the space after it on its left.
     total += isRtl ? gapBefore : gapAfter;
     for (const { ascent, descent } of columns) {
       offsets.push(total + (isRtl ? ascent : descent));

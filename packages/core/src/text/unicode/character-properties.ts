@@ -7,7 +7,10 @@ import { lineBreakRuns } from "./line-break-data.ts";
 import { createClassTable } from "./run-table.ts";
 import { verticalOrientationRuns } from "./vertical-orientation-data.ts";
 
-/** In the order of the bidirectional algorithm's own table; the index is the class code. */
+/**
+ * Classes stand in the order of the bidirectional algorithm's own table. The index is the
+ * class code.
+ */
 export const bidiClasses = [
   "L",
   "R",
@@ -41,13 +44,13 @@ export type JoiningType = (typeof joiningTypes)[number];
 const verticalOrientations = ["U", "R", "Tu", "Tr"] as const;
 export type VerticalOrientation = (typeof verticalOrientations)[number];
 
-/** Without the classes that are resolved before pairs are looked at. */
+/** Classes that are resolved before pairs are looked at are not among them. */
 const lineBreakClasses = (
   "AK AL AP AS B2 BA BB BK CB CL CM CP CR EB EM EX GL H2 H3 HH HL HY " +
   "ID IN IS JL JT JV LF NL NS NU OP PO PR QU RI SP SY VF VI WJ ZW ZWJ"
 ).split(" ");
 
-/** For those who ask for every character of a text. */
+/** These are for those who ask for every character of a text. */
 export const bidiClassTable = createClassTable(bidiClassRuns);
 const joiningTable = createClassTable(joiningTypeRuns);
 const verticalTable = createClassTable(verticalOrientationRuns);

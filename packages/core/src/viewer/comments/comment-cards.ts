@@ -7,14 +7,14 @@ import type { CommentMessage, CommentThread } from "./comment-threads.ts";
 
 export interface CardThread extends CommentThread<CommentMessage> {
   readonly occurrenceKey: string;
-  /** Of its anchor, in CSS pixels from the unit's top. */
+  /** Where the comment's anchor lies, in CSS pixels from the unit's top. */
   readonly preferredTop: number;
 }
 
 export interface CommentCardOptions {
   readonly activeId: string | undefined;
   readonly zoom: number;
-  /** Of the margin at zoom 1. */
+  /** The width of the margin at zoom 1. */
   readonly logicalWidth: number;
   readonly onSetActive: (id: string, active: boolean) => void;
   /** Told when the margin is scrolled. */

@@ -4,7 +4,7 @@ import type { CommentDecoration, ConnectorOptions } from "../connector-painter.t
 import type { CommentGeometry, CommentRect, CommentThreadGeometry } from "./comment-geometry.ts";
 
 const dashes: Readonly<Record<string, string>> = { dashed: "6 4", dotted: "1 4" };
-/** From the top of a card to where its line ends. */
+/** The distance from the top of a card to where its line ends. */
 const CARD_INSET = 16;
 
 export function buildReadOnlyCommentDecoration(

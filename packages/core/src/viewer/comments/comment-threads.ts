@@ -2,7 +2,7 @@
 
 export interface CommentRecord {
   readonly id: string;
-  /** Of the comment that this one answers. */
+  /** The comment that this one answers. */
   readonly parentId?: string | undefined;
 }
 
@@ -26,7 +26,10 @@ export function buildCommentThreads<Comment extends CommentRecord>(
   const byId = new Map(comments.map((comment) => [comment.id, comment]));
   const threads = new Map<Comment, Comment[]>();
   for (const comment of comments) if (comment.parentId === undefined) threads.set(comment, []);
-  /** Of answers; nothing for those that answer each other in a circle. */
+  /**
+   * The first comment of each answer's thread. Those that answer each other in a circle
+   * have none.
+   */
   const roots = new Map<Comment, Comment | undefined>();
   for (const comment of comments) {
     const path: Comment[] = [];

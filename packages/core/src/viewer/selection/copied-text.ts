@@ -4,7 +4,10 @@ import type { TextRun } from "../text-matcher.ts";
 import { comparePlaces, type TextPlace, type TextRange } from "./text-place.ts";
 import type { TextReading, UnitText } from "./unit-text.ts";
 
-/** Of the text beside the text proper, only that is marked in which the range begins or ends. */
+/**
+ * Some text stands beside the text proper. Only that is marked in which the range begins or
+ * ends.
+ */
 export interface MarkedText extends TextRange {
   readonly startsAside: string | undefined;
   readonly endsAside: string | undefined;

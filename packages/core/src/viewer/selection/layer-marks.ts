@@ -26,7 +26,7 @@ export class LayerMarks {
     this.#document = document;
   }
 
-  /** Without layers nothing is marked. */
+  /** Nothing is marked if there are no layers. */
   mark(
     first: (MarkedLayer & { readonly from: TextPlace | undefined }) | undefined,
     last: (MarkedLayer & { readonly to: TextPlace | undefined }) | undefined,

@@ -32,7 +32,7 @@ const turnedArrows: Readonly<Record<"down" | "up", Readonly<Record<string, strin
   },
 };
 const EDGE_PX = 12;
-/** Of the way beyond the edge, for each frame. */
+/** Each frame scrolls by this share of the way beyond the edge. */
 const SCROLL_SHARE = 0.25;
 const MOST_SCROLL_PX = 60;
 
@@ -148,7 +148,7 @@ export class SelectionInput<Run extends TextRun> {
     if (place) this.#hooks.selection.extend(place, this.#grain);
   }
 
-  /** As long as the pointer stays at the edge or beyond it. */
+  /** This goes on as long as the pointer stays at the edge or beyond it. */
   #scrollOn(): void {
     const { scrollHost } = this.#hooks;
     if (!scrollHost || this.#frame !== undefined) return;
@@ -184,7 +184,7 @@ export class SelectionInput<Run extends TextRun> {
       selection.selectAll();
       return;
     }
-    // With Alt, these lead to other conversations.
+    // These keys lead to other conversations when Alt is held.
     const isForOwner = altKey && (key === "ArrowUp" || key === "ArrowDown");
     if (!shiftKey || !selection.focus || isForOwner) return;
     const place = this.#moved(selection.focus, key, ctrlKey || altKey);

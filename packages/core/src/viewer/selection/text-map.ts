@@ -8,7 +8,7 @@ import type { TextPlace } from "./text-place.ts";
 
 /** A plane in which lines lie level, however they stand on the unit. */
 export interface TextPlane {
-  /** For a point in shares of the unit; nothing where the plane is not seen. */
+  /** The point is given in shares of the unit. There is no answer where the plane is not seen. */
   toPlane(point: Point): Point | undefined;
 }
 
@@ -91,7 +91,7 @@ export class TextMap {
     for (const region of near.length > 0 ? near : this.#regions) {
       const there = inPlane(region.plane);
       if (!there) continue;
-      // Of two regions that lie over each other, the smaller one is meant.
+      // If two regions lie over each other, the smaller one is meant.
       const own = distance(there, region.box) + 1e-9 * region.box.w * region.box.h;
       if (own >= least) continue;
       least = own;
@@ -109,7 +109,7 @@ export class TextMap {
     return place.run === run && place.letter === letter ? undefined : place;
   }
 
-  /** In the line of a run. */
+  /** The place lies in the line of a run. */
   placeInLine(run: number, x: number): RunPlace {
     const [first, last] = this.#lineAround(this.#inside(run));
     const runs = Array.from({ length: last - first + 1 }, (_, index) => first + index);

@@ -3,7 +3,7 @@
 
 export interface TextPlace {
   readonly unit: number;
-  /** In the order in which the unit is read. */
+  /** The index of the run, in the order in which the unit is read. */
   readonly run: number;
   /** How many of the run's UTF-16 units stand before. */
   readonly letter: number;
@@ -20,7 +20,7 @@ export const wholeDocument: TextRange = {
   end: { unit: Number.POSITIVE_INFINITY, run: 0, letter: 0 },
 };
 
-/** Below 0 when the first place comes first. */
+/** The answer is below 0 when the first place comes first. */
 export function comparePlaces(one: TextPlace, other: TextPlace): number {
   if (one.unit !== other.unit) return one.unit < other.unit ? -1 : 1;
   if (one.run !== other.run) return one.run < other.run ? -1 : 1;

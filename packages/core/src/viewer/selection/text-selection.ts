@@ -25,7 +25,7 @@ export interface TextSelectionHooks<Run extends TextRun> {
   unitCount(): number;
   /** Whether the unit has a place in the document as it is shown. */
   hasPlace(unit: number): boolean;
-  /** Of a unit that is not on the page. */
+  /** Reads the runs of a unit that is not on the page. */
   readRuns(unit: number): Promise<readonly Run[]>;
   /** Ends when all units are there. */
   whenComplete(): Promise<void>;
@@ -80,7 +80,7 @@ export class TextSelection<Run extends TextRun> {
     return this.#read ?? this.#textOnPage();
   }
 
-  /** From where the keys go on. */
+  /** The keys go on from here. */
   get focus(): TextPlace | undefined {
     return this.#focus;
   }

@@ -108,7 +108,7 @@ export class UnitText<Run extends TextRun> {
     return { text: texts.join(""), at: before + letter };
   }
 
-  /** Between two runs, the place at the end of the first one is the same. */
+  /** The place between two runs is the same as that at the end of the first one. */
   #place({ first, last }: Passage, offset: number, isEnd = false): RunPlace {
     let rest = offset;
     for (let run = first; run < last; run++) {
