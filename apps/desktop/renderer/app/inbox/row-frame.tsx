@@ -115,6 +115,7 @@ export function RowMarks({ pinned, muted, unread, compact = false }: RowMarksPro
       {unread && (
         <span
           role="img"
+          data-solid=""
           aria-label={t("settings.chat.unread")}
           className={mergeClassNames(
             "-skew-x-12 rounded-[2px]",

@@ -19,7 +19,7 @@ export function MiniBarChart({ data, color, labels }: BarsProps) {
         >
           <div className="flex h-12 items-end">
             <div
-              data-bar=""
+              data-solid=""
               className="w-full rounded-t-sm"
               style={{ height: `${Math.max(4, (value / scale) * 100)}%`, background: color }}
             />
