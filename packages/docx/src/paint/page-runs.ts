@@ -1,6 +1,7 @@
 // The text of a page as it is painted: what can be selected, copied and found, and what is read
 // out between it. What is cut off has no part in it. Points.
 
+import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
@@ -51,6 +52,8 @@ export interface PageRun {
 /** What a picture or formula says to those who can't see it. */
 export interface DescribedPicture extends Pick<RunParagraph, "parts"> {
   readonly description: string;
+  /** Where it leads. */
+  readonly link?: DocumentLink | undefined;
   /** The place on the page. */
   readonly bounds: Rect;
   /** The run that it is read before. */
@@ -106,10 +109,13 @@ export function collectPageText(page: LaidOutPage): PageText {
     for (const [index, item] of inOrder.entries()) {
       if (item.kind === "tab") addTab(item.bounds);
       if (item.kind !== "text") {
-        const description = node.descriptions?.get(item.sourceRunIndex ?? -1);
+        const { sourceRunIndex = -1 } = item;
+        const link = node.pictureLinks?.get(sourceRunIndex);
+        const target = link?.kind === "external" ? link.url : link?.ref;
+        const description = node.descriptions?.get(sourceRunIndex) ?? target;
         const bounds = transformedBounds(item.bounds, pointToPage);
         const { parts } = paragraph;
-        if (description) pieces.push({ picture: { description, bounds, parts }, order });
+        if (description) pieces.push({ picture: { description, link, bounds, parts }, order });
         continue;
       }
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};

@@ -33,9 +33,12 @@ export function buildDocxTextLayer(
   const unread = [...pictures].reverse();
   const readPictures = (before: number) => {
     while ((unread.at(-1)?.beforeRun ?? Number.POSITIVE_INFINITY) <= before) {
-      const { parts, description, bounds } = unread.pop()!;
+      const { parts, description, link, bounds } = unread.pop()!;
       const box = { x: bounds.xPt, y: bounds.yPt, w: bounds.widthPt, h: bounds.heightPt };
-      tree.addPicture(parts, description, box, { w: page.widthPt, h: page.heightPt });
+      const whole = { w: page.widthPt, h: page.heightPt };
+      const picture = tree.addPicture(parts, description, box, whole);
+      // Pointers reach what lies below.
+      if (link && onHyperlink) makeLink(picture, link, onHyperlink);
     }
   };
   const pieces = joinWords(runs);

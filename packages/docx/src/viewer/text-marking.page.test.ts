@@ -6,12 +6,15 @@ import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
 let container: HTMLElement;
 let viewer: DocxScrollViewer;
+const onLateCopy = vi.fn();
 
 beforeEach(() => {
   container = document.createElement("div");
   container.style.cssText = "position:fixed;inset:0 auto auto 0;width:632px;height:500px";
   document.body.append(container);
-  viewer = new DocxScrollViewer(container, { ...onPage, enableTextSelection: true, dpr: 1 });
+  onLateCopy.mockReset();
+  const options = { ...onPage, enableTextSelection: true, dpr: 1, onLateCopy };
+  viewer = new DocxScrollViewer(container, options);
 });
 
 afterEach(() => {
@@ -140,6 +143,17 @@ test("what has left the page is copied as well, and what was never on it", async
   host().focus();
   await userEvent.keyboard("{Control>}a{/Control}");
   await vi.waitFor(() => expect(copied()).toBe(all.join("\n")));
+});
+
+test("text that is read too late to be copied says so, and is copied the next time", async () => {
+  await open(Array.from({ length: 12 }, () => text("Page")).join(pageBreak));
+  const tooLate = vi.spyOn(document, "execCommand").mockReturnValue(false);
+  host().focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(copied()).toBe("");
+  await vi.waitFor(() => expect(onLateCopy).toHaveBeenCalledOnce());
+  expect(copied().split("\n")).toHaveLength(12);
+  tooLate.mockRestore();
 });
 
 test("the second and third click take the word and the paragraph, and Shift goes on", async () => {
