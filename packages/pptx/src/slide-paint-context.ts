@@ -18,13 +18,13 @@ export interface FontSubstitution {
 
 /** Fonts that come from elsewhere than the machine and the deck. */
 export interface SlideFontSources {
-  /** By `fontFamilyKey` of the family that they stand in for. */
+  /** What stands in for a family, by the family's `fontFamilyKey`. */
   readonly substitutions?: ReadonlyMap<string, FontSubstitution> | undefined;
   /** Puts registered faces into a CSS list of families. */
   readonly rewriteFamilies?: ((families: string) => string) | undefined;
   /** Fetches the faces that texts need, as long as these can wait. */
   readonly ensure?: ((needs: Iterable<FontNeed>) => Promise<void>) | undefined;
-  /** From a family's key to the name of its registered faces. */
+  /** Leads from a family's key to the name of its registered faces. */
   readonly names?: ReadonlyMap<string, string> | undefined;
 }
 
@@ -36,11 +36,11 @@ export interface SlidePaintContext {
   readonly themeHlinkColor?: string | undefined;
   /** Faces that the deck brings along, by their families' `normalizeFamilyKey`. */
   readonly embeddedFontAliases?: ReadonlyMap<string, string> | undefined;
-  /** From such an alias back to the family that the author used. */
+  /** Leads from such an alias back to the family that the author used. */
   readonly embeddedFontAuthoredFamilies?: ReadonlyMap<string, string> | undefined;
   /** The faces among them, as `embeddedFaceKey` writes them. */
   readonly embeddedFontTuples?: ReadonlySet<string> | undefined;
-  /** By `officeRouteKey`. */
+  /** Routes go by their `officeRouteKey`. */
   readonly officeFontRoutes?: ReadonlyMap<string, OfficeFontRoute> | undefined;
   /** Families of office applications that the machine has, by `normalizeFamilyKey`. */
   readonly officeInstalledFamilies?: ReadonlySet<string> | undefined;

@@ -102,7 +102,7 @@ export class CompoundFile {
     return this.#streams.has(name.toLowerCase());
   }
 
-  /** As far as the file has it, or only its first bytes. */
+  /** Reads as much of the stream as the file has, or only its first bytes. */
   read(name: string, most = Number.POSITIVE_INFINITY): Uint8Array | undefined {
     const entry = this.#streams.get(name.toLowerCase());
     if (!entry) return undefined;

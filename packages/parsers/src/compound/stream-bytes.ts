@@ -32,7 +32,7 @@ export class StreamBytes {
     return this.word(at) | (this.word(at + 2) << 16);
   }
 
-  /** As far as the bytes go. */
+  /** The part ends where the bytes do. */
   part(at: number, size: number): StreamBytes {
     return new StreamBytes(this.bytes.subarray(at, at + Math.max(0, size)));
   }

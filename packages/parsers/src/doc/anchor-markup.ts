@@ -9,7 +9,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 export interface AnchoredShape {
   readonly shape: ArtShape;
   readonly frame: ShapeFrame;
-  /** From back to front. */
+  /** The place among all drawings, from back to front. */
   readonly order: number;
   /** What the anchor says about frames and wrapping. */
   readonly flags: number;

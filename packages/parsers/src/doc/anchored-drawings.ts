@@ -21,7 +21,7 @@ const BOX_BYTES = 22;
 
 interface DrawingLayer {
   readonly anchors: ReadonlyMap<number, StreamBytes>;
-  /** By their numbers, with their places from back to front. */
+  /** The shapes by their numbers, with their places from back to front. */
   readonly shapes: ReadonlyMap<number, readonly [shape: ArtShape, order: number]>;
   /** Where the text of a shape stands. */
   readonly boxes: ReadonlyMap<number, TextRange>;

@@ -34,7 +34,7 @@ const storiesOfSection = [
 
 interface HeaderStories {
   readonly parts: ReadonlyMap<string, TextRange>;
-  /** By section. */
+  /** The references of each section. */
   readonly references: readonly (readonly XmlElement[])[];
   /** The lines above notes, by their kinds: three for footnotes, then three for endnotes. */
   readonly lines: readonly TextRange[];

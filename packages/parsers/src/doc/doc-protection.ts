@@ -14,7 +14,7 @@ import {
 
 const BLOCK_BYTES = 512;
 
-/** Within the file's own bytes. */
+/** This changes the file's own bytes. */
 export function unlockDocument(file: CompoundFile, password: string): void {
   const mark = readPasswordMark(file);
   if (!mark) return;

@@ -36,7 +36,7 @@ const tables = [
 const FIELD_BEGIN = 0x13;
 const MARK_BITS = 0x1f;
 
-/** By the letters that fields begin with. */
+/** The names go by the letters that fields begin with. */
 export function readFieldNames(header: FileHeader): ReadonlyMap<number, string> {
   const found = new Map<number, string>();
   for (const [story, list] of tables) {

@@ -51,7 +51,7 @@ export interface TextRange {
   readonly end: number;
 }
 
-/** In the order in which their letters are counted. */
+/** Stories stand in the order in which their letters are counted. */
 const stories = [
   ["main", 76],
   ["footnotes", 80],
@@ -66,7 +66,7 @@ const stories = [
 type StoryName = (typeof stories)[number][0];
 
 const SIGNATURE = 0xa5ec;
-/** Of the first edition that stores letters and styles as all later ones do. */
+/** The first edition that stores letters and styles as all later ones do. */
 const OLDEST_VERSION = 0xc0;
 const HEADER_BYTES = 898;
 
@@ -125,7 +125,7 @@ export class FileHeader {
     return isStated ? this.table.part(this.main.long(at), this.main.long(at + 4)) : nothing;
   }
 
-  /** From the beginning of a list to the end of the stream. */
+  /** Reads from the beginning of a list to the end of the stream. */
   listAndBeyond(number: number): StreamBytes {
     const at = this.main.long(FIRST_PLACE + number * 8);
     return this.list(number).length === 0 ? nothing : this.table.part(at, this.table.length);

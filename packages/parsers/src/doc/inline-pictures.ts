@@ -84,7 +84,7 @@ export function inlineMarkup(inline: InlinePicture, picture?: LinkedPicture): Xm
 function contentMarkup({ shape, frame }: InlinePicture, picture?: LinkedPicture): XmlElement {
   const surroundings = { schemeColor: () => undefined, pictureAt: () => picture };
   if (picture) return element("pic:pic", {}, pictureParts("pic", shape, frame, surroundings));
-  // Without a picture, it keeps room for a drawing that is anchored there.
+  // A shape without a picture keeps room for a drawing that is anchored there.
   if (shape.kind === PICTURE_KIND) return emptyRoom;
   return shapeMarkup(shape, frame, { ...surroundings, textOf: () => undefined });
 }

@@ -9,7 +9,7 @@ import { numberFormat, setting } from "./word-markup.ts";
 
 /** Paragraphs that are labelled so name this list, and it leads nowhere. */
 export const OLDER_LIST_MARK = 2047;
-/** Above all that a file can state. */
+/** This lies above all ids that a file can state. */
 const FIRST_ID = 4096;
 const LETTERS_AT = 20;
 const MOST_LETTERS = 32;

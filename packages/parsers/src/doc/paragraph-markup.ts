@@ -53,7 +53,7 @@ const sides: ReadonlyMap<number, string> = new Map([
 ]);
 const FIRST_NEW_SIDE = 0xc64e;
 
-/** By the reading direction, unless the file only knows sides. */
+/** Alignments follow the reading direction, unless the file only knows sides. */
 const alignments = ["left", "center", "right", "both", "distribute"];
 const kashidas = ["mediumKashida", "both", "highKashida", "lowKashida", "thaiDistribute"];
 const turned: Readonly<Record<string, string>> = { left: "right", right: "left" };
@@ -74,7 +74,7 @@ export function readParagraph(bytes: Uint8Array): ParagraphFacts {
 class ParagraphReader {
   readonly #settings = new Map<string, XmlElement>();
   readonly #indents: Attributes = {};
-  /** Of the paper's left and right, whatever the reading direction. */
+  /** These indents count from the paper's left and right, whatever the reading direction. */
   readonly #paperIndents: Attributes = {};
   readonly #spacing: Attributes = {};
   readonly #frame = new FrameReader();

@@ -53,7 +53,7 @@ class RowReader {
     ["tblLayout", element("w:tblLayout", { "w:type": "fixed" })],
   ]);
   readonly #margins = new Map<string, XmlElement>();
-  /** By the reading direction, or by the paper's left and right. */
+  /** The first follows the reading direction, the second counts the paper's left and right. */
   #justification: string | undefined;
   #paperJustification: string | undefined;
   #isRightToLeft = false;
@@ -141,7 +141,7 @@ class RowReader {
     });
   }
 
-  /** Of a table that text flows around. */
+  /** Takes the place of a table that text flows around. */
   #takePosition(code: number, value: StreamBytes): boolean {
     const position = this.#position;
     switch (code) {
@@ -175,7 +175,7 @@ class RowReader {
     }
   }
 
-  /** From the first to before the last that is named. */
+  /** The cells reach from the first that is named to before the last. */
   #someCells(value: StreamBytes): readonly CellFormat[] {
     return this.#cells.slice(value.byte(0), value.byte(1));
   }

@@ -25,7 +25,7 @@ export interface RunFacts {
   readonly data?: number;
   /** That data belongs to a field and shows nothing. */
   readonly isFieldData: boolean;
-  /** Of an embedded object; its picture follows on its own. */
+  /** The run belongs to an embedded object, whose picture follows on its own. */
   readonly isObject: boolean;
   /** A `w:sym`. */
   readonly symbol?: XmlElement;
@@ -102,7 +102,7 @@ export function readRun(bytes: Uint8Array, names: NameLists, isOnBelow: SwitchBe
 }
 
 class RunReader {
-  /** By name: what is stated later replaces what was stated before. */
+  /** Settings go by name: what is stated later replaces what was stated before. */
   readonly #settings = new Map<string, XmlElement>();
   readonly #fonts: Record<string, string | undefined> = {};
   readonly #languages: Record<string, string | undefined> = {};

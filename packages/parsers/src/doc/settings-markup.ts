@@ -26,7 +26,7 @@ const justifications = [
 /** Where the formats of the numbers of footnotes and endnotes stand. */
 const NOTE_FORMATS = 492;
 
-/** By the byte and the bit in which each switch stands. */
+/** The byte in which each switch stands, and its bit there. */
 type Bits = readonly (readonly [name: string, byte: number, bit: number])[];
 
 const switches: Bits = [

@@ -49,7 +49,7 @@ export class StoredDocument {
   readonly #knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
   readonly #knownParagraphs = new Map<Uint8Array, StoredParagraph>();
   readonly #equal = new EqualBytes();
-  /** By their modifiers. */
+  /** The known rows, by their modifiers. */
   readonly #knownRows = new Map<Uint8Array, RowFormat>();
   readonly #joined = new Map<Uint8Array, Map<Uint8Array, Uint8Array>>();
   readonly made: MadeElements;
@@ -107,7 +107,7 @@ export class StoredDocument {
     return known;
   }
 
-  /** Of the paragraph that ends with this letter. */
+  /** The paragraph that ends with this letter. */
   paragraphAt(letter: number): StoredParagraph {
     const piece = this.text.pieceAt(letter);
     const place = piece ? piece.place + (letter - piece.start) * piece.letterBytes : 0;

@@ -14,7 +14,7 @@ import { deletionMarkup, setting } from "./word-markup.ts";
 
 /** What the signs and places of one kind of story lead to. */
 export interface StoryContext {
-  /** In the order of their letters. */
+  /** Marks stand in the order of their letters. */
   readonly marks: readonly TextMark[];
   /** The `w:sectPr` of the section whose last letter this is. */
   readonly sectionEnd: (letter: number) => XmlElement | undefined;
@@ -58,7 +58,7 @@ const plainSigns: ReadonlyMap<number, XmlElement> = new Map([
 const anySign = /[\0-\x1f]/;
 const FIRST_LETTER = 0x20;
 const fieldName = / *([\p{L}\p{N}_]+)/uy;
-/** With its properties and what its reader makes of them. */
+/** A paragraph takes so many elements, with its properties and what its reader makes of them. */
 const ELEMENTS_OF_PARAGRAPH = 5;
 
 export class StoryBuilder {

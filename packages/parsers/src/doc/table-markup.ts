@@ -164,7 +164,7 @@ interface PlacedCell {
   readonly format?: CellFormat;
   readonly left: number;
   readonly right: number;
-  /** By its place in the row. */
+  /** The place in the row whose content the cell has. */
   readonly content: number;
 }
 

@@ -9,7 +9,7 @@ export interface TextPiece {
   /** The numbers of its letters. */
   readonly start: number;
   readonly end: number;
-  /** In the stream. */
+  /** Where the piece begins in the stream. */
   readonly place: number;
   readonly letterBytes: 1 | 2;
   /** Laid over what its letters and paragraphs state; left by programs that saved in a hurry. */

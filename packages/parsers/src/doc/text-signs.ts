@@ -23,7 +23,7 @@ const sign = {
 
 export class TextSigns {
   readonly #drawings: AnchoredDrawings;
-  /** Of notes and comments, by their letters in the main text. */
+  /** The references to notes and comments, by their letters in the main text. */
   readonly #references: ReadonlyMap<number, XmlElement>;
   readonly #inline = new Map<number, InlinePicture | undefined>();
 

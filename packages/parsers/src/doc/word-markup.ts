@@ -9,7 +9,7 @@ export function setting(name: string, value?: string | number | boolean): XmlEle
   return element(`w:${name}`, { "w:val": value });
 }
 
-/** Of a mark or a row; deleted text is wrapped in it. */
+/** Marks and rows hold this element when they are deleted. Deleted text is wrapped in it. */
 export function deletionMarkup(attributes: XmlElement["attributes"]): XmlElement {
   return { name: "w:del", attributes, children: [], text: "" };
 }

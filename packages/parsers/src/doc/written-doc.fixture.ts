@@ -4,7 +4,7 @@ import type { CompoundFile } from "../compound/compound-file.ts";
 import { storedList } from "./file-header.ts";
 
 interface WrittenParagraph {
-  /** With the sign that ends it. */
+  /** The text with the sign that ends it. */
   readonly text: string;
   /** One byte for each letter instead of two. */
   readonly isNarrow?: boolean;

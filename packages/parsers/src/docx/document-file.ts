@@ -34,7 +34,7 @@ export class DocumentFile {
   readonly fonts: ThemeFonts;
   readonly formats: TextFormats;
   readonly styles: StyleSheet;
-  /** For text in no table. */
+  /** The styles of text that stands in no table. */
   readonly cascade: TextCascade;
   readonly numberings: Numberings;
   readonly #mainPart: string;
@@ -82,7 +82,7 @@ export class DocumentFile {
     );
   }
 
-  /** Between the margins of the last section's page. */
+  /** The width between the margins of the last section's page. */
   get textWidth(): number {
     const section = child(child(this.main.root, "w:body"), "w:sectPr");
     const { pageWidth, marginLeft, marginRight } = { ...defaultGeometry, ...readGeometry(section) };

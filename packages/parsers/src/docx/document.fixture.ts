@@ -51,7 +51,7 @@ const partKinds = {
 } as const;
 
 export interface DocumentParts extends Partial<Record<keyof typeof partKinds, string>> {
-  /** Of the main part, as "id kind target". */
+  /** The links of the main part, as "id kind target". */
   readonly links?: readonly string[];
   readonly files?: Readonly<Record<string, string | Uint8Array>>;
 }

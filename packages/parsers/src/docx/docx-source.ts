@@ -10,12 +10,12 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 
-/** Of one piece. A long table goes on in pieces of its own. */
+/** One piece of the document holds no more. A long table goes on in pieces of its own. */
 const MOST_BLOCKS = 100;
 const MOST_ROWS = 500;
 
 export interface WordFrame {
-  /** Without its body. */
+  /** The body comes by itself, in pieces. */
   readonly document: DocModel;
   /** The author left the changes visible, for print too. */
   readonly showsRevisions?: boolean;

@@ -18,7 +18,7 @@ export function* writeMarkdown(file: OfficeParts): Generator<string> {
   const { headers, footers } = reader.readLastEdges();
   yield* writer.edges(headers, footers);
   for (const block of reader.readBody()) {
-    // Of the section that ends here; later ones may have others.
+    // These belong to the section that ends here. Later ones may have others.
     if (block.type === "sectionBreak") yield* writer.edges(block.headers, block.footers);
     else yield* writer.blocks(block);
   }

@@ -41,7 +41,7 @@ type SharedFields = Pick<
   "columns" | "textDirection" | "pageNumType" | "titlePage"
 >;
 
-/** Of the section that ends with a paragraph. */
+/** Reads the section that ends with a paragraph. */
 export function readSectionBreak(
   properties: XmlElement,
   stories: { readonly headers: StorySet; readonly footers: StorySet },
@@ -56,7 +56,7 @@ export function readSectionBreak(
   };
 }
 
-/** Of the last section; nothing is stated where the body ends without one. */
+/** Reads the last section. Nothing is stated where the body ends without one. */
 export function readFinalSection(
   properties: XmlElement | undefined,
   evenAndOddHeaders: boolean,

@@ -19,7 +19,7 @@ export class Story {
   readonly openFields: OpenField[] = [];
   /** Marks between two paragraphs; they count as the beginning of the next one. */
   readonly marksBetween: XmlElement[] = [];
-  /** Of the table row that is being read. */
+  /** The revision of the table row that is being read. */
   revision: Revision | undefined;
   readonly #lastNumbers: Map<string, number>;
 
@@ -41,7 +41,7 @@ export class Story {
     this.#lastNumbers = host ? host.#lastNumbers : new Map();
   }
 
-  /** Of a text box; nothing when boxes hold one another too deeply. */
+  /** The story of a text box. There is none when boxes hold one another too deeply. */
   boxStory(): Story | undefined {
     let depth = 1;
     for (let host = this.#host; host; host = host.#host) depth++;
@@ -74,7 +74,7 @@ export class Story {
     return this.openFields.some(({ result }) => result?.isContents);
   }
 
-  /** Of the innermost field that is one. */
+  /** The link of the innermost field that is one. */
   get fieldLink(): Link | undefined {
     return this.openFields.findLast(({ result }) => result?.link)?.result?.link;
   }

@@ -42,7 +42,7 @@ export function roundPoints(points: number): number {
   return Math.round(points * 10_000) / 10_000;
 }
 
-/** Of a length in twentieths of a point. */
+/** Reads a length in twentieths of a point. */
 export function twipsAttribute(element: XmlElement | undefined, name: string): number | undefined {
   return readLength(attribute(element, name), 1 / 20);
 }

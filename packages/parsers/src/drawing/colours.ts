@@ -8,7 +8,7 @@ import { attribute, type XmlElement } from "../xml/xml-element.ts";
 import { angleAttribute, clamp, fractionAttribute } from "./measures.ts";
 
 export interface ColorContext {
-  /** By their names in the theme: "dk1", "accent3" … */
+  /** Colours go by their names in the theme: "dk1", "accent3" … */
   readonly scheme: ReadonlyMap<string, Rgba>;
   /** What the roles on a slide stand for: "tx1" is "dk1" or "lt1". */
   readonly colorMap: ReadonlyMap<string, string>;
@@ -16,7 +16,7 @@ export interface ColorContext {
   readonly placeholder?: Rgba;
 }
 
-/** For files that leave out the value that their system had. */
+/** Some files leave out the value that their system had. These stand in for it. */
 const systemColors: ReadonlyMap<string, string> = new Map([
   ["window", "FFFFFF"],
   ["highlight", "0078D7"],

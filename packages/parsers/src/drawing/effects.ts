@@ -12,7 +12,7 @@ import { type ColorContext, opaqueHex, readColor } from "./colours.ts";
 import { type DrawingContext, type Sourced, styleContext } from "./drawing-context.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute, readCorner } from "./measures.ts";
 
-/** Of an `a:effectLst`. */
+/** Reads an `a:effectLst`. */
 export function readEffects(list: XmlElement | undefined, context: ColorContext): ShapeEffects {
   const outer = child(list, "a:outerShdw") ?? child(list, "a:prstShdw");
   const inner = child(list, "a:innerShdw");
@@ -28,7 +28,10 @@ export function readEffects(list: XmlElement | undefined, context: ColorContext)
   };
 }
 
-/** Of an `a:effectRef`: the style as a whole, which may hold a 3-D scene beside its effects. */
+/**
+ * Finds what an `a:effectRef` names: the style as a whole, which may hold a 3-D scene
+ * beside its effects.
+ */
 export function themeEffects(reference: XmlElement, context: DrawingContext): Sourced | undefined {
   const element = context.theme.effects[(numberAttribute(reference, "idx") ?? 0) - 1];
   return element && { element, context: styleContext(reference, context) };

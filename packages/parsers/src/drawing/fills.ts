@@ -77,7 +77,10 @@ export function readFillElement(
   }
 }
 
-/** Of an `a:fillRef`, `p:bgRef` or their like: 1 to 999 are fills, from 1001 on backgrounds. */
+/**
+ * Finds what an `a:fillRef`, a `p:bgRef` or their like names: 1 to 999 are fills, and from
+ * 1001 on come backgrounds.
+ */
 export function themeFill(reference: XmlElement, context: DrawingContext): Sourced | undefined {
   const index = numberAttribute(reference, "idx") ?? 0;
   const { fills, backgroundFills } = context.theme;
@@ -139,7 +142,10 @@ function readSides(element: XmlElement | undefined): Crop {
   return { l: side("l"), t: side("t"), r: side("r"), b: side("b") };
 }
 
-/** Of any element with an `a:blip`; nothing when the package does not have the picture. */
+/**
+ * Reads any element with an `a:blip`. There is no fill when the package does not have the
+ * picture.
+ */
 export function readImageFill(element: XmlElement, context: DrawingContext): ImageFill | undefined {
   const picture = readBlip(child(element, "a:blip"), context);
   if (!picture) return undefined;

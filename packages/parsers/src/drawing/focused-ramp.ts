@@ -11,7 +11,7 @@ type Ramp<Color> = readonly RampStop<Color>[];
 /** `focus` is a share of the way, and may count from the other end; `angle` is in degrees. */
 export function focusedRamp<Color>(ramp: Ramp<Color>, focus: number, angle: number): Ramp<Color> {
   const middle = Math.min(1, Math.abs(focus));
-  // Between two ends, the sign and the side that the colours come from tell what lies there.
+  // The sign, and the side that the colours come from, tell what lies between two ends.
   const isInverted = middle % 1 !== 0 && focus > 0 !== ((angle % 360) + 360) % 360 < 180;
   const outward = isInverted ? fromBehind(ramp) : ramp;
   return [

@@ -16,12 +16,12 @@ export interface Frame {
   readonly flipV: boolean;
 }
 
-/** From the space of a group's members to the slide or page. */
+/** Leads from the space of a group's members to the slide or page. */
 export type Placement = (frame: Frame) => Frame;
 
 export const placedDirectly: Placement = (frame) => frame;
 
-/** Of an `a:xfrm` or `p:xfrm`. */
+/** Reads an `a:xfrm` or `p:xfrm`. */
 export function readFrame(transform: XmlElement | undefined): Frame | undefined {
   const offset = child(transform, "a:off");
   const extent = child(transform, "a:ext");
@@ -41,7 +41,7 @@ function wholeTurnsOff(angle: number): number {
   return ((angle % 360) + 360) % 360;
 }
 
-/** Of a group's `a:xfrm`; `outer` places the group itself. */
+/** Reads a group's `a:xfrm`. `outer` places the group itself. */
 export function groupPlacement(transform: XmlElement | undefined, outer: Placement): Placement {
   const group = readFrame(transform);
   if (!group) return outer;
@@ -56,7 +56,7 @@ export function groupPlacement(transform: XmlElement | undefined, outer: Placeme
   return placementIn(group, space, outer);
 }
 
-/** For members whose coordinates run over `space` while the group fills its frame. */
+/** Places members whose coordinates run over `space` while the group fills its frame. */
 export function placementIn(
   group: Frame,
   space: Pick<Frame, "x" | "y" | "width" | "height">,

@@ -32,7 +32,7 @@ export interface PresetGeometry {
   readonly adjustments: readonly number[];
 }
 
-/** Of an `a:prstGeom` or `a:prstTxWarp`. */
+/** Reads an `a:prstGeom` or `a:prstTxWarp`. */
 export function readPreset(element: XmlElement): PresetGeometry {
   const name = attribute(element, "prst") ?? "rect";
   const values = new Map(
@@ -66,7 +66,7 @@ export interface CustomGeometry {
   readonly textRect?: TextRect;
 }
 
-/** Of an `a:custGeom`; the size is the shape's own, before any group stretches it. */
+/** Reads an `a:custGeom`. The size is the shape's own, before any group stretches it. */
 export function readCustomGeometry(
   element: XmlElement,
   width: number,

@@ -16,7 +16,7 @@ import { emuAttribute, fractionAttribute } from "./measures.ts";
 
 const DEFAULT_WIDTH = 9525;
 
-/** Of `a:ln` elements and their like, the strongest first. Nothing when no line is drawn. */
+/** Reads `a:ln` elements and their like, the strongest first. There may be no line to draw. */
 export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | undefined {
   const painted = sources.find(({ element }) => fillElement(element));
   const fill = painted && readFill(painted.element, painted.context, groupFill);
@@ -43,7 +43,7 @@ export function readLine(sources: readonly Sourced[], groupFill?: Fill): Line | 
   };
 }
 
-/** Of an `a:lnRef`. */
+/** Finds what an `a:lnRef` names. */
 export function themeLine(reference: XmlElement, context: DrawingContext): Sourced | undefined {
   const element = context.theme.lines[(numberAttribute(reference, "idx") ?? 0) - 1];
   return element && { element, context: styleContext(reference, context) };

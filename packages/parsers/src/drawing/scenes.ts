@@ -20,7 +20,7 @@ const lightDirections: ReadonlySet<string> = new Set<LightDirection>([
   "tl",
 ]);
 
-/** Of an `a:scene3d`. */
+/** Reads an `a:scene3d`. */
 export function readScene(scene: XmlElement): Scene {
   const camera = child(scene, "a:camera");
   const light = child(scene, "a:lightRig");
@@ -54,7 +54,7 @@ function readRotation(element: XmlElement): Rot3 | undefined {
   return rotation && { lat: angle("lat"), lon: angle("lon"), rev: angle("rev") };
 }
 
-/** Of an `a:sp3d`. */
+/** Reads an `a:sp3d`. */
 export function readSolid(solid: XmlElement, context: ColorContext): Solid {
   const color = (name: string) => {
     const value = readColor(child(solid, name), context);

@@ -10,7 +10,7 @@ interface ThemeFont {
   readonly latin?: string;
   readonly ea?: string;
   readonly cs?: string;
-  /** By script: "Jpan", "Arab" … */
+  /** Families by script: "Jpan", "Arab" … */
   readonly scripts: ReadonlyMap<string, string>;
 }
 
@@ -61,7 +61,7 @@ export const plainTheme: Theme = {
   backgroundFills: [],
 };
 
-/** Of an `a:theme` or `a:themeOverride`; what it leaves out comes from `base`. */
+/** Reads an `a:theme` or `a:themeOverride`. What it leaves out comes from `base`. */
 export function readTheme(root: XmlElement, base: Theme = plainTheme): Theme {
   const elements = child(root, "a:themeElements") ?? root;
   const colors = child(elements, "a:clrScheme");
@@ -145,7 +145,7 @@ export function resolveTypeface(
   return named ?? (font.scripts.get(scriptOf(language) ?? "") || undefined);
 }
 
-/** Of `p:clrMap`, `a:overrideClrMapping` and their like. */
+/** Reads a `p:clrMap`, an `a:overrideClrMapping` and their like. */
 export function readColorMap(element: XmlElement | undefined): ReadonlyMap<string, string> {
   return element?.attributes ?? standardColorMap;
 }

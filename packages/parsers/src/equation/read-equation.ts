@@ -9,7 +9,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 
-/** Of an `m:oMath`, or any element that holds parts of an equation. */
+/** Reads an `m:oMath`, or any element that holds parts of an equation. */
 export function readEquation(element: XmlElement | undefined): MathNode[] {
   return (
     element?.children.flatMap((part) => {

@@ -4,7 +4,7 @@ import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
 import { escapeMarkdown, markdownTable } from "./markdown-text.ts";
 
-/** Of a chart that goes on beyond, the first points tell enough. */
+/** If a chart goes on beyond, the first points tell enough. */
 const MOST_POINTS = 200;
 
 export function chartText({ title, categories, series }: ChartModel): string {

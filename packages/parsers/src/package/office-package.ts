@@ -152,7 +152,7 @@ export class OfficePackage implements OfficeParts {
     return parseXml(this.#readMarkup(part), this.#xmlLimits, part);
   }
 
-  /** As `parseLongXml` does. */
+  /** Reads the part as `parseLongXml` does. */
   readLongXml(part: string, longElement: string, reading?: LongReading): LongXml {
     return parseLongXml(this.#readMarkup(part), this.#xmlLimits, part, longElement, reading);
   }

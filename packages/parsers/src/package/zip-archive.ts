@@ -34,7 +34,7 @@ export class ZipArchive {
     let declared = 0;
     for (const entry of entries) {
       const name = partNameOfEntry(entry.name);
-      // Of two entries with one name the last counts.
+      // The last of two entries with one name counts.
       if (name !== undefined) this.#entries.set(name, entry);
       declared += entry.declaredBytes;
     }
@@ -60,7 +60,7 @@ export class ZipArchive {
     };
   }
 
-  /** From here on `operationInflatedBytes` counts anew. */
+  /** `operationInflatedBytes` starts anew with this. */
   beginOperation(): void {
     this.#operationBytes = 0;
   }

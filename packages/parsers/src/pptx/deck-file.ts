@@ -17,7 +17,7 @@ export interface Sheet {
   readonly root: XmlElement;
   readonly relationships: Relationships;
   readonly findPicture: PictureFinder;
-  /** Of a slide none, since nothing lies above it. */
+  /** The placeholders of the sheet. A slide has none, since nothing lies above it. */
   readonly placeholders: PlaceholderIndex;
 }
 
@@ -93,7 +93,7 @@ export class DeckFile {
     };
   }
 
-  /** Of a master, or of the presentation when there is none. */
+  /** The theme of a master, or that of the presentation when there is none. */
   themeOf({ relationships }: { readonly relationships: Relationships }): StoredTheme {
     const part = relationships.firstPart("theme");
     if (part === undefined) return { theme: plainTheme, findPicture: () => undefined };
@@ -105,7 +105,7 @@ export class DeckFile {
     return known;
   }
 
-  /** Of the first master. */
+  /** The theme of the first master. */
   get firstTheme(): StoredTheme {
     const master = this.relationships.firstPart("slideMaster");
     const owner = master === undefined ? this.relationships : this.file.relationshipsOf(master);

@@ -14,7 +14,7 @@ const EMU_PER_POINT = 12_700;
 
 interface OlderPreview {
   readonly picture: StoredPicture;
-  /** On the slide. */
+  /** The place on the slide. */
   readonly frame: Frame;
 }
 

@@ -7,7 +7,7 @@ export interface Placeholder {
   readonly index: string;
 }
 
-/** Of any drawing on a sheet. */
+/** Any drawing on a sheet may be a placeholder. */
 export function placeholderOf(drawing: XmlElement): Placeholder | undefined {
   const owner = drawing.children.find(({ name }) => /^p:nv\w+Pr$/.test(name));
   const element = child(child(owner, "p:nvPr"), "p:ph");

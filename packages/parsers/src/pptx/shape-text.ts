@@ -54,7 +54,7 @@ function hasContent(body: XmlElement): boolean {
   );
 }
 
-/** Of a style's `a:fontRef`: a font set of the theme and a colour. */
+/** Reads a style's `a:fontRef`: a font set of the theme and a colour. */
 export function styleLook(
   reference: XmlElement | undefined,
   context: Sourced["context"],

@@ -26,7 +26,7 @@ import {
 } from "./shape.ts";
 import { readTable } from "./table.ts";
 
-/** Of a `p:spTree` or `p:grpSp`. */
+/** Reads a `p:spTree` or `p:grpSp`. */
 export function readShapeTree(tree: XmlElement | undefined, place: DrawingPlace): SlideElement[] {
   return (
     tree?.children.flatMap((drawing) => {

@@ -33,7 +33,10 @@ export interface DrawingPlace {
   readonly below: readonly SheetView[];
   readonly scope: DrawingScope;
   readonly placement: Placement;
-  /** For drawings that say themselves neither where they stand nor how large they are. */
+  /**
+   * Some drawings don't say themselves where they stand or how large they are. They take
+   * this frame.
+   */
   readonly usualFrame?: Frame | undefined;
   /** What "as the group" means to the members of a group. */
   readonly groupFill?: Fill;

@@ -33,14 +33,14 @@ export interface DrawingScope {
   readonly deck: Pick<DeckFile, "file" | "tableStyles">;
   /** The slide, its layout and its master, as far as they exist. */
   readonly views: readonly [SheetView, ...SheetView[]];
-  /** Of the part that a chart's frame leads to. */
+  /** Reads the part that a chart's frame leads to. */
   readonly readChart: (part: string | undefined, context: DrawingContext) => ChartModel | undefined;
-  /** Of an `a:hlinkClick`; nothing for one that must not be followed. */
+  /** Reads an `a:hlinkClick`. One that must not be followed is no link. */
   readonly readLink: (link: XmlElement, relationships: Relationships) => DrawingLink | undefined;
   /** Sheets cut texts off that ask for it; on slides, all texts run on. */
   readonly cutsTexts?: boolean;
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
-  /** By the placeholders that have them; filled while the slide is read. */
+  /** The levels of placeholders that have some. The map is filled while the slide is read. */
   readonly placeholderLevels: Map<XmlElement, ListLevels>;
   readonly background?: Fill;
   /** Grows while the slide is read. */

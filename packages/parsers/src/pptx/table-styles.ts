@@ -30,7 +30,7 @@ export interface TableShape {
   readonly properties: XmlElement | undefined;
 }
 
-/** By row and column: the parts of the style that cover a cell, the weakest first. */
+/** Gives the parts of the style that cover a cell, the weakest first. */
 type StyledAreas = (row: number, column: number) => readonly StyledArea[];
 
 export function styledAreas(

@@ -49,7 +49,7 @@ interface PlannedCell {
   readonly borders: Record<Side, Border>;
 }
 
-/** Of an `a:tbl`. */
+/** Reads an `a:tbl`. */
 export function readTable(
   table: XmlElement,
   frame: Frame,
@@ -191,7 +191,10 @@ function readBorders(
 
 type Grid = readonly (readonly (PlannedCell | undefined)[])[];
 
-/** With the neighbours below and to the right; a long edge keeps its line beside short ones. */
+/**
+ * The cell shares borders with its neighbours below and to the right. A long edge keeps its
+ * line beside short ones.
+ */
 function settleSharedBorders(cell: PlannedCell, grid: Grid): void {
   const { top, bottom, left, right } = cell.area;
   for (let column = left; column <= right; column++) {
@@ -218,7 +221,7 @@ function settle(
   } else if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
 }
 
-/** Of two lines that were both set directly, the wider one stays in sight. */
+/** If two lines were both set directly, the wider one stays in sight. */
 function isStronger(one: Border, other: Border): boolean {
   if (one.strength !== other.strength) return one.strength > other.strength;
   return (one.line?.width ?? 0) > (other.line?.width ?? 0);

@@ -7,7 +7,10 @@ import { CompoundFile } from "../compound/compound-file.ts";
 import { olderFormatOf } from "../compound/older-format.ts";
 import { OfficePackage } from "../package/office-package.ts";
 
-/** By the type of the part that everything else hangs on; files with macros have their own. */
+/**
+ * Everything else in a file belongs to one part, whose type tells the format. Files with
+ * macros have types of their own.
+ */
 const mainTypes: readonly (readonly [type: RegExp, format: DocumentFormat])[] = [
   [/word/, "docx"],
   [/presentation/, "pptx"],

@@ -17,7 +17,7 @@ export interface SentRecord {
 
 export interface StoredFont {
   readonly partPath: string;
-  /** Of one that its document hides. */
+  /** Only a font that its document hides has a key. */
   readonly fontKey?: string | undefined;
 }
 

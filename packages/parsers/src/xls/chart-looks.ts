@@ -28,7 +28,7 @@ export function solidFill(val: string): XmlElement {
 const IS_AUTOMATIC = 0x1;
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];
 export const NO_LINE = 5;
-/** From a hair on, which counts as -1, and is as wide as a pixel. */
+/** The list begins with a hair, which counts as -1, and is as wide as a pixel. */
 const widths = [9525, 9525, 19_050, 28_575];
 
 function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | undefined {
@@ -45,7 +45,7 @@ function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | 
   ]);
 }
 
-/** Of areas, from the third kind on; the first two are none and a plain colour. */
+/** The patterns of areas, from the third kind on. The first two are none and a plain colour. */
 const patterns = `pct50 pct75 pct25 dkHorz dkVert dkDnDiag dkUpDiag smCheck trellis ltHorz ltVert
 ltDnDiag ltUpDiag smGrid pct30 pct10 pct5`.split(/\s+/);
 
@@ -75,8 +75,8 @@ function groundMarkup(
 }
 
 /**
- * Of a node that holds formats. Automatic looks are stored as they were last; what belongs to
- * a series takes the colours of its place from `automatic` instead.
+ * Reads the look of a node that holds formats. Automatic looks are stored as they were
+ * last; what belongs to a series takes the colours of its place from `automatic` instead.
  */
 export function shapeMarkup(
   owner: ChartNode | undefined,

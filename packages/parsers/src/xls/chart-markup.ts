@@ -113,7 +113,7 @@ function titleMarkup(
   ]);
 }
 
-/** Of the text box's flags. */
+/** This is one of the text box's flags. */
 const IS_DELETED = 0x40;
 
 /** A single series lends the chart its name, which is not stored again as a title. */
@@ -255,7 +255,7 @@ function groupMarkup(
   ]);
 }
 
-/** From the first series to the last: the bars that go up come first. */
+/** The bars reach from the first series to the last. Those that go up come first. */
 function upDownBars(group: ChartNode, surroundings: ChartSurroundings): XmlElement | undefined {
   const [up, down] = nodesOf(group, chartType.upDownBar);
   if (!up || !down) return undefined;

@@ -7,7 +7,7 @@ import { type ChartNode, chartType, numberAt, valuesOf } from "./chart-records.t
 import { recordType } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
-/** By what they are for and their series: elements of points. */
+/** Elements of points, by what they are for and their series. */
 export type StoredPoints = ReadonlyMap<string, readonly XmlElement[]>;
 
 export const pointsKey = (kind: number, series: number) => `${kind} ${series}`;

@@ -21,10 +21,10 @@ import {
 import { paletteColor } from "./xls-colors.ts";
 
 export interface SeriesGroupNode {
-  /** Of the element around the series. */
+  /** The name of the element that stands around the series. */
   readonly name: string;
   readonly group: ChartNode;
-  /** Of the chart, in their order. */
+  /** All series of the chart, in their order. */
   readonly all: readonly ListedSeries[];
 }
 

@@ -13,7 +13,7 @@ const SOURCE_HEADER_BYTES = 8;
 
 export interface ListedSeries {
   readonly node: ChartNode;
-  /** Among all series of the chart. */
+  /** The place among all series of the chart. */
   readonly index: number;
 }
 

@@ -26,7 +26,7 @@ export interface DrawnObject {
   readonly isOfCell: boolean;
   readonly control?: ControlKind;
   readonly state?: "on" | "mixed";
-  /** Of a list: the cells that it offers, as a formula, and which of them is chosen. */
+  /** Only a list has it: the cells that it offers, as a formula, and which of them is chosen. */
   readonly offers?: { readonly formula: Uint8Array; readonly chosen: number };
 }
 
@@ -71,7 +71,7 @@ function readState(reader: RecordReader): number {
   return reaches(reader, STATE_RECORD) ? reader.u16() : 0;
 }
 
-/** Between the formula and what follows may lie a byte that means nothing. */
+/** A byte that means nothing may lie between the formula and what follows. */
 function readOffers(reader: RecordReader): DrawnObject["offers"] {
   const size = reaches(reader, LIST_RECORD) ? reader.u16() : 0;
   if (size < 6) return undefined;

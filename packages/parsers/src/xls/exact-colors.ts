@@ -6,7 +6,7 @@ import type { CellColors } from "../xlsx/cell-colors.ts";
 import { storedColor } from "./xls-colors.ts";
 import { NEWER_HEADER_BYTES, RecordReader, type XlsRecord } from "./xls-records.ts";
 
-/** By their numbers in the file. */
+/** Parts of a format by their numbers in the file. */
 const parts = {
   4: "front",
   5: "back",
@@ -20,10 +20,10 @@ const parts = {
 
 export type ExactColors = { readonly [Part in (typeof parts)[keyof typeof parts]]?: string };
 
-/** Of a part: its kind, its length and its colour. */
+/** A part begins with its kind and its length, in two bytes each. Its colour follows. */
 const PART_HEADER_BYTES = 4;
 
-/** By the places of the formats. */
+/** Colours go by the places of the formats. */
 export function readExactColors(
   formats: readonly XlsRecord[],
   extensions: readonly XlsRecord[],

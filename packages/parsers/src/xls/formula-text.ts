@@ -11,11 +11,11 @@ export interface FormulaSurroundings {
   readonly edition: TextEdition;
   /** The cell for which the formula is written. */
   readonly origin: CellPlace;
-  /** By the numbers that references have for them. */
+  /** The name of a sheet, by the number that references have for it. */
   readonly sheetName: (place: number) => string | undefined;
-  /** From 1 on. */
+  /** Defined names count from 1. */
   readonly definedName: (place: number) => string | undefined;
-  /** Of an add-in's functions, for example. */
+  /** The name of an add-in's function, for example. */
   readonly externalName: (place: number, index: number) => string | undefined;
 }
 
@@ -58,7 +58,7 @@ const token = {
   sheetArea: 0x3b,
 } as const;
 
-/** Of functions that have no number; their name is the first operand. */
+/** Functions without a number have this one. Their name is the first operand. */
 const NAMED_FUNCTION = 255;
 
 /** Formulas that would be longer are not worth it. */

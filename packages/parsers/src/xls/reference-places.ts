@@ -6,7 +6,7 @@ import { RecordReader, recordType, type XlsRecord } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
 export interface ReferencePlace {
-  /** Of the workbook's own sheets. */
+  /** Only one of the workbook's own sheets has a number. */
   readonly sheet: number | undefined;
   /** What the place gives a name, from 1 on. */
   readonly nameAt: (index: number) => string | undefined;

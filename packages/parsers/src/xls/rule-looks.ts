@@ -50,7 +50,7 @@ function readNumberFormat(reader: RecordReader, isWritten: boolean): string {
   return content.letters(content.u16(), (content.u8() & 1) !== 0);
 }
 
-/** Of 32 bits that leave a value as it is. */
+/** These 32 bits leave a value as it is. */
 const UNCHANGED = 0xffffffff;
 
 function readFontChange(font: Uint8Array, palette: Palette): Partial<CellFont> {

@@ -100,7 +100,7 @@ function chartMarkup({ end }: DrawnObject, frame: ShapeFrame): XmlElement {
   ]);
 }
 
-/** Of the older edition, whose objects have no shapes. */
+/** The older edition has objects without shapes. */
 export function olderMarkup(object: DrawnObject, frame: ShapeFrame): XmlElement | undefined {
   if (object.kind === objectKind.chart) return chartMarkup(object, frame);
   if (object.kind !== objectKind.picture) return undefined;

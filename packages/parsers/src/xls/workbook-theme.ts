@@ -33,7 +33,7 @@ const firstTheme: Theme = {
   ]),
 };
 
-/** Behind the header and the number of its version. */
+/** The package begins behind the header and the number of its version. */
 const PACKAGE_START = NEWER_HEADER_BYTES + 4;
 
 export function readWorkbookTheme(record: XlsRecord | undefined): Theme {

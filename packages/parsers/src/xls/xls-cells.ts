@@ -62,7 +62,7 @@ export class XlsCells {
     return { index, height: null, ...this.#facts.get(index - 1), cells };
   }
 
-  /** For those who ask for the same rows again and again. */
+  /** Some ask for the same rows again and again, which are remembered for them. */
   cellAt(row: number, column: number): SheetCell | undefined {
     const known = this.#known.get(row);
     const cells = known ?? new Map(this.rowAt(row).cells.map((cell) => [cell.col, cell]));

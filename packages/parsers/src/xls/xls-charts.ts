@@ -20,9 +20,9 @@ import type { XlsGlobals } from "./xls-globals.ts";
 import type { SheetFrame } from "./xls-sheet.ts";
 
 export interface ChartCells {
-  /** By its place in the workbook's list. */
+  /** Finds a sheet by its place in the workbook's list. */
   readonly sheetAt: (place: number) => NamedSheet | undefined;
-  /** Of the workbook; they are named by their place, which counts from 1. */
+  /** The pictures of the workbook. They are named by their place, which counts from 1. */
   readonly pictures: readonly (StoredPicture | undefined)[];
   readonly art: ArtSurroundings;
 }
@@ -35,11 +35,11 @@ interface NamedSheet {
 /** Charts of worksheets stand on a ground of their own, which their part's place tells. */
 const chartPart = "xl/chart";
 
-/** Of all charts of a sheet together: the cells that they show, and their series with them. */
+/** All charts of a sheet may show so many cells together. Their series count with them. */
 const MOST_CELLS = 1_000_000;
 const CELLS_OF_SOURCE = 150;
 
-/** Of one sheet. */
+/** The charts of one sheet. */
 export class XlsCharts {
   readonly #stream: Uint8Array;
   readonly #globals: XlsGlobals;
@@ -90,7 +90,7 @@ export class XlsCharts {
     return readChart(file, chartPart, context, this.#cellReader(areas));
   }
 
-  /** Of the cells that a formula on a sheet names, as lists show them. */
+  /** The texts in the cells that a formula on a sheet names, as lists show them. */
   textsOf(formula: Uint8Array, sheet: number): readonly string[] {
     const areas = new Map([["", readAreas(formula, this.#globals, sheet)]]);
     const [column = []] = this.#cellReader(areas).read("");

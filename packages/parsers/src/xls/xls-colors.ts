@@ -32,7 +32,10 @@ const colorKind = { palette: 1, rgb: 2, theme: 3 } as const;
 /** How much lighter or darker, as a whole number. */
 const FULL_TINT = 32_767;
 
-/** As newer programs store it. Undefined for one that the palette knows as well. */
+/**
+ * Reads a colour as newer programs store it. It is undefined for one that the palette knows
+ * as well.
+ */
 export function storedColor(reader: RecordReader, colors: CellColors): string | undefined {
   const kind = reader.u16();
   const tint = ((reader.u16() << 16) >> 16) / FULL_TINT;

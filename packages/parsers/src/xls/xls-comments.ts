@@ -20,7 +20,7 @@ export function readXlsComments(records: SheetRecords, edition: TextEdition): Ce
   });
 }
 
-/** By the numbers of the objects. */
+/** Texts go by the numbers of the objects. */
 function textsOfObjects(records: SheetRecords): ReadonlyMap<number, string> {
   const texts = records.get(recordType.drawnText) ?? [];
   const objects = records.get(recordType.object) ?? [];
@@ -48,7 +48,7 @@ function drawnText({ data, rest }: XlsRecord): string {
   return reader.letters(length, (reader.u8() & 1) !== 0).replace(/\r\n?/g, "\n");
 }
 
-/** Of a note that goes on: its other records name no cell. */
+/** A note may go on in other records, which name no cell. */
 const NO_ROW = 0xffff;
 
 function readOlderNotes(notes: readonly XlsRecord[], { decode }: TextEdition): CellComment[] {

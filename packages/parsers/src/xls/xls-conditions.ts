@@ -23,7 +23,7 @@ import {
   recordType,
 } from "./xls-records.ts";
 
-/** Of a sheet. Each rule repeats the ranges that its record names for all of them. */
+/** A sheet may have so many. Each rule repeats the ranges that its record names for all of them. */
 const MOST_RANGES = 100_000;
 
 export interface XlsConditions {
@@ -68,7 +68,10 @@ interface OlderRule {
 
 class SheetRules {
   readonly #placed: PlacedRule[] = [];
-  /** Of the condition that was named last, and how many rules of it came. */
+  /**
+   * These belong to the condition that was named last: its ranges, and how many rules of it
+   * came.
+   */
   #ranges: readonly CellRange[] = [];
   #condition = 0;
   #count = 0;
@@ -146,7 +149,7 @@ class SheetRules {
       this.#older.set(key, { ranges: this.#ranges, change, placed });
   }
 
-  /** To a rule that came before, or to the condition of a newer rule that follows. */
+  /** Adds to a rule that came before, or to the condition of a newer rule that follows. */
   #readAddition(reader: RecordReader): void {
     const isForNext = reader.u32() !== 0;
     const condition = reader.u16();

@@ -25,18 +25,18 @@ import { readTarget } from "./xls-links.ts";
 import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
 
 export interface SheetSurroundings extends ArtSurroundings {
-  /** Of a column and a row, which count from 0; in EMU. */
+  /** The size of a column and of a row in EMU. Both count from 0. */
   readonly widthOf: (column: number) => number;
   readonly heightOf: (row: number) => number;
   readonly context: DrawingContext;
   readonly fontOf: (index: number) => CellFont | undefined;
-  /** Of the cells that a formula names. */
+  /** The texts in the cells that a formula names. */
   readonly textsOf: (formula: Uint8Array) => readonly string[];
-  /** Of the stream that begins at a place. */
+  /** Reads the chart whose stream begins at a place. */
   readonly readChart: (at: number) => ReturnType<DrawingScope["readChart"]>;
 }
 
-/** In the order in which the sheet stores them. */
+/** The records stand in the order in which the sheet stores them. */
 export interface DrawingRecords {
   readonly drawing: readonly XlsRecord[];
   readonly objects: readonly XlsRecord[];
@@ -151,7 +151,7 @@ function anchorMarkup({ from, to }: SheetAnchor, content: XmlElement | undefined
   ]);
 }
 
-/** Of what lies between both corners. Where it stands is left to the anchor. */
+/** Measures what lies between both corners. Where it stands is left to the anchor. */
 function sizeMeter({ widthOf, heightOf }: SheetSurroundings): (anchor: SheetAnchor) => ShapeFrame {
   const [columnAt, rowAt] = [startsOf(widthOf), startsOf(heightOf)];
   return ({ from, to = from }) => {
@@ -186,7 +186,7 @@ function readAnchor(
   return anchorAt(viewOf(record.data), 2, surroundings);
 }
 
-/** Of both corners. */
+/** Reads both corners of an anchor. */
 function anchorAt(
   view: DataView,
   start: number,

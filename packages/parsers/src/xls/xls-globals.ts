@@ -23,7 +23,7 @@ import { codePageDecoder, readText, richText, type TextEdition } from "./xls-tex
 
 export interface StoredSheet extends SheetRef {
   readonly at: number;
-  /** Among all that the workbook lists, also those that are not shown. */
+  /** The place among all that the workbook lists, also those that are not shown. */
   readonly place: number;
   /** It has no cells: one chart fills it. */
   readonly isChart: boolean;
@@ -35,7 +35,7 @@ export interface XlsGlobals {
   readonly activeSheet: number;
   readonly date1904: boolean;
   readonly palette: Palette;
-  /** Of the theme. */
+  /** The colours of the theme. */
   readonly colors: CellColors;
   readonly fontOf: (index: number) => CellFont | undefined;
   readonly styles: Omit<WorkbookStyles, "dxfs">;

@@ -50,7 +50,7 @@ function readRange(reader: RecordReader): CellRange {
   };
 }
 
-/** Of the small stream. */
+/** Reads the target of a link from its small stream. */
 export function readTarget(reader: RecordReader): CellLink["target"] | undefined {
   reader.skip(CLASS_BYTES + 4);
   const flags = reader.u32();
@@ -62,7 +62,7 @@ export function readTarget(reader: RecordReader): CellLink["target"] | undefined
   else if (has(flag.hasAddress)) {
     if (reader.u32() !== ADDRESS_CLASS) return undefined;
     reader.skip(CLASS_BYTES - 4);
-    // Behind the text there may be more that its length counts.
+    // There may be more behind the text that its length counts.
     address = wideText(reader, reader.u32() / 2);
   }
   return linkTarget(address, has(flag.hasPlace) ? countedText(reader) : "");

@@ -7,7 +7,7 @@ import type { TextEdition } from "./xls-text.ts";
 
 export interface StoredName {
   readonly name: string;
-  /** Of the program itself: it names filters and printed pages. */
+  /** The program itself has made the name: it stands for filters and printed pages. */
   readonly isBuiltIn: boolean;
   /** The only one that knows it, from 1 on; else 0. */
   readonly sheet: number;

@@ -17,13 +17,16 @@ import {
 const BLOCK_BYTES = 1024;
 /** The start of a sheet stays readable, its name does not. */
 const PLACE_BYTES = 4;
-/** Beside the beginning and the password: who uses and who changed the file. */
+/**
+ * Not only the beginning and the password can be read by anybody, but also who uses and who
+ * changed the file.
+ */
 const plainTypes: ReadonlySet<number> = new Set([
   ...[recordType.beginning, recordType.filePassword],
   ...[0x00e1, 0x0138, 0x0194, 0x0195, 0x0196],
 ]);
 
-/** Within the file's own bytes. */
+/** This changes the file's own bytes. */
 export function unlockWorkbooks(file: CompoundFile, password: string): void {
   for (const name of workbookStreams) {
     const stream = file.read(name);

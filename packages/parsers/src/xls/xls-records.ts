@@ -74,7 +74,7 @@ export const HEADER_BYTES = 4;
 /** Records of newer programs begin with a second one. */
 export const NEWER_HEADER_BYTES = 12;
 
-/** From a place in the stream to its end, or to the first record that is cut off. */
+/** Records are read from a place in the stream to its end, or to the first that is cut off. */
 export function* xlsRecords(stream: Uint8Array, start = 0): Generator<XlsRecord, void> {
   for (let record = recordAt(stream, start); record; record = recordAt(stream, record.end)) {
     yield record;
@@ -100,7 +100,7 @@ export interface RecordPlace {
   readonly end: number;
 }
 
-/** Without their data, for those who pass over millions. */
+/** Records come without their data, which suits those who pass over millions. */
 export function* recordPlaces(stream: Uint8Array, start = 0): Generator<RecordPlace, void> {
   for (let at = start; at + HEADER_BYTES <= stream.length; ) {
     const type = stream[at]! | (stream[at + 1]! << 8);
@@ -130,7 +130,7 @@ function pieceAt(stream: Uint8Array, at: number) {
   return end > stream.length ? undefined : { type, data: stream.subarray(start, end), end };
 }
 
-/** For records that hold nothing but one long piece of something else. */
+/** Some records hold nothing but one long piece of something else. */
 export function wholeData({ data, rest }: XlsRecord): Uint8Array {
   return rest.length === 0 ? data : joinBytes([data, ...rest]);
 }
@@ -176,7 +176,7 @@ export class RecordReader {
     }
   }
 
-  /** As far as this piece has them. */
+  /** Gives as many bytes as this piece has. */
   bytes(count: number): Uint8Array {
     this.#turnPage();
     const { buffer, byteOffset, byteLength } = this.#view;

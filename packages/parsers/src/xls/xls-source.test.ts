@@ -527,7 +527,7 @@ test.each([
     writtenWorkbook({
       globals: [
         record(recordType.font, ...words(220, 0, 0x7fff, 400, 0, 0, 0), [1, 1], [1, 0], "A"),
-        // Of nothing but zeros, whose sum is 0.
+        // The format holds nothing but zeros, whose sum is 0.
         record(recordType.cellFormat, new Uint8Array(20)),
         record(recordType.formatChecksum, ...header, ...words(0, 1), [4, checksum]),
         record(

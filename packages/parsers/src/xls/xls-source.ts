@@ -39,14 +39,14 @@ const emuPerPoint = 12_700;
 const EMU_PER_DIGIT = 7 * 9525;
 
 interface OpenedSheet {
-  /** Behind the record that begins it. */
+  /** Where the sheet's records start, behind the one that begins it. */
   readonly start: number;
   readonly records: SheetRecords;
   readonly frame: SheetFrame;
   readonly cells: XlsCells;
 }
 
-/** Of a sheet that is nothing else. */
+/** The object of a sheet that is nothing but a chart. */
 function chartObject(chart: ChartModel | undefined): SheetObject {
   const size = { width: 1, height: 1 };
   const frame = { x: 0, y: 0, ...size, rotation: 0, flipH: false, flipV: false };

@@ -17,14 +17,14 @@ import { type Palette, paletteColor } from "./xls-colors.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
-/** As found in the stream: colours are known once the palette is. */
+/** The records are kept as they are found in the stream: colours are known once the palette is. */
 export interface StyleRecords {
   readonly fonts: readonly XlsRecord[];
   readonly formats: readonly XlsRecord[];
   readonly numberFormats: readonly XlsRecord[];
   readonly palette: Palette;
   readonly edition: TextEdition;
-  /** By the places of the formats. */
+  /** Colours go by the places of the formats. */
   readonly exactColors: ReadonlyMap<number, ExactColors>;
 }
 

@@ -5,7 +5,7 @@ import type { CellBorder, CellBorders, CellFill, TablePart } from "@orvane/core/
 import { element } from "../xml/build-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 
-/** Of the theme. */
+/** These are colours of the theme. */
 const [light, dark, beforeAccents] = [0, 1, 3];
 
 export function builtInTableStyle(name: string, colors: CellColors): TablePart[] | undefined {
@@ -156,7 +156,7 @@ const around = (line: CellBorder): CellBorders => ({
 /** The colours of one style. */
 class StylePaint {
   readonly #colors: CellColors;
-  /** From 1 on; 0 is none. */
+  /** Accents count from 1. 0 is none. */
   readonly #accent: number;
 
   constructor(colors: CellColors, accent: number) {

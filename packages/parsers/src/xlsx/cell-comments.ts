@@ -43,7 +43,7 @@ export function noteOf(text: string, author = ""): CellComment["messages"][numbe
   };
 }
 
-/** By the places of their cells. */
+/** Comments go by the places of their cells. */
 function readTalks(workbook: WorkbookFile, sheetPart: string): ReadonlyMap<string, CellComment> {
   const { file } = workbook;
   const talks = new Map<

@@ -79,7 +79,7 @@ export function stated(borders: CellBorders): Partial<CellBorders> | undefined {
   return lines.length > 0 ? Object.fromEntries(lines) : undefined;
 }
 
-/** Without a pattern a changed ground is solid, and its colour the one behind a pattern. */
+/** A changed ground without a pattern is solid. Its colour is the one behind a pattern. */
 export function changedFill(fill: CellFill): CellFill {
   const { patternType, fgColor, bgColor } = fill;
   const isSolid = patternType === "none" || patternType === "solid";

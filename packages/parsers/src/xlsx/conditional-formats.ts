@@ -80,7 +80,7 @@ function readRule(
   );
 }
 
-/** Of an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
+/** Reads an `x:colorScale`, `x:dataBar` or `x:iconSet`. */
 export function readScale(scale: XmlElement, colors: CellColors): ConditionalRule | undefined {
   const stated = childrenOf(scale, "x:cfvo");
   const points = stated.map(readPoint).filter((point) => point !== undefined);

@@ -18,7 +18,7 @@ export type ControlKind =
 
 export interface FormControl {
   readonly kind: ControlKind;
-  /** Of check boxes and option buttons. */
+  /** Only check boxes and option buttons have a state. */
   readonly state?: "on" | "mixed" | undefined;
   /** Its `a:p` elements. */
   readonly text?: readonly XmlElement[] | undefined;
@@ -36,10 +36,10 @@ const EMU_PER_PIXEL = 9525;
 const BOX_PIXELS = 13;
 const HEADING_PIXELS = 20;
 const ITEM_PIXELS = 14;
-/** Of a point. */
+/** The size of the letters, in hundredths of a point. */
 const ITEM_SIZE = 800;
 const atSide = { lIns: 3 * EMU_PER_PIXEL };
-/** Of a control's height, where that is low. */
+/** If a control is low, its text takes at most this share of its height. */
 const MOST_OF_HEIGHT = 0.8;
 
 const ink = "404040";

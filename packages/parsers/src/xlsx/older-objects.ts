@@ -29,7 +29,7 @@ import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
 export interface OlderObjects extends Pick<SheetObjects, "partFailures"> {
-  /** By their identifiers. */
+  /** The objects by their identifiers. */
   readonly objects: ReadonlyMap<string, SheetObject>;
 }
 
@@ -219,7 +219,7 @@ function choiceReader(workbook: WorkbookFile, sheetPart: string): ChoiceReader {
   };
 }
 
-/** Of a `div` with one element around another, each of which says something of the letters. */
+/** Reads a `div` with one element around another, each of which says something of the letters. */
 function lineMarkup(line: XmlElement): XmlElement {
   const side = readStyleText(attribute(line, "style")).get("text-align") ?? "";
   return element("a:p", {}, [
@@ -237,7 +237,7 @@ interface Letters {
   readonly color?: string | undefined;
 }
 
-/** Of a point. */
+/** A point has so many units of size. */
 const SIZE_UNITS = 20;
 
 function lettersOf(part: XmlElement, around: Letters): XmlElement[] {

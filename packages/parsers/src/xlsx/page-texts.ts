@@ -26,7 +26,7 @@ const computed = /&[PNDTAFZ]/gi;
 
 const look = /&(?:"[^"]*"|\d+|K[\dA-F]{6}|K\d\d[+-]\d{3}|[BIUESXYG])/gi;
 
-/** Without parts that hold nothing of their own. */
+/** Parts that hold nothing of their own are left out. */
 const plainText = (written: string): string =>
   written
     // A sign that stands for itself begins no code.

@@ -128,13 +128,16 @@ function isDiagram(drawing: XmlElement): boolean {
   return descendant(drawing, "a:graphic", "a:graphicData", "dgm:relIds") !== undefined;
 }
 
-/** As the drawing in an anchor says it; those of diagrams and charts say nothing of use. */
+/**
+ * The frame as the drawing in an anchor says it. Those of diagrams and charts say nothing
+ * of use.
+ */
 function statedFrame(drawing: XmlElement): Frame | undefined {
   const properties = child(drawing, "p:spPr") ?? child(drawing, "p:grpSpPr");
   return readFrame(child(properties, "a:xfrm") ?? child(drawing, "p:xfrm"));
 }
 
-/** Of a drawing that lies on its side, the anchor covers what it then fills. */
+/** If a drawing lies on its side, the anchor covers what it then fills. */
 function coveredBy({ x, y, width, height, rotation }: Frame) {
   if (Math.abs((rotation % 180) - 90) > 45) return { x, y, width, height };
   const shift = (width - height) / 2;

@@ -33,7 +33,7 @@ export interface WorkbookParts {
   readonly activeTab?: number;
   /** Formulas by their names. */
   readonly names?: Readonly<Record<string, string>>;
-  /** Of the program that wrote the file. */
+  /** The version of the program that wrote the file. */
   readonly version?: string;
   /** Contents of `styleSheet` and `sst`. */
   readonly styles?: string;
@@ -42,15 +42,15 @@ export interface WorkbookParts {
   readonly isChartSheet?: boolean;
   /** Charts that lie over the first sheet: contents of `chartSpace`. */
   readonly charts?: readonly string[];
-  /** Of the first sheet: contents of `comments`. */
+  /** The comments of the first sheet: contents of `comments`. */
   readonly comments?: string;
   /** Contents of `ThreadedComments`. */
   readonly talks?: string;
-  /** To which the first sheet's cells lead, by the names "l0", "l1" … */
+  /** The first sheet's cells lead to these, by the names "l0", "l1" … */
   readonly addresses?: readonly string[];
-  /** Of the first sheet, which has to name it as "t": `table`. */
+  /** The table of the first sheet, which has to name it as "t": `table`. */
   readonly table?: string;
-  /** Over the first sheet: paragraphs of a text box. */
+  /** A text box lies over the first sheet. These are its paragraphs. */
   readonly textBox?: string;
   /**
    * Over the first sheet, in front of its charts: anchors with their drawings. The link "l"
@@ -176,7 +176,7 @@ export function openWorkbook(parts: WorkbookParts, limits?: Partial<WorksheetLim
 
 export const readModel = (source: XlsxSource) => asSent(source.readFrame());
 
-/** Of one kind, wherever they lie on the sheet. */
+/** The elements of one kind, wherever they lie on the sheet. */
 export function elementsOn<Type extends SlideElement["type"]>(
   { objects }: Worksheet,
   type: Type,
@@ -187,7 +187,7 @@ export function elementsOn<Type extends SlideElement["type"]>(
   return objects.flatMap(({ elements }) => elements).filter(isWanted);
 }
 
-/** With its rows. */
+/** Reads a sheet together with its rows. */
 export function readSheet(
   source: DocumentSource<WorkbookModel, number, WorksheetUnit>,
   index = 0,

@@ -25,14 +25,17 @@ export interface WorkbookLimits extends ResourcePolicy {
   readonly worksheets?: WorksheetPolicy;
 }
 
-/** Of one unit. */
+/** One unit holds no more rows than this, and no more bytes. */
 const MOST_ROWS = 128;
 const MOST_BYTES = 1024 * 1024;
 
 const USUAL_DIGITS = 8;
 const DIGIT_PIXELS = 7;
 
-/** Of columns that have room for so many digits, and a little at the sides: steps of 8 pixels. */
+/**
+ * Columns have room for so many digits, and a little at the sides. Their widths go in steps
+ * of 8 pixels.
+ */
 export function usualColumnWidth(digits = USUAL_DIGITS): number {
   return (Math.ceil((digits * DIGIT_PIXELS + 5) / 8) * 8) / DIGIT_PIXELS;
 }
@@ -49,7 +52,7 @@ export const emptyWorksheet = {
   objects: [],
 } as const;
 
-/** Of a view that begins at a cell, and freezes so many rows and columns from there on. */
+/** The view begins at a cell, and freezes so many rows and columns from there on. */
 export function frozenPart(
   start: { readonly row: number; readonly col: number },
   rows: number,
@@ -67,7 +70,7 @@ export function frozenPart(
 export type SheetObjects = Pick<Worksheet, "objects" | "partFailures" | "borrowed">;
 
 export interface SheetContent {
-  /** Without rows and objects. */
+  /** The worksheet without its rows and objects. */
   readonly worksheet: Worksheet;
   readonly rows: Iterable<SheetRow>;
   /** Asked for once the rows are read: they may show what stands in them. */

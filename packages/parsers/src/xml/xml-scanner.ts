@@ -17,7 +17,7 @@ export interface XmlHandler {
 }
 
 interface Tag {
-  /** As the file writes it. */
+  /** The name as the file writes it. */
   readonly writtenName: string;
   readonly name: string;
   readonly attributes: ReadonlyMap<string, string>;
@@ -110,7 +110,7 @@ export class XmlScanner {
     if (!this.#hasRoot) throw new XmlFault("there is no element");
   }
 
-  /** Of a prefix, within the element that was opened last. */
+  /** The namespace of a prefix, within the element that was opened last. */
   namespaceOf(prefix: string): string | undefined {
     let scope: Scope | undefined = this.#scope;
     while (scope && !scope.namespaces.has(prefix)) scope = scope.outer;
@@ -166,7 +166,7 @@ export class XmlScanner {
     const known = written ? outer.tags.get(written) : undefined;
     const tag = known ?? this.#takeApart(start);
     if (known) this.#at = end + 1;
-    // With no ">" in a value and no prefixes of its own, it always means the same.
+    // A tag always means the same if it has no ">" in a value and no prefixes of its own.
     else if (written && this.#at === end + 1 && this.#scope === outer)
       if (outer.tags.size < MOST_KNOWN) outer.tags.set(written, tag);
     if (this.#open.length === 0) {
@@ -256,7 +256,7 @@ export class XmlScanner {
     return at;
   }
 
-  /** From its first letter on, behind the quote. */
+  /** The search begins with the value's first letter, behind the quote. */
   #endOfValue(first: number): number {
     const quote = this.#text[first - 1];
     if (quote !== '"' && quote !== "'") throw new XmlFault("a value has no quotes");
@@ -286,7 +286,7 @@ function attributeValue(written: string): string {
   return withSigns(written.replace(/[\t\n]/g, " "));
 }
 
-/** With what stands for signs that markup needs for itself. */
+/** Some signs stand for those that markup needs for itself. */
 function withSigns(text: string): string {
   if (!text.includes("&")) return text;
   return text.replace(

@@ -1,4 +1,4 @@
-// For viewers that are to show .ppt files as well.
+// Viewers that are to show .ppt files as well are given this.
 
 import { olderSource } from "@orvane/parsers/source/older-source";
 

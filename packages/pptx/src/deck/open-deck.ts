@@ -1,4 +1,4 @@
-// From a file to the facts of its deck, and all that its slides are read and painted with.
+// A file becomes the facts of its deck, and all that its slides are read and painted with.
 
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
@@ -31,7 +31,7 @@ export interface OpenOptions
   extends Pick<RenderSlideOptions, SlideExtra>,
     Pick<PainterOptions, "mode" | "startPaintingWorker">,
     ResourceOptions {
-  /** Of a protected file. */
+  /** Opens a protected file. */
   readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
@@ -42,7 +42,10 @@ export interface OpenOptions
   readonly odp?: ModelSource<"pptx"> | undefined;
 }
 
-/** For every painting of the deck's slides. The functions stay the same as long as it. */
+/**
+ * These hold for every painting of the deck's slides. The functions stay the same as long
+ * as the deck.
+ */
 export type DeckPaintOptions = RenderSlideOptions & Required<PictureLoaders>;
 
 export interface OpenDeck {
@@ -54,7 +57,7 @@ export interface OpenDeck {
   /** These too. */
   readonly officeFonts: OfficeFonts;
   readonly paintOptions: DeckPaintOptions;
-  /** In a worker; without it slides are painted on the page's thread. */
+  /** Paints slides in a worker. Without it they are painted on the page's thread. */
   readonly painter: SlidePainter | undefined;
 }
 
@@ -62,7 +65,7 @@ const presentationWorker = new WorkerAhead(
   () => new Worker(new URL("./presentation.worker.ts", import.meta.url), { type: "module" }),
 );
 
-/** For whoever knows that a deck is coming. */
+/** Whoever knows that a deck is coming can have workers ready for it. */
 export const presentationWorkers = {
   prepare(): void {
     presentationWorker.prepare();

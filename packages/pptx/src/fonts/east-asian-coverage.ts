@@ -85,7 +85,7 @@ export function coversEastAsianText(face: string, text: string): boolean {
   return true;
 }
 
-/** By code point. */
+/** Each code point has an entry, which is 1 for Japanese characters. */
 let japaneseCharacters: Uint8Array | undefined;
 
 function isJapaneseCharacter(codePoint: number): boolean {
@@ -95,7 +95,7 @@ function isJapaneseCharacter(codePoint: number): boolean {
 
 const FIRST_BYTE = 0xa1;
 const LAST_BYTE = 0xfe;
-/** Before a character of the supplementary set. */
+/** This byte stands before a character of the supplementary set. */
 const SUPPLEMENTARY = 0x8f;
 
 function readJapaneseCharacters(): Uint8Array {

@@ -38,7 +38,10 @@ const facesOfLanguages: Readonly<Record<CjkLanguage, readonly [serif: string, sa
   hk: ["MingLiU_HKSCS", "Microsoft JhengHei"],
 };
 
-/** Of text whose author names its language; nothing where the Latin face has such letters itself. */
+/**
+ * The author names the language of the text. There is no such face where the Latin one has
+ * these letters itself.
+ */
 export function eastAsianFaceIn(
   language: CjkLanguage,
   latinFamily: string | undefined,

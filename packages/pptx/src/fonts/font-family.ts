@@ -1,4 +1,4 @@
-// From the font names of a deck to families that a canvas knows.
+// Here the font names of a deck become families that a canvas knows.
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { SlidePaintContext } from "../slide-paint-context.ts";

@@ -24,7 +24,7 @@ export interface FontStringOptions {
   readonly officeRoutes?: boolean | undefined;
   /** Tried right after the family itself. */
   readonly extraFamilies?: readonly string[] | undefined;
-  /** Of East Asian text, where its author names it. */
+  /** The language of East Asian text, where its author names it. */
   readonly language?: CjkLanguage | undefined;
 }
 

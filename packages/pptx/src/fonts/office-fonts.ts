@@ -21,7 +21,7 @@ export type OfficeFontRoutes = Required<
 >;
 
 export type OfficeFontAnswer = Pick<InstalledFontProbe, "routes" | "installed">;
-/** By what was asked for. */
+/** Each answer goes by what was asked for. */
 export type OfficeFontAnswers = Map<string, Promise<OfficeFontAnswer>>;
 
 export class OfficeFonts {
@@ -106,7 +106,7 @@ export function officeFontRequests(
     if (!slideFaceMetrics(family, bold, italic)) continue;
     ask({ family, presenceOnly: true });
     const weight = resolveProfileWeight(family, bold, italic);
-    // With tables of another weight only, the page knows better which face to draw.
+    // If there are tables of another weight only, the page knows better which face to draw.
     if (weight === (bold ? 700 : 400)) ask({ family, weight, style: italic ? "italic" : "normal" });
   }
   return [...requests.values()];

@@ -11,14 +11,17 @@ import type { LineBox } from "@orvane/core/text/body/body-geometry";
 export interface SlideFaceMetrics {
   /** The part of a line that lies above the baseline, between 0 and 1. */
   readonly share: number;
-  /** Per em. */
+  /** The measures are multiples of the font size. */
   readonly glyph?: LineBox;
-  /** Per em; the lines of bodies that keep to no rules of office applications. */
+  /**
+   * The lines of bodies that keep to no rules of office applications, in multiples of the
+   * font size.
+   */
   readonly excel?: LineBox;
   readonly decoration?: FaceDecoration;
 }
 
-/** Per em, downwards from the baseline. */
+/** The figures are multiples of the font size, downwards from the baseline. */
 interface FaceDecoration {
   readonly underlineTopEm: number;
   readonly underlineThicknessEm: number;

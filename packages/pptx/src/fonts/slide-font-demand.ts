@@ -6,7 +6,7 @@ import { slideFieldText } from "../font-display-text.ts";
 import { autonumberLabel } from "../text/autonumber.ts";
 
 export interface DemandedFace {
-  /** As the deck writes it. Text without one has the theme's. */
+  /** The family as the deck writes it. Text without one has the theme's. */
   readonly family: string | undefined;
   readonly bold: boolean;
   readonly italic: boolean;

@@ -42,7 +42,7 @@ export function elementContainsPoint(
   );
 }
 
-/** Through a mere frame one reaches what lies behind it. */
+/** A click goes through a mere frame to what lies behind it. */
 export function catchesClicks(element: SlideElement): boolean {
   if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
   return (element.fill?.fillType ?? "none") !== "none";
@@ -64,7 +64,7 @@ function isBetween(value: number, low: number, high: number): boolean {
   return value >= low && value <= high;
 }
 
-/** Of a connector; a shape without a width or height is a line too. */
+/** The corners of a connector. A shape without a width or height is a line, too. */
 function lineCorners(shape: ShapeElement): readonly Point[] | undefined {
   const { x, y, width, height } = shape;
   const outline = shapeOutline(shape);

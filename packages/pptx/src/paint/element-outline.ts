@@ -58,8 +58,8 @@ export function fillSilhouette(context: Context2d, outline: ElementOutline, fram
 }
 
 /**
- * For the effects of the element. `scale` is pixels to an EMU; `measureMore` tells how far
- * reaches what is painted beside the outline.
+ * The effects of the element are placed by this. `scale` is pixels to an EMU, and
+ * `measureMore` tells how far reaches what is painted beside the outline.
  */
 export function effectPlacement(
   outline: ElementOutline,

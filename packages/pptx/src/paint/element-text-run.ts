@@ -11,14 +11,17 @@ export interface ElementTextRun extends PaintedTextRun {
   readonly shapeId?: string | undefined;
   readonly tableCell?: { readonly row: number; readonly column: number };
   readonly cellHorzOverflow?: SlideCell["horzOverflow"];
-  /** From the slide to where the camera of the shape shows what is written there. */
+  /** Leads from the slide to where the camera of the shape shows what is written there. */
   readonly seen?: Projection | undefined;
 }
 
 export interface SlideTextRunReport extends ElementTextRun {
-  /** Among all that was painted. */
+  /** The place among all that was painted. */
   readonly renderElementIndex: number;
-  /** Among the slide's own elements; others stand in for equations that failed. */
+  /**
+   * The place among the slide's own elements. Those that stand in for equations that failed
+   * have none.
+   */
   readonly elementIndex?: number | undefined;
   readonly origin?: Slide["elementSources"][number]["origin"];
 }

@@ -77,8 +77,8 @@ export function paintOnFace(context: Context2d, face: Face, paint: LayerPainter)
 }
 
 /**
- * From the face of an element as it stands upright to where its camera shows that on the
- * slide; nothing for one that is seen from the front.
+ * Leads from the face of an element as it stands upright to where its camera shows that on
+ * the slide. An element that is seen from the front needs nothing of the kind.
  */
 export function seenFace(element: Solid, frame: Rect, scale: number): Projection | undefined {
   const scene = sceneOf(element, frame, scale);

@@ -6,7 +6,7 @@ import { elementTextBodies, equationsOf, laidOutEquation } from "../text/slide-e
 
 export interface ShownElement {
   readonly element: SlideElement;
-  /** Among the slide's own; elements that stand in for others have none. */
+  /** The place among the slide's own elements. Those that stand in for others have none. */
   readonly index?: number;
 }
 
@@ -16,7 +16,10 @@ export function ownElements(elements: readonly SlideElement[]): ShownElement[] {
 
 export function withMathFallbacks(elements: readonly SlideElement[]): ShownElement[] {
   const failed = elements.map(hasFailedEquation);
-  /** By where it begins. Of two that begin at the same element, the longer one counts. */
+  /**
+   * What stands in, by where it begins. Of two that begin at the same element, the longer
+   * one counts.
+   */
   const fallbacks = new Map<number, { end: number; elements: readonly SlideElement[] }>();
   for (const [index, { mathFallback }] of elements.entries()) {
     if (!mathFallback) continue;

@@ -22,7 +22,7 @@ export interface RenderSlideOptions
     PictureLoaders,
     Omit<PictureDecoding, "owner" | "fetchImage">,
     ChartRenderers,
-    /** For slides without a theme. */
+    /** These hold for slides without a theme. */
     SlideTheme,
     Omit<SlidePaintContext, "dpr" | "symbolFaces" | `theme${string}`>,
     Pick<SlidePainting, "tableRowHeightRule" | "tableCellTextColumns"> {

@@ -15,7 +15,7 @@ export interface SheetOptions {
   readonly area?: UnitArea | undefined;
 }
 
-/** In CSS pixels. */
+/** The size of a slide or master as it is painted, in CSS pixels. */
 export interface Sheet extends Size {
   /** Pixels to an EMU. */
   readonly scale: number;

@@ -111,7 +111,7 @@ function* fontNeeds(
   }
 }
 
-/** For text of charts and metafiles. */
+/** Finds the fonts for the text of charts and metafiles. */
 function faceNamesOf({ embeddedFontAliases, fontSources }: RenderSlideOptions): FindFaceNames {
   return async (needs) => {
     await fontSources?.ensure?.(needs);

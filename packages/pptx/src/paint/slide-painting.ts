@@ -27,7 +27,7 @@ export interface SlidePainting {
   readonly onTextRun?: ((run: ElementTextRun) => void) | undefined;
 }
 
-/** Of 255. */
+/** Text is readable if its brightness differs by so much from its ground's, out of 255. */
 const LEAST_CONTRAST = 60;
 
 /** Diagrams name no colour for text that is to be readable on whatever they stand on. */
@@ -42,7 +42,7 @@ export function frameOf({ x, y, width, height }: ElementBase, scale: number): Re
   return { x: x * scale, y: y * scale, w: width * scale, h: height * scale };
 }
 
-/** From here on the context draws as the element is turned and mirrored. */
+/** After this the context draws as the element is turned and mirrored. */
 export function enterElement(
   context: Context2d,
   { rotation, flipH, flipV }: Partial<ElementBase>,

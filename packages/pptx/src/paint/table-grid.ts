@@ -14,7 +14,7 @@ export interface PlacedCell {
   readonly box: Rect;
   /** The same on whole pixels, so that nothing shines through between cells. */
   readonly ground: Rect;
-  /** In the table's own order. */
+  /** The index of the column in the table's own order. */
   readonly column: number;
 }
 

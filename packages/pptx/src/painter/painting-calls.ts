@@ -41,7 +41,7 @@ export interface PaintOrder
   /** Only once for each slide; from then on the worker has it. JSON. */
   readonly slide: string | undefined;
   readonly wantsRuns: boolean;
-  /** Without it the text alone is of use. */
+  /** If this is false, the text alone is of use. */
   readonly wantsPicture: boolean;
 }
 
@@ -57,7 +57,7 @@ export function readRuns({ runs }: PaintedSlide): readonly SlideTextRunReport[] 
   return JSON.parse(runs);
 }
 
-/** Of the worker. */
+/** What the worker is asked. */
 export type PaintingCalls = {
   open(deck: PaintedDeck): void;
   addFace(face: SharedFace): ReturnType<FaceFollower["add"]>;
@@ -67,15 +67,15 @@ export type PaintingCalls = {
   giveUp(id: number): void;
 };
 
-/** Of the page. */
+/** What the page is asked. */
 export type PageCalls = {
-  /** Of the deck's file. */
+  /** Reads a part of the deck's file. */
   readPart(part: { readonly path: string; readonly type: string }): Promise<Blob>;
   decodeSvg(picture: {
     readonly part: Blob;
     readonly target: Parameters<SvgDecoder>[1];
   }): Promise<ImageBitmap>;
-  /** From the deck's font sources. */
+  /** Asks the deck's font sources. */
   findFonts(needs: readonly FontNeed[]): Promise<SourceFaceNames>;
   findOfficeFonts(requests: readonly OfficeFontRequest[]): Promise<OfficeFontAnswer>;
 };

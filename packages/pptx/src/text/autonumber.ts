@@ -11,7 +11,7 @@ interface ListCount {
   readonly last: number;
 }
 
-/** By paragraph level. */
+/** The counters go by the level of the paragraph. */
 export type AutonumberCounters = Map<number, ListCount>;
 
 const numerals: Readonly<Record<string, (number: number) => string>> = {
@@ -24,7 +24,7 @@ const numerals: Readonly<Record<string, (number: number) => string>> = {
   romanUc: romanNumeral,
 };
 
-/** Behind the last letter the numbers themselves go on. */
+/** The numbers themselves go on behind the last letter. */
 function letter(number: number, first: string): string {
   const isLetter = number >= 1 && number <= 26;
   return isLetter ? String.fromCodePoint(first.codePointAt(0)! + number - 1) : String(number);

@@ -9,7 +9,7 @@ import { type BodyLine, type BodyLines, contentHeight } from "./body-lines.ts";
 export interface ColumnFrame {
   readonly count: number;
   readonly width: number;
-  /** From the left edge of one column to that of the next. */
+  /** The distance from the left edge of one column to that of the next. */
   readonly step: number;
   /** Insets of the box. */
   readonly left: number;

@@ -87,7 +87,7 @@ export function placeBody(
   );
 }
 
-/** Of text that stands in the middle as a whole: by how much its column is too wide. */
+/** Some text stands in the middle as a whole. Its column is too wide by so much. */
 function freeBeside(lines: readonly BodyLine[]): number {
   const hasTabs = lines.some(({ line }) => line.segments.some(({ kind }) => kind === "tab"));
   if (hasTabs || lines.length === 0) return 0;

@@ -12,19 +12,19 @@ import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts"
 export interface BodyLine extends LineHeights {
   readonly line: ParagraphLine;
   readonly paragraph: SlideParagraph;
-  /** Of the paragraph in its body. */
+  /** The place of the paragraph in its body. */
   readonly paragraphIndex: number;
   readonly isLastLine: boolean;
   /** Where the text may stand. */
   readonly left: number;
   readonly width: number;
-  /** From the side where lines begin, for tab stops. */
+  /** The distance from the side where lines begin, which tab stops count from. */
   readonly start: number;
-  /** On the first line of a paragraph that has one. */
+  /** Only the first line of a paragraph with a bullet has it. */
   readonly bullet?: FramedBullet | undefined;
   /** Free above the line. */
   readonly topGapPx: number;
-  /** From the line's top to where the next one begins, gaps aside. */
+  /** The distance from the line's top to where the next one begins, gaps aside. */
   readonly linePx: number;
 }
 
@@ -50,7 +50,7 @@ export interface BodyLayout {
 
 export interface LayoutPass {
   readonly fontScale: number;
-  /** By how much autofit shrinks the space between lines and paragraphs. */
+  /** Autofit shrinks the space between lines and paragraphs by so much. */
   readonly lineSpacingFactor?: number | undefined;
   readonly usesMetrics: boolean;
 }

@@ -58,7 +58,7 @@ function drawText(context: Context2d, text: string, x: number, y: number, mode: 
 
 /** The middle of an ideograph above its baseline, per em. */
 const IDEOGRAPH_MIDDLE = 0.38;
-/** In vertical text they stand in the other corner of their cell. */
+/** These stand in the other corner of their cell in vertical text. */
 const cornerMarks = new Set("、。，．");
 const CORNER_SHIFT = 0.6;
 

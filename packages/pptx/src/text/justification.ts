@@ -29,7 +29,7 @@ export function justifyLine(
   const last = segments.findLastIndex(
     (segment) => segment.kind !== "text" || segment.text.trimEnd() !== "",
   );
-  // Behind the last character of the line nothing is wanted.
+  // Nothing is wanted behind the last character of the line.
   const places = segments.map((segment, index) => {
     const text = segment.kind === "text" && index <= last ? segment.text : "";
     const own = index === last ? text.trimEnd() : text;

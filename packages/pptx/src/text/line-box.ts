@@ -12,9 +12,9 @@ export interface SizedFace {
 
 export type VerticalAlignment = Extract<SlideParagraph["fontAlgn"], "t" | "ctr" | "b">;
 
-/** Of the text's size. */
+/** A line is so many times as high as the text's size. */
 export const SINGLE_LINE_HEIGHT = 1.2;
-/** Of the line's height. */
+/** This share of the line's height lies above the baseline. */
 export const USUAL_ASCENT = 0.8;
 
 export function shareHeight(faces: readonly SizedFace[], height: number): LineBox {

@@ -23,12 +23,12 @@ import type { TextRuler } from "./text-ruler.ts";
 import type { TextStyle } from "./text-style.ts";
 
 export interface LineHeights {
-  /** From this line's top to its bottom. */
+  /** The distance from this line's top to its bottom. */
   readonly lineHeight: number;
-  /** Before line spacing. */
+  /** The height before line spacing is applied. */
   readonly naturalLineHeight: number;
   readonly baselineLineHeight: number;
-  /** From the metrics of the faces, where they are known. */
+  /** The metrics of the faces, where they are known. */
   readonly metrics?:
     | {
         readonly ascent: number;
@@ -37,7 +37,7 @@ export interface LineHeights {
         readonly naturalDescent: number;
       }
     | undefined;
-  /** Of the tallest font, where it does not fit into the line. */
+  /** The tallest font, where it does not fit into the line. */
   readonly fontBox?: LineBox | undefined;
   /** How far below the baseline text stands that is not aligned by it. */
   readonly textOffsets?: ReadonlyMap<TextStyle, number> | undefined;

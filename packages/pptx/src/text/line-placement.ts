@@ -16,7 +16,7 @@ export interface PlacedLine {
   readonly top: number;
   readonly height: number;
   readonly pieces: readonly PlacedPiece[];
-  /** Of its paragraph in the body. */
+  /** The place of the paragraph in its body. */
   readonly paragraphIndex: number;
   readonly bullet?: PlacedBullet | undefined;
   /** Its paragraph ends with it, or goes on where the author wants a new line. */
@@ -232,7 +232,7 @@ function tallestInk(segments: readonly TextSegment[], ruler: TextRuler): number 
   return tallest;
 }
 
-/** For lines whose faces have no metrics. */
+/** Called for lines whose faces have no metrics. */
 function baselineOffset(
   {
     lineHeight,

@@ -16,7 +16,7 @@ export type TextSegment =
       readonly kind: "text";
       readonly text: string;
       readonly style: TextStyle;
-      /** Without `leading`. */
+      /** The width without `leading`. */
       readonly width: number;
       /** Letter spacing towards the text of the same run before it. */
       readonly leading: number;
@@ -32,9 +32,9 @@ export type TextSegment =
 export interface ParagraphLine {
   /** An empty line has texts without characters, for its height. */
   readonly segments: readonly TextSegment[];
-  /** Of the spaces at the end, which stand outside of what is aligned. */
+  /** The width of the spaces at the end, which stand outside of what is aligned. */
   readonly hangingWidth: number;
-  /** Of the marks that end the line, which take the size of the text before them. */
+  /** The metrics of the marks that end the line, which take the size of the text before them. */
   readonly markMetrics: readonly SlideFaceMetrics[];
   readonly endsWithBreak: boolean;
   /** A space that nobody sees stands between this line and the next. */

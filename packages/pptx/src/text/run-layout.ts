@@ -16,7 +16,7 @@ type RunLayoutItem = TextBodyRun<TextStyle, EquationBox>;
 
 export interface RunLayoutInput {
   readonly items: readonly RunLayoutItem[];
-  /** By the index of a break among the items. */
+  /** The style of a break's mark, by the index of the break among the items. */
   readonly breakMarks: ReadonlyMap<number, TextStyle>;
 }
 

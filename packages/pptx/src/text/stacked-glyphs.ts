@@ -22,7 +22,7 @@ export interface StackedTextGlyph extends StackedGlyph, OrientedGlyph {
 interface StackedCell {
   readonly height: number;
   readonly thickness: number;
-  /** Of the face, per em. */
+  /** The box of the face, in multiples of the font size. */
   readonly box: LineBox;
 }
 

@@ -26,7 +26,7 @@ interface PreparedParagraph extends StackedParagraph<TextStyle, EquationBox> {
 
 export interface StackedMarker {
   readonly glyphs: readonly StackedTextGlyph[];
-  /** In place of glyphs. */
+  /** A picture that stands in place of glyphs. */
   readonly imagePath?: string;
   readonly advance: number;
   readonly thickness: number;

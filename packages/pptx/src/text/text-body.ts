@@ -21,7 +21,7 @@ import { TextRuler } from "./text-ruler.ts";
 import { bendText } from "./word-art.ts";
 
 export interface TextBodyPainting extends BodyOptions {
-  /** Of the shape, in degrees; only handed on to `onTextRun`. */
+  /** The turn of the shape in degrees, which is only handed on to `onTextRun`. */
   readonly rotation?: number | undefined;
   /** Told of every piece of text that is painted. */
   readonly onTextRun?: ((run: PaintedTextRun) => void) | undefined;
@@ -34,9 +34,9 @@ export interface PaintedTextRun extends LetterSetting {
   readonly text: string;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean | undefined;
-  /** Of its paragraph in the body. */
+  /** The place of the paragraph in its body. */
   readonly paragraphIndex: number;
-  /** From the corner of the shape's text box, before any rotation. */
+  /** The distance from the corner of the shape's text box, before any rotation. */
   readonly inShapeX: number;
   readonly inShapeY: number;
   readonly w: number;
@@ -48,7 +48,7 @@ export interface PaintedTextRun extends LetterSetting {
   readonly shapeW: number;
   readonly shapeH: number;
   readonly rotation: number;
-  /** Of the text within the shape, where it runs down or up. */
+  /** The turn of the text within the shape, where it runs down or up. */
   readonly textBodyRotation?: 90 | -90;
   readonly hyperlink?: SlideTextRun["hyperlink"];
 }

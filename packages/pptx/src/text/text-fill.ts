@@ -10,7 +10,7 @@ import type { TextStyle } from "./text-style.ts";
 
 export interface TextFillFrame {
   readonly pxPerPt: number;
-  /** Over which a gradient runs; without one it stays unseen. */
+  /** A gradient runs over this box. Without one it stays unseen. */
   readonly gradientBox?: Rect | undefined;
   /** All that the letters can reach, for gradients that are painted no further. */
   readonly room?: Rect | undefined;

@@ -49,7 +49,7 @@ export function paintRunReflection(
   const { a, b, c, d, e, f } = deviceToText;
   context.transform(a, b, c, d, e, f);
   const { x, y, w, h } = layer.area;
-  // Without bounds a filter goes over the whole canvas, which takes ten times as long.
+  // A filter without bounds goes over the whole canvas, which takes ten times as long.
   context.beginPath();
   context.rect(x, y, w, h);
   context.clip();

@@ -8,7 +8,7 @@ import { measureText } from "@orvane/core/text/shown-texts";
 export class TextRuler {
   #font: string | undefined;
   #letterSpacing = 0;
-  /** By letter spacing and font. */
+  /** The known widths, by letter spacing and font. */
   readonly #widths = new Map<string, Map<string, number>>();
 
   readonly #context: Context2d;
@@ -29,7 +29,7 @@ export class TextRuler {
     return measureText(this.#context, text);
   }
 
-  /** Without the spacing behind the last letter. */
+  /** The spacing behind the last letter doesn't count. */
   width(text: string, font: string, letterSpacingPx = 0): number {
     if (text === "") return 0;
     const key = letterSpacingPx === 0 ? font : `${letterSpacingPx}|${font}`;

@@ -25,7 +25,7 @@ export interface TextStyle
     | "outline"
     | "hyperlink"
   > {
-  /** In the size that is drawn. */
+  /** The font in the size that is drawn. */
   readonly font: string;
   /** The size that counts for the line. */
   readonly sizePx: number;
@@ -41,7 +41,7 @@ export interface TextStyle
   readonly sourceRunId?: number | undefined;
   readonly faceFamily: string;
   readonly lineMetric?: SlideFaceMetrics | undefined;
-  /** Of the run's own face, where the characters need another. */
+  /** The run's own face, where the characters need another. */
   readonly faceFamilyLatin: string;
   readonly lineMetricLatin?: SlideFaceMetrics | undefined;
 }

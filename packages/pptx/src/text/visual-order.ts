@@ -48,7 +48,7 @@ export function orderFromLeft(
   });
 }
 
-/** Of a part, whose width nobody knows yet. */
+/** Stands for the width of a part that nobody knows yet. */
 const UNKNOWN = -1;
 
 function measured(segment: TextSegment, shown: string, ruler: TextRuler): TextSegment {

@@ -54,7 +54,7 @@ function shareOut<Shape, Line>(
   ]);
 }
 
-/** From the first letter to the last, and from the highest ink to the lowest. */
+/** The ink reaches from the first letter to the last, and from the highest to the lowest. */
 function inkOf(texts: readonly PlacedText[], ruler: TextRuler): Rect | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { shown, style, x, width, baseline } of texts) {

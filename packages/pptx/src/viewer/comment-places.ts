@@ -46,7 +46,7 @@ export function commentTarget(
 export interface SlideCommentContext {
   readonly kind: "comment";
   readonly slideIndex: number;
-  /** Among the slide's comments. */
+  /** The place among the slide's comments. */
   readonly commentIndex: number;
   readonly author?: string | undefined;
   readonly text: string;

@@ -37,7 +37,7 @@ export interface PptxScrollViewerOptions extends SlideViewerOptions, UnitListOpt
 export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewerOptions> {
   readonly #slides: SlideFormat;
   readonly #shown: ShownSlides;
-  /** Of the slides that can be played. */
+  /** The players of the slides that have some. */
   readonly #media = new Map<UnitSlot, SlideMedia>();
   /** Counts the comments that were asked for; only the last is shown. */
   #navigation = 0;

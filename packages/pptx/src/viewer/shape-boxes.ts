@@ -6,7 +6,7 @@ import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 
-/** With the size that it had when the slide was painted. */
+/** A box with the size that it had when the slide was painted. */
 export interface ShapeBox {
   readonly element: HTMLElement;
   readonly width: number;

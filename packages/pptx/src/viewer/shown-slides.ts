@@ -59,7 +59,7 @@ export class ShownSlides implements UnitPlaces {
     return !this.#isSkipping || this.#hidden[this.#hiddenBefore(slide)] !== slide;
   }
 
-  /** For a slide that is left out, the next shown one, or the one before it. */
+  /** A slide that is left out has the place of the next shown one, or of the one before it. */
   nearestPlace(slide: number, backwards = false): number {
     if (!this.#isSkipping) return slide;
     const before = this.#hiddenBefore(slide);

@@ -185,7 +185,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     )?.hyperlink;
   }
 
-  /** In EMU. */
+  /** The place is given in EMU. */
   #placeOn(
     { slideWidth, slideHeight }: PptxPresentation,
     { canvas }: UnitSlot,

@@ -10,7 +10,7 @@ import { ShapeBoxes } from "./shape-boxes.ts";
 /** CSS colours. */
 export interface FindHighlightColors {
   readonly match?: string;
-  /** Of the match that the reader has stepped to. */
+  /** The colour of the match that the reader has stepped to. */
   readonly active?: string;
 }
 
@@ -46,7 +46,7 @@ export function buildPptxHighlightLayer(
     for (const { start, end, isActive } of own) {
       const mark = layer.ownerDocument.createElement("mark");
       mark.textContent = run.text.slice(start, end);
-      // As high as the line, which clips it.
+      // The mark is higher than the line, which clips it.
       mark.style.cssText = `color:transparent;padding:${run.h}px 0`;
       mark.style.background = isActive ? active : match;
       mark.dataset.active = String(isActive);

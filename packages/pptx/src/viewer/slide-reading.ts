@@ -21,7 +21,10 @@ export function slideAsideOf({ origin = "slide" }: SlideTextRunReport): string |
   return origin === "slide" ? undefined : origin;
 }
 
-/** As text files and sheets have it: a line for each paragraph or row, and tabs between cells. */
+/**
+ * Text files and sheets have it like this, too: a line for each paragraph or row, and tabs
+ * between cells.
+ */
 export function textBetweenOnSlide(previous: SlideTextRunReport, run: SlideTextRunReport): string {
   const [from, to] = [previous.tableCell, run.tableCell];
   const isInside = previous.shapeId === run.shapeId && shapeBoxKey(previous) === shapeBoxKey(run);

@@ -18,7 +18,7 @@ type SlideHyperlink = NonNullable<SlideTextRunReport["hyperlink"]>;
 type TextLayer = readonly [
   layer: HTMLElement,
   runs: readonly SlideTextRunReport[],
-  /** With which the slide was painted, as is the height. */
+  /** The slide was painted with this width and height. */
   width: number,
   height: number,
   onHyperlink?: (link: SlideHyperlink) => void,
@@ -26,7 +26,7 @@ type TextLayer = readonly [
   deck?: ReadDeck,
 ];
 
-/** For those who hear the slide: what its text is, and what its pictures show. */
+/** Those who hear the slide are told what its text is, and what its pictures show. */
 interface ReadDeck extends Pick<PptxPresentation, "slideWidth" | "slideHeight"> {
   slideAt(index: number): Slide | undefined;
 }

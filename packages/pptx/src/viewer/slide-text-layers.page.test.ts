@@ -13,7 +13,7 @@ layer.style.cssText = `position:fixed;left:0;top:0;width:${side}px;height:${side
 
 afterEach(() => layer.remove());
 
-/** From the first inked column to the last. */
+/** The ink reaches from the first column that has some to the last. */
 function inkOf(canvas: OffscreenCanvas) {
   const { data } = canvas.getContext("2d")!.getImageData(0, 0, side, side);
   let [left, right] = [side, 0];

@@ -15,7 +15,7 @@ const dashesOfStyles: Readonly<Record<string, number[]>> = {
   mediumDashDotDot: [8, 3, 3, 3, 3, 3],
 };
 
-/** From one point to another. */
+/** A line from one point to another. */
 export interface CellLine {
   readonly x1: number;
   readonly y1: number;
@@ -32,7 +32,7 @@ export interface EdgePainting {
   readonly sharp: (length: number) => number;
   /** What shows between double lines. */
   readonly ground: string | null;
-  /** Before the first cells there is no room for a line. */
+  /** There is no room for a line before the first cells. */
   readonly isOutermost: boolean;
 }
 
@@ -65,7 +65,7 @@ export function paintEdge(
   } else draw(width === 3 && !isOutermost ? edge + 1 : edge, colorOf(border));
 }
 
-/** From corner to corner. */
+/** The line runs from corner to corner. */
 export function paintDiagonal(context: Context2d, border: CellBorder, line: CellLine): void {
   if (border.style !== "double") {
     stroke(context, border, line);

@@ -28,16 +28,16 @@ export interface TextArea {
   readonly y: number;
   readonly width: number;
   readonly height: number;
-  /** Of the empty cells beside it. */
+  /** The room of the empty cells beside this one. */
   readonly roomLeft: number;
   readonly roomRight: number;
-  /** Before a text is written that runs on over them. */
+  /** Called before a text is written that runs on over them. */
   clearGrid?(left: number, right: number): void;
 }
 
 /** Other fonts than the author's may be wider: so much narrower a number may become. */
 const LEAST_SQUEEZE = 0.8;
-/** At zoom 1. */
+/** At zoom 1, a point has so many pixels. */
 export const PIXELS_PER_POINT = 4 / 3;
 
 export function paintCellText(
@@ -131,7 +131,7 @@ function spaceAbove(alignV: string | null, free: number, lineCount: number): num
   return alignV === "center" || spread ? free / 2 : free - 1;
 }
 
-/** As often as there is room for it. */
+/** The text is repeated as often as there is room for it. */
 function repeated(context: Context2d, pieces: readonly Piece[], room: number): Piece[] {
   const count = Math.max(1, Math.floor(room / Math.max(1, widthOf(context, pieces))));
   const [only, ...others] = pieces;
@@ -230,7 +230,7 @@ function oneLine(context: Context2d, cell: CellText, font: CellFont, width: numb
   return [{ text: "#".repeat(Math.max(1, Math.floor(width / one))), font }];
 }
 
-/** With as many digits as there is room for. */
+/** The number has as many digits as there is room for. */
 function shortened(
   context: Context2d,
   { text, shorter }: CellText,
@@ -259,7 +259,7 @@ function filled(
   return [{ text: text.slice(0, fill.at) + fill.text.repeat(count) + text.slice(fill.at), font }];
 }
 
-/** From the baseline of their line, as shares of the size of the others. */
+/** The distance from the baseline of their line, as a share of the size of the others. */
 const dropOfLetters = { superscript: -0.33, baseline: 0, subscript: 0.12 } as const;
 
 function drawPieces(
@@ -298,7 +298,7 @@ function drawPieces(
   context.direction = "ltr";
 }
 
-/** Of the free room, how much lies before a text. */
+/** So much of the free room lies before a text. */
 const sharesBefore = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 } as const;
 
 /** Where the cell does not say how it is aligned: numbers are no exception here. */

@@ -131,7 +131,7 @@ const check = (color: string) =>
     [11.5, 5],
   ]);
 
-/** As many of four bars as count. */
+/** As many of four bars are filled as count. */
 function rating(count: number): Icon {
   const bars = [0, 1, 2, 3].map((index) => {
     const [left, top] = [1 + index * 3.6, 11 - index * 3];
@@ -141,7 +141,7 @@ function rating(count: number): Icon {
   return together(...bars);
 }
 
-/** As many quarters of a disc as count, clockwise from the top. */
+/** As many quarters of a disc are filled as count, clockwise from the top. */
 function quarters(count: number): Icon {
   return (context) => {
     disc(black)(context);
@@ -173,7 +173,7 @@ function star(share: number): Icon {
   };
 }
 
-/** As many of four boxes as count. */
+/** As many of four boxes are filled as count. */
 function boxes(count: number): Icon {
   const corners: Points = [
     [1.5, 8.5],
@@ -229,7 +229,7 @@ const sets: Readonly<Record<string, readonly Icon[]>> = {
   "5Boxes": [0, 1, 2, 3, 4].map(boxes),
 };
 
-/** Into the square whose upper left corner is at the given place. */
+/** The icon fills the square whose upper left corner is at the given place. */
 export function paintIcon(
   context: Context2d,
   { set, place }: { readonly set: string; readonly place: number },

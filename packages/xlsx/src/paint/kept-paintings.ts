@@ -13,7 +13,7 @@ export class KeptPaintings<Painting extends Kept> {
   #frame = 0;
   #bytes = 0;
 
-  /** Without taking it for seen. */
+  /** Looks at a painting, which doesn't count as having been seen. */
   peek(object: object): Painting | undefined {
     return this.#kept.get(object)?.painting;
   }

@@ -30,7 +30,7 @@ export class PanePainter {
   readonly #context: Context2d;
   readonly #sheet: OpenSheet;
   readonly #cells: CellBook;
-  /** Of a device pixel. */
+  /** The width of a device pixel. */
   readonly #hairline: number;
   readonly #shown: CellRange;
   readonly #shownRows: readonly number[];
@@ -345,7 +345,7 @@ export class PanePainter {
 }
 
 const ICON_GAP = 1;
-/** Of the free room, how much lies before an icon. */
+/** So much of the free room lies before an icon. */
 const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, right: 1 };
 
 function iconSideOf({ font }: ShownLook): number {

@@ -24,7 +24,7 @@ const selectionColor = "#217346";
 export interface FrameColors {
   readonly ground: string;
   readonly line: string;
-  /** Below and beside what is frozen. */
+  /** The line below and beside what is frozen. */
   readonly strongLine: string;
   readonly text: string;
   readonly picked: string;
@@ -74,7 +74,7 @@ function paintPane(context: Context2d, pane: Pane, painting: SheetPainting): voi
   context.beginPath();
   context.rect(left, top, width, height);
   context.clip();
-  // Between cells that share a pixel of the device, the paper would shine through.
+  // If cells shared a pixel of the device, the paper would shine through between them.
   const onPixel = (length: number) => Math.round(length * pixelsPerUnit) / pixelsPerUnit;
   context.translate(onPixel(left - cellsX), onPixel(top - cellsY));
   new PanePainter(context, sheet, cells, pane, pixelsPerUnit).paint();

@@ -31,7 +31,7 @@ export interface PreparedObject extends Size {
   /** All that is painted. It counts from the corner of the object, as the painting does. */
   readonly ink: Rect;
   readonly bytes: number;
-  /** On a context that draws so many device pixels to a unit. */
+  /** Paints on a context that draws so many device pixels to a unit. */
   readonly paint: (context: Context2d, scale: number) => void;
   /** The uppermost one at a point that counts from the object's corner. */
   readonly elementAt: (x: number, y: number) => SlideElement | undefined;

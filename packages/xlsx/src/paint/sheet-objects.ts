@@ -23,7 +23,7 @@ interface ObjectCopy {
   readonly of: PreparedObject;
   readonly scale: number;
   readonly canvas: OffscreenCanvas;
-  /** From the object's corner. */
+  /** The distance from the object's corner. */
   readonly left: number;
   readonly top: number;
   readonly bytes: number;
@@ -90,13 +90,13 @@ export class SheetObjects {
     return undefined;
   }
 
-  /** On a sheet of its own a chart is as large as the window. */
+  /** A chart on a sheet of its own is as large as the window. */
   paintChartSheet(context: Context2d, { worksheet }: OpenSheet, area: Rect, scale: number): void {
     const [chart] = worksheet.objects;
     if (chart) this.#paintObject(context, chart, area, scale);
   }
 
-  /** After all panes of a frame. */
+  /** Called after all panes of a frame. */
   endFrame({ worksheet }: OpenSheet): void {
     this.#prepared.endFrame();
     this.#copies.endFrame();
@@ -134,7 +134,7 @@ export class SheetObjects {
       context.drawImage(copy.canvas, x, y);
     } else {
       context.translate(area.x, area.y);
-      // Until it is ready for another size it is stretched.
+      // It is stretched until it is ready for another size.
       if (!hasSize) context.scale(area.w / prepared.width, area.h / prepared.height);
       this.#try(() => prepared.paint(context, scale));
     }
@@ -209,7 +209,7 @@ export class SheetObjects {
 
 const placed = new WeakMap<OpenSheet, readonly PlacedObject[]>();
 
-/** Without those whose rows or columns are all hidden. */
+/** Objects whose rows or columns are all hidden are left out. */
 function placedObjects(sheet: OpenSheet): readonly PlacedObject[] {
   const known = placed.get(sheet);
   if (known) return known;
@@ -231,7 +231,7 @@ function isHidden({ elements, width, height }: SheetObject, { w, h }: Rect): boo
 function areaOf({ columns, rows }: OpenSheet, { from, to, width, height }: SheetAnchor): Rect {
   const left = columns.start(from.col + 1);
   const top = rows.start(from.row + 1);
-  // Without cells to end in, an object may also begin far from the one that it names.
+  // An object that names no cells to end in may also begin far from the one that it names.
   const [x, y] = to
     ? [placeIn(columns, from.col, from.colOff), placeIn(rows, from.row, from.rowOff)]
     : [left + from.colOff / EMU_PER_PIXEL, top + from.rowOff / EMU_PER_PIXEL];

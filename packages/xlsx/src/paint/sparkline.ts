@@ -8,7 +8,7 @@ import { PIXELS_PER_POINT } from "./cell-text.ts";
 
 const INSET = 3;
 const MARK_RADIUS = 1.8;
-/** Of a column's place, how much it fills. */
+/** A column fills this share of its place. */
 const COLUMN_SHARE = 0.75;
 
 export function paintSparkline(context: Context2d, cell: CellArea, sparkline: Sparkline): void {

@@ -34,7 +34,7 @@ export interface CellLook {
 export interface CellText extends RichText {
   /** Where the cell does not say how it is aligned. */
   readonly side: "left" | "center" | "right";
-  /** Of the number format. */
+  /** The colour that the number format asks for. */
   readonly color?: string;
   /** Numbers are never cut. */
   readonly isNumber?: boolean;
@@ -82,7 +82,7 @@ export class CellBook {
     return look;
   }
 
-  /** Of a conditional format. */
+  /** The change that a conditional format makes. */
   changeOf(dxfId: number | undefined): CellChange {
     return (dxfId === undefined ? undefined : this.#model.styles.dxfs[dxfId]) ?? {};
   }
@@ -177,10 +177,10 @@ function writtenText(written: RichText, numberFormat: string): CellText {
   return text === written.text ? { ...written, side: "left" } : { text, side: "left" };
 }
 
-/** Of raised and lowered letters. */
+/** Raised and lowered letters have this share of the others' size. */
 const SMALL_LETTERS = 0.65;
 
-/** In CSS pixels: a point is 4/3 of one. */
+/** The size is in CSS pixels: a point is 4/3 of one. */
 export function cellFont(font: CellFont): string {
   const { name, size, bold, italic, vertAlign = "baseline", cjkLanguage } = font;
   const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;

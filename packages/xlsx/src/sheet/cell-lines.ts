@@ -18,9 +18,9 @@ export interface Piece {
   readonly color?: string | null | undefined;
 }
 
-/** Between the edges of a cell and its text. */
+/** The room between the edges of a cell and its text. */
 export const CELL_PADDING = 3;
-/** Of a cell's width, what is no room for letters: they may come a little nearer to its end. */
+/** So much of a cell's width is no room for letters, which may come a little nearer to its end. */
 export const TAKEN_WIDTH = 5;
 export const INDENT_WIDTH = 9;
 /** Stand-ins of missing fonts may be higher than the rows that were made for those. */
@@ -48,7 +48,7 @@ export function isWrapped({ wrapText, alignH, alignV }: CellFormat): boolean {
   return wrapText || spreadOf(alignH) !== undefined || spreadOf(alignV) !== undefined;
 }
 
-/** Between words where it can, else between letters. */
+/** Lines end between words where they can, and otherwise between letters. */
 export function wrappedLines(
   context: Context2d,
   cell: CellText,
@@ -93,7 +93,7 @@ function rulerOf(context: Context2d, pieces: readonly Piece[]): Ruler {
   };
 }
 
-/** Of all lines but the first. */
+/** Where each line but the first begins. */
 function findLineStarts(text: string, width: number, widthBetween: Ruler): number[] {
   const starts: number[] = [];
   let used = 0;
@@ -140,7 +140,7 @@ const HYPHEN = 0x2d;
 
 function isSpace(unit: number): boolean {
   if (unit <= 0x20) return true;
-  // Without those that keep the words at their sides together.
+  // Spaces that keep the words at their sides together don't count.
   return unit >= 0x1680 && /[^\S\u2007\u202f\ufeff]/.test(String.fromCharCode(unit));
 }
 
@@ -191,7 +191,7 @@ export function lineHeightOf(
 
 const spacings = new Map<string, number>();
 
-/** From line to line, as a share of the letters' size. */
+/** The distance from line to line, as a share of the letters' size. */
 function spacingOf(context: Context2d | undefined, { name }: CellFont): number {
   if (!context) return MOST_LINE_SPACING;
   let spacing = spacings.get(name);

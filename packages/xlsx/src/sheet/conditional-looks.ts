@@ -24,7 +24,7 @@ import { TableLooks } from "./table-looks.ts";
 export interface ShownLook extends CellLook {
   /** Behind the text, as long as the value is large. */
   readonly bar?: DataBar;
-  /** Before the text. */
+  /** The icon stands before the text. */
   readonly icon?: ConditionIcon;
   /** The bar or the icon stands for it. */
   readonly hidesValue?: boolean;
@@ -233,13 +233,13 @@ export class ConditionalLooks {
   }
 }
 
-/** For which the formulas of a rule are written. */
+/** The formulas of a rule are written for this cell. */
 const cornerOf = (ranges: readonly CellRange[]): CellPlace => ({
   row: Math.min(...ranges.map(({ startRow }) => startRow)),
   column: Math.min(...ranges.map(({ startCol }) => startCol)),
 });
 
-/** Of values that are duplicates of each other; empty cells are none. */
+/** Values that are duplicates of each other have the same key. Empty cells have none. */
 function sameKey(value: Value): number | string | undefined {
   if (value === null || typeof value === "number") return value ?? undefined;
   return typeof value === "string" ? `"${value.toLowerCase()}` : JSON.stringify(value);

@@ -97,7 +97,7 @@ function columnsOf(
   return new SheetAxis(pixels(defaultColWidth), new Map(widths), isRightToLeft);
 }
 
-/** For rows that arrive bit by bit: opening a sheet with all of them then takes no time. */
+/** Rows arrive bit by bit. Opening a sheet with all of them then takes no time. */
 export function rowMeter(
   worksheet: Worksheet,
   cells: CellBook,
@@ -118,7 +118,7 @@ function digitWidth(cells: CellBook): number {
   return widest >= 1 && widest <= MOST_DIGIT_PIXELS ? widest : USUAL_DIGIT_PIXELS;
 }
 
-/** For rows whose height was not stored. Merged cells have no say in it. */
+/** Measures rows whose height was not stored. Merged cells have no say in it. */
 function heightMeter(
   columns: SheetAxis,
   mergeCells: readonly CellRange[],

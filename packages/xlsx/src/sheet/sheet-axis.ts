@@ -4,7 +4,7 @@
 export class SheetAxis {
   readonly #usual: number;
   readonly #sizes: ReadonlyMap<number, number>;
-  /** Of the unusual ones, ascending. */
+  /** The places with an unusual size, in ascending order. */
   readonly #places: readonly number[];
   /** How far each of them and those before it move the next place. */
   readonly #shifts: readonly number[];
@@ -59,7 +59,10 @@ export class SheetAxis {
     return low;
   }
 
-  /** From one place to another without the hidden ones, of which a filter leaves very many. */
+  /**
+   * Goes from one place to another and leaves the hidden ones out, of which a filter makes
+   * very many.
+   */
   shownPlaces(first: number, last: number): number[] {
     const places: number[] = [];
     for (let place = first; place <= last; place += 1) {

@@ -34,7 +34,7 @@ export class SheetFormulas {
   readonly #patience = new Patience();
   /** Those for which there was no time: whoever got one has to ask again. */
   skippedAnswers = 0;
-  /** By their names in small letters. */
+  /** The values of each sheet, by its name in small letters. */
   readonly #sheets: ReadonlyMap<string, SheetValues>;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
@@ -84,7 +84,10 @@ export class SheetFormulas {
     };
   }
 
-  /** Of a range or a name for one, row by row; empty where it isn't understood. */
+  /**
+   * The values of a range or a name for one, row by row. The list is empty where the
+   * formula isn't understood.
+   */
   valuesIn(formula: string, withHidden: boolean): readonly Value[] {
     try {
       let node = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
@@ -143,7 +146,7 @@ class Patience {
   }
 }
 
-/** On what a part of a formula hangs. */
+/** What a part of a formula depends on. */
 interface Reach {
   /** It reads more than a few cells. */
   readonly isFar: boolean;

@@ -15,7 +15,7 @@ import type { CellPlace } from "./sheet-window.ts";
 export interface LinkedPlace {
   readonly kind: "place";
   readonly tip: string;
-  /** From 0 on. */
+  /** Sheets count from 0. */
   readonly sheet: number;
   readonly from: CellPlace;
   readonly to: CellPlace;
@@ -110,7 +110,7 @@ function understood(formula: string) {
   }
 }
 
-/** As people write it: without the protocol. */
+/** People write the address without its protocol. */
 function targetOf(address: string): DrawingLink {
   if (address.startsWith("#")) return { kind: "internal", ref: address.slice(1) };
   return { kind: "external", url: address.replace(/^(?=www\.)/i, "https://") };

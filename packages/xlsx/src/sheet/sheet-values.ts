@@ -15,7 +15,7 @@ export const MOST_CELLS = 20_000_000;
 /** Larger ranges are cut out of whole columns, which are read once. */
 const FEW_CELLS = 256;
 
-/** Of a small chart. */
+/** A small chart shows at most so many points. */
 const MOST_POINTS = 10_000;
 
 type Sheet = Pick<Worksheet, "rows"> & Partial<Pick<Worksheet, "colWidths">>;
@@ -79,7 +79,7 @@ export class SheetValues {
     );
   }
 
-  /** Without looking for each cell: there may be a million. */
+  /** Cells are not looked for one by one: there may be a million. */
   #readColumns(first: number, last: number, height: number): Grid {
     const empty: readonly Value[] = new Array(last - first + 1).fill(null);
     const grid: (readonly Value[])[] = new Array(height).fill(empty);
@@ -115,7 +115,7 @@ export class SheetValues {
   }
 }
 
-/** Of all ranges that are remembered, but a few of them in any case. */
+/** All ranges that are remembered have so many cells together. A few are kept in any case. */
 const MOST_KEPT_CELLS = 5_000_000;
 const FEWEST_KEPT = 8;
 

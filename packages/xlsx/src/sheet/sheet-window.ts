@@ -10,7 +10,7 @@ import type { OpenSheet } from "./open-sheet.ts";
 export interface SheetWindow {
   readonly width: number;
   readonly height: number;
-  /** Of the cells that are not frozen. */
+  /** How far the cells that are not frozen are scrolled. */
   readonly scrollX: number;
   readonly scrollY: number;
   readonly zoom: number;
@@ -34,7 +34,10 @@ export interface Pane {
 export const HEADING_WIDTH = 44;
 export const HEADING_HEIGHT = 22;
 
-/** Of the window's cells. What is frozen beyond it scrolls along, or nothing else were seen. */
+/**
+ * What is frozen takes at most this share of the window. What lies beyond it scrolls along,
+ * or nothing else were seen.
+ */
 const MOST_FROZEN = 0.8;
 
 interface Strip {

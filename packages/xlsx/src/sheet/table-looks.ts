@@ -104,7 +104,7 @@ export class TableLooks {
     }
   }
 
-  /** From 0 on below the headings. Stripes follow the rows that a filter leaves. */
+  /** Places count from 0 below the headings. Stripes follow the rows that a filter leaves. */
   #shownPlace(table: SheetTable, row: number): number {
     const { range, headerRows } = table;
     const first = range.startRow + headerRows;
@@ -142,7 +142,7 @@ function stripeAt(place: number, [first = 1, second = 1]: readonly number[], isF
 
 type Lines = { [Side in CellSide]?: CellBorder };
 
-/** At its edges a part has other lines than inside. */
+/** A part has other lines at its edges than inside. */
 function addLines(
   lines: Lines,
   { borders = {}, horizontal, vertical }: TablePart,

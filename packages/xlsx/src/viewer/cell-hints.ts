@@ -37,7 +37,7 @@ export class CellHints {
   /** Tells those who can't see it when another remark is shown. */
   readonly #place: HTMLElement;
   #pointedAt: CellPlace | undefined;
-  /** Of the cell that is pointed at. */
+  /** The link of the cell that is pointed at. */
   #cellLink: FoundLink | undefined;
   #comment: CellComment | undefined;
   #pressed: CellPlace | undefined;
@@ -79,7 +79,7 @@ export class CellHints {
     });
   }
 
-  /** After every change of what is to be seen. */
+  /** Called after every change of what is to be seen. */
   update(): void {
     const sheet = this.#hooks.shown()?.sheet;
     const places = [this.#pointedAt, this.#picker.selection.focus].filter(

@@ -25,7 +25,7 @@ export interface CellPickerHooks {
 }
 
 const firstCell: CellPlace = { row: 1, col: 1 };
-/** Of the way past an edge, so much is scrolled with each frame. */
+/** Each frame scrolls by this share of the way past an edge. */
 const SCROLL_SHARE = 0.3;
 
 export class CellPicker {

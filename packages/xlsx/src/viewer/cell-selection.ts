@@ -9,7 +9,10 @@ export interface CellSelection {
   /** Stays when the selection grows. */
   readonly anchor: CellPlace;
   readonly focus: CellPlace;
-  /** From the first column to the last. With whole columns this is the whole sheet. */
+  /**
+   * The selection reaches from the first column to the last. With whole columns, too, this
+   * is the whole sheet.
+   */
   readonly hasWholeRows?: boolean;
   readonly hasWholeColumns?: boolean;
 }

@@ -10,7 +10,7 @@ interface CopiedCell {
   readonly row: number;
   readonly col: number;
   readonly cell: SheetCell | undefined;
-  /** Of the merged cells that it is one of. */
+  /** The merged cells that this is one of. */
   readonly spans: Spans | undefined;
 }
 
@@ -31,7 +31,7 @@ export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange):
   return lines.map((texts) => texts.join("\t")).join("\n");
 }
 
-/** As it is shown. */
+/** The text of the cell as it is shown. */
 export function textOfCell(
   sheet: OpenSheet,
   cells: CellBook,

@@ -31,7 +31,10 @@ export class HeardCells {
     this.#surface = surface;
   }
 
-  /** After every change of what is to be seen; nothing while there are no cells. */
+  /**
+   * Called after every change of what is to be seen. There is nothing to hear while there
+   * are no cells.
+   */
   update(heard: HeardSheet | undefined): void {
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => this.#tell(heard), REST_MS);
@@ -86,7 +89,7 @@ function columnsInSight({ sheet, window }: HeardSheet): readonly number[] {
 class CellTeller {
   readonly #heard: HeardSheet;
   readonly #merged: readonly CellRange[];
-  /** By the first place of each cell. */
+  /** The element of each cell, by its first place. */
   readonly #elements = new Map<string, HTMLElement>();
 
   constructor(heard: HeardSheet, rows: readonly number[]) {

@@ -19,7 +19,7 @@ export class SheetBar {
   readonly #hooks: SheetBarHooks;
   readonly #tabList: HTMLElement;
   #sheets: readonly SheetRef[] = [];
-  /** By the place of their sheet. */
+  /** The tab of each sheet, by the sheet's place. */
   #tabs: ReadonlyMap<number, HTMLElement> = new Map();
   readonly #note: HTMLElement;
   readonly #slider: HTMLInputElement;

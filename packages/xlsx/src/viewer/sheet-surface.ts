@@ -50,7 +50,7 @@ export class SheetSurface {
     return {
       width: clientWidth / zoom,
       height: clientHeight / zoom,
-      // Below 0 where reading begins at the right.
+      // The browser counts below 0 where reading begins at the right.
       scrollX: Math.abs(scrollLeft) / zoom,
       scrollY: scrollTop / zoom,
       zoom,
@@ -95,7 +95,7 @@ export class SheetSurface {
     this.host.scrollTo(this.#sheet?.columns.isMirrored ? -across : across, y * this.#zoom);
   }
 
-  /** Of the window, at zoom 1. */
+  /** A point of the window, at zoom 1. */
   pointOf({ clientX, clientY }: MouseEvent): SurfacePoint {
     const { left, top } = this.host.getBoundingClientRect();
     // A scroll bar may stand before the canvas.
@@ -135,7 +135,7 @@ export class SheetSurface {
     this.scrollTo(isStill.across ? window.scrollX : x, isStill.down ? window.scrollY : y);
   }
 
-  /** As sharp as the screen. */
+  /** The canvas is as sharp as the screen. */
   fitCanvas(): { readonly dpr: number; readonly width: number; readonly height: number } {
     const { clientWidth, clientHeight } = this.host;
     const dpr = defaultDevicePixelRatio();

@@ -45,10 +45,10 @@ import { SheetSurface } from "./sheet-surface.ts";
 
 export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly showZoomSlider?: boolean;
-  /** Of the slider, for those who can't see it. */
+  /** The name of the slider, for those who can't see it. */
   readonly zoomLabel?: string | undefined;
   readonly tiff?: TiffCodec;
-  /** Of the headings and the bar. */
+  /** The colours of the headings and the bar. */
   readonly frame?: FrameColors;
   /** Stands in place of a sheet that cannot be read. */
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
@@ -62,7 +62,7 @@ const paintSheetError = sheetErrorOverlay({ clampPartFailureMessage, graphemeClu
 
 interface ReadingPlace {
   readonly selection: CellSelection;
-  /** Without it the selection is looked for. */
+  /** How far the sheet was scrolled. If nobody knows, the selection is brought into sight. */
   readonly scrolled?: Pick<SheetWindow, "scrollX" | "scrollY">;
 }
 
@@ -85,7 +85,7 @@ export class XlsxViewer {
   readonly #picker: CellPicker;
   readonly #hints: CellHints;
   readonly #heard: HeardCells;
-  /** Of the sheet that is shown. */
+  /** The links of the sheet that is shown. */
   #links: SheetLinks | undefined;
   readonly #bar: SheetBar;
   #frameColors: FrameColors = lightFrame;
@@ -241,7 +241,7 @@ export class XlsxViewer {
     return promise;
   }
 
-  /** From here on nothing of it can be picked or copied. */
+  /** After this nothing of the sheet can be picked or copied. */
   #leaveSheet(): void {
     this.#endWait();
     this.#picker.stopDragging();
@@ -253,7 +253,7 @@ export class XlsxViewer {
     this.#blank = undefined;
   }
 
-  /** To be gone again when more of a long sheet is there, until the reader goes elsewhere. */
+  /** The reader is led back when more of a long sheet is there, unless they have gone elsewhere. */
   #wayBackTo(place: ReadingPlace | undefined) {
     const { host } = this.#surface;
     let reached: string | undefined;

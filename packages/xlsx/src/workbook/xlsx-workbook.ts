@@ -36,7 +36,7 @@ import { CellBook } from "../sheet/cell-book.ts";
 import { type OpenSheet, openSheet, rowMeter } from "../sheet/open-sheet.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
-  /** Of a protected file. */
+  /** Opens a protected file. */
   readonly password?: string | undefined;
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
@@ -62,7 +62,7 @@ interface KeptSheet {
   size?: WorksheetSize;
   /** Until then, for whoever looks at the sheet. */
   onPart?: OnPart | undefined;
-  /** As it was shown last. */
+  /** The part of the sheet that was shown last. */
   part?: OpenSheet;
 }
 
@@ -90,7 +90,7 @@ export class XlsxWorkbook {
   readonly cells: CellBook;
   /** The same function as long as the workbook lives: decoded pictures hang on it. */
   readonly fetchImage: ImageLoader;
-  /** For text of objects. */
+  /** The fonts for the text of objects. */
   readonly fontSources: SlideFontSources;
   readonly #reader: WorkbookReader;
   readonly #model: WorkbookModel;
@@ -247,7 +247,7 @@ export class XlsxWorkbook {
     while (next() !== kept) await this.#otherTurn.promise;
   }
 
-  /** Of those that are read. The last one is always kept. */
+  /** Sheets that are read have to fit into the limits. The last one is always kept. */
   #forgetOldest(): void {
     const { maxRows, maxCells, maxOwnedUtf8Bytes, maxJsonBytes } = this.#cacheLimits;
     const total = (part: keyof WorksheetSize) =>

@@ -28,7 +28,7 @@ export function emuPoints(element: XmlElement | undefined, name: string): number
   return pointsOfEmu(emuAttribute(element, name));
 }
 
-/** Of a `wp:anchor`; without one, everything is missing or as usual. */
+/** Reads a `wp:anchor`. Without one, everything is missing or as usual. */
 export function readAnchor(
   anchor: XmlElement | undefined,
   occurrenceId: string,

@@ -13,7 +13,7 @@ import { readDrawingText } from "./drawing-text.ts";
 import { childFrame, type Member } from "./graphic.ts";
 import { readGeometry, strokeFields } from "./shape.ts";
 
-/** Of a `dgm:relIds`; nothing when the file does not have the shapes. */
+/** Reads a `dgm:relIds`. The list is empty when the file does not have the shapes. */
 export function readDiagram(reference: XmlElement, story: Story): Member[] {
   const { document, part } = story;
   const drawing = findDiagramDrawing(

@@ -13,7 +13,7 @@ import { emuPoints, readAnchor } from "./anchor.ts";
 import { type DrawingPlace, type Member, readGraphic } from "./graphic.ts";
 import type { DrawingSize } from "./shape.ts";
 
-/** Of a `w:drawing`, or of the older `w:pict` and `w:object`. */
+/** Reads a `w:drawing`, or the older `w:pict` and `w:object`. */
 export function readDrawingRuns(
   element: XmlElement,
   story: Story,

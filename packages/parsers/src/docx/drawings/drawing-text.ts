@@ -26,7 +26,7 @@ const alignments: Readonly<Record<string, Paragraph["alignment"]>> = {
   dist: "distribute",
 };
 
-/** Of a text body; `color` is what the shape's style gives to letters. */
+/** Reads a text body. `color` is what the shape's style gives to letters. */
 export function readDrawingText(
   body: XmlElement,
   context: DrawingContext,

@@ -49,7 +49,7 @@ interface GroupPlace {
   readonly fill?: Fill;
 }
 
-/** Of a `wp:inline` or `wp:anchor`. */
+/** Reads a `wp:inline` or `wp:anchor`. */
 export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] {
   const extent = child(drawing, "wp:extent");
   const size = { width: emuAttribute(extent, "cx") ?? 0, height: emuAttribute(extent, "cy") ?? 0 };

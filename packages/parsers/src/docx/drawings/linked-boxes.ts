@@ -6,12 +6,12 @@ import type { ShapeText } from "@orvane/core/models/word-drawings";
 
 type Room = NonNullable<ShapeText["earlierRooms"]>[number];
 
-/** By the name under which the next box asks for it. */
+/** Texts that run through several boxes, by the name under which the next box asks for them. */
 export type LinkedTexts = Map<string, LinkedText>;
 
 interface LinkedText {
   readonly content: readonly Block[];
-  /** Of the boxes so far. */
+  /** The sizes of the boxes so far. */
   readonly rooms: readonly Room[];
 }
 
@@ -20,7 +20,7 @@ export interface BoxLinks {
   readonly to: string | undefined;
 }
 
-/** As many as word processors allow, since all of them hold the whole text. */
+/** Word processors allow as many, since all of them hold the whole text. */
 const MOST_BOXES = 32;
 
 export function linkText<Text extends ShapeText>(

@@ -8,7 +8,7 @@ import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { type DrawingSize, effectsOf, readGeometry, readTurn, strokeFields } from "./shape.ts";
 
-/** Of a `pic:pic`. */
+/** Reads a `pic:pic`. */
 export function readPicture(
   element: XmlElement,
   size: DrawingSize,

@@ -21,7 +21,7 @@ export interface DrawingSize {
   readonly heightPt: number;
 }
 
-/** Of a `wps:wsp`. */
+/** Reads a `wps:wsp`. */
 export function readShape(
   element: XmlElement,
   size: DrawingSize,
@@ -156,7 +156,7 @@ function readShapeText(shape: XmlElement, size: DrawingSize, story: Story): Shap
   return linkText(text, size, story.part.linkedTexts, { from, to: from ?? attribute(own, "id") });
 }
 
-/** Of a `w:txbxContent`; nothing when boxes hold one another without end. */
+/** Reads a `w:txbxContent`. There is no content when boxes hold one another without end. */
 export function readBoxContent(content: XmlElement, story: Story): ShapeText["textBoxContent"] {
   const box = story.boxStory();
   return box && [...readBlocks(content, box, story.document.cascade)];

@@ -18,9 +18,9 @@ import { isOn, propertyValue, wholeAttribute } from "../word-values.ts";
 export interface ListLevel {
   readonly start: number;
   readonly format: string;
-  /** Of the format "custom". */
+  /** Only the format "custom" has it. */
   readonly customFormat?: string;
-  /** With "%1" and its like where the numbers stand. */
+  /** The label, with "%1" and its like where the numbers stand. */
   readonly text: string;
   /** Counted from 1: the level starts again behind this one; 0 is never. */
   readonly restartsAfter?: number;

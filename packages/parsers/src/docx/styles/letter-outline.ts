@@ -12,7 +12,7 @@ export interface LetterOutline {
   readonly color: string;
 }
 
-/** Of a `w14:textOutline`. Of several colours, the first stands for all. */
+/** Reads a `w14:textOutline`. If it has several colours, the first stands for all. */
 export function readLetterOutline(
   element: XmlElement,
   context: ColorContext,
@@ -24,7 +24,7 @@ export function readLetterOutline(
   return { widthPt: Math.max(0, emuAttribute(line, "w") ?? 0) / 12_700, color: opaqueHex(color) };
 }
 
-/** Of a `w14:shadow`. */
+/** Reads a `w14:shadow`. */
 export function readLetterShadow(element: XmlElement, context: ColorContext): Shadow | "none" {
   if (element.children.length === 0) return "none";
   const shadow = readShadow(asDrawing(element), context);

@@ -34,7 +34,7 @@ export interface ParagraphLook {
   styleId?: string;
   numberingId?: number;
   listLevel?: number;
-  /** From 0; text that is no heading has 9. */
+  /** Levels count from 0. Text that is no heading has 9. */
   outlineLevel?: number;
   alignment?: Paragraph["alignment"];
   bidi?: boolean;
@@ -49,7 +49,7 @@ export interface ParagraphLook {
   contextualSpacing?: boolean;
   lineHeight?: number;
   lineRule?: "auto" | "exact" | "atLeast";
-  /** By the paragraph or its style, not by the document's defaults or a table. */
+  /** The paragraph or its style says it, and not the document's defaults or a table. */
   isLineHeightStated?: boolean;
   pageBreakBefore?: boolean;
   keepNext?: boolean;
@@ -101,7 +101,7 @@ const borderNames = {
   bar: ["w:bar"],
 } satisfies Record<BorderSide, readonly string[]>;
 
-/** Of a `w:pPr`. */
+/** Reads a `w:pPr`. */
 export function readParagraphLook(
   properties: XmlElement | undefined,
   context: ColorContext,

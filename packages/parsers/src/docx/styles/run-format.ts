@@ -18,7 +18,7 @@ export type TextFormat = FontFacts &
     | "__typographyAcquisition"
   >;
 
-/** Of letters that are outlined without a word on how. */
+/** Letters may be outlined without a word on how. Their outline is this thick. */
 const PLAIN_OUTLINE_PT = 0.5;
 /** The same of a shadow. */
 const plainShadow: Shadow = { color: "000000", alpha: 0.5, blur: 0, dist: 12_700, dir: 45 };

@@ -95,7 +95,7 @@ const toggleNames: readonly (keyof Toggles)[] = [...toggles.values()];
 
 export const plainRun: RunLook = {};
 
-/** Of a `w:rPr`. */
+/** Reads a `w:rPr`. */
 export function readRunLook(properties: XmlElement | undefined, context: ColorContext): RunLook {
   if (!properties || properties.children.length === 0) return plainRun;
   const look: RunLook = {};

@@ -13,7 +13,7 @@ import { readShading, type Shading } from "./word-colours.ts";
 type BorderSide = "top" | "right" | "bottom" | "left" | "insideH" | "insideV";
 export type Borders = Partial<Record<BorderSide, Border>>;
 
-/** In the units of the file: twentieths of a point, or fiftieths of a per cent. */
+/** A width in the units of the file: twentieths of a point, or fiftieths of a per cent. */
 export interface Width {
   readonly type: "dxa" | "pct" | "auto" | "nil";
   readonly value: number;
@@ -89,7 +89,7 @@ const borderNames = {
 
 const cellBorderNames = { ...borderNames, tl2br: ["w:tl2br"], tr2bl: ["w:tr2bl"] };
 
-/** Of a `w:tblPr` or `w:tblPrEx`. */
+/** Reads a `w:tblPr` or `w:tblPrEx`. */
 export function readTableLook(
   properties: XmlElement | undefined,
   context: ColorContext,
@@ -148,7 +148,7 @@ export function readTableLook(
   return look;
 }
 
-/** Of a `w:trPr`. */
+/** Reads a `w:trPr`. */
 export function readRowLook(properties: XmlElement | undefined): RowLook {
   const look: RowLook = {};
   for (const element of properties?.children ?? []) {
@@ -190,7 +190,7 @@ export function readRowLook(properties: XmlElement | undefined): RowLook {
   return look;
 }
 
-/** Of a `w:tcPr`. */
+/** Reads a `w:tcPr`. */
 export function readCellLook(properties: XmlElement | undefined, context: ColorContext): CellLook {
   const look: CellLook = {};
   for (const element of properties?.children ?? []) {

@@ -31,7 +31,7 @@ export interface TableStylePart {
 export interface TableStyle {
   readonly id?: string;
   readonly whole: TableStylePart;
-  /** By their names in the file: "firstRow", "band1Horz", "nwCell" … */
+  /** Parts go by their names in the file: "firstRow", "band1Horz", "nwCell" … */
   readonly parts: ReadonlyMap<string, TableStylePart>;
 }
 

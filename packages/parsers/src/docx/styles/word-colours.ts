@@ -22,9 +22,9 @@ const attributesOf = (value: string, theme: string): ColorAttributes => ({
   shade: `${theme.replace("Color", "")}Shade`,
 });
 
-/** Of a `w:color`. */
+/** Reads a `w:color`. */
 export const textColor = attributesOf("w:val", "w:themeColor");
-/** Of borders, underlines and the pattern of a shading. */
+/** Reads the colour of borders, of underlines, and of the pattern of a shading. */
 export const lineColor = attributesOf("w:color", "w:themeColor");
 const fillColor = attributesOf("w:fill", "w:themeFill");
 
@@ -79,7 +79,7 @@ export interface Shading {
   readonly isAutomatic?: true;
 }
 
-/** Of a `w:shd`. Patterns become the colour that their dots and ground give together. */
+/** Reads a `w:shd`. Patterns become the colour that their dots and ground give together. */
 export function readShading(element: XmlElement, context: ColorContext): Shading {
   const pattern = attribute(element, "w:val") ?? "clear";
   const ground = readWordColor(element, fillColor, context);

@@ -122,7 +122,7 @@ function enclosedSign(runs: readonly Run[]): TextRun | undefined {
   if (!frame || texts.length < runs.length || !circles.has(frame.text.trim())) return undefined;
   const word = inner.map(({ text }) => text).join("");
   const sign = enclosedSigns.get(word.trim().normalize("NFKC"));
-  // Without such a sign, the words matter more than their circle.
+  // The words matter more than their circle if there is no such sign.
   return { ...frame, text: sign ?? word };
 }
 

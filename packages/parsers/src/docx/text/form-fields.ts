@@ -4,7 +4,7 @@
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { isOn, wholeAttribute } from "../word-values.ts";
 
-/** Of a `w:ffData`; nothing for what shows its result. */
+/** Reads a `w:ffData`. A field that shows its result has no value here. */
 export function readFormValue(data: XmlElement | undefined): string | undefined {
   const box = child(data, "w:checkBox");
   if (box) return (isOn(child(box, "w:checked") ?? child(box, "w:default")) ?? false) ? "☒" : "☐";

@@ -18,7 +18,10 @@ export function instructionRuns(field: OpenField): readonly Run[] {
 
 const pageStories: ReadonlySet<string> = new Set(["w:hdr", "w:ftr"]);
 
-/** Of a `STYLEREF` that tells which chapter a page belongs to; elsewhere its result holds. */
+/**
+ * A `STYLEREF` in a header or footer tells which chapter a page belongs to. Elsewhere its
+ * result holds.
+ */
 export function repeatedStyleOf(field: OpenField, { part, document }: Story): string | undefined {
   if (field.type !== "styleRef" || !pageStories.has(part.root.name)) return undefined;
   const [, ...words] = instructionWords(field.instruction);

@@ -38,7 +38,7 @@ export function* splitAtBreaks(paragraph: Paragraph, keepsEmptyEnd: boolean): Ge
   if (end.runs.length > 0 || !isBehindPageBreak || keepsEmptyEnd) yield end;
 }
 
-/** Of one paragraph, from the first on; there may be hundreds of thousands. */
+/** Gives the pieces of one paragraph, from the first on. There may be hundreds of thousands. */
 function piecesOf(paragraph: Paragraph): (start: number, end: number) => Paragraph {
   const { runs, bookmarkStarts = [], bookmarkRuns = [], ...own } = paragraph;
   const { commentMarks, __complexFieldBoundaries: boundaries, ...look } = own;

@@ -84,7 +84,7 @@ export class ParagraphContent {
     }
   }
 
-  /** For a field that shows nothing. */
+  /** Called for a field that shows nothing. */
   forgetField(field: OpenField): void {
     this.#fieldMarks.length = this.#begins.get(field) ?? this.#fieldMarks.length;
   }

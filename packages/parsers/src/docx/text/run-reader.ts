@@ -241,7 +241,7 @@ class RunReader {
     this.#addLetter(String.fromCharCode(code), attribute(element, "w:font"));
   }
 
-  /** Of a symbol font, which the run's own fonts need not have. */
+  /** The letter may belong to a symbol font, which the run's own fonts need not have. */
   #addLetter(text: string, name: string | undefined, fontSize = this.#look.fontSize): void {
     const font = name === undefined ? undefined : { name };
     const fonts = font && { ascii: font, highAnsi: font, eastAsia: font, complexScript: font };

@@ -169,7 +169,7 @@ test("finds the room for text in an outline, of its type too", () => {
   expect(shape).toMatchObject({ vmlTextRects: [{ l: 0.25, t: 0.5, r: 0.75, b: 0.75 }] });
 });
 
-/** Of the members of a group, without the place where they are attached. */
+/** The members of a group, without the place where they are attached. */
 function framesOf(group: string) {
   const [, ...members] = runsOf(group);
   return members.map((member) =>

@@ -34,7 +34,7 @@ const shapeNames: ReadonlySet<string> = new Set([
   "v:group",
 ]);
 
-/** Of a `w:pict` or `w:object`. */
+/** Reads a `w:pict` or `w:object`. */
 export function readOlderDrawing(element: XmlElement, place: DrawingPlace): Run[] {
   const { story, look, revision } = place;
   return element.children.flatMap((shape): Run[] => {

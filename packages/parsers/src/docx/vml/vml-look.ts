@@ -97,7 +97,7 @@ export function readVmlFill(
   };
 }
 
-/** Of a fill or a pen. */
+/** Reads the picture of a fill or a pen. */
 function readPicture(
   element: XmlElement,
   type: string,
@@ -166,7 +166,7 @@ function readGradient(
 
 type Stops = GradientFill["stops"];
 
-/** From the first colour to the second, and perhaps through others. */
+/** The ramp runs from the first colour to the second, and perhaps through others. */
 function readRamp(element: XmlElement | undefined, color: string, opacity: number): Stops {
   const second = vmlColor(attribute(element, "color2")) ?? "FFFFFF";
   const lastOpacity = opacityOf(element, "o:opacity2");
@@ -238,7 +238,7 @@ interface UsualPen {
   readonly weight?: string | undefined;
 }
 
-/** Of a whole outline, or of one side. */
+/** Reads the pen of a whole outline, or of one side. */
 export function readPen(
   element: XmlElement | undefined,
   findPicture: PictureFinder,

@@ -290,7 +290,10 @@ class Pen {
     });
   }
 
-  /** From the ray through one point to the ray through another, on the ellipse in a box. */
+  /**
+   * The arc lies on the ellipse in a box. It runs from the ray through one point to the ray
+   * through another.
+   */
   #arcInBox(box: readonly number[], isClockwise: boolean, isJoined: boolean): void {
     const [left = 0, top = 0, right = 0, bottom = 0, x1 = 0, y1 = 0, x2 = 0, y2 = 0] = box;
     const ellipse = {

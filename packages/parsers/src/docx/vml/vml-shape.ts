@@ -152,7 +152,7 @@ function readOutline(source: VmlSource): Outline {
     case "v:oval":
       return { presetGeometry: "ellipse" };
     case "v:arc": {
-      // From the upward direction; other outlines count from the right.
+      // These angles count from the upward direction. Other outlines count from the right.
       const ends = [attribute(shape, "startangle"), attribute(shape, "endangle") ?? "90"];
       const adjValues = ends.map((end) => Math.round(60_000 * ((angleOf(end) + 270) % 360)));
       return { presetGeometry: "arc", adjValues };

@@ -9,7 +9,7 @@ const safeAddress = /^(https?|mailto|tel|ftp):/i;
 const slideJump =
   /^ppaction:\/\/hlinkshowjump\?jump=(next|previous|first|last)slide$|^ppaction:\/\/hlinkshowjump\?jump=endshow$/i;
 
-/** Of an `a:hlinkClick`. */
+/** Reads an `a:hlinkClick`. */
 export function readHyperlink(
   link: XmlElement,
   relationships: Relationships,

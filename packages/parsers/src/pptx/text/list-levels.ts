@@ -12,7 +12,7 @@ interface ListLevel {
   readonly text: TextLook;
 }
 
-/** By level, from 0. */
+/** Gives the look of a level. Levels count from 0. */
 export type ListLevels = (level: number) => ListLevel;
 
 export const MOST_LIST_LEVELS = 9;

@@ -16,7 +16,7 @@ import {
 } from "../../xml/xml-element.ts";
 import { definedOnly } from "./text-look.ts";
 
-/** Of a line height, or in points. */
+/** A share of a line's height, or a number of points. */
 type Spacing = { readonly share: number } | { readonly points: number };
 
 type BulletKind =
@@ -48,7 +48,7 @@ export interface ParagraphLook
   readonly bulletSize?: Spacing | null;
 }
 
-/** Of an `a:pPr` or `a:lvl1pPr` to `a:lvl9pPr`. */
+/** Reads an `a:pPr` or `a:lvl1pPr` to `a:lvl9pPr`. */
 export function readParagraphLook(
   properties: XmlElement | undefined,
   context: DrawingContext,

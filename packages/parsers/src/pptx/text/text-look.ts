@@ -26,14 +26,14 @@ export type TextLook = Partial<
   Omit<SlideTextRun, "type" | "text" | "fieldType" | FillMember | LinkMember>
 > & { readonly fill?: Fill };
 
-/** Without members that are undefined, which would hide what lies below them. */
+/** Members that are undefined are left out: they would hide what lies below them. */
 export function definedOnly<Look extends object>(look: Look): Partial<Look> {
   const kept: Partial<Look> = {};
   for (const name in look) if (look[name] !== undefined) kept[name] = look[name];
   return kept;
 }
 
-/** Of an `a:rPr`, `a:defRPr` or `a:endParaRPr`. */
+/** Reads an `a:rPr`, `a:defRPr` or `a:endParaRPr`. */
 export function readTextLook(
   properties: XmlElement | undefined,
   context: DrawingContext,

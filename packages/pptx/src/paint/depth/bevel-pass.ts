@@ -69,7 +69,7 @@ function shadeRow(
   }
 }
 
-/** Between four of the table. */
+/** The look lies between four entries of the table. */
 function lookAt(looks: Float32Array, u: number, v: number, look: Float32Array): void {
   const middle = (TABLE_SIDE - 1) / 2;
   const x = middle + u * middle;

@@ -106,7 +106,7 @@ const POINTS_PER_SEGMENT = 256;
 
 const heights = new Map<string, Float64Array>();
 
-/** Of a profile at a distance from the edge. */
+/** The height of a profile at a distance from the edge. */
 export function profileHeight(name: string): (distance: number) => number {
   const known = curves.has(name) ? name : "circle";
   const profile = heights.get(known) ?? sampleProfile(curves.get(known) ?? []);

@@ -63,7 +63,7 @@ export function cameraFacing({ prst, rot }: Camera): CameraFacing {
   return { rotation, backFacing: rotation[8] - shearX * rotation[2] - shearY * rotation[5] < 0 };
 }
 
-/** From the reader to the middle of the face. It is never within the solid. */
+/** The distance from the reader to the middle of the face. It is never within the solid. */
 function perspectiveDistance(
   { fov, unitsPerInch = 96, sceneDepth = 0 }: Camera,
   { fovDeg, sceneInches }: CameraPreset,
@@ -80,7 +80,10 @@ function perspectiveDistance(
   return Math.max(distance, front + Math.max(0, back) + 0.02 * (2 * front + Math.abs(back)));
 }
 
-/** Of the face as it lies `depth` behind the front one, both from the corner of the shape's box. */
+/**
+ * Shows the face as it lies `depth` behind the front one. Both count from the corner of the
+ * shape's box.
+ */
 export function faceProjection(
   camera: Camera,
   width: number,

@@ -7,7 +7,7 @@ const HALF = 128;
 
 /** One for each pixel that an edge runs past; column by column, and downwards in each of them. */
 export interface Edges {
-  /** For each column the number of its first edge, and after the last column that of all. */
+  /** The number of each column's first edge. After the last column follows that of all. */
   readonly columns: Int32Array;
   /** The nearest point on the edge, in pixels. */
   readonly x: Float32Array;
@@ -20,7 +20,7 @@ export interface Edges {
   readonly after: Int32Array;
 }
 
-/** For a bevel of that width. The outermost pixels count as empty. */
+/** The edges serve a bevel of that width. The outermost pixels count as empty. */
 export function findEdges(coverage: Coverage, bevelWidth: number): Edges {
   const { values, width, height } = coverage;
   const found: number[] = [];

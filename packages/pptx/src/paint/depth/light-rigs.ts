@@ -205,7 +205,7 @@ const legacyRigs: ReadonlyMap<string, LightRig> = new Map(
 const directions = { t: 0, tr: 45, r: 90, br: 135, b: 180, bl: 225, l: 270, tl: 315 };
 
 interface Light extends Omit<PresetLight, "direction"> {
-  /** Of length 1: to the right, down, and towards the reader. */
+  /** The direction to the light, of length 1: to the right, down, and towards the reader. */
   readonly towards: Vector;
   /** Halfway between the light and the reader. */
   readonly half: Vector;

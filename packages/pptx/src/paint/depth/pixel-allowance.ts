@@ -1,7 +1,7 @@
 // Depth is worked out pixel by pixel, which takes a hundred times as long as painting flat. A
 // file may ask for any amount of it, so a slide has only so many pixels; later shapes are flat.
 
-/** As many as two large screens have. */
+/** Two large screens have as many pixels. */
 const MOST_PIXELS = 2 ** 24;
 
 export class PixelAllowance {

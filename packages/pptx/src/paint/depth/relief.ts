@@ -21,9 +21,9 @@ export class Relief {
   readonly #coverage: Coverage;
   readonly #reach: number;
   readonly #edges: Edges;
-  /** For each part of a pixel, as far from the edge. */
+  /** The steepness for each part of a pixel, as far from the edge. */
   readonly #steepness: Float32Array;
-  /** For each column the edge that is nearest to the row. */
+  /** In each column, the edge that is nearest to the row. */
   readonly #inColumn: Int32Array;
   /** Of these, the ones that are nearest to some pixel of the row, how far up or down each is, */
   readonly #nearest: Int32Array;

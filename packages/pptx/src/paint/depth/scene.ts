@@ -17,7 +17,7 @@ const EMU_PER_INCH = 914_400;
 
 export interface Scene {
   readonly camera: Camera;
-  /** From where the shape is painted flat to where the camera shows its near side. */
+  /** Leads from where the shape is painted flat to where the camera shows its near side. */
   readonly near: Projection;
   readonly far: Projection;
   /** How far apart the two are seen. */
@@ -32,7 +32,7 @@ export function sceneOf(
   { x, y, w, h }: Rect,
   scale: number,
 ): Scene | undefined {
-  // From the front a solid hides all that lies behind its face.
+  // Seen from the front, a solid hides all that lies behind its face.
   if (!scene3d?.camera) return undefined;
   const depth = Math.max(0, sp3d?.extrusionH ?? 0) * scale;
   const camera = { ...scene3d.camera, unitsPerInch: EMU_PER_INCH * scale, sceneDepth: depth };

@@ -1,7 +1,7 @@
 // What a painted picture covers, as if it were opaque.
 
 export interface Coverage {
-  /** From 0 to 255, row by row. */
+  /** The density of each pixel from 0 to 255, row by row. */
   readonly values: Uint8ClampedArray;
   readonly width: number;
   readonly height: number;
@@ -9,7 +9,7 @@ export interface Coverage {
   readonly isTranslucent: boolean;
 }
 
-/** Of a picture that fades out everywhere, what is denser than half of this counts. */
+/** If a picture fades out everywhere, what is denser than half of this counts. */
 const FAINTEST = 64;
 /** Every so many pixels tell how dense a picture is. */
 const SAMPLED = 7;

@@ -15,15 +15,15 @@ export interface SolidContent {
   readonly paint: LayerPainter;
   readonly allowance: PixelAllowance;
   readonly bevel?: LitBevel | undefined;
-  /** Over the light on the bevels. */
+  /** These are painted over the light on the bevels. */
   readonly paintEdges?: LayerPainter | undefined;
   /** How many pixels are painted for one that is seen, in each direction. */
   readonly fineness?: number;
-  /** Of a body that reaches from one side to the other. */
+  /** The colour of a body that reaches from one side to the other. */
   readonly bodyColor?: string | undefined;
 }
 
-/** Of the device. */
+/** So many units of the context make a pixel of the device. */
 export function pixelsToUnit(context: Context2d): number {
   return Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))) || 1;
 }
