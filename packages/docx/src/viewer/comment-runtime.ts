@@ -14,7 +14,11 @@ import {
   type CommentRect,
   relativeRect,
 } from "@orvane/core/viewer/comments/comment-geometry";
-import { createCommentMarker, MARKER_DIAMETER } from "@orvane/core/viewer/comments/comment-marker";
+import {
+  createCommentMarker,
+  MARKER_DIAMETER,
+  placeCommentMarker,
+} from "@orvane/core/viewer/comments/comment-marker";
 import {
   authorAccentColour,
   installCommentUiStyles,
@@ -99,10 +103,7 @@ function buildDocxCommentMargin(
     const { rect, isRightToLeft } = lines[0]!;
     const away = MARKER_GAP * look.zoom + radius;
     const x = isRightToLeft ? rect.x - away : rect.x + rect.width + away;
-    const onPage = (place: number, extent: number) =>
-      percentOf(Math.max(radius, Math.min(place, extent - radius)), extent);
-    marker.style.left = onPage(x, clientWidth);
-    marker.style.top = onPage(rect.y + rect.height / 2, clientHeight);
+    placeCommentMarker(marker, { x, y: rect.y + rect.height / 2 }, wrapper, look.zoom);
     const card = cards?.get(occurrenceKey);
     if (card) marker.setAttribute("aria-controls", card.id);
     return marker;

@@ -11,10 +11,12 @@ import {
   projectReadOnlyCommentMarginScroll,
 } from "@orvane/core/viewer/comments/comment-connectors";
 import { type CommentGeometry, relativeRect } from "@orvane/core/viewer/comments/comment-geometry";
-import { createCommentMarker } from "@orvane/core/viewer/comments/comment-marker";
+import {
+  createCommentMarker,
+  placeCommentMarker,
+} from "@orvane/core/viewer/comments/comment-marker";
 import { installCommentUiStyles } from "@orvane/core/viewer/comments/comment-styles";
 import { buildCommentThreads } from "@orvane/core/viewer/comments/comment-threads";
-import { percentOf } from "@orvane/core/viewer/layer-measures";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
@@ -69,8 +71,7 @@ function buildPptxCommentMargin(
         author: root.author,
         active,
       });
-      marker.style.left = percentOf(place.x, clientWidth);
-      marker.style.top = percentOf(place.y, clientHeight);
+      placeCommentMarker(marker, place, wrapper, look.zoom);
       markerLayer?.append(marker);
     }
   }

@@ -56,6 +56,9 @@ test("comments stand beside what they are about, with their answers", async () =
   expect(below!.top).toBeGreaterThanOrEqual(beside!.bottom);
   expect(beside!.left - right).toBeCloseTo(6, 0);
   expect(container.querySelectorAll("path")).toHaveLength(3);
+  // The last comment has lost its place, and is shown in the corner.
+  const corner = container.querySelector("[data-ooxml-comment-marker]:last-child")!;
+  expect(corner.getBoundingClientRect().top).toBeCloseTo(top, 0);
 });
 
 test("a comment is picked until the reader turns to something else", async () => {

@@ -1,5 +1,7 @@
 // The numbered mark of a comment on its unit.
 
+import type { Point } from "../../canvas/affine.ts";
+import { percentOf } from "../layer-measures.ts";
 import { authorAccentColour } from "./comment-styles.ts";
 
 export interface CommentMarkerOptions {
@@ -15,7 +17,7 @@ export interface CommentMarkerOptions {
 /** At zoom 1, in CSS pixels. */
 export const MARKER_DIAMETER = 24;
 
-/** The caller gives it a place, on which it is centred. */
+/** `placeCommentMarker` puts it where it belongs. */
 export function createCommentMarker(
   document: Document,
   { occurrenceKey, visibleIndex, author, active, zoom, onSetActive }: CommentMarkerOptions,
@@ -34,4 +36,18 @@ export function createCommentMarker(
   marker.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(author));
   marker.addEventListener("click", () => onSetActive(occurrenceKey, !active));
   return marker;
+}
+
+/** Centres a mark on a point, or as near to it as leaves the whole mark on its unit. */
+export function placeCommentMarker(
+  { style }: HTMLElement,
+  { x, y }: Point,
+  { clientWidth, clientHeight }: HTMLElement,
+  zoom: number,
+): void {
+  const radius = (MARKER_DIAMETER / 2) * zoom;
+  const within = (place: number, extent: number) =>
+    percentOf(Math.max(radius, Math.min(place, extent - radius)), extent);
+  style.left = within(x, clientWidth);
+  style.top = within(y, clientHeight);
 }
