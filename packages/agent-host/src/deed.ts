@@ -115,8 +115,8 @@ const patternNames = ["pattern", "query"];
 const filterNames = ["glob", "include", "exclude", "output_mode", "type"];
 
 /**
- * Of a tool's input, what isn't told anew still holds: some programs leave out the folder of a
- * command when they ask for it. Names that mean the same take each other's place.
+ * Some programs leave out the folder of a command when they ask for it. What isn't told
+ * anew of a tool's input still holds. Names that mean the same take each other's place.
  */
 export function toldAnew(before: Fields, given: Fields): Fields {
   const told = without(given, (_name, value) => value === null || value === undefined);
@@ -148,7 +148,7 @@ function wordsOf(value: unknown): string {
   return typeof value === "string" && value.trim() !== "" ? value : "";
 }
 
-/** As a shell would read it back: one word stays one. */
+/** A shell would read it back like this: one word stays one. */
 function quoted(word: unknown): string {
   const text = typeof word === "string" ? word : JSON.stringify(word);
   return /^[\w@%+=:,./-]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;

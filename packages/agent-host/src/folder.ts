@@ -18,7 +18,7 @@ export async function isInside(folder: string, path: string): Promise<boolean> {
   return way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
-/** As many as systems follow. */
+/** Systems follow as many links. */
 const MOST_LINKS = 40;
 
 /** Where a path leads, also that of a file that doesn't exist yet. */
@@ -38,7 +38,7 @@ export async function truePath(path: string, linksLeft = MOST_LINKS): Promise<st
 
 const LARGEST_TEXT = 16 * 1024 * 1024;
 
-/** Of a plain file that isn't too large: devices and pipes have no end. */
+/** Reads a plain file that isn't too large: devices and pipes have no end. */
 export async function readText(path: string): Promise<string> {
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   try {

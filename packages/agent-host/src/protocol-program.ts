@@ -47,7 +47,7 @@ import {
 
 export interface ProgramLimits {
   readonly startMs: number;
-  /** Without a word, a step or an open question, an answer is given up. */
+  /** An answer is given up after so long without a word, a step or an open question. */
   readonly silenceMs: number;
   readonly stopMs: number;
 }
@@ -90,7 +90,7 @@ interface Turn {
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
-  /** Of the message that it is writing, where it tells them apart. */
+  /** The message that the program is writing, where it tells them apart. */
   messageId?: string;
 }
 
@@ -130,7 +130,7 @@ export class ProtocolProgram {
     }
   }
 
-  /** As it names it itself. */
+  /** The version as the program names it itself. */
   get version(): string {
     return this.#about.agentInfo?.version ?? "";
   }
@@ -214,7 +214,7 @@ export class ProtocolProgram {
     return Promise.race([answer, late]).finally(() => clearTimeout(timer));
   }
 
-  /** Without a word to any model. */
+  /** Looks at what the program offers, without a word to any model. */
   async look(folder: string): Promise<SessionAnswer> {
     const answer = await this.#newSession(folder, []);
     if (this.#about.agentCapabilities?.sessionCapabilities?.close)
@@ -448,7 +448,7 @@ export class ProtocolProgram {
     const isAllowed = await this.#askUntilSure(turn, step, {
       ...wordsIn(toolCall),
       ...offersIn(options),
-      // Of several answers, the person has to know which one a yes gives.
+      // If there are several answers, the person has to know which one a yes gives.
       ...(yes && others.length > 0 && { answer: yes.name }),
     });
     if (turn.stoppedAt !== null) return { outcome: { outcome: "cancelled" } };

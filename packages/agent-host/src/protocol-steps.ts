@@ -55,7 +55,7 @@ function stateOf(
 const fieldsOf = (value: unknown): Fields =>
   typeof value === "object" && value !== null ? (value as Fields) : {};
 
-/** Below what the command itself said. */
+/** The code of an ended command stands below what the command itself said. */
 function codeIn(text: unknown): number | undefined {
   const last =
     String(text ?? "")

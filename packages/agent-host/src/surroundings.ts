@@ -11,7 +11,7 @@ export type Surroundings = Readonly<Record<string, string>>;
 
 const SHELL_LIMIT_MS = 8000;
 const MARK = "\u001e";
-/** Of this application, and of the package manager that may have started it. */
+/** Names that belong to this application, and to the package manager that may have started it. */
 const OWN_NAMES = /^(?:ORVANE_|npm_|NODE_(?:OPTIONS|CHANNEL_FD|ENV)$|INIT_CWD$)/i;
 
 /** Where installers put programs without telling every shell. */
@@ -51,7 +51,7 @@ function askLoginShell(environment: Surroundings): Promise<NodeJS.ProcessEnv> {
   const child = spawn(shell, ["-ilc", tell], {
     env: environment,
     stdio: ["ignore", "pipe", "ignore"],
-    // In a session of its own an interactive shell can't take the terminal away.
+    // An interactive shell that has a session of its own can't take the terminal away.
     detached: true,
     timeout: SHELL_LIMIT_MS,
     killSignal: "SIGKILL",

@@ -42,7 +42,7 @@ export interface Step {
   readonly changes: readonly FileChange[];
   /** All that the tool is given, by name. */
   readonly input: Readonly<Record<string, unknown>>;
-  /** Of a question, what the program writes beside it. */
+  /** What the program writes beside a question. */
   readonly words?: Readonly<Record<string, unknown>>;
 }
 
@@ -115,7 +115,7 @@ export interface SessionWish {
   readonly programId: string;
   /** Where it works. It must exist. */
   readonly folder: string;
-  /** Of a session to go on with. */
+  /** The session to go on with. */
   readonly sessionId: string | null;
   readonly model: string | null;
   readonly thinkingLevel: string | null;

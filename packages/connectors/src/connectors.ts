@@ -101,7 +101,7 @@ export class Connectors {
     return { ...challenge, scope: [...scopes].join(" ") };
   }
 
-  /** With what the browser brought back. A state works once. */
+  /** The browser has brought this back. A state works once. */
   async finish(state: string, code: string): Promise<Account> {
     this.#forgetOldAttempts();
     const attempt = this.#attempts.get(state);
@@ -132,7 +132,7 @@ export class Connectors {
     credentials: SavedAccount["credentials"],
   ): Account {
     const { owner, connector, title, name, address } = choice;
-    // Without tokens there is nothing to tell two accounts of a server apart.
+    // Two accounts of a server can't be told apart if there are no tokens.
     const same = this.#vault
       .all()
       .find((one) =>

@@ -2,7 +2,7 @@
 // Whoever must be registered by hand beforehand isn't here.
 
 export interface KnownServer {
-  /** As connectors are named everywhere; "mcp_" marks servers of this protocol. */
+  /** The name that connectors have everywhere. "mcp_" marks servers of this protocol. */
   readonly name: string;
   readonly title: string;
   readonly address: string;

@@ -12,7 +12,7 @@ import type { RemoteTool } from "./tool-list.ts";
 
 /** Programs give up on those who stay silent; people think longer. */
 const STILL_HERE_MS = 10_000;
-/** Of programs that came and never said goodbye. */
+/** Some programs come and never say goodbye. So many visits are kept. */
 const MOST_VISITS = 100;
 /** A larger file is told of, and not sent. */
 const LARGEST_FILE = 2 * 1024 * 1024;

@@ -19,7 +19,7 @@ export interface Credentials {
 
 export interface SavedAccount {
   readonly id: string;
-  /** Whose it is; the caller's own key. */
+  /** The caller's own key for whoever the account belongs to. */
   readonly owner: string;
   readonly connector: string;
   readonly title: string;

@@ -39,7 +39,7 @@ export class Caller {
     return this.#findAccount();
   }
 
-  /** Of a sign-in it never changes, and whoever has lost theirs is put out at once. */
+  /** The account of a sign-in never changes, and whoever has lost theirs is put out at once. */
   get accountId(): string | undefined {
     if (this.isHere) return this.account?.id;
     this.#knownId ??= this.account?.id;

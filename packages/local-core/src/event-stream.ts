@@ -12,7 +12,10 @@ type Listener = (eventText: string) => void;
 const HERE = "here";
 const personOf = ({ isHere, accountId }: Caller) => (isHere ? HERE : (accountId ?? ""));
 
-/** In a conversation. Whoever was shut out has to hear that all of it has changed. */
+/**
+ * Only news of a conversation say what is new. Whoever was shut out has to hear that all of
+ * it has changed.
+ */
 function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
   return (
     kind === "preview_snapshot" ||
@@ -22,9 +25,12 @@ function saysWhatIsNew({ kind, payload }: CoreNews): boolean {
 
 export class EventStream {
   readonly #listeners = new Map<Listener, Caller>();
-  /** By the account of those at other computers, which never changes. At this one it may. */
+  /**
+   * Listeners at other computers, by their account, which never changes. At this computer
+   * it may.
+   */
   readonly #byPerson = new Map<string, Set<Listener>>();
-  /** Of the state as it was last told. */
+  /** The revision of the state as it was last told. */
   rev = 1;
 
   readonly #store: Store;
@@ -78,7 +84,7 @@ export class EventStream {
     return reached;
   }
 
-  /** Of a thousand who listen, most news are for a few. All others needn't be looked at. */
+  /** Most news are for a few of a thousand who listen. All others needn't be looked at. */
   #near(news: CoreNews, audiences: Audiences, hearers?: Hearers): readonly Listener[] {
     const people =
       hearers !== undefined

@@ -18,7 +18,7 @@ afterEach(() => house.discard());
 
 const SECRET = "the launch is on Friday";
 
-/** From another computer. Each call may end the account: then she comes again. */
+/** Eve sits at another computer. Each call may end her account: then she comes again. */
 class Eve {
   #caller: Caller | undefined;
 

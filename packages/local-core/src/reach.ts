@@ -6,7 +6,7 @@ import type { WebRouteName } from "@orvane/protocol/web-routes";
 import type { Caller } from "./caller.ts";
 import { fail } from "./failure.ts";
 
-/** Before anything of what was asked is looked at. */
+/** Called before anything of what was asked is looked at. */
 export function requireReach(caller: Caller, shared: ReadonlySet<string>, name: string): void {
   if (caller.isHere) return;
   if (!caller.account) fail("auth", "signed_out", "This sign-in has ended");

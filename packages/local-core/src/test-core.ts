@@ -106,7 +106,7 @@ export class TestCore {
     return (await this.get<WorkspaceShell>("workspace.getShell")).active_workspace_id;
   }
 
-  /** For one person, unless the terms say otherwise. */
+  /** The invitation is for one person, unless the terms say otherwise. */
   async invite(workspaceId: string, terms: object = {}) {
     const path = `/api/app/workspaces/${workspaceId}/invites`;
     const body = { max_uses: 1, expires_in_hours: 24, ...terms };

@@ -28,7 +28,7 @@ const textOf = (value: unknown): string =>
 export class Answer {
   text = "";
   ending: string | null = null;
-  /** As the server counts it, at the end. */
+  /** The usage as the server counts it, at the end. */
   usage: Usage | undefined;
   #characters = 0;
   readonly #calls: ToolCall[] = [];

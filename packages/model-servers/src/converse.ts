@@ -21,7 +21,10 @@ import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
 const MOST_STEPS = 40;
 const MOST_ANSWER_BYTES = 16 * 1024 * 1024;
 const MOST_LINE_BYTES = 1024 * 1024;
-/** Of what a tool answers, and what is left of it once the model's memory is full. */
+/**
+ * A tool's answer may have so many characters. The second figure is what is left of it once
+ * the model's memory is full.
+ */
 const TOOL_ANSWER_LENGTH = 60_000;
 const SHORTENED_LENGTH = 600;
 const CUT_OFF = "\n… (cut off)";
@@ -195,7 +198,7 @@ async function askOnce(question: Question, answer: Answer): Promise<void> {
   }
 }
 
-/** For models that know of no tools. */
+/** Some models know of no tools. They are told in words. */
 function inWords(message: Messages[number]): Messages {
   if (message.role === "tool")
     return [{ role: "user", content: `(What a tool answered:)\n\n${message.content}` }];

@@ -17,7 +17,7 @@ import type { Recording } from "./write-down.ts";
 
 interface KnownModel extends Model {
   readonly server: ServerSettings;
-  /** As the server calls it. */
+  /** The name that the server has for the model. */
   readonly ownName: string;
 }
 
@@ -69,7 +69,7 @@ export class ModelServers {
     this.#options = options;
   }
 
-  /** As they were when they were last looked for. */
+  /** The models as they were when they were last looked for. */
   get models(): readonly Model[] {
     return this.#models.map(({ server: _server, ownName: _ownName, ...model }) => model);
   }

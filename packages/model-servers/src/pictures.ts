@@ -4,7 +4,7 @@ import type { ContentPart, Picture } from "./talk.ts";
 
 const MOST_BYTES = 4 * 1024 * 1024;
 
-/** Of the kinds that models see, and small enough to be told. */
+/** Models see only some kinds of pictures, and those have to be small enough to be told. */
 export const canBeSeen = (mimeType: string, size: number): boolean =>
   /^image\/(?:png|jpeg|webp|gif)$/.test(mimeType) && size <= MOST_BYTES;
 

@@ -6,7 +6,7 @@ import { type Fields, fieldsOf } from "./fields.ts";
 import type { Price } from "./talk.ts";
 
 export interface ServerSettings {
-  /** Of the interface, as in "https://models.example/v1". */
+  /** The address of the interface, as in "https://models.example/v1". */
   readonly url: string;
   readonly key: string | null;
   /** What people call it; its host by default. */
@@ -22,9 +22,9 @@ export interface ServerTrouble {
 
 export interface ModelSettings {
   readonly servers: readonly ServerSettings[];
-  /** Of those that are left out. */
+  /** Why some servers are left out. */
   readonly troubles: readonly ServerTrouble[];
-  /** By model name, in credits for a million tokens. */
+  /** Prices by model name, in credits for a million tokens. */
   readonly prices: Readonly<Record<string, Price>>;
 }
 

@@ -6,7 +6,7 @@ export interface Model {
   readonly name: string;
   /** Accepts a thinking level. */
   readonly thinks: boolean;
-  /** In credits for a million tokens; nothing on this computer. */
+  /** The price in credits for a million tokens. Models on this computer have none. */
   readonly price: Price | null;
   /** How many tokens it can be told, where its server says so. */
   readonly memory: number | null;
@@ -53,7 +53,7 @@ export interface Tool {
   run(input: Readonly<Record<string, unknown>>): Promise<string | ToolAnswer>;
 }
 
-/** In tokens. */
+/** Amounts are tokens. */
 export interface Usage {
   readonly input: number;
   readonly output: number;
@@ -66,9 +66,12 @@ export interface Talk {
   readonly tools: readonly Tool[];
   readonly stopped: AbortSignal;
   hear(part: { readonly kind: "text" | "thought"; readonly text: string }): void;
-  /** Of each answer of the server; where it doesn't tell, as far as can be judged. */
+  /**
+   * Told for each answer of the server. Where it doesn't say it, this is as good as can be
+   * judged.
+   */
   used(usage: Usage): void;
-  /** Before the server is asked for more; what it throws ends the talk. */
+  /** Called before the server is asked for more. What it throws ends the talk. */
   goOn?(): void;
   /** The server is busy, and is asked once more after a pause. */
   retrying?(): void;

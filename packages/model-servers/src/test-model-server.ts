@@ -27,7 +27,7 @@ export interface TestModelServer {
   readonly recordings: string[];
   /** Next answers, in their order; the last one is repeated. */
   answers: readonly TestAnswer[];
-  /** For answers that look at their question first. */
+  /** Some answers look at their question first, and are said by this. */
   say(response: ServerResponse, answer: SaidAnswer): void;
   close(): Promise<void>;
 }

@@ -41,7 +41,7 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
   return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
 }
 
-/** As the network tells it once an answer has begun. */
+/** The network tells it like this once an answer has begun. */
 function isLostConnection(error: unknown): boolean {
   if (!(error instanceof Error)) return false;
   const { code } = error as NodeJS.ErrnoException;

@@ -16,7 +16,7 @@ export const serviceLinks: LinkSettings = {
   hosts: SERVICE_HOSTS,
 };
 
-/** Of the links that the system opens with the application. */
+/** The system opens links with this scheme with the application. */
 export const linkScheme = (stage: string) =>
   stage === "dev" ? "orvane-desktop-dev" : "orvane-desktop";
 

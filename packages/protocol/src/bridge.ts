@@ -86,19 +86,19 @@ export interface OfficeViewerLabels {
   readonly findNext: string;
   readonly findPrevious: string;
   readonly close: string;
-  /** Of a page or slide, with {number} and {count}. */
+  /** The name of a page or slide, with {number} and {count}. */
   readonly unit: string;
   readonly previousUnit: string;
   readonly nextUnit: string;
-  /** Of a text that took longer to be read than the browser waits for a copy. */
+  /** Shown when a text took longer to be read than the browser waits for a copy. */
   readonly copyAgain: string;
-  /** Of a sheet that is too large to be shown whole. */
+  /** Shown with a sheet that is too large to be shown whole. */
   readonly cutSheet: string;
-  /** Of a protected file. */
+  /** Shown for a protected file. */
   readonly locked: string;
   readonly wrongPassword: string;
   readonly unlock: string;
-  /** Of a file in a format that no reader knows any more. */
+  /** Shown for a file in a format that no reader knows any more. */
   readonly tooOld: string;
 }
 
@@ -115,7 +115,7 @@ export type ArtifactViewContent =
       readonly labels: ModelViewerLabels;
       readonly dark: boolean;
     } & ArtifactSource)
-  /** Without a source its viewer starts, and waits until the slot is opened with one. */
+  /** A viewer without a source starts, and waits until the slot is opened with one. */
   | ({
       readonly kind: "office";
       readonly format: "docx" | "xlsx" | "pptx";

@@ -9,7 +9,10 @@ export const FIRST_MESSAGES = 50;
 type Message = ChatMessage | GroupMessage;
 
 export interface ConversationNews {
-  /** As they read now. The message that began a thread comes along with replies to it. */
+  /**
+   * The messages as they read now. The message that began a thread comes along with replies
+   * to it.
+   */
   readonly messages?: readonly Message[];
   /** The last one is new, and stands behind this one; null when it is the first of all. */
   readonly after?: string | null;
@@ -52,7 +55,7 @@ function withMessage(
   const { has_older, messages, outbox } = snapshot;
   if (messages.some(({ id }) => id === added.id)) return snapshot;
   if ((messages.at(-1)?.id ?? null) !== after) return undefined;
-  // As many show as before somebody asked for older ones, or twice that for each time.
+  // As many messages show as before somebody asked for older ones, or twice that for each time.
   let most = FIRST_MESSAGES;
   while (most < messages.length) most *= 2;
   const isFull = messages.length === most;

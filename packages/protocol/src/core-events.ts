@@ -26,7 +26,7 @@ export type CoreTopic =
   /** The shell alone shows these, outside its windows. */
   | "badge"
   | "notices"
-  /** For a computer that works for agents elsewhere. */
+  /** Computers that work for agents elsewhere listen to this. */
   | "work"
   | `${"inbox" | "topics" | "members" | "agents" | "billing" | "speech" | "conv" | "list"}:${string}`;
 
@@ -49,7 +49,7 @@ interface InConversation {
 /** The event says all by itself. */
 type Nothing = Readonly<Record<string, never>>;
 
-/** From an event's kind to its payload. */
+/** The payload of each kind of event. */
 export interface CoreEvents {
   readonly auth_state_changed: { readonly state: "signed_in" | "signed_out" };
   readonly invite_code_changed: Nothing;

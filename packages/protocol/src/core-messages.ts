@@ -30,7 +30,7 @@ export interface ThrownError {
 export interface ServiceFunctions {
   query(context: string, name: string, args: string): Promise<string>;
   command(context: string, name: string, args: string): Promise<string>;
-  /** With an invitation's code, the workspace that it opened to this account. */
+  /** Joins by an invitation's code. The answer is the workspace that it opened to this account. */
   join(code: string): Promise<string | null>;
   readCardHtml(convStreamId: string, messageId: string, blockIdx: number): Promise<string | null>;
   windowClosed(windowId: string): void;
@@ -53,7 +53,7 @@ export const SERVICE_PROTOCOL = 1;
 /** Where the connection is made, and the header that names the protocol. */
 export const SERVICE_LINK_PATH = "/api/link";
 export const PROTOCOL_HEADER = "orvane-protocol";
-/** By it, a service says that agents on its members' computers can answer there. */
+/** A service says by this header that agents on its members' computers can answer there. */
 export const COMPUTERS_HEADER = "orvane-computers";
 /** Whoever says more in one go is hung up on. Files come by themselves. */
 export const MOST_CALL_BYTES = 2 * 1024 * 1024;

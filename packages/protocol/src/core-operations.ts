@@ -194,9 +194,9 @@ export type CoreCommands = Operations<{
     answer: Done;
     errors: "too_many_attachments" | "empty_message" | "message_too_long" | "agent_archived";
   };
-  /** Of the agents at work there, or of one of them. What stands by then stays. */
-  /** For a question whose answer failed. */
+  /** Called for a question whose answer failed. */
   "conv.answerAgain": { params: InConversation; answer: Done; errors: "not_found" };
+  /** Stops the agents at work there, or one of them. What stands by then stays. */
   "conv.stopAnswers": { params: InConversation & { readonly agentId?: string }; answer: Done };
   "conv.saveDraft": { params: DraftToKeep; answer: Done; errors: "message_too_long" };
   "conv.stageAttachment": {
@@ -240,7 +240,7 @@ export type CoreCommands = Operations<{
     params: InConversation &
       SpeechStream & {
         readonly mimeType: string;
-        /** In Base64. A service gets long recordings as it gets files. */
+        /** The recording in Base64. A service gets long recordings as it gets files. */
         readonly data?: string;
         readonly fileHandle?: string;
         readonly durationMs: number;

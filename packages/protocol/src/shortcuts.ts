@@ -257,7 +257,7 @@ export type ShortcutId = keyof typeof shortcutTable;
 
 export const shortcutIds = Object.keys(shortcutTable) as ShortcutId[];
 
-/** For the nine chords of "1…9" the digit says which. */
+/** The digit says which of the nine chords of "1…9" is meant. */
 export function shortcutKeysFor(id: ShortcutId, platform: PlatformName, digit?: number): string {
   const { mac, other } = shortcutTable[id];
   const keys = platform === "macos" ? mac : other;

@@ -1,4 +1,4 @@
-// Between applications and their service in tests: a line that is slow, stumbles over
+// Tests put this between applications and their service: a line that is slow, stumbles over
 // some of what it carries, and breaks.
 
 import type { AddressInfo } from "node:net";

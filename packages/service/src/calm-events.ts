@@ -8,7 +8,7 @@ const MATTER =
   /^"convStreamId":"[^"]*"(?:,"mentioned":true)?|^"draft":\{"convStreamId":"[^"]*"|^"person":\{"user_id":"[^"]*"/;
 
 export class CalmEvents {
-  /** By topic and matter, oldest first. */
+  /** Events by topic and matter, the oldest first. */
   readonly #held = new Map<string, Map<string, string>>();
   #timer: NodeJS.Timeout | undefined;
 

@@ -12,7 +12,10 @@ import { CalmEvents } from "./calm-events.ts";
 import { joinAgain } from "./entrance.ts";
 import type { Share } from "./shares.ts";
 
-/** Of an account that doesn't read: its applications come back, and ask for all they show. */
+/**
+ * So much may wait for an account that doesn't read. Its applications come back then, and
+ * ask for all they show.
+ */
 const MOST_WAITING_BYTES = 64 * 1024 * 1024;
 /** Words of a growing answer are said again with the next ones. */
 const MOST_BEFORE_PREVIEWS = 256 * 1024;
@@ -31,7 +34,7 @@ export function serveClient(
   const tell = (news: CoreNews) => {
     if (socket.bufferedAmount > 0 && share.unreadBytes > MOST_WAITING_BYTES) socket.terminate();
     else if (socket.readyState === socket.OPEN) {
-      // In one piece with all else that is told by then: the busier it is, the more.
+      // All that is told by then goes out in one piece: the busier it is, the more.
       if (wire.writableCorked === 0) {
         wire.cork();
         setImmediate(() => wire.uncork());

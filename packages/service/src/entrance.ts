@@ -28,7 +28,7 @@ interface EntryCode {
   readonly expires_at: number;
 }
 
-/** Whom a code lets in. */
+/** The people that a code lets in. */
 export type Admission =
   | { readonly kind: "invited"; readonly workspace: string }
   | { readonly kind: "known"; readonly person: Person }

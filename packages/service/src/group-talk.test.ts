@@ -9,7 +9,7 @@ import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestService } from "./test-service.ts";
 
-/** Behind the arrow: who of the teammates answers that. */
+/** Behind the arrow stands who of the teammates answers that. */
 const talk = `
 Ann: Morning all
 Ben: Morning! Coffee?

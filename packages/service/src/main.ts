@@ -44,7 +44,7 @@ async function serve(options: ServiceOptions): Promise<void> {
     process.once(signal, () => service.close().then(() => process.exit(0)));
 }
 
-/** Beside the running service: the store takes one row more from us. */
+/** The service may be running: the store takes one row more from us. */
 function printLink({ dataDir, origin }: ServiceOptions, email: string): void {
   const path = join(dataDir, "core.db");
   if (!existsSync(path)) throw new WrongOptions(`No service has kept anything in ${dataDir} yet`);

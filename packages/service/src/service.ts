@@ -54,7 +54,7 @@ export class Service {
   });
   readonly #server: HttpServer;
   readonly #shares = new Shares();
-  /** For how many beats each has been silent. */
+  /** For how many beats each application has been silent. */
   readonly #silence = new Map<WebSocket, number>();
   readonly #beat: NodeJS.Timeout;
 
@@ -129,7 +129,7 @@ export class Service {
     return proxy === undefined || remoteAddress.replace(/^::ffff:/, "") === proxy;
   }
 
-  /** As the proxy in front saw it: what others wrote before that is anybody's word. */
+  /** The address as the proxy in front saw it: what others wrote before that is anybody's word. */
   #addressOf({ headers, socket }: IncomingMessage): string {
     const seen = this.#options.tls ? undefined : headers["x-forwarded-for"];
     const last = String(seen ?? "")

@@ -4,7 +4,7 @@
 
 import type { WebSocket } from "ws";
 
-/** Of the core's time, while somebody keeps asking. */
+/** One account gets this share of the core's time, while somebody keeps asking. */
 const SHARE = 0.2;
 /** So much is free of it: an application that starts asks for a lot at once. */
 const FREE_MS = 500;
@@ -88,7 +88,7 @@ export class Share {
     };
     void call.run().finally(note);
     note();
-    // By then, all is done that waits for nothing.
+    // All that waits for nothing is done by then.
     setImmediate(() => {
       const pause = this.#pauseAfter(ended - begun);
       if (pause > 0) setTimeout(() => this.#next(), pause);

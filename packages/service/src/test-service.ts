@@ -34,7 +34,7 @@ export class TestService {
     return this.service.origin;
   }
 
-  /** At the address that the applications know. */
+  /** The service has the address that the applications know. */
   async reopen(): Promise<void> {
     this.service = await openIn(this.folder, this.#port);
   }

@@ -25,8 +25,8 @@ export function identityOf(account: AccountRow): WorkspaceIdentity {
 const familyFirst = /[\p{Script=Hangul}\p{Script=Han}]/u;
 
 /**
- * As people say it. Where the family's name comes first, it alone would be rude, and a title
- * or "García," is no name by itself: such names stay whole.
+ * The name by which people are addressed. Where the family's name comes first, it alone
+ * would be rude, and a title or "García," is no name by itself: such names stay whole.
  */
 export function firstNameOf({ name }: Pick<AccountRow, "name">): string {
   const whole = name.trim();

@@ -1,5 +1,6 @@
-// Whose the other end of a connection on this machine is. Addresses of pages stand in the
-// list of processes, where everybody can read them, and any port is whose who takes it first.
+// This tells to whom the other end of a connection on this machine belongs. Addresses of pages
+// stand in the list of processes, where everybody can read them, and any port is whose who
+// takes it first.
 
 import { readFileSync } from "node:fs";
 import type { Socket } from "node:net";
@@ -14,7 +15,7 @@ export function isOwnConnection({ remotePort = 0, localPort = 0 }: Socket): bool
 }
 
 const LISTENING = "0A";
-/** From here on, accounts belong to people. */
+/** Accounts from this number on belong to people. */
 const FIRST_PERSON = 1000;
 
 /** Whether this person, or a service of the system, waits at a port for calls. */

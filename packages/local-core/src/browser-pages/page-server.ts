@@ -49,7 +49,7 @@ export class PageServer {
   #origin: Promise<string> | undefined;
 
   readonly #answer: (request: PageRequest) => Promise<PageAnswer>;
-  /** For whoever has no business here. */
+  /** The page for whoever has no business here. */
   readonly #refusal: () => string;
 
   constructor(answer: (request: PageRequest) => Promise<PageAnswer>, refusal: () => string) {
@@ -103,7 +103,7 @@ export class PageServer {
 }
 
 export function showInBrowser(address: string): void {
-  // For the terminal alone: what the console says is also logged.
+  // Only the terminal may show the address: what the console says is also logged.
   openOutside(address).catch(() =>
     process.stderr.write(`[Core] no browser was found. Open this address yourself: ${address}\n`),
   );

@@ -89,5 +89,5 @@ export class AgentFolder {
   }
 }
 
-/** Of a link itself, also of one that leads nowhere. */
+/** This looks at a link itself, also at one that leads nowhere. */
 const infoOf = (path: string) => lstatSync(path, { throwIfNoEntry: false });

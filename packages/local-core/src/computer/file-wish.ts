@@ -5,7 +5,7 @@ import { lstat } from "node:fs/promises";
 import { type FileChange, readText } from "@orvane/agent-host";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 
-/** Of a longer text, the question only says that it is replaced. */
+/** If a text is longer, the question only says that it is replaced. */
 const LONGEST_OLD = 1_000_000;
 
 export interface TrueChange extends FileChange {

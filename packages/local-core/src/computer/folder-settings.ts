@@ -24,7 +24,7 @@ import type { ComputerWish } from "../teammates/minds/mind.ts";
 // Programs install packages beside their settings: some 4000 files of 60 MB.
 const MOST_ENTRIES = 20_000;
 const MOST_BYTES = 192 * 1024 * 1024;
-/** Of all texts on the card. */
+/** All texts on the card have so many characters together. */
 const MOST_SHOWN = 200_000;
 const MOST_NAMED = 100;
 

@@ -18,7 +18,7 @@ import type { LocalPrograms } from "./programs.ts";
 export interface LinkRow {
   readonly id: string;
   readonly workspace_id: string;
-  /** Whose computer it is. */
+  /** The account of the person whose computer it is. */
   readonly account_id: string;
   readonly name: string;
   readonly description: string;
@@ -124,7 +124,7 @@ export function unlink({ store }: Call, { id }: LinkRow): void {
   store.run("DELETE FROM computers WHERE id = ?", id);
 }
 
-/** As the name reads, without what file systems or people stumble over. */
+/** The folder is named as the name reads, without what file systems or people stumble over. */
 export function freeFolder(parent: string, name: string): string {
   const plain = name
     .normalize("NFC")

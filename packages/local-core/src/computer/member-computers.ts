@@ -26,7 +26,7 @@ interface MemberComputerRow {
   readonly name: string;
   readonly description: string;
   readonly logo_url: string | null;
-  /** As `ComputerAbout`. */
+  /** What the computer tells of itself, as a stored `ComputerAbout`. */
   readonly about: string;
   readonly created_at: number;
   readonly seen_at: number;
@@ -95,7 +95,7 @@ export class MemberComputers {
       [...this.works.values()].filter(
         ({ order, isClosed }) => !isClosed && this.#present.get(order.computerId) === caller,
       );
-    // Of those that it had begun before it was started anew, the application knows nothing.
+    // The application knows nothing of what it had begun before it was started anew.
     for (const work of open()) if (!running.includes(work.order.id)) work.forgotten();
     const wanted: Wanted = {
       works: open().map(({ order }) => order),
@@ -140,7 +140,7 @@ export class MemberComputers {
     for (const [id, owner] of this.#present) if (owner === caller) this.#lose(id, Date.now());
   }
 
-  /** Of one that was taken away, nobody waits for the return. */
+  /** Nobody waits for the return of a computer that was taken away. */
   #lose(id: string, lostAt: number): void {
     this.#present.delete(id);
     this.#lostAt.set(id, lostAt);

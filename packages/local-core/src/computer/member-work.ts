@@ -25,7 +25,7 @@ const MOST_FILE_BYTES = 32 * 1024 * 1024;
 
 interface Owner {
   readonly id: string;
-  /** As the workspace calls their computer. */
+  /** The name that the workspace has for the person's computer. */
   readonly computer: string;
 }
 

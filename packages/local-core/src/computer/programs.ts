@@ -61,7 +61,7 @@ export class LocalPrograms {
     return this.#lastFound ?? [];
   }
 
-  /** As its own person sees them, with what is on its way just now. */
+  /** The programs as the computer's own person sees them, with what is on its way just now. */
   get shown(): readonly LocalAgentProgram[] {
     if (this.#fetching.size === 0) return this.found;
     return this.found.map((one) => (this.#fetching.has(one.id) ? { ...one, fetching: true } : one));

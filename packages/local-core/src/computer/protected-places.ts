@@ -42,7 +42,7 @@ const farReachingFirst = /^(?:su|at|batch|reg|security)$/i;
  */
 const unknownPath =
   /\$[\w{(][^\s/]{0,200}\/|(?:^|[\s<>=:;,@&|(])(?:[~/\\]|\.)\S{0,200}\$|[)`]\/|%[\w()]{1,99}%[\\/]|\$env:\w{1,99}\\/i;
-/** Of several names in braces, one is hidden where they lie. */
+/** If there are several names in braces, one of them is hidden where they lie. */
 const hiddenInBraces = /\/\{(?:[^\s}]{0,200}[,{])?(?:\.|Library|AppData)/i;
 /** It names a program, as its mere name would. */
 const programFolder =
@@ -55,7 +55,7 @@ const looksAround =
 /** Signs of the shell end a word as blanks do. */
 const betweenWords = /[\s<>|;,@{}()&=`]+/;
 
-/** Without a folder, it is a text beside, and no command. */
+/** A text that came without a folder stands beside a command, and is none itself. */
 export function reachesProtected(
   command: string,
   folder: string | undefined,

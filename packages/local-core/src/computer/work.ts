@@ -14,7 +14,7 @@ export interface WorkOrder {
   readonly agentId: string;
   readonly agentName: string;
   readonly program: string;
-  /** Of a session to go on with. */
+  /** The session to go on with. */
   readonly sessionId: string | null;
   readonly model: string | null;
   readonly thinkingLevel: string | null;

@@ -61,9 +61,9 @@ export class ConnectPages {
     (request) => this.#answer(request),
     () => this.#expired().html,
   );
-  /** By the secret of their page. */
+  /** Visits by the secret of their page. */
   readonly #visits = new Map<string, Visit>();
-  /** By what the server's page sends back. */
+  /** Visits by what the server's page sends back. */
   readonly #leaving = new Map<string, Visit>();
   #closing: NodeJS.Timeout | undefined;
 

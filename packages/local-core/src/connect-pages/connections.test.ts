@@ -26,7 +26,7 @@ const openPage = (more: object = {}) =>
 const submit = async (page: string, fields: Record<string, string>) =>
   (await fetch(page, { method: "POST", body: new URLSearchParams(fields) })).text();
 
-/** As a browser does: to the server's own page, and back to ours. */
+/** Does what a browser does: it goes to the server's own page, and back to ours. */
 async function agree(page: string, fields: Record<string, string>): Promise<string> {
   const leaving = await submit(page, { do: "connect", ...fields });
   const link = /href="([^"]+)/.exec(leaving)?.[1]?.replaceAll("&#38;", "&") ?? "";

@@ -13,7 +13,7 @@ export interface ConnectPageFacts {
   readonly locale: string;
   /** Undefined where the person names a server, or picks one. */
   readonly chosen: Chosen | undefined;
-  /** Of the chosen server, or of all where none was. */
+  /** The accounts of the chosen server, or of all where none was chosen. */
   readonly accounts: readonly Account[];
   /** The key of what there is to say first. */
   readonly note?: string | undefined;

@@ -45,7 +45,7 @@ test("a card that nests without an end keeps no conversation from opening", asyn
   );
   const levels = async () => JSON.stringify(await chat(id)).match(/children/g)?.length;
   expect(await levels()).toBeLessThan(100);
-  // As earlier versions kept it.
+  // Earlier versions kept it like this.
   const kept = `{"blocks":[{"type":"ui","id":"card","spec":${nested}}]}`;
   store.run("UPDATE messages SET body = ? WHERE id = ?", kept, messageId);
   expect(await levels()).toBeLessThan(100);

@@ -82,7 +82,7 @@ export function tellDraft(
   changes.tellAlso(new Set([accountId]), `inbox:${workspace_id}`, "inbox_changed", { draft });
 }
 
-/** Of one place, or of all where somebody has begun to write. */
+/** Reads the draft of one place, or those of all where somebody has begun to write. */
 export function draftPreviews(
   store: Store,
   workspaceId: string,

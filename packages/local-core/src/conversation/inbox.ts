@@ -49,9 +49,9 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
 };
 
 /**
- * Of an agent's sessions the latest with something new shows, at the place of the latest
- * that holds messages: one that was only begun hides none of them. An agent that the
- * reader made shows from the start.
+ * An agent has one row: its latest session with something new, at the place of the latest
+ * that holds messages. One that was only begun hides none of them. An agent that the reader
+ * made shows from the start.
  */
 function inboxConversations(
   store: Store,

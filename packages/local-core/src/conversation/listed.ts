@@ -36,7 +36,7 @@ export type ListedConversation = ConversationRow & {
   readonly asking: number;
 };
 
-/** In the order given. */
+/** The answer has the order given. */
 export function describe(
   store: Store,
   accountId: string,
@@ -68,7 +68,7 @@ export function describe(
   );
 }
 
-/** In what the reader has not read yet. */
+/** Somebody mentions the reader in what they have not read yet. */
 export const isMentioned = `EXISTS (
   SELECT 1 FROM mentions n JOIN messages s ON s.seq = n.seq
   WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)

@@ -22,7 +22,7 @@ export class MessageIndex {
   readonly #bound: Bound;
   readonly #isFew: boolean;
 
-  /** Of one place, or else of all conversations that somebody can read. */
+  /** The search covers one place, or else all conversations that somebody can read. */
   constructor(store: Store, readable: readonly string[], place: Place | null) {
     this.#store = store;
     this.#place = place;
@@ -91,7 +91,10 @@ export class MessageIndex {
     );
   }
 
-  /** From one to the next. Asked for what follows a run itself, the index reads all its places. */
+  /**
+   * The index goes from one run to the next. Asked for what follows a run itself, it reads
+   * all its places.
+   */
   #runsOf(term: string, most: number): readonly string[] {
     const runs: string[] = [];
     let last = term;

@@ -54,7 +54,10 @@ export function addMessage(store: Store, place: Place, message: NewMessage): Mes
   return row;
 }
 
-/** With files that took their time to make. Its words stay, and so does what a search finds. */
+/**
+ * Some files take their time to make, and come later. The words of the message stay, and so
+ * does what a search finds.
+ */
 export function completeMessage(store: Store, id: string, body: ChatBody): void {
   store.run("UPDATE messages SET body = ? WHERE id = ?", JSON.stringify(body), id);
 }
@@ -126,7 +129,10 @@ export function latestMessages(
   return { rows: shown.reverse(), hasOlder: rows.length > shown.length };
 }
 
-/** On average. Everybody who shows a conversation gets all of its page. */
+/**
+ * A message may have so many characters on average. Everybody who shows a conversation gets
+ * all of its page.
+ */
 const MOST_CHARACTERS_EACH = 10_000;
 
 /** Where many are long, a page has fewer of them. */

@@ -86,7 +86,7 @@ function peopleAround(
   return new Map(people.map((person) => [person.id, person]));
 }
 
-/** Of a question to one person in a group, which no message tells. */
+/** Tells of a question to one person in a group, which no message tells. */
 export function tellAsked(
   { callers }: Pick<CoreBase, "callers">,
   { id, workspace_id: workspaceId }: ConversationRow,

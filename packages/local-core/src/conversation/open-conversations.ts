@@ -6,7 +6,7 @@ import { FIRST_MESSAGES } from "@orvane/protocol/conversation-news";
 
 interface Held {
   readonly length: number;
-  /** Of a list, as it was last shown at this length. */
+  /** The entries of a list, as it was last shown at this length. */
   readonly entries?: ReadonlySet<string>;
 }
 
@@ -55,7 +55,7 @@ export class OpenConversations {
     return [...this.#held.values()].some((window) => window.has(id));
   }
 
-  /** In every window. Tells whether any held it. */
+  /** Closes the conversation in every window. The answer tells whether any held it. */
   drop(id: string): boolean {
     return [...this.#held.values()].map((window) => window.delete(id)).includes(true);
   }
@@ -73,7 +73,7 @@ export class OpenConversations {
     this.#focusedWindow = windowId;
   }
 
-  /** In any window. */
+  /** The conversations that are open in any window. */
   ids(): ReadonlySet<string> {
     return new Set([...this.#held.values()].flatMap((window) => [...window.keys()]).filter(isOne));
   }

@@ -32,7 +32,7 @@ export const queryLocal: Query<"search.queryLocal"> = ({ store, account }, args)
     limit: wholeNumber(args, "limit"),
   });
 
-/** Among those that the person can read. */
+/** The search covers the messages that the person can read. */
 export function findMessages(
   store: Store,
   readerId: string,

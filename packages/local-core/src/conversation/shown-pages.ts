@@ -27,7 +27,7 @@ export class ShownPages {
   readonly #pages = new Map<string, ShownPage>();
   readonly #people = new Map<string, GroupMeta["members"]>();
   readonly #members = new Map<string, MembersAnswer>();
-  /** Of answers that everybody is given alike. */
+  /** The texts of answers that everybody is given alike. */
   readonly #texts = new WeakMap<object, string>();
 
   readonly #store: Store;
@@ -74,7 +74,7 @@ export class ShownPages {
     this.#pages.clear();
   }
 
-  /** Of the conversation and all its threads. Its people stay when only messages are new. */
+  /** Forgets the conversation and all its threads. Its people stay when only messages are new. */
   forget(streamId: string, { messages, work }: ConversationNews): void {
     if (work) return;
     const id = containingConversation(streamId);

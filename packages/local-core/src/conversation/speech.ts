@@ -32,7 +32,7 @@ export const speechCapabilities: Query<"speech.getCapabilities", Needs> = ({
   const enabled = core.models.hears;
   return {
     enabled,
-    // From other computers, recordings come as a whole.
+    // Recordings from other computers come as a whole.
     realtime: { enabled: enabled && caller.isHere, max_duration_ms: LONGEST_DICTATION_MS },
     accepted_mime_types: enabled ? ["audio/webm"] : [],
     max_file_bytes: enabled ? MOST_BYTES : 0,
@@ -46,7 +46,7 @@ interface Recording {
   readonly dictation?: Dictation;
 }
 
-/** By their streams. */
+/** The recordings that are still open, by their streams. */
 export type Recordings = Map<string, Recording>;
 
 /** Sent while it is spoken. */

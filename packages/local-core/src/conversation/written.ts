@@ -22,7 +22,7 @@ export function requireSendable(args: Unchecked<Written>): void {
     fail("validation", "invalid_argument", `A message names at most ${MOST_MENTIONS} people`);
 }
 
-/** As it is stored. */
+/** The draft as it is stored. */
 export function draftText(draft: object): string {
   const stored = JSON.stringify(draft);
   if (stored.length > LONGEST_DRAFT)

@@ -13,7 +13,7 @@ import { deferred } from "../deferred.ts";
 import { CoreFailureError, fail } from "../failure.ts";
 
 const PATIENCE_MS = 60_000;
-/** Of one account: the files of a message come one after the other. */
+/** One account may wait for so many. The files of a message come one after the other. */
 const MOST_AWAITED = 200;
 const MOST_AT_ONCE = 12;
 const MOST_UNCLAIMED_BYTES = 2 * 1024 ** 3;
@@ -74,7 +74,7 @@ export class Arrivals {
     return [...this.#awaited.values()].filter((one) => one.accountId === accountId);
   }
 
-  /** For whoever is to come next, the bytes or the command. */
+  /** Either the bytes or the command come first. This waits for the other. */
   #wait(key: string, arrival: Arrival): void {
     clearTimeout(arrival.timer);
     if (arrival.isOver || arrival.senders > 0) return;

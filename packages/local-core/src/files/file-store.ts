@@ -155,14 +155,14 @@ export class FileStore {
     return createReadStream(this.#pathOf(file.key), { ...range, highWaterMark: CHUNK_BYTES });
   }
 
-  /** For other programs, under its own name. */
+  /** Other programs open the file under its own name. */
   localCopy(file: FileRow): Promise<string> {
     return this.copyOf(file, (path) =>
       copyFile(this.#pathOf(file.key), path, constants.COPYFILE_FICLONE),
     );
   }
 
-  /** Of a file that may lie elsewhere: written only when there is no copy yet. */
+  /** The file may lie elsewhere. It is written only when there is no copy yet. */
   copyOf(file: Pick<FileRow, "key" | "name">, write: WriteFile): Promise<string> {
     return this.#copies.of(file, write);
   }
@@ -192,7 +192,7 @@ const CHUNK_BYTES = 256 * 1024;
 const READ_AS_IT_IS =
   constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0);
 
-/** In any of the addresses by which pages know a file. */
+/** Pages know a file by several addresses. This finds its key in any of them. */
 export function fileKeyIn(address: string): string | undefined {
   return /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(address)?.[1];
 }

@@ -16,7 +16,7 @@ export interface MediaAnswer {
   readonly streamId?: string;
 }
 
-/** From a service, chunk by chunk as well. */
+/** A file that comes from a service, chunk by chunk as well. */
 export interface ForeignMedia extends Omit<MediaAnswer, "streamId"> {
   readonly chunks: Readable;
 }
@@ -61,9 +61,9 @@ export class MediaStreams {
     };
   }
 
-  /** To be read by its name. */
+  /** The answer is the name by which the stream is read. */
   add(stream: Readable): string {
-    // Without a listener, a file that vanishes meanwhile would end the process.
+    // A file that vanishes meanwhile would end the process if nobody listened.
     stream.on("error", (error) => console.warn("[Core] a file could not be read:", error.message));
     const streamId = randomUUID();
     this.#open.set(streamId, { file: stream, chunks: stream[Symbol.asyncIterator]() });

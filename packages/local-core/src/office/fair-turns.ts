@@ -4,7 +4,7 @@
 export class FairTurns {
   readonly #most: number;
   #running = 0;
-  /** By whom they are for; whoever was served last comes last. */
+  /** What waits for each person. Whoever was served last comes last. */
   readonly #waiting = new Map<string, (() => void)[]>();
 
   constructor(most: number) {

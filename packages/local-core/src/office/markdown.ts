@@ -10,11 +10,11 @@ import { gfm } from "micromark-extension-gfm";
 
 export interface ReadMarkdown {
   readonly tree: Root;
-  /** Of a part of the tree, as it was written. */
+  /** A part of the tree, as it was written. */
   source(node: Nodes): string;
   /** What stands around it. */
   around(node: Nodes): readonly [before: string, after: string];
-  /** Of links and pictures whose addresses are written apart from their words. */
+  /** Some links and pictures have their addresses written apart from their words. */
   addressOf(reference: { readonly identifier: string }): string | undefined;
 }
 
@@ -26,7 +26,7 @@ export function readMarkdown(markdown: string): ReadMarkdown {
   });
   tree.children = tree.children.flatMap(withoutHtml);
   const addresses = new Map<string, string>();
-  // Of two addresses by the same name the first one counts.
+  // The first of two addresses by the same name counts.
   for (const block of tree.children)
     if (block.type === "definition" && !addresses.has(block.identifier))
       addresses.set(block.identifier, block.url);
@@ -95,7 +95,7 @@ export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
   );
 }
 
-/** Without its tags and remarks. */
+/** The text without its tags and remarks. */
 export const htmlText = (html: string): string =>
   html
     .replace(/<!--[\s\S]*?-->/g, "")

@@ -19,7 +19,10 @@ async function written(task: WritingTask): Promise<WrittenFile> {
   }
 }
 
-/** Of one message. Thousands of small ones would keep the listener busy. */
+/**
+ * One message has about so many characters. Thousands of small ones would keep the listener
+ * busy.
+ */
 const ENOUGH_TO_TELL = 8000;
 
 async function read({ document, bytes, mostCharacters }: ReadingTask): Promise<void> {

@@ -1,11 +1,11 @@
 // What the language of a text decides in a file: its direction, its paper and its letters.
 
 export interface TextLanguage {
-  /** As in "de-AT". */
+  /** The language, as in "de-AT". */
   readonly tag: string;
   readonly isRightToLeft: boolean;
   readonly paper: "a4" | "letter";
-  /** Of signs that the usual font lacks. */
+  /** The font for signs that the usual one lacks. */
   readonly eastAsianFont: string | undefined;
 }
 

@@ -1,7 +1,7 @@
 // How wide texts are, roughly: in digits of the font that they are written in. That is the
 // unit of a sheet's columns, too.
 
-/** Of signs that take the room of two digits. */
+/** These signs take the room of two digits. */
 const wide =
   /[\u1100-\u115f\u2e80-\ua4cf\uac00-\ud7a3\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60\uffe0-\uffe6\u{1f300}-\u{1faff}\u{20000}-\u{3fffd}]/u;
 

@@ -103,7 +103,7 @@ function readAgentFile({ call }: WebRequest, agentId: string, path: string): str
 interface WishedPlace {
   readonly computerId: string;
   readonly program: string;
-  /** For the agents' folders. A member's own computer keeps that to itself. */
+  /** Agents have their folders in this one. A member's own computer keeps that to itself. */
   readonly folder: string | null;
 }
 

@@ -15,7 +15,7 @@ export function lockAlone(path: string, timeout = PATIENCE_MS): FileLock | undef
   return lock(new Database(path, { timeout }), "BEGIN EXCLUSIVE");
 }
 
-/** Beside others who share it. The file has to be there, and may belong to anybody. */
+/** Others may share the lock. The file has to be there, and may belong to anybody. */
 export function lockShared(path: string): FileLock | undefined {
   return lock(new Database(path, { readonly: true, timeout: PATIENCE_MS }), "BEGIN");
 }

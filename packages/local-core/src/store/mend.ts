@@ -1,4 +1,4 @@
-// After a repair: rows that lost what they belong to get it back where messages tell
+// A repair is not the end: rows that lost what they belong to get it back where messages tell
 // what it was, and all that is kept of messages is made anew.
 
 import type { StoreLoss } from "@orvane/protocol/records/workspace";

@@ -130,7 +130,7 @@ test.each([
   ["nothing of it makes sense", (bytes: Buffer) => bytes.fill("this is no store ")],
 ])("a store opens, and the old file stays, when %s", (_name, damage) => {
   vi.spyOn(console, "error").mockReturnValue();
-  // Of a version that kept no spare copy.
+  // The version that wrote this kept no spare copy.
   writeFileSync(path, damage(readFileSync(path)));
   const store = Store.open(folder);
   expect(store.value("PRAGMA quick_check")).toBe("ok");

@@ -6,7 +6,7 @@ import { join } from "node:path";
 export const STORE = "core.db";
 /** Beside the store as long as it waits for its repair, or has it. */
 export const DAMAGED = "-damaged";
-/** Beside the store while it takes on a newer form. */
+/** This file stands beside the store while it takes on a newer form. */
 export const CHANGING = "-changing";
 
 /** What people would have to wait for, if they opened it. */

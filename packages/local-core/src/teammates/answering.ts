@@ -15,6 +15,6 @@ export interface Answering {
   hear(place: Place, heard: Heard, changes: Changes): void;
   /** Says what is known beforehand, at the pace of somebody who writes. */
   speak(place: Place, agent: AgentRow, reply: Reply, changes: Changes, about?: Matter): void;
-  /** For those whose answer isn't known beforehand. */
+  /** Called where the answer isn't known beforehand. */
   think(place: Place, agent: AgentRow, about: Matter, changes: Changes): void;
 }

@@ -1,5 +1,5 @@
-// From what would be done to what its card shows. Nothing else makes cards, and whatever a wish
-// holds goes along: a yes is for all of it.
+// What would be done becomes what its card shows. Nothing else makes cards, and whatever a
+// wish holds goes along: a yes is for all of it.
 
 import { hostname } from "node:os";
 import type {

@@ -21,7 +21,7 @@ export class Approval {
   readonly isAllowed: boolean;
   readonly #note: (outcome: Outcome) => void;
 
-  /** Without a card, as when it was allowed ahead, nothing is to be noted. */
+  /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
   constructor(isAllowed: boolean, note: (outcome: Outcome) => void = () => undefined) {
     this.isAllowed = isAllowed;
     this.#note = note;

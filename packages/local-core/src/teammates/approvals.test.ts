@@ -47,7 +47,7 @@ afterEach(async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** From here on, a program answers in the place of the model. */
+/** After this, a program answers in the place of the model. */
 async function askProgram(): Promise<void> {
   const computers = async () =>
     (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;

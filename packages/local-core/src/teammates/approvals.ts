@@ -101,14 +101,14 @@ export function askApproval(
   return { id, notice, isAllowed: isAhead };
 }
 
-/** Whose yes it takes: the account's owner, whoever asked the teammate for it. */
+/** The yes has to come from the account's owner, whoever asked the teammate for it. */
 export function ownerOf({ connectors }: AskNeeds, wish: Wish, personId: string): string {
   const accountId = "accountId" in wish ? wish.accountId : undefined;
   const account = accountId === undefined ? undefined : connectors.find(accountId);
   return account ? readOwnerKey(account.owner).personId : personId;
 }
 
-/** Of a question at a member's own computer, all who take part see how it stands. */
+/** A question may be asked at a member's own computer. All who take part see how it stands. */
 export function readComputerApproval(
   call: Pick<Call, "store" | "account">,
   id: string,

@@ -2,7 +2,7 @@ import type { Store } from "../store/store.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Task } from "./minds/mind.ts";
 
-/** Whose question it is: a conversation between two has one person, a group has many. */
+/** The person who asks. A conversation between two has one, a group has many. */
 export function askerOf(
   store: Store,
   { place, answersId }: Pick<Task, "place" | "answersId">,
@@ -36,6 +36,9 @@ export function keeperOf(store: Store, task: Pick<Task, "place" | "answersId">):
   );
 }
 
-/** Whom an answer is for: the person of a conversation between two, or whoever asked in a group. */
+/**
+ * The person whom an answer is for: that of a conversation between two, or whoever asked in
+ * a group.
+ */
 export const personOf = ({ conversation }: Task["place"], { personId }: Reply): string =>
   conversation.owner_id ?? personId ?? "";

@@ -22,7 +22,7 @@ import type { ComputerWish } from "./minds/mind.ts";
 export interface Asking {
   readonly conversation: ConversationRow;
   readonly agent: AgentRow;
-  /** Whose computer or account it is about: nobody else can say yes. */
+  /** The owner of the computer or account that it is about. Nobody else can say yes. */
   readonly ownerId: string;
 }
 
@@ -30,7 +30,7 @@ interface Grant {
   readonly kind: "computer" | "connector";
   readonly subject: string;
   readonly tool: string | null;
-  /** Of the tool as it was allowed. */
+  /** The fingerprint of the tool as it was allowed. */
   readonly print: string | null;
   readonly agentId: string | null;
   readonly conversationId: string | null;
@@ -120,7 +120,7 @@ const computerGrant = ({ conversation }: Asking, subject: string): Grant => ({
   conversationId: conversation.id,
 });
 
-/** Without a tool, it opens the account to a place. */
+/** A grant without a tool opens the account to a place. */
 const connectorGrant = (
   asking: Asking,
   accountId: string,

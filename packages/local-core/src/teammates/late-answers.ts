@@ -30,7 +30,7 @@ export function takeUp(
 ): void {
   const { wish } = kept;
   const { conversation, agent, ownerId } = askingOf(core.store, row);
-  // Without its settings, the program doesn't start: it couldn't go on, and would ask again.
+  // The program doesn't start without its settings: it couldn't go on, and would ask again.
   const isStart = wish.kind === "computer" && wish.tool === "settings";
   if (wish.kind !== "computer" || wish.isScripted || (isStart && !isAllowed)) {
     if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(row.id));

@@ -33,7 +33,7 @@ export interface Heard {
 
 interface Asked {
   readonly agents: readonly AgentRow[];
-  /** Without one they are asked outright, and answer. */
+  /** Teammates without a note are asked outright, and answer. */
   readonly note: TaskNote | null;
 }
 
@@ -120,8 +120,9 @@ function addressedIn(
 const MOST_LOOKED_BACK = 20;
 
 /**
- * Whom the message goes on talking with: those who are about to answer what its author said
- * before it, or whoever answered that. In a thread, anybody may go on from an answer.
+ * The teammates that the message goes on talking with: those who are about to answer what
+ * its author said before it, or whoever answered that. In a thread, anybody may go on from
+ * an answer.
  */
 function partnersOf(
   { store, turns }: CoreWith<Needs>,

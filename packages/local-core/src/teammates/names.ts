@@ -51,7 +51,7 @@ export function namedIn<Person extends { readonly name: string }>(
   return { spokenTo: [...spokenTo], spokenOf: [...spokenOf].filter((one) => !spokenTo.has(one)) };
 }
 
-/** By their whole names and their first ones. */
+/** People are found by their whole names and their first ones. */
 function peopleByName<Person extends { readonly name: string }>(
   people: readonly Person[],
 ): ReadonlyMap<string, readonly Person[]> {

@@ -19,7 +19,7 @@ export interface RequestNeeds {
   readonly teammates: Answering;
 }
 
-/** With the account, or with the reason for which there is none. */
+/** The request ends with the account, or with the reason for which there is none. */
 export function endRequest(
   core: CoreWith<RequestNeeds>,
   id: string,

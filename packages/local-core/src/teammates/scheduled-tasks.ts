@@ -57,10 +57,10 @@ const RETRY_MS = 60_000;
 const LONGEST_WAIT_MS = 60_000;
 /** Whoever comes back may be in another time zone: their application tells in a moment. */
 const ARRIVAL_MS = 10_000;
-/** From here on, it is said when it was due. */
+/** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
-/** For applications that know no moments. */
+/** Some applications know no moments, and take these fields. */
 function dateFields(at: number, timeZone: string): string {
   const { minute, hour, day, month } = wallTimeAt(at, timeZone);
   return `${minute} ${hour} ${day} ${month} *`;

@@ -31,7 +31,10 @@ export function heardDraft(draft: Draft, note: TaskNote | null): Draft {
     : draft;
 }
 
-/** Without the mark. Whatever keeps a teammate from overhearing something is nobody's trouble. */
+/**
+ * The mark is left out. Whatever keeps a teammate from overhearing something is nobody's
+ * trouble.
+ */
 export function heardReply(reply: Reply, note: TaskNote | null): Reply {
   if (!note?.listening || !isMark(reply.text)) return reply;
   const { error, recoveryHint, paused, ...others } = reply;

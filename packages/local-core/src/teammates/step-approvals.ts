@@ -26,7 +26,7 @@ export class StepApprovals {
     return isAllowed;
   }
 
-  /** For other questions of the same program, which wait in the same line. */
+  /** Other questions of the same program wait in the same line. */
   next<Result>(ask: () => Promise<Result>): Promise<Result> {
     const answer = this.#last.then(ask);
     this.#last = answer.catch(() => undefined);

@@ -7,7 +7,7 @@ import { latestTime, nextTime } from "./schedule.ts";
 
 export interface TaskTimes {
   readonly schedule: string;
-  /** Of what happens once, the moment; null for all else. */
+  /** The moment of what happens once. All else has null. */
   readonly run_at: number | null;
   readonly time_zone: string;
   /** How often in all; null means without end. */
@@ -25,7 +25,7 @@ export function nextRun(task: TaskTimes, after: number): number | null {
   return task.run_at ?? nextTime(task.schedule, after, task.time_zone);
 }
 
-/** Of all that a task has missed by now, the latest: one run makes up for them. */
+/** The latest of all that a task has missed by now: one run makes up for them. */
 export function dueTime(task: TaskTimes, now: number): number | null {
   const { next_run_at: next, run_at: moment, schedule, time_zone: timeZone } = task;
   if (next === null || next > now) return null;
@@ -53,7 +53,7 @@ export function corrected(task: TaskTimes, now: number): number | null {
   return second && next > second ? first : next;
 }
 
-/** With a time zone that its owner has come to. */
+/** The task's owner has come to another time zone. */
 export function movedTo(task: TaskTimes, timeZone: string, now: number): number | null {
   const { next_run_at: next, run_at: moment, schedule } = task;
   if (next === null || moment !== null) return next;

@@ -40,9 +40,9 @@ export interface ToolUser {
 
 export interface Called {
   readonly outcome: Outcome;
-  /** For whoever called. */
+  /** What the program or model is told that called. */
   readonly answer: ToolAnswer;
-  /** For people, where nobody else tells them. */
+  /** What people are told, where nobody else tells them. */
   readonly reply: Reply;
 }
 
@@ -121,7 +121,7 @@ export class TeammateTools {
     );
   }
 
-  /** After a yes that nobody waited for any more: the teammate tells what came of it. */
+  /** Nobody waited any more for the yes that came: the teammate tells what came of it. */
   async carryOutLate(approvalId: string): Promise<void> {
     const core = this.#core;
     const row = core.store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", approvalId);

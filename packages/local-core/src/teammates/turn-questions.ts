@@ -37,7 +37,7 @@ export async function askInTurn(
   const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
   const keep = () => !isGroup && core.attempt(() => keepTurn(core.store, turn));
   if (!isGroup) beginAnew();
-  // With us, the answer at another computer would be lost: the next start is to say so.
+  // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
   if (isAllowed) return approval(true);
   showStage(core, turn, "asking");

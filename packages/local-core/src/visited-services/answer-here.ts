@@ -117,7 +117,7 @@ const answers: Readonly<Record<string, Answer | undefined>> = {
     computer.questions.takeBack(row?.id ?? "", params.id ?? ""),
 };
 
-/** As the service has them, with what only this computer knows of itself. */
+/** The computers as the service has them, with what only this computer knows of itself. */
 async function listComputers(asked: Asked): Promise<CoreResult<ComputersAnswer>> {
   const { workspaceId, context, computer } = asked;
   const request = { method: "GET", path: "/api/app/computers", workspaceId };

@@ -162,7 +162,7 @@ export class LentComputer {
     this.#core.announce((changes) => changes.tell("host", "host_status_changed", status));
   }
 
-  /** After anything that either side may want to know; resolves once both do. */
+  /** Called after anything that either side may want to know. It resolves once both do. */
   follow(): Promise<void> {
     this.#next ??= this.#current.then(() => {
       this.#next = undefined;

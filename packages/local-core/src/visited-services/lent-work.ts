@@ -45,7 +45,7 @@ export interface LentNeeds {
 
 export interface WorkPlace {
   readonly folder: string;
-  /** Of a session that this computer began for the agent. */
+  /** The session that this computer began for the agent. */
   readonly sessionId: string | null;
   keepSession(id: string): void;
 }
@@ -141,7 +141,7 @@ export class LentWork {
     return reach(() => link.call("beginWork", this.#order.id, about));
   }
 
-  /** To the service, it is a step of the program. */
+  /** The service takes this for a step of the program. */
   async #askForSettings(wish: ComputerWish): Promise<Approval> {
     const title = String(wish.input.path).replaceAll("\n", ", ");
     const step = { ...emptyStep, id: randomUUID(), title, kind: "other" } as const;
@@ -327,7 +327,7 @@ export class LentWork {
   }
 }
 
-/** Of texts and files; all else is short. */
+/** Texts and files may be long. All else is short. */
 function lengthOf(news: WorkNews): number {
   if ("text" in news) return news.text.length;
   if (!("step" in news)) return 0;

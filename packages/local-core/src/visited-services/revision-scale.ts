@@ -7,7 +7,7 @@ export class RevisionScale {
   readonly #steps: { readonly theirs: number; readonly ours: number }[] = [];
   #before = 0;
 
-  /** From here on the service counts anew. */
+  /** The service counts anew after this. */
   restart(ours: number): void {
     this.#steps.length = 0;
     this.#before = ours;

@@ -245,7 +245,7 @@ export class ServiceAccount {
     );
   }
 
-  /** With what only this computer knows. */
+  /** The answer is completed with what only this computer knows. */
   #complete(name: string, argsText: string, answer: string): string {
     if (!SUCCESS.test(answer)) return answer;
     const change = <Data>(step: (data: Data) => Data) => {
@@ -380,7 +380,7 @@ export class ServiceAccount {
     this.#watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
   }
 
-  /** Without a connection, what the service still holds must not come back. */
+  /** What the service still holds must not come back if there is no connection. */
   #clearDraft({ workspaceId, convStreamId }: Arguments): void {
     const empty = { workspaceId, convStreamId, text: "", entities: [] };
     this.#keepDraft(String(convStreamId), this.link.state === "connected" ? undefined : empty);

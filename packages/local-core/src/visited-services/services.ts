@@ -62,7 +62,7 @@ export class Services {
     return this.#accounts.get(this.#core.state("active_account") ?? "");
   }
 
-  /** In whichever account it is. */
+  /** The workspace that is shown, in whichever account it is. */
   get #shownWorkspaceId(): string {
     const { active } = this;
     const core = this.#core;
@@ -273,7 +273,7 @@ export class Services {
     return saveWhole(destination, (path) => this.#load(row, url, path));
   }
 
-  /** For other programs, under its own name. */
+  /** Other programs open the file under its own name. */
   async localCopy({ row }: ServiceAccount, url: string, name: string): Promise<string> {
     const key = fileKeyIn(url) ?? notFound("The attachment");
     return this.#core.files.copyOf({ key, name }, (path) => this.#load(row, url, path));

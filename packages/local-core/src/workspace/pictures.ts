@@ -16,5 +16,5 @@ export function pictureAddress<Picture extends string | null>(picture: Picture):
   return picture;
 }
 
-/** With its color, as agents, groups and workspaces have it. */
+/** Agents, groups and workspaces store a picture with its color. */
 export const storedPicture = (picture: unknown): string | null => pictureAddress(toStored(picture));

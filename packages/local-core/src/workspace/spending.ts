@@ -11,7 +11,7 @@ const monthAt = (offset: number, now = new Date()) =>
 
 export const endOfMonth = () => new Date(monthAt(1)).toISOString();
 
-/** In millionths. */
+/** Amounts are millionths of a credit. */
 export interface Spending {
   readonly used: bigint;
   readonly limit: bigint | null;

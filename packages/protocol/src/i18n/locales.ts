@@ -5,7 +5,7 @@ export interface Locale {
   readonly code: string;
   /** The language's own name, for language menus. */
   readonly nativeLabel: string;
-  /** For the platform's formatters. */
+  /** The platform's formatters know the language by this. */
   readonly bcp47: string;
 }
 

@@ -5,7 +5,7 @@
 import { IntlMessageFormat } from "intl-messageformat";
 import { bcp47For, defaultLocale } from "./locales.ts";
 
-/** From a dotted key to a message. An empty message counts as missing. */
+/** The messages by their dotted keys. An empty message counts as missing. */
 export type MessageCatalog = Readonly<Record<string, string>>;
 export type MessageCatalogs = Readonly<Record<string, MessageCatalog | undefined>>;
 export type MessageValues = Readonly<Record<string, string | number | null | undefined>>;

@@ -11,7 +11,7 @@ export interface ActivityFeed {
 export interface ActivityEntry {
   readonly key: string;
   readonly kind: "session" | "direct" | "group" | "group-thread";
-  /** Of the conversation; of the root message for a thread. */
+  /** The id of the conversation, or for a thread that of the root message. */
   readonly id: string;
   readonly group_id?: string;
   readonly source: string;

@@ -74,7 +74,7 @@ export interface ConnectorRequestNotice {
   readonly kind: "connect" | "access" | "reconnect" | "add_server";
   readonly title: string;
   readonly connector: string;
-  /** Of the service that is to be added. */
+  /** The host of the service that is to be added. */
   readonly host?: string | null;
 }
 

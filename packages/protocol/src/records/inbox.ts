@@ -52,9 +52,9 @@ export type InboxRow = SessionRow | DirectRow | GroupRow;
 export interface InboxSnapshot {
   readonly rows: readonly InboxRow[];
   readonly has_more: boolean;
-  /** By row key. */
+  /** Previews by the keys of rows. */
   readonly unsent_previews: Readonly<Record<string, string>>;
-  /** By `ConvStreamId`. */
+  /** Previews by the names of streams. */
   readonly draft_previews: Readonly<Record<string, string>>;
 }
 

@@ -17,7 +17,7 @@ export interface MarketplaceTab {
     | "briefcase"
     | "heart"
     | "folder";
-  /** By locale code; "en" is always there. */
+  /** The names by locale code. "en" is always there. */
   readonly names: Readonly<Record<string, string>>;
 }
 
@@ -34,7 +34,7 @@ export interface MarketplaceEntry {
   readonly avatar: AvatarValue | null;
   readonly model: string | null;
   readonly featured: boolean;
-  /** Of a team; empty for a single agent. */
+  /** The members of a team. A single agent has none. */
   readonly members: readonly MarketplaceMember[];
 }
 

@@ -47,7 +47,7 @@ export type MessageBlock =
       readonly name: string;
       readonly url?: string;
       readonly kind?: string;
-      /** As text, for messages from before `sizeBytes`. */
+      /** The size as a text, for messages from before `sizeBytes`. */
       readonly size: string;
       readonly sizeBytes?: number;
     }
@@ -94,7 +94,7 @@ export type MessageBlock =
       readonly label: string;
       readonly valueLabel?: string;
       readonly data: readonly number[];
-      /** Of the bars, one each. */
+      /** Each bar has a label. */
       readonly labels?: readonly string[];
       readonly tone?: "primary" | "amber" | "destructive";
     }

@@ -1,4 +1,4 @@
-/** From a language code to the lines of the notes in that language. */
+/** The lines of the notes in each language, by its code. */
 export type ReleaseNotes = Readonly<Record<string, readonly string[]>>;
 
 export interface UpdateState {
@@ -11,6 +11,6 @@ export interface UpdateState {
   readonly error_message: string | null;
   /** Nobody has vouched for the news about releases for long: there may be newer ones. */
   readonly feed_expired: boolean;
-  /** Without one, this copy never hears of releases. */
+  /** A copy without a feed never hears of releases. */
   readonly has_feed: boolean;
 }

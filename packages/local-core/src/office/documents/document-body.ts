@@ -1,4 +1,4 @@
-// From Markdown to the paragraphs and tables of a document. Tables that are wide stand on
+// Markdown becomes the paragraphs and tables of a document. Tables that are wide stand on
 // pages of their own, which lie on their side.
 
 import {

@@ -16,7 +16,7 @@ const types = { png: "png", jpeg: "jpg", gif: "gif", bmp: "bmp" } as const;
 const MOST_WIDTH = 600;
 const MOST_HEIGHT = 640;
 
-/** Without those of formats that text documents don't know. */
+/** Pictures in formats that text documents don't know are left out. */
 export async function readPictures(
   pictures: Readonly<Record<string, Uint8Array>>,
 ): Promise<ReadonlyMap<string, DocumentPicture>> {

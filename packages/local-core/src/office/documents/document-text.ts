@@ -21,7 +21,7 @@ const WRAPPED_AT = 60;
 export interface Surroundings {
   readonly read: ReadMarkdown;
   readonly isRightToLeft: boolean;
-  /** By their addresses. */
+  /** Pictures by their addresses. */
   readonly pictures: ReadonlyMap<string, DocumentPicture>;
   /** Gives the number of a note. */
   noteNumber(name: string): number | undefined;

@@ -26,10 +26,10 @@ export interface TextDocument {
   readonly title: string;
   readonly subtitle: string;
   readonly markdown: string;
-  /** By the addresses that the text gives them. */
+  /** Pictures by the addresses that the text gives them. */
   readonly pictures?: Readonly<Record<string, Uint8Array>>;
   readonly author: string;
-  /** As in "de"; "" leaves it to the text. */
+  /** The language, as in "de". "" leaves it to the text. */
   readonly language: string;
   readonly personLanguages: readonly string[];
 }

@@ -52,7 +52,7 @@ const limits = {
   internalLimitScale: 1,
 };
 
-/** As Markdown. */
+/** The words come as Markdown. */
 export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGenerator<string> {
   if (kind === "pdf") {
     const { pdfWords } = await import("./pdf-words.ts");

@@ -12,13 +12,16 @@ import { MOST_IN_CELL } from "./workbook.ts";
 export interface AskedColumn {
   readonly title: string;
   readonly format?: ValueKind | "text";
-  /** As in "EUR" or "€". */
+  /** The currency, as in "EUR" or "€". */
   readonly currency?: string;
 }
 
 export interface Draft {
   readonly value: CellValue | CellError;
-  /** Of a number; those that were given as numbers are what their column says. */
+  /**
+   * The kind of a number that was written as a text. Those that were given as numbers are
+   * what their column says.
+   */
   readonly kind?: ValueKind;
   readonly currency?: string;
   readonly decimals?: number;

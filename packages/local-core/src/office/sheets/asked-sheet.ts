@@ -64,7 +64,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   return { bytes: workbook(sheet, asked.author), leftOut };
 }
 
-/** Of shares that were given as numbers, where all of them are whole: 12 was meant as 12%. */
+/** Shares may be given as whole numbers, all of them: 12 was meant as 12% then. */
 function largestWhole(cells: readonly (Draft | undefined)[]): number {
   const given = cells.flatMap((cell) =>
     typeof cell?.value === "number" && !cell.formula && !cell.kind ? [cell.value] : [],
@@ -86,7 +86,7 @@ function withResults(
   rows: readonly (readonly Draft[])[],
   leftOut: string[],
 ): readonly (readonly Draft[])[] {
-  /** By the reason, the first cell and how many have the same one. */
+  /** Troubles by their reason, with the first cell and how many have the same one. */
   const troubles = new Map<string, { readonly first: string; count: number }>();
   const tell = (reason: string, address: string) => {
     const known = troubles.get(reason);
@@ -160,7 +160,7 @@ function totalsIn(rows: readonly (readonly Draft[])[]): number {
   return first < 0 ? 0 : last.length - first;
 }
 
-/** As "SUM(C2:C9)" does in C10. */
+/** "SUM(C2:C9)" does this in C10. */
 function sumsUp(formula: string, column: number, row: number): boolean {
   const [, letters, from, to] =
     /^(?:SUM|SUBTOTAL\(\d+,|AVERAGE)\(?\$?([A-Z]+)\$?(\d+):\$?[A-Z]+\$?(\d+)\)$/i.exec(formula) ??

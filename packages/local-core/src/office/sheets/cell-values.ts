@@ -9,7 +9,7 @@ export type ValueKind = "number" | "percent" | "money" | "date" | "moment" | "ti
 export interface ReadValue {
   readonly kind: ValueKind;
   readonly number: number;
-  /** As in "EUR". */
+  /** The currency, as in "EUR". */
   readonly currency?: string;
   /** How many digits stand after the decimal sign, as in "1,250.00". */
   readonly decimals?: number;
@@ -42,7 +42,7 @@ const currencySigns: Readonly<Record<string, string>> = {
 
 const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency"));
 
-/** Of what people write before or after a price; undefined for other words. */
+/** Reads what people write before or after a price. It is undefined for other words. */
 export function currencyOf(sign: string): string | undefined {
   const name = sign.trim();
   if (Object.hasOwn(currencySigns, name)) return currencySigns[name];
@@ -52,9 +52,9 @@ export function currencyOf(sign: string): string | undefined {
 export interface NumberHabits {
   /** The sign before tenths. */
   readonly decimal: string;
-  /** As in 1/15/2026. */
+  /** The month comes first, as in 1/15/2026. */
   readonly isMonthFirst: boolean;
-  /** By their names and short names, in small letters. */
+  /** Months by their names and short names, in small letters. */
   readonly months: ReadonlyMap<string, number>;
 }
 
@@ -64,7 +64,7 @@ export const numberHabits = (language: string): NumberHabits => ({
   months: new Map([...monthNames("en"), ...monthNames(language)]),
 });
 
-/** As they stand within a date, which some languages write in another case. */
+/** The names as they stand within a date, which some languages write in another case. */
 function monthNames(language: string): readonly (readonly [string, number])[] {
   return (["long", "short"] as const).flatMap((month) => {
     const format = new Intl.DateTimeFormat(language, { month, day: "numeric", timeZone: "UTC" });
@@ -101,7 +101,7 @@ function readTime(words: string): ReadValue | undefined {
 /** The year first, as in "2026-01-15T10:30" and "2026/1/15". */
 const yearFirst = /^(\d{4})([-/.])(\d\d?)\2(\d\d?)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:\.\d+)?)?Z?)?$/;
 const yearLast = /^(\d\d?)([./])(\d\d?)\2(\d{4})$/;
-/** As in "Jan 15, 2026", "15 January 2026", "3. März 2026" and "3 de marzo de 2026". */
+/** These read "Jan 15, 2026", "15 January 2026", "3. März 2026" and "3 de marzo de 2026". */
 const monthBefore = /^([\p{L}\p{M}]{3,12})\.? (\d\d?)(?:st|nd|rd|th)?, (\d{4})$/u;
 const monthAfter =
   /^(\d\d?)(?:\.|º|st|nd|rd|th)? (?:de )?([\p{L}\p{M}]{3,12})\.?,? (?:de )?(\d{4})$/u;

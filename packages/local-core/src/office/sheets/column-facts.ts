@@ -64,7 +64,7 @@ function commonKind(cells: readonly Draft[]): ValueKind | undefined {
   return plain.every(fits) ? first : undefined;
 }
 
-/** As in "C2/B2-1" and "(C2-B2)/B2". */
+/** A change is written as in "C2/B2-1" and "(C2-B2)/B2". */
 const isChange = /^[^/]+\/[^/]+-1$|^\([$A-Z\d]+-[$A-Z\d]+\)\/[$A-Z\d]+$/i;
 const share = { kind: "percent", currency: undefined } as const;
 
@@ -85,7 +85,7 @@ function reckonedFrom(
   return money ?? (areTimes && !formula.includes("*") ? named[0] : undefined);
 }
 
-/** As "A2+14" is; between two dates lie days. */
+/** "A2+14" is a date. Between two dates lie days. */
 function isDate(formula: string, dates: number): boolean {
   const calls = [...formula.matchAll(/([A-Z.]+)\(/gi)].map(([, name = ""]) => name.toUpperCase());
   const made = calls.filter((name) => dateFunctions.has(name)).length;

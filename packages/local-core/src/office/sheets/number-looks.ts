@@ -21,7 +21,7 @@ export const codeOf = (look: NumberLook): string =>
 export interface LookedAt {
   readonly kind: ValueKind | undefined;
   readonly numbers: readonly number[];
-  /** As many as were written, zeros included. */
+  /** As many decimals are shown as were written, zeros included. */
   readonly decimals?: number;
   readonly currency: string | undefined;
   readonly language: string;

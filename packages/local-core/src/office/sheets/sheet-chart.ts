@@ -8,7 +8,7 @@ const typePrefix = "application/vnd.openxmlformats-officedocument";
 const drawingNames = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${relationNames}"`;
 const chartNames = `${schemas}/drawingml/2006/chart`;
 const accent = "3C50E0";
-/** With more rows, the chart below them would be out of sight. */
+/** If the table has more rows, the chart below them would be out of sight. */
 const SHORT_TABLE = 16;
 /** In digits of the columns, and in rows. */
 const CHART_WIDTH = 62;
@@ -32,7 +32,7 @@ export function chartParts(sheet: Sheet, chart: Chart, widths: readonly number[]
   ];
 }
 
-/** Of columns that the table doesn't use. */
+/** The width of columns that the table doesn't use. */
 const USUAL_WIDTH = 9;
 
 /** Columns and rows count from 0. */

@@ -19,7 +19,7 @@ export interface Sheet {
 
 interface Column {
   readonly title: string;
-  /** Of its numbers. */
+  /** The look of the column's numbers. */
   readonly look?: NumberLook;
 }
 
@@ -29,7 +29,10 @@ export type Cell =
   | CellValue
   | {
       readonly value: CellValue | CellError;
-      /** Without the sign of equality. Its value is null where nobody knows the result. */
+      /**
+       * The formula without the sign of equality. Its value is null where nobody knows the
+       * result.
+       */
       readonly formula?: string;
       /** Where it differs from its column's. */
       readonly look?: NumberLook;
@@ -39,7 +42,7 @@ export type Cell =
 export const partsOf = (cell: Cell): Exclude<Cell, CellValue> =>
   typeof cell === "object" && cell !== null ? cell : { value: cell };
 
-/** As people read it. */
+/** The cell's text as people read it. */
 export function shownText(cell: Cell, columnLook: NumberLook | undefined): string {
   const { value, look = columnLook } = partsOf(cell);
   if (isError(value)) return value.error;

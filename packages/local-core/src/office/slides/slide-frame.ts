@@ -11,7 +11,7 @@ export const slidePrefix = `${typePrefix}.presentationml`;
 const EMU_PER_INCH = 914_400;
 export const emu = (inches: number): number => Math.round(inches * EMU_PER_INCH);
 
-/** In inches. */
+/** Lengths are inches. */
 export interface Box {
   readonly x: number;
   readonly y: number;

@@ -65,7 +65,7 @@ const sizeAt = (level: number, size: number) => size - Math.min(level, 2) * 200;
 
 const bodySizes = [sizes.body, 2000, 1800, 1600] as const;
 const POINTS_PER_INCH = 72;
-/** Of digits, compared with their height. */
+/** Digits are so wide, compared with their height. */
 const DIGIT_SHAPE = 0.52;
 
 function heightOf(lines: readonly SlideLine[], size: number): number {

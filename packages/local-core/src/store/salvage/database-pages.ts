@@ -3,7 +3,7 @@
 
 import { closeSync, existsSync, fstatSync, openSync, readFileSync, readSync } from "node:fs";
 
-/** As all our stores have it. What a damaged one says of itself may be wrong. */
+/** All our stores have pages of this size. What a damaged one says of itself may be wrong. */
 export const PAGE_SIZE = 4096;
 const LOG_HEADER = 32;
 const FRAME_HEADER = 24;

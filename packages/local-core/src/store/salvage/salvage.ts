@@ -142,7 +142,7 @@ function tablesOf(database: Database.Database): Table[] {
     .filter(({ name, type }) => type === "table" && !name.startsWith("sqlite_"))
     .map(({ name, wr }) => {
       const columns = database.pragma(`table_info(${name})`) as Column[];
-      // Without row numbers, the key comes first.
+      // The key comes first in a table without row numbers.
       if (wr) columns.sort((left, right) => (left.pk || 99) - (right.pk || 99));
       return { name, columns, hasRowid: !wr, lost: [] };
     });

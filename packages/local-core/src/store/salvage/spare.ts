@@ -5,7 +5,7 @@ import { readFileSync, renameSync, writeFileSync } from "node:fs";
 import type Database from "better-sqlite3";
 
 export interface Spare {
-  /** Of the schema. */
+  /** The version of the schema. */
   readonly version: number;
   /** The page with which each table or index begins. */
   readonly roots: Readonly<Record<string, number>>;

@@ -6,7 +6,7 @@ import { type DatabasePages, PAGE_SIZE } from "./database-pages.ts";
 export type StoredValue = string | number | null | Buffer;
 
 export interface StoredRow {
-  /** Of a table; rows of an index have 0. */
+  /** Only rows of a table have a number. Rows of an index have 0. */
   readonly rowid: number;
   readonly values: readonly StoredValue[];
 }
@@ -61,7 +61,7 @@ export function* storedRows(
   if (page.isBranch) yield* storedRows(pages, page.lastChild, reading, { from, to: range.to });
 }
 
-/** Of a table's page that nothing leads to any more. Other pages have none. */
+/** Reads a table's page that nothing leads to any more. Other pages have no rows. */
 export function rowsOfLeaf(pages: DatabasePages, number: number): StoredRow[] {
   const page = openPage(pages, number);
   if (!page || page.isBranch || page.isIndex) return [];

@@ -24,7 +24,7 @@ const ofLaunchWeek: ReadonlySet<Answer> = new Set([
   spreadsheetAnswer,
 ]);
 
-/** As people name it: the launch, its week, and the meeting on Monday. */
+/** People name the matter in several ways: the launch, its week, and the meeting on Monday. */
 const isOfLaunch =
   /\b(?:launch|week|monday)\b|lanzamiento|lan[cç]amento|semana|lunes|segunda|发布|發佈|[周週]|ローンチ|月曜|출시|월요일|주간|เปิดตัว|สัปดาห์|วันจันทร์/i;
 

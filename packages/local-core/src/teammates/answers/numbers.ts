@@ -13,7 +13,7 @@ const sources = [
   ["week.partners", 149],
 ] as const;
 
-/** From Monday on, as the first of March 2027 is one. */
+/** The days begin with Monday, as the first of March 2027 is one. */
 function daysIn(locale: string): string[] {
   const day = new Intl.DateTimeFormat(locale, { weekday: "short", timeZone: "UTC" });
   return signUps.map((_, index) => day.format(Date.UTC(2027, 2, 1 + index)));

@@ -100,5 +100,5 @@ function choices(
 const shortened = (what: string) =>
   what.length > LONGEST_TITLE ? `${what.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : what;
 
-/** As it was written, and never as markup. */
+/** The text reads as it was written, and never as markup. */
 export const plainly = (text: string) => text.replace(/[*_`[\]\\<>]/g, "\\$&");

@@ -79,7 +79,10 @@ export function connectedReply(
   return { text: say(locale, "tool.connected", about) };
 }
 
-/** Of a service by what it is for, when people ask for that and not for a tool. */
+/**
+ * People may ask for what a service is good for, and not for a tool. This finds it by its
+ * purpose.
+ */
 export function toolFor(tools: readonly OfferedTool[], purpose: RegExp): OfferedTool | undefined {
   return tools.find(({ tool }) => purpose.test(tool.name.replaceAll("_", " ")));
 }

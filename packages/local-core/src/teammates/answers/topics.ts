@@ -212,7 +212,7 @@ interface Found {
   readonly ask?: Ask;
 }
 
-/** By what they say, in all languages. */
+/** What cards offer, by the words on it, in all languages. */
 const offered: ReadonlyMap<string, Found> = new Map(
   spokenLocales.flatMap((locale) =>
     (Object.keys(answersOfAsks) as Ask[]).flatMap((ask) => {
@@ -237,6 +237,6 @@ export function topicOf(content: string, personLocale: string): Found | undefine
   return found && { topic: found, locale };
 }
 
-/** Of the teammate who does such things best. */
+/** The name of the teammate who does such things best. */
 export const nameOfExpert = ({ expert }: Topic): string | undefined =>
   personas.find(({ script }) => script === expert)?.callsign;

@@ -1,7 +1,7 @@
 import { DOCUMENT_TYPE } from "../../office/office-types.ts";
 import type { Reply } from "./reply.ts";
 
-/** With its document as a file. What writes it is large, and comes only then. */
+/** The reply gets its document as a file. What writes it is large, and comes only then. */
 export async function writtenReply({ document, ...reply }: Reply): Promise<Reply> {
   if (!document) return reply;
   const { textDocument } = await import("../../office/documents/document.ts");

@@ -6,9 +6,9 @@ import { structuredPatch } from "diff";
 import type { Reply } from "../answers/reply.ts";
 import type { Draft } from "./mind.ts";
 
-/** In sight while it works. */
+/** So many steps are in sight while it works. */
 const STEPS_SHOWN = 5;
-/** In the message that stays. */
+/** So many steps are kept in the message that stays. */
 const STEPS_KEPT = 50;
 const DIFF_LENGTH = 200_000;
 const DIFF_LINES = 400;
@@ -109,7 +109,7 @@ export class AnswerDraft {
     };
   }
 
-  /** Without what still runs, and what its own card tells of. */
+  /** The reply leaves out what still runs, and what its own card tells of. */
   reply(askedId?: string): Reply {
     const steps = [...this.#steps.values()].filter(({ id }) => id !== askedId);
     const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
@@ -141,7 +141,7 @@ function planBlock(plan: readonly PlanEntry[]): MessageBlock[] {
   return [{ type: "list", ordered: true, items }];
 }
 
-/** Of several changes to a file, the first text and the last. */
+/** If a file was changed several times, the first text and the last one count. */
 function changedFiles(steps: readonly EndedStep[]): readonly FileChange[] {
   const files = new Map<string, FileChange>();
   for (const { state, changes } of steps) {

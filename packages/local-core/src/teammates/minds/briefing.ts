@@ -10,7 +10,7 @@ import { groupById } from "../../workspace/groups.ts";
 import type { Task } from "./mind.ts";
 import { isNote, type Note, notesTold, told } from "./notes.ts";
 
-/** Of a conversation that the program hears of for the first time. */
+/** A program may hear of a conversation for the first time. It is told so much of it. */
 const EARLIER_MESSAGES = 60;
 const EARLIER_CHARACTERS = 40_000;
 
@@ -138,7 +138,7 @@ export function ledToThread(store: Store, { place }: Task, mostCharacters: numbe
 const saidIn = (messages: readonly MessageRow[]) =>
   messages.map((message) => `${message.author_name || "Orvane"}: ${wordsOf(message)}`).join("\n\n");
 
-/** As it was written; of an answer's other parts, their words. */
+/** The message as it was written. An answer may have other parts, whose words count. */
 export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
   if (author_kind !== "user") return plain_text;
   const told = JSON.parse(body) as ChatBody | GroupBody;

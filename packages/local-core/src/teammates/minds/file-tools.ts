@@ -15,7 +15,7 @@ import { type Input, list, listOf, record, text } from "./tool-schema.ts";
 export interface Writer {
   /** The teammate's name. */
   readonly author: string;
-  /** Whom the teammate answers. */
+  /** The person whom the teammate answers. */
   readonly personId: string;
   readonly personLanguages: readonly string[];
   /** One that was attached in this conversation. */
@@ -149,7 +149,7 @@ function unescaped(address: string): string {
   }
 }
 
-/** By the addresses that the text gives them. */
+/** Pictures by the addresses that the text gives them. */
 async function picturesIn(
   markdown: string,
   { pictureNamed }: Writer,
@@ -192,7 +192,7 @@ function sheetFrom(
   input: Input,
   remarks: string[],
 ): Pick<AskedSheet, "columns" | "rows"> & Partial<Pick<AskedSheet, "chart">> {
-  // Without columns, the first row names them, or the rows name their cells.
+  // If there are no columns, the first row names them, or the rows name their cells.
   const [first, ...others] = list(input.rows);
   const hasColumns = list(input.columns).length > 0;
   const named = hasColumns
@@ -297,7 +297,7 @@ function slidesFrom(value: unknown, remarks: string[]): AskedSlides["slides"] {
   });
 }
 
-/** As a list in Markdown, with the points below a point inside it. */
+/** The points become a list in Markdown, with the points below a point inside it. */
 function pointsFrom(points: unknown, indent: string): string {
   if (typeof points === "string" && indent === "") return points;
   return list(typeof points === "string" ? [points] : points)

@@ -59,7 +59,7 @@ const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRo
     )
     .find((one) => plainName(one.name) === plainName(name));
 
-/** By the person's own words alone: what a file or a page says mentions nobody. */
+/** Only the person's own words count: what a file or a page says mentions nobody. */
 function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRow): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? wordsOf(question).toLowerCase() : "";

@@ -77,7 +77,7 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
   };
 }
 
-/** Without an offset, as the person's clock shows it. */
+/** A time without an offset is what the person's clock shows. */
 function momentFrom(written: string, timeZone: string): number | undefined {
   const [, year, month, day, hour, minute, offset] =
     /^(\d{4})-(\d\d)-(\d\d)[T ](\d\d):(\d\d)(?::\d\d(?:\.\d+)?)?(Z|[+-]\d\d:?\d\d)?$/.exec(

@@ -20,7 +20,7 @@ export class MadeThings {
   #files: readonly MadeFile[] = [];
   #card: unknown;
   readonly tasks: PlannedTask[] = [];
-  /** Whom the work was handed on to. */
+  /** Cards that tell to whom the work was handed on. */
   readonly notices: NoticeBlock[] = [];
 
   /** The cards in a group only show: nobody answers them. */

@@ -13,7 +13,10 @@ import type { Task } from "./mind.ts";
 import { notesTold } from "./notes.ts";
 import { usesTold } from "./tool-uses.ts";
 
-/** Of a conversation, some twenty thousand tokens. More costs more with every question. */
+/**
+ * So much is told of a conversation, some twenty thousand tokens. More costs more with
+ * every question.
+ */
 const MOST_CHARACTERS = 80_000;
 const LEAST_CHARACTERS = 2000;
 const CHARACTERS_PER_TOKEN = 3;
@@ -52,7 +55,7 @@ export async function messagesFor(
   const isShared = place.conversation.kind === "group";
   const timeZone = timeZoneOf(store, keeperOf(store, task));
   const last = rows.at(-1);
-  // Of earlier messages, the names of their files have to do.
+  // Earlier messages only name their files.
   const parts = (
     await Promise.all(
       (last ? filesOf(store, last) : []).map((file) => partsFor(core, file, memory)),

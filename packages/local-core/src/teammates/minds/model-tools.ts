@@ -207,7 +207,7 @@ export class ModelTools {
     ];
   }
 
-  /** As it grows, with its card. */
+  /** The draft as it grows, with its card. */
   current(): Draft {
     const { reply, ...draft } = this.#draft.current();
     const { card } = this.made.reply;

@@ -87,7 +87,7 @@ async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): 
   if (!isKnown) await search;
   const model = models.find(agent.model);
   if (model) return model;
-  // From a run in which there was one.
+  // The turn comes from an earlier run, in which there was a model.
   if (agent.model === null && !models.isLent) throw new TurnEnded("interrupted");
   throw agent.model === null
     ? new ModelTrouble("unreachable", "The model server does not answer")
@@ -118,7 +118,7 @@ function talkOf(core: CoreWith<ModelMindNeeds>, task: Task, sheet: Sheet, model:
   };
 }
 
-/** As the pages name it beside "Default". */
+/** The pages name this level beside "Default". */
 const usualLevel = ({ models }: CoreWith<ModelMindNeeds>, { id }: Model) =>
   id === models.find(null)?.id ? "low" : "high";
 

@@ -5,7 +5,7 @@ import type { Store } from "../../store/store.ts";
 import { PEOPLE_FILE } from "../learnings.ts";
 import type { Task } from "./mind.ts";
 
-/** Of all notes together; others are told by their names. */
+/** All notes that are told have so many characters together. Others are told by their names. */
 const TOLD_CHARACTERS = 20_000;
 const INDEX_FILE = "memory/MEMORY.md";
 

@@ -189,7 +189,10 @@ function knownSession({ store }: CoreBase, { agent, place }: Task): SessionRow |
   );
 }
 
-/** Before it is asked: should it end now, it has heard the question all the same. */
+/**
+ * Called before the program is asked: should it end now, it has heard the question all the
+ * same.
+ */
 function keepSession(
   { store }: CoreBase,
   { agent, place }: Task,

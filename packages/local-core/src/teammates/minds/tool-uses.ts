@@ -38,7 +38,10 @@ export function keepUses(
   store.run("INSERT INTO tool_uses (seq, asker_id, uses) VALUES (?, ?, ?)", seq, askerId, text);
 }
 
-/** By the message that came of them, the latest first, for as long as there is room. */
+/**
+ * What was used goes along with the message that came of it, the latest first, for as long
+ * as there is room.
+ */
 export function usesTold(
   store: Store,
   messages: readonly MessageRow[],

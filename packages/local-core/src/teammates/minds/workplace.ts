@@ -61,7 +61,7 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
   };
 }
 
-/** Of the accounts that the person connected. */
+/** The tools belong to the accounts that the person connected. */
 function toolServersFor(core: CoreWith<WorkplaceNeeds>, task: Task, useTool: UseTool) {
   const { agent, place } = task;
   const personId = askerOf(core.store, task) ?? "";

@@ -30,10 +30,10 @@ export const spokenLocales = Object.keys(catalogs);
 export const say = (locale: string, key: SpokenKey, values?: MessageValues): string =>
   translate(catalogs, locale, key, values);
 
-/** In any of the languages. */
+/** Whether the text says this in any of the languages. */
 export const isSaid = (text: string, key: SpokenKey): boolean =>
   spokenLocales.some((locale) => text.includes(say(locale, key)));
 
-/** Behind a wide full stop there is no space. */
+/** No space follows a wide full stop. */
 export const together = (...sentences: readonly string[]): string =>
   sentences.join(sentences[0]?.endsWith("。") ? "" : " ");

@@ -12,7 +12,7 @@ export interface LanguageWords {
   readonly isVerbLast?: boolean;
   readonly numbers: ReadonlyMap<string, number>;
   readonly units: Readonly<Record<string, Unit>>;
-  /** From Sunday on. */
+  /** The days begin with Sunday. */
   readonly weekdays: readonly string[];
   readonly months: readonly string[];
   readonly parts: Readonly<Record<string, DayPart>>;
@@ -29,7 +29,7 @@ export interface LanguageWords {
   readonly refusal: string;
   /** "Please" or "again", where it begins or ends a sentence. */
   readonly polite: string;
-  /** Without one of these, nobody wants anything again and again. */
+  /** Nobody wants anything again and again who uses none of these. */
   readonly again: string;
   /** What joins the request to its matter, as "to" does. */
   readonly joints: string;

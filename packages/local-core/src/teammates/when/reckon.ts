@@ -1,5 +1,5 @@
-// From the pieces of what somebody said to a moment, or to a rhythm. What can be understood
-// in two ways is given as both, and what doesn't add up as neither: the person is asked then.
+// The pieces of what somebody said become a moment, or a rhythm. What can be understood in two
+// ways is given as both, and what doesn't add up as neither: the person is asked then.
 
 import { type WallTime, wallTimeAt, zonedWallTimeToInstant } from "@orvane/protocol/time-zones";
 import type { DayPart, Piece } from "./pieces.ts";
@@ -14,9 +14,9 @@ interface Time {
   readonly minute: number;
 }
 
-/** Of a day that was named without an hour. */
+/** The hour of a day that was named without one. */
 const usualTime: Time = { hour: 9, minute: 0 };
-/** Of a part of the day alone, and the hours that belong to it. Midnight ends a day. */
+/** The usual hour of a part of the day, and the hours that belong to it. Midnight ends a day. */
 const dayParts: Readonly<Record<DayPart, readonly [usual: number, from: number, to: number]>> = {
   dawn: [5, 0, 6],
   morning: [9, 1, 11],

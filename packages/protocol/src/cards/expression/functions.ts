@@ -13,7 +13,7 @@ const numeric =
 const unary = (compute: (number: number) => number): UiFunction =>
   numeric((number = Number.NaN) => compute(number));
 
-/** Between 0 and 10; what isn't a number counts as 0. */
+/** The answer lies between 0 and 10. What isn't a number counts as 0. */
 function decimalPlaces(value: ExpressionValue, fallback: number): number {
   const places = value === undefined || value === null ? fallback : toUiNumber(value);
   return Math.min(10, Math.max(0, Math.trunc(places) || 0));

@@ -57,7 +57,7 @@ export interface UiRouteStep {
 
 export interface UiRoute {
   readonly minutes: number;
-  /** Without today's traffic. */
+  /** How long the way takes without today's traffic. */
   readonly freeFlowMinutes?: number | undefined;
   readonly km: number;
   readonly fare?: string | undefined;

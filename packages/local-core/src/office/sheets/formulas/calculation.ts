@@ -15,7 +15,7 @@ export type FormulaCell = Value | { readonly formula: string };
 export class Calculation implements Reckoner {
   readonly #rows: readonly (readonly FormulaCell[])[];
   readonly #width: number;
-  /** Of the formula that is being computed. */
+  /** The place of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
   readonly usesDate1904 = false;
   readonly #results = new Map<string, Value | FormulaTrouble>();

@@ -6,7 +6,7 @@ import { outsideTexts } from "./stored-formula.ts";
 const place =
   /'(?:[^']|'')*'|(?<![\w.$])(?:\$?[A-Z]{1,3}\$?\d{1,7}|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d{1,7}:\$?\d{1,7})(?![\w(.!])/g;
 
-/** As a formula reads when it is copied so many cells on: places with a "$" stay. */
+/** The formula as it reads when it is copied so many cells on. Places with a "$" stay. */
 export const movedFormula = (formula: string, columns: number, rows: number): string =>
   outsideTexts(formula, (part) =>
     part.replace(place, (found) =>
