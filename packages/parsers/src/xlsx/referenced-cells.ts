@@ -2,7 +2,7 @@
 // name that the workbook gives them.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
+import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type {
   CellRange,
   CellValue,
@@ -51,9 +51,16 @@ export function cellReader(workbook: WorkbookFile): CellReader {
   );
   const knownAreas = (formula: string) =>
     areasOf(workbook, formula).filter(({ sheet }) => partOf(workbook, sheet) !== undefined);
+  /** Whole columns end with the last row that holds anything. */
+  const withinSheet = (area: Area): Area => {
+    if (area.endRow < LAST_ROW) return area;
+    const rows = [...(cellsOf(area.sheet)?.keys() ?? [])];
+    const endRow = rows.reduce((last, row) => Math.max(last, row), area.startRow);
+    return { ...area, endRow };
+  };
   return {
     read: (formula) =>
-      columnsOf(knownAreas(formula), (area, col) => {
+      columnsOf(knownAreas(formula).map(withinSheet), (area, col) => {
         const rows = cellsOf(area.sheet);
         const pointOf = describe();
         return rowsOf(area).map((row) => {
@@ -68,7 +75,7 @@ export function cellReader(workbook: WorkbookFile): CellReader {
         return rows.size + columns.size === 0;
       });
       if (hidesNothing) return [];
-      return columnsOf(areas, (area, col) => {
+      return columnsOf(areas.map(withinSheet), (area, col) => {
         const { rows, columns } = hiddenOf(area.sheet);
         return rowsOf(area).map((row) => columns.has(col) || rows.has(row));
       });
@@ -186,13 +193,16 @@ export function pointReader(
 /** Sheet names stand in quotes where they hold more than letters; a quote is doubled. */
 const LONGEST_FORMULA = 2000;
 const areaText = /(?:'((?:[^']|'')+)'|([^'!,()]+))!([^,()!]+)/g;
+const wholeColumns = /^(\$?[a-z]{1,3}):(\$?[a-z]{1,3})$/i;
 
 function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area[] {
   const areas: Area[] = [];
   for (const [, quoted, plain = "", cells] of formula
     .slice(0, LONGEST_FORMULA)
     .matchAll(areaText)) {
-    const range = readCellRange(cells);
+    const range = readCellRange(
+      cells?.replace(wholeColumns, (_, first, last) => `${first}1:${last}${LAST_ROW}`),
+    );
     if (range) areas.push({ ...range, sheet: quoted?.replaceAll("''", "'") ?? plain.trim() });
   }
   if (areas.length > 0 || isNamed) return areas;

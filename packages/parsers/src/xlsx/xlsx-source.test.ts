@@ -187,6 +187,17 @@ test.each([
   expect(charts[0]?.chart.series[0]?.values).toEqual([3]);
 });
 
+test("a chart of whole columns ends with the last row of their sheet", () => {
+  const sheet =
+    '<sheetData><row><c><v>3</v></c></row><row hidden="1"><c><v>4</v></c></row><row r="3"><c><v>5</v></c></row></sheetData>';
+  const series = "<c:ser><c:val><c:numRef><c:f>'Sheet 1'!$A:$A</c:f></c:numRef></c:val></c:ser>";
+  const chart = `<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`;
+  const charts = elementsOn(readSheet(openWorkbook({ sheets: [sheet], charts: [chart] })), "chart");
+  expect(charts[0]?.chart.series).toMatchObject([
+    { values: [3, 4, 5], sourceHidden: [false, true, false] },
+  ]);
+});
+
 test("error bars with an empty cache are as long as their cells say", () => {
   const sheet =
     '<cols><col min="2" max="2" hidden="1"/></cols><sheetData><row><c><v>3</v></c><c><v>4</v></c></row></sheetData>';
