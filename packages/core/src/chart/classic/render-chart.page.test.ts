@@ -34,6 +34,11 @@ describe("a chart that has nothing to show", () => {
       ["Sales", "0", "1", "note"],
     ],
     [
+      "says so beneath its title when its series have no points",
+      { title: "Sales", categories: [], series: [testSeries([])] },
+      ["Sales", "(no data)", "note"],
+    ],
+    [
       "keeps its title alone where it has no axes",
       { authoredWithoutSeries: true, chartType: "pie", title: "Sales" },
       ["Sales", "note"],

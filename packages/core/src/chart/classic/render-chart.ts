@@ -120,8 +120,13 @@ function paintChartModel(
 }
 
 function hasNoData(chart: ChartModel): boolean {
+  // Files may name cells that nobody has looked up.
+  const isBlank =
+    isCartesian(chart) &&
+    chart.categories.length === 0 &&
+    chart.series.every(({ values }) => values.length === 0);
   return (
-    chart.series.length === 0 &&
+    (chart.series.length === 0 || isBlank) &&
     !chart.chartexBox &&
     !chart.chartexSunburst &&
     !chart.chartexTreemap &&
