@@ -39,7 +39,7 @@ export async function build() {
   writeFileSync(stamp, state);
 }
 
-/** For whoever changes what was built. */
+/** Called by whoever changes what was built. */
 export function forgetBuild() {
   rmSync(stamp, { force: true });
 }

@@ -121,7 +121,7 @@ function makeUpdateOverlay(folder) {
   execFileSync("plutil", ["-replace", "CFBundleExecutable", "-string", "Orvane Updater", plist]);
 }
 
-/** By then a new feed has to stand on the server, be it for the same version. */
+/** A new feed has to stand on the server by then, be it for the same version. */
 const FEED_DAYS = 90;
 
 /**

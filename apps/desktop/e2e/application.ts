@@ -134,7 +134,7 @@ export class Application {
     writeFileSync(path, Buffer.from(data, "base64"));
   }
 
-  /** Until it ends by itself. */
+  /** Waits until the application ends by itself. */
   async ended(): Promise<void> {
     if (this.child.exitCode === null && this.child.signalCode === null)
       await once(this.child, "exit");

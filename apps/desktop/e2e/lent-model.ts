@@ -13,7 +13,7 @@ interface LentModel {
   server: TestModelServer;
 }
 
-/** For all tests of a file. What it gives is there once they run. */
+/** All tests of a file share the model. What this gives is there once they run. */
 export function lendModel(): Readonly<LentModel> {
   const lent = {} as LentModel;
   beforeAll(async () => {

@@ -158,7 +158,7 @@ async function inBothThemes(
   }
 }
 
-/** Until what moves has come to rest. */
+/** Waits until what moves has come to rest. */
 const rest = (ms = 200) => new Promise((resolve) => setTimeout(resolve, ms));
 
 const resize = (app: Application, size: Size) =>

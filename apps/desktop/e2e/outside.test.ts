@@ -46,7 +46,7 @@ test.runIf(isLinux)("letters carry no files, what runs isn't run, and nothing st
   const letter = await opened(() => app.evaluate(`${link}.click()`));
   expect(letter).toBe("mailto:b@c.example?subject=hi");
 
-  // As a press on the file's name does.
+  // Opens the file as a press on its name does.
   const open = (name: string) =>
     opened(() =>
       app.evaluate(`(async () => {
@@ -61,7 +61,7 @@ test.runIf(isLinux)("letters carry no files, what runs isn't run, and nothing st
   for (const name of ["a.run", "a.docm", "a.desktop", "a.pdf.py"])
     expect(statSync(await open(name)).isDirectory()).toBe(true);
 
-  // As after a copy of the folder to another disk.
+  // The folder looks like this after it was copied to another disk.
   const data = join(app.dataDir, "app.orvane.desktop.dev");
   await app.stop();
   for (const folder of [data, join(data, "v2")]) chmodSync(folder, 0o755);

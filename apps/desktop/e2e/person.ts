@@ -21,7 +21,7 @@ export const control = (name: string) =>
   `[...document.querySelectorAll("button:enabled")].findLast((one) => (one.ariaLabel ?? one.textContent).includes(${JSON.stringify(name)}))`;
 
 export async function press(app: Application, name: string): Promise<void> {
-  // In one go: what is there now may be drawn anew the next moment.
+  // It is found and pressed in one go: what is there now may be drawn anew the next moment.
   await app.until(`(() => { const found = ${control(name)}; found?.click(); return found; })()`);
 }
 

@@ -5,7 +5,7 @@
 import type { App } from "./host.ts";
 
 export interface KeyChord {
-  /** As in the accelerator: "F", "3", "Up", "Space", ",". */
+  /** The key as the accelerator writes it: "F", "3", "Up", "Space", ",". */
   readonly key: string;
   readonly ctrl: boolean;
   readonly alt: boolean;
@@ -85,7 +85,7 @@ const macSigns: Readonly<Record<string, string>> = {
   Escape: "⎋",
 };
 
-/** As menus show it. */
+/** The chord as menus show it. */
 export function chordLabel({ key, ctrl, alt, shift, meta }: KeyChord, os: App["os"]): string {
   if (os === "macos") {
     const signs = [ctrl && "⌃", alt && "⌥", shift && "⇧", meta && "⌘"].filter(Boolean).join("");

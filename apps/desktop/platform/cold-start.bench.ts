@@ -1,5 +1,5 @@
-// From nothing to a page that has its first answer, with Chromium's own bare start
-// as the floor below which no application on it can come.
+// This measures the way from nothing to a page that has its first answer. Chromium's own bare
+// start is the floor below which no application on it can come.
 
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";

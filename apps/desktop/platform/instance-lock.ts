@@ -34,7 +34,7 @@ const LOOK_AGAIN_MS = 30;
 const START_MS = 60_000;
 
 export interface InstanceLock {
-  /** From now on, later starts wait for our end instead of handing over to us. */
+  /** Later starts wait for our end after this, instead of handing over to us. */
   close(): void;
 }
 
@@ -85,7 +85,7 @@ export async function takeInstanceLock(
       }
     }
     if (answer !== "nobody") endOwner(ownerFile);
-    // Of several starts at once, another may have put its own socket there meanwhile.
+    // If there were several starts at once, another may have put its own socket there meanwhile.
     if (found !== undefined && bornAt(address) === found) rmSync(address, { force: true });
   }
   throw new Error(`Nobody answers at ${address}, and it can't be taken over`);

@@ -6,7 +6,7 @@ import type { HostWindow } from "./host.ts";
 export interface Menus {
   /** Replaces the old one whole. */
   setApplicationMenu(template: readonly MenuItem[]): void;
-  /** Without a place the menu opens at the pointer. */
+  /** The menu opens at the pointer unless there is a place. */
   popup(
     template: readonly MenuItem[],
     options: {
@@ -51,7 +51,7 @@ export interface MenuItem {
   readonly type?: "separator" | "checkbox";
   readonly submenu?: readonly MenuItem[];
   readonly role?: MenuRole;
-  /** As "CommandOrControl+Shift+F". */
+  /** The chord, as in "CommandOrControl+Shift+F". */
   readonly accelerator?: string;
   /** The accelerator is shown, and somebody else acts on it. */
   readonly showOnly?: boolean;

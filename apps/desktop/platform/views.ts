@@ -46,7 +46,7 @@ export interface View {
   /** It crashed, or was ended: for more memory than a view may have, or for not answering. */
   onGone(callback: (reason: string) => void): void;
   onInput(callback: (kind: "mouseDown" | "keyDown") => void): void;
-  /** Without modifiers, and as `escape` says. */
+  /** Called for the key without modifiers, and as `escape` says. */
   onEscape(callback: () => void): void;
   /** The content wants to lead elsewhere, in place or in a new window. It never does. */
   onLink(callback: (url: string) => void): void;

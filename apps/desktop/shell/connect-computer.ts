@@ -54,7 +54,7 @@ function connectDialog(
   wantsComputerUse: boolean,
 ): MessageOptions {
   const isLinked = kind === "confirm";
-  // Without a service, only people at this computer ask its agents.
+  // Only people at this computer ask its agents if there is no service.
   const here = site === "" ? "_here" : "";
   const text = (linked: ConfirmKey, first: ConfirmKey) =>
     shellText(`desktop.host_confirm.${isLinked ? linked : first}`, { workspace, site });

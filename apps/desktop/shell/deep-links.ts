@@ -16,7 +16,7 @@ export type DeepLink =
       readonly code: string;
       readonly state: string;
     }
-  /** Of a service, to be followed once the person agrees. */
+  /** The invitation of a service, which is followed once the person agrees. */
   | { readonly kind: "invitation"; readonly link: string }
   | { readonly kind: "app_link"; readonly target: AppLinkTarget };
 
@@ -34,7 +34,10 @@ export class DeepLinkRouter {
     app.registerLinkScheme(this.scheme);
   }
 
-  /** Of a later start: the system starts the application anew for each link. */
+  /**
+   * The arguments may be those of a later start: the system starts the application anew for
+   * each link.
+   */
   ingestArguments(argv: readonly string[]): void {
     const link = argv.find((argument) => /^orvane-desktop(?:-dev)?:\/\//.test(argument));
     if (link) this.ingestRawUrl(link);

@@ -23,7 +23,7 @@ const host = createChromiumHost({
   spellingScript: join(here, "spelling-thread.js"),
   resources: join(here, "..", "..", "resources"),
   argv: process.argv.slice(2),
-  // In Windows the program itself is told of links: a batch file would read more into them.
+  // The program itself is told of links in Windows: a batch file would read more into them.
   starter: process.platform === "win32" ? undefined : installation?.starter,
   pageServer: readPageServer({ packaged: __PACKAGED__ }),
 });

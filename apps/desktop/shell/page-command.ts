@@ -10,7 +10,7 @@ export interface PageRequest {
   /** Null when the page has lost its window. */
   readonly window: HostWindow | null;
   readonly params: RawRecord;
-  /** As the core shall know this page, with a new trace each time. */
+  /** The context by which the core knows this page, with a new trace each time. */
   readonly newContext: () => CallerContext;
 }
 

@@ -23,7 +23,7 @@ import { WindowStateStore } from "./windows/window-state.ts";
 
 export interface TestShellOptions {
   readonly host?: MemoryHost;
-  /** By the name of the query or command. All others succeed with no data. */
+  /** Answers by the name of the query or command. All others succeed with no data. */
   readonly answers?: Readonly<Record<string, unknown>>;
   readonly updater?: Updater;
   readonly dataDir?: string;

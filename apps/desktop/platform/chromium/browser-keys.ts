@@ -128,11 +128,11 @@ export class BrowserKeys implements GlobalKeys {
 
 const keyNames: Readonly<Record<string, string>> = { ",": "Comma", ".": "Period" };
 
-/** As the browser writes chords. */
+/** The chord as the browser writes it. */
 function keysOf({ key, ctrl, alt, shift, meta }: KeyChord, os: App["os"]): string {
   const isMac = os === "macos";
   const names = [
-    // On a Mac "Ctrl" would be the Command key.
+    // "Ctrl" would be the Command key on a Mac.
     ctrl && (isMac ? "MacCtrl" : "Ctrl"),
     meta && (isMac ? "Command" : "Search"),
     alt && "Alt",

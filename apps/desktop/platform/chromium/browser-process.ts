@@ -29,7 +29,7 @@ export interface BrowserOptions {
 export interface Browser {
   readonly connection: DevToolsConnection;
   readonly ended: Promise<void>;
-  /** As the browser itself knows it, which may live in a box of its own. */
+  /** The process as the browser itself knows it, which may live in a box of its own. */
   readonly processId: number;
   /** Opens an application window without browser controls. */
   openAppWindow(url: string): void;
@@ -138,7 +138,7 @@ function placementOf({ url, x, y, width, height, isMaximized = false }: FirstWin
 const START_TRIES = 20;
 /** A browser that has failed this often in a row lacks something. */
 const FAILED_TRIES = 3;
-/** Without its pipe the browser has this long to put things away. */
+/** The browser has this long to put things away once its pipe is gone. */
 const LEAVE_MS = 2000;
 
 /**

@@ -113,7 +113,7 @@ export class DevToolsSession {
     return this.#connection.call(method, params, this.id);
   }
 
-  /** For steps whose failure only means that the page is gone already. */
+  /** Some steps can only fail because the page is gone already. They are taken like this. */
   tell(method: string, params?: Params): void {
     this.call(method, params).catch(() => undefined);
   }

@@ -15,7 +15,7 @@ export class Engine {
   readonly lost = new Signal<[isOver: boolean]>();
 
   readonly #start: () => Promise<Browser>;
-  /** Before any window opens. */
+  /** Called before any window opens. */
   readonly #prepare: (browser: Browser) => Promise<void>;
   /** One by one pages still say what they must; a browser that ends drops them unheard. */
   readonly #closePages: () => Promise<unknown>;

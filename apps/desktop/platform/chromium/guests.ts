@@ -29,7 +29,7 @@ const PATIENCE_LOOKS = 20;
 /** Whoever has worked less since the last look can't have filled much. */
 const IDLE_SECONDS = 0.1;
 
-/** By the process. */
+/** The seconds that each process has worked. */
 type Seconds = ReadonlyMap<number, number>;
 
 export class GuestWatch {
@@ -47,7 +47,7 @@ export class GuestWatch {
     this.#pages = pages;
   }
 
-  /** Until the browser has ended. */
+  /** The watch goes on until the browser has ended. */
   start(browser: DevToolsSession): void {
     clearTimeout(this.#timer);
     this.#asked.clear();
@@ -92,7 +92,7 @@ export class GuestWatch {
     const used = (ids: readonly number[]) =>
       ids.reduce((sum, id) => sum + (memory.get(id) ?? 0), 0);
     const isLate = (guest: Guest) => (this.#asked.get(guest)?.looks ?? 0) > PATIENCE_LOOKS;
-    /** Without the guest's having answered since. */
+    /** Whether the processes have worked so long since the guest last answered. */
     const hasWorked = (ids: readonly number[], guest: Guest, most = PATIENCE_SECONDS) => {
       const before = this.#asked.get(guest)?.before;
       return ids.some((id) => before && (seconds.get(id) ?? 0) - (before.get(id) ?? 0) > most);

@@ -22,7 +22,7 @@ export type Decide = (request: PausedRequest) => Promise<Verdict>;
 
 /** While so much passes the pipe, nobody notices a wait. */
 const PIPE_BYTES = 256 * 1024;
-/** For what can't come any other way. */
+/** What can't come any other way is sent as a whole, up to this size. */
 const WHOLE_BYTES = 16 * 1024 * 1024;
 
 /** All else never leaves the browser: data, blobs, and the files of its own viewers. */

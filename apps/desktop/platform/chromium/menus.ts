@@ -38,7 +38,7 @@ const browserKeys = [
   "F1",
   "F7",
 ];
-/** On macOS these move the caret and type letters. */
+/** These move the caret and type letters on macOS. */
 const altKeys = ["Left", "Right", "Home", "D", "E", "F"].map((key) => `Alt+${key}`);
 const developerKeys = ["F12", ...[..."IJC"].map((key) => `CommandOrControl+Shift+${key}`)];
 

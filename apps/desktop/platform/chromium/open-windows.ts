@@ -30,7 +30,7 @@ const NEW_TAB = /^chrome:\/\/new-?tab/;
 
 export class OpenWindows {
   readonly all: ChromiumWindow[] = [];
-  /** By the browser's own name for their page, which is that of its main frame. */
+  /** Windows by the browser's own name for their page, which is that of its main frame. */
   readonly #targets = new Map<string, ChromiumWindow>();
   /** Windows whose page the browser is about to make, in the order asked for. */
   #awaited: { readonly window: ChromiumWindow; made(): void }[] = [];

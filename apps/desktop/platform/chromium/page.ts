@@ -51,7 +51,10 @@ export class ChromiumPage implements Page {
   #crashed = false;
   #loading = false;
   #focused = false;
-  /** Of its window, which may be wanted again while the browser still closes it. */
+  /**
+   * Whether the page's window is there. It may be wanted again while the browser still
+   * closes it.
+   */
   #stay: "open" | "leaving" | "returning" | "away" = "open";
   #heldChord: { repeated(): void; keyUp(): void } | undefined;
   readonly #frames: PageFrames;
@@ -287,7 +290,7 @@ export class ChromiumPage implements Page {
     }
   }
 
-  /** For tests, which press keys and take pictures as a person would. */
+  /** Tests press keys and take pictures by this, as a person would. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
       this.#session?.call(method, params) ?? Promise.reject(new Error("The page is not open yet"))

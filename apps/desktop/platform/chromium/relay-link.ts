@@ -37,7 +37,7 @@ export class RelayLink {
     this.#received = received;
   }
 
-  /** Before the frames of this session run. */
+  /** Has to be called before the frames of this session run. */
   attach(session: DevToolsSession, role: FrameRole): void {
     const keyOf = (context: number) => `${session.id} ${context}`;
     session.on("Runtime.executionContextCreated", ({ context }) => {
@@ -77,19 +77,19 @@ export class RelayLink {
     return relay === this.#main;
   }
 
-  /** For every document from now on. */
+  /** The order holds for every document from now on. */
   stand(order: HostOrder): void {
     this.#standing.set(order.kind, order);
     for (const relay of this.#relays.values()) this.#give(order, relay);
   }
 
-  /** For the document that is open; false when there is none. */
+  /** The order holds for the document that is open. The answer is false when there is none. */
   order(order: HostOrder): boolean {
     if (this.#main) this.#give(order, this.#main);
     return this.#main !== undefined;
   }
 
-  /** Without a relay of its own, an event goes to the page's present document. */
+  /** An event that names no relay goes to the page's present document. */
   deliver(delivery: HostDelivery, to = this.#main): void {
     if (!to || to !== this.#main) return;
     const texts: string[] = [];

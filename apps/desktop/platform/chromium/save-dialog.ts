@@ -12,7 +12,7 @@ import type { DevToolsSession } from "./devtools.ts";
 import { removeUnfinished } from "./unfinished-download.ts";
 import type { ChromiumWindow } from "./window.ts";
 
-/** By then the browser has asked for the file, or never will. */
+/** The browser has asked for the file by then, or never will. */
 const BEGIN_MS = 10_000;
 
 export class SaveDialog {
@@ -87,7 +87,7 @@ export class SaveDialog {
 
 /** No person finds a place so soon, and the browser's reports follow each other faster. */
 const CHOICE_MS = 1000;
-/** After this long the browser was not at work. */
+/** The browser was not at work if it was silent for this long. */
 const SILENCE_MS = 300;
 
 /**

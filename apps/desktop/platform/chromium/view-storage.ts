@@ -15,7 +15,7 @@ export class ViewStorage {
     this.#clear = clear;
   }
 
-  /** As soon as a view shows something. One that has broken can't tell any more. */
+  /** Called as soon as a view shows something. One that has broken can't tell any more. */
   async learn(view: DevToolsSession, frameId: string): Promise<void> {
     try {
       const { storageKey } = await view.call("Storage.getStorageKey", { frameId });
@@ -31,7 +31,7 @@ export class ViewStorage {
     this.#closing = Promise.all([this.#closing, this.learn(view, frameId)]);
   }
 
-  /** Before another view opens. What fails is tried again before the next one. */
+  /** Called before another view opens. What fails is tried again before the next one. */
   async empty(): Promise<void> {
     await this.#closing;
     const partition = this.#partition;

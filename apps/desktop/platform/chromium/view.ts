@@ -137,7 +137,7 @@ export class ChromiumView implements View, Guest {
   hasFocus = () => this.#focused && !this.#closed;
   isClosed = () => this.#closed;
 
-  /** For tests. */
+  /** Only tests use this. */
   protocol(method: string, params?: Readonly<Record<string, unknown>>): Promise<unknown> {
     return (
       this.#session?.call(method, params) ?? Promise.reject(new Error("The view is not open yet"))

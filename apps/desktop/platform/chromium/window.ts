@@ -7,7 +7,7 @@ import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
 import type { Screens } from "./screens.ts";
 
-/** As long as somebody drags an edge, its window changes more often. */
+/** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
 
 /** A page that somebody sees draws sooner. */
@@ -36,7 +36,7 @@ export class ChromiumWindow implements HostWindow {
   #painted = false;
   #held: X11Window | undefined;
   #resizing: NodeJS.Timeout | undefined;
-  /** At a place that somebody has chosen for it. */
+  /** Somebody has chosen a place for the window. */
   #isPlaced: boolean;
   readonly #listeners: Record<WindowMoment, (() => void)[]> = {
     readyToShow: [],
@@ -64,7 +64,7 @@ export class ChromiumWindow implements HostWindow {
     this.#visible = options.show;
     if (options.startsHidden) this.#state = "minimized";
     page.onDestroyed(() => this.#emit("closed"));
-    // By then it stands where it belongs.
+    // The window stands where it belongs by then.
     page.onNewDocument(() => {
       if (this.#visible) void this.#held?.reveal();
     });
@@ -72,7 +72,7 @@ export class ChromiumWindow implements HostWindow {
 
   /** The browser is about to make the window. */
   async awaitBirth(processId: number): Promise<void> {
-    // Under Wayland the browser has no X11 window that could be found.
+    // The browser has no X11 window under Wayland that could be found.
     if (!canStartHidden()) return;
     void this.#held?.reveal();
     try {

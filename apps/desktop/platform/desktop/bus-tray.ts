@@ -9,7 +9,7 @@ import type { MessageBus } from "./message-bus.ts";
 
 const ITEM = "/StatusNotifierItem";
 const MENU = "/StatusNotifierItem/Menu";
-/** By this name a panel says that it shows icons. */
+/** A panel says by this name that it shows icons. */
 const PANEL = "org.kde.StatusNotifierWatcher";
 
 type Variant = readonly [signature: string, value: unknown];

@@ -5,6 +5,6 @@ export interface LinkHandler {
   /** The program and its arguments; the link becomes the last one. */
   readonly command: readonly string[];
   readonly env: Readonly<Record<string, string>>;
-  /** For what the application keeps. */
+  /** The folder for what the application keeps. */
   readonly folder: string;
 }

@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url";
 import type { SaveOptions } from "../host.ts";
 import type { Portal } from "./portal.ts";
 
-/** By its name's pattern, and not by its kind. */
+/** Files are picked by a pattern for their name, and not by their kind. */
 const GLOB = 0;
 
 /** Null when the person cancels. */

@@ -17,16 +17,16 @@ export type Options = readonly (readonly [
 type Results = readonly (readonly [name: string, value: unknown])[];
 
 export interface PortalQuestion {
-  /** After "org.freedesktop.portal.". */
+  /** The name of the service, after "org.freedesktop.portal.". */
   readonly service: string;
   readonly member: string;
   readonly signature: string;
-  /** With these options the portal knows which question it answers. */
+  /** The portal knows by these options which question it answers. */
   body(options: Options): readonly unknown[];
 }
 
 export class Portal {
-  /** By the token of the question. */
+  /** The questions that are open, by their tokens. */
   readonly #asked = new Map<string, (code: unknown, results: Results) => void>();
   #joined: Promise<unknown> | undefined;
 

@@ -6,7 +6,7 @@ import { dirname, join } from "node:path";
 import { createInterface } from "node:readline";
 import type { MenuItem, Tray, TrayIcon } from "../host.ts";
 
-/** By system: what runs the script that lies beside the icon's picture. */
+/** What runs the script that lies beside the icon's picture, for each system. */
 const scripts: { readonly [System in NodeJS.Platform]?: readonly string[] } = {
   darwin: ["osascript", "-l", "JavaScript", "menu-bar.js"],
   win32: [

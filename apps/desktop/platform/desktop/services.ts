@@ -35,7 +35,7 @@ export function desktopServices(application: () => Applicant): DesktopServices {
   const bus = isLinux ? MessageBus.ofSession() : undefined;
   const applicationName = () => application().name;
   const portal = bus && new Portal(bus, () => application().id);
-  // Under Wayland X11 hears only keys meant for its own windows.
+  // X11 hears only keys meant for its own windows under Wayland.
   const isWayland = WAYLAND_DISPLAY || XDG_SESSION_TYPE === "wayland";
   const keys = isWayland ? portal && new PortalKeys(bus, portal) : DISPLAY && new X11Keys();
   return {

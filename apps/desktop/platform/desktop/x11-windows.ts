@@ -133,7 +133,7 @@ export class X11Window {
     this.#client.ChangeProperty(0, window, hints, hints, 32, [2, 0, 0, 0, 0]);
   }
 
-  /** Of use where the desktop draws windows over each other. */
+  /** This is of use where the desktop draws windows over each other. */
   async #setOpacity(window: number, opacity: number): Promise<void> {
     const name = await this.#atom("_NET_WM_WINDOW_OPACITY");
     this.#client.ChangeProperty(0, window, name, CARDINAL, 32, [opacity]);

@@ -6,7 +6,7 @@ declare module "x11" {
   type Done = (error: Error | null) => boolean | undefined;
   type Found<Value> = (error: Error | null, value: Value) => void;
 
-  /** Of those that tell of windows. */
+  /** An event that tells of windows. */
   export interface XEvent {
     readonly type: number;
     readonly wid: number;

@@ -68,7 +68,7 @@ const PASTE_MS = 1000;
 /** Whoever waits for the next paste, which then ends here. */
 let heldPaste: ((isFilled: boolean) => void) | undefined;
 
-/** Before the page listens itself. */
+/** This has to listen before the page does. */
 export function watchPaste(): void {
   addEventListener(
     "paste",
@@ -95,7 +95,7 @@ export function holdNextPaste(): Promise<boolean> {
   });
 }
 
-/** As typed by the person, who can undo it. */
+/** The word counts as typed by the person, who can undo it. */
 export function replaceClickedWord(replacement: string): void {
   clickedWord?.select();
   document.execCommand("insertText", false, replacement);

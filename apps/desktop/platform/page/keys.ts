@@ -10,7 +10,7 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageKeys {
   heldChord: Order<"watchChord"> | undefined;
-  /** In the frames of views. */
+  /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
 

@@ -86,7 +86,7 @@ export class Layer {
     return event.target === this.#host;
   }
 
-  /** For those who hear the menu, as the focus stays in the page. */
+  /** Those who hear the menu are told, as the focus stays in the page. */
   say(text: string): void {
     this.#spoken.textContent = text;
   }

@@ -201,7 +201,7 @@ export class PageMenus {
       if (event.key !== "Alt") this.#steer(event.key);
       return true;
     }
-    // With no menu open, what is typed goes on where it was.
+    // What is typed goes on where it was if no menu is open.
     if (this.#barActive >= 0) this.close();
     if (event.key !== "F10" || event.shiftKey || this.#bar.hidden) return false;
     this.#openFirst(0);

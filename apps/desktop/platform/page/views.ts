@@ -33,7 +33,7 @@ export class PageViews {
     // Storage of its own, which ends with the frame.
     Object.assign(frame, { credentialless: true });
     frame.style.background = background;
-    // Of a document that has yet to come. A page in the other scheme would lay white below it.
+    // The document has yet to come. A page in the other scheme would lay white below it.
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");

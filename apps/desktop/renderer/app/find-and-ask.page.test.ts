@@ -114,7 +114,7 @@ test("Of a thousand names the palette draws those in sight, and keys reach the l
 
 test("Beginning something new goes on with typing, also when it was pressed", async () => {
   await open();
-  // With no agent in front, "New" asks with whom.
+  // "New" asks with whom if no agent is in front.
   await page.getByRole("navigation").getByText("Members").click();
   panel("command_palette");
   await expect.element(page.getByRole("combobox")).toHaveFocus();

@@ -1,4 +1,4 @@
-// From the bare page to the signed-in surface: theme, core, language, account.
+// The bare page becomes the signed-in surface here: theme, core, language, account.
 
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";

@@ -26,7 +26,7 @@ interface UiInputInfo {
 export type UiInputs = ReadonlyMap<string, UiInputInfo>;
 type SubmittedField = UiSubmission["fields"][number];
 
-/** By state name; of several inputs for one name the first counts. */
+/** Inputs go by the name of their state. If several have the same name, the first counts. */
 export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   const inputs = new Map<string, UiInputInfo>();
   const visit = (node: UiNode) => {

@@ -27,6 +27,6 @@ export const showControls = (text: string): string => text.replace(controls, num
 /** Long runs are told as gaps. */
 const likeBlanks = /(?:[^\S\n]|\u2800){40,}|[\r\u00a0\u1680\u2000-\u200a\u202f\u205f\u2800\u3000]/g;
 
-/** To a shell, only a blank is one: all that looks like it belongs to the word. */
+/** A shell takes only a blank for one: all that looks like it belongs to the word. */
 export const showCommand = (command: string): string =>
   showControls(command.replace(likeBlanks, (run) => (run.length === 1 ? numberOf(run) : run)));

@@ -305,10 +305,10 @@ interface ActionFailure extends CoreFailure {
 type ActionResult<Name extends ActionName> = CoreSuccess<ActionAnswer<Name>> | ActionFailure;
 
 export interface CoreCommand<Name extends ActionName> {
-  /** By the time this resolves a failure has been told: callers only decide what comes next. */
+  /** A failure has been told by the time this resolves: callers only decide what comes next. */
   readonly execute: (params: ActionParams<Name>) => Promise<ActionResult<Name>>;
   readonly pending: boolean;
-  /** Of the last failure, until the next try. For those who asked to show it themselves. */
+  /** The last failure, until the next try. Some have asked to show it themselves. */
   readonly problem: string | null;
   readonly reset: () => void;
 }

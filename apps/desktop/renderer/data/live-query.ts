@@ -59,7 +59,7 @@ const patchedBy: { readonly [Name in QueryName]?: AnswerTo<Name> } = {
   "system.getUpdateState": "update_state_changed",
 };
 
-/** Of their topic's events these queries heed one kind only. */
+/** These queries heed only one kind of their topic's events. */
 const refetchedBy: Readonly<Record<string, CoreEventKind>> = {
   "conv.getDraft": "draft_changed",
   "conv.listOutbox": "outbox_changed",

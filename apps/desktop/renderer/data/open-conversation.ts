@@ -123,8 +123,8 @@ function useSessionFinders() {
 }
 
 /**
- * With a text, also an empty one, a new conversation whose composer holds it; without
- * one the agent's latest conversation, if there is any.
+ * If there is a text, also an empty one, a new conversation opens whose composer holds it.
+ * Otherwise the agent's latest conversation opens, if there is any.
  */
 export function useStartAgentSession(): (agentId: string, text?: string) => void {
   const sessions = useSessionFinders();
@@ -149,7 +149,7 @@ export function useOpenAgentSession(): (agentId: string, sessionId: string) => v
   );
 }
 
-/** From a deleted session to another one of the agent, or to a new one. */
+/** Leads from a deleted session to another one of the agent, or to a new one. */
 export function useLeaveSession(): (
   agentId: string,
   sessionId: string,
@@ -170,8 +170,8 @@ export function useLeaveSession(): (
 }
 
 /**
- * To a workspace that a link or a menu names, or to a page of it. It may be gone: true
- * when it is shown afterwards. "" stands for the one that is.
+ * Leads to a workspace that a link or a menu names, or to a page of it. It may be gone: the
+ * answer is true when it is shown afterwards. "" stands for the one that is.
  */
 export function useOpenWorkspace(): (workspaceId: string, page?: Page) => Promise<boolean> {
   const { activate, getState, goTo } = useWorkbenchActions();

@@ -28,7 +28,10 @@ export class Unsaved {
     addEventListener("pagehide", () => void this.leave());
   }
 
-  /** For whoever holds words that are to be kept here when the page or the account is left. */
+  /**
+   * Some hold words that are to be kept here when the page or the account is left. They
+   * give them when they are asked.
+   */
   beforeLeaving(give: () => void): void {
     this.#givers.add(give);
   }
@@ -84,7 +87,7 @@ export class Unsaved {
 
 export const unsavedOf = onePerTransport(() => new Unsaved());
 
-/** To be awaited before another account takes the place of this one. */
+/** This has to be awaited before another account takes the place of this one. */
 export function useLeaving(): () => Promise<void> {
   const unsaved = unsavedOf(useCoreTransport());
   return () => unsaved.leave();
@@ -123,7 +126,7 @@ export function useReadTyped(): (place: string) => Typed {
 
 export interface TypedFields<Name extends string> {
   readonly typed: Typed<Name>;
-  /** As it is by now, drawn or not. */
+  /** The text as it is by now, drawn or not. */
   readonly latest: () => Typed<Name>;
   readonly type: (change: Typed<Name>) => void;
   /** Once it is saved, or thrown away on purpose. */

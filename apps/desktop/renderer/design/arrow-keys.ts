@@ -29,7 +29,7 @@ export function moveByArrows(event: KeyboardEvent<HTMLElement>): HTMLElement | u
   return next;
 }
 
-/** For choices that are one stop for Tab: what the keys go to is chosen. */
+/** Some choices are one stop for Tab: what the keys go to is chosen. */
 export function chooseByArrows(event: KeyboardEvent<HTMLElement>): void {
   moveByArrows(event)?.click();
 }

@@ -14,7 +14,7 @@ export type Copyable = string | (() => Promise<boolean>);
 export function useCopied(): {
   readonly copied: boolean;
   readonly copy: (what: Copyable, refused?: string) => Promise<boolean>;
-  /** For a mark that would lie: something else stands there to be copied. */
+  /** Takes the mark away when it would lie: something else stands there to be copied. */
   readonly clear: () => void;
 } {
   const { t } = useI18n();

@@ -1,7 +1,7 @@
 import { useI18n } from "../i18n/provider.tsx";
 import { useCopied } from "./copied.ts";
 
-/** For whoever is asked for the number of something; nobody else needs to see it. */
+/** Somebody may be asked for the number of something. Nobody else needs to see it. */
 export function CopyId({ id }: { readonly id: string }) {
   const { t } = useI18n();
   const { copied, copy } = useCopied();

@@ -37,7 +37,7 @@ export function composerNear(element: Element | null): HTMLTextAreaElement | nul
   return null;
 }
 
-/** Whose the keys are when nothing else wants them. */
+/** The keys belong to this composer when nothing else wants them. */
 export function composerOf(element: Element | null): HTMLTextAreaElement | null {
   return (
     composerNear(element) ??
@@ -61,7 +61,10 @@ function frontDialog(): HTMLElement | undefined {
   return [...document.querySelectorAll<HTMLElement>(OPEN_DIALOG)].at(-1);
 }
 
-/** As Escape does: a dialog that holds something unsaved asks first. False without a dialog. */
+/**
+ * Closes the dialog in front as Escape does: one that holds something unsaved asks first.
+ * The answer is false when there is none.
+ */
 export function dismissFrontDialog(): boolean {
   const dialog = frontDialog();
   const key = { key: "Escape", bubbles: true, cancelable: true };
@@ -77,7 +80,10 @@ function frontOf(): HTMLElement | null {
 /** A conversation that opens or comes back takes the focus some frames later. */
 const LATEST_MS = 500;
 
-/** To what is in front; on a page without a message box that is its first control. */
+/**
+ * The focus goes to what is in front. On a page without a message box that is its first
+ * control.
+ */
 export function focusWhatShows(since = performance.now()): void {
   frontOf()?.focus();
   if (!isLost()) return;

@@ -9,7 +9,7 @@ const SPARE = 3;
 
 interface SectionSize {
   readonly lines: number;
-  /** Of what stands above the lines; 0 for nothing. */
+  /** The height of what stands above the lines, or 0 for nothing. */
   readonly titleHeight: number;
   /** Its lines take no room. */
   readonly folded?: boolean;
@@ -78,7 +78,7 @@ export function useLinesInSight(
   };
   return {
     sections,
-    /** For every scrolling of the frame. */
+    /** Called for every scrolling of the frame. */
     look,
     inSight,
     toDraw: (at: number) => inSight(at, SPARE),

@@ -6,7 +6,7 @@ import { isComposingEvent } from "./keys.ts";
 export function useListboxNavigation(
   count: number,
   resetKey: unknown,
-  /** For lists of which only a part is drawn. */
+  /** Some lists draw only a part of their entries. This brings an entry into it. */
   reveal?: (index: number) => void,
   /** What Enter acts on until somebody chooses. */
   start = 0,

@@ -14,6 +14,6 @@ export const InsideFloating = createContext(false);
 
 export function usePortalPlace() {
   const isInside = useContext(InsideFloating);
-  // Without a box of its own it never moves what stands beside it.
+  // The element has no box of its own, and so never moves what stands beside it.
   return { className: "contents", container: isInside ? undefined : mainPart };
 }

@@ -15,7 +15,7 @@ interface RowSection<Row> {
 
 interface SectionsInSightProps<Row> {
   readonly sections: readonly RowSection<Row>[];
-  /** At the usual size of text; what is drawn has it in rem. */
+  /** The height at the usual size of text. What is drawn has it in rem. */
   readonly rowHeight: number;
   readonly drawRow: (row: Row) => ReactNode;
   readonly className?: string;

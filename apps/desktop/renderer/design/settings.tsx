@@ -99,7 +99,7 @@ interface FactProps {
   readonly children: ReactNode;
   /** What can be done about it. */
   readonly action?: ReactNode;
-  /** For names that machines give. */
+  /** Names that machines give are set like this. */
   readonly mono?: boolean;
 }
 

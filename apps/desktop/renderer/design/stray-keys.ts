@@ -39,7 +39,7 @@ function copyOf(pasted: DataTransfer): DataTransfer {
   return copy;
 }
 
-/** As if it was pressed or pasted in the composer, which has the focus. */
+/** The key counts as pressed or pasted in the composer, which has the focus. */
 function replay(composer: HTMLTextAreaElement, key: string | DataTransfer): void {
   if (typeof key === "object") {
     const event = { clipboardData: key, bubbles: true, cancelable: true };

@@ -41,7 +41,7 @@ function showTheme(theme: ResolvedTheme): void {
 }
 
 interface ThemeProviderProps {
-  /** With a theme given, the caller decides. */
+  /** The caller decides if a theme is given. */
   readonly theme?: Theme;
   readonly defaultTheme?: Theme;
   readonly onThemeChange?: (theme: Theme) => void;

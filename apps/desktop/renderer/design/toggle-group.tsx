@@ -29,7 +29,7 @@ function toggleVariants({ variant = "default", size = "default" }: ToggleLook): 
 }
 
 interface GroupLook extends Required<ToggleLook> {
-  /** In units of the page's spacing; with 0 the toggles join. */
+  /** The distance in units of the page's spacing. At 0 the toggles join. */
   readonly spacing: number;
   readonly orientation: "horizontal" | "vertical";
 }

@@ -75,7 +75,7 @@ export class CoreDouble {
     };
   }
 
-  /** Of the payload only what the test is about. */
+  /** The payload holds only what the test is about. */
   emit<Kind extends CoreEventKind>(
     topic: CoreTopic,
     kind: Kind,

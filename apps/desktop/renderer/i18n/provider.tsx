@@ -126,7 +126,7 @@ function useLoadedLocale(locale: string): string | null {
     let isWanted = true;
     const show = () => isWanted && setShown(locale);
     if (isLoaded(locale)) show();
-    // Without them, English stands in.
+    // English stands in if they can't be loaded.
     else void loadTexts(locale).then(show, show);
     return () => {
       isWanted = false;

@@ -2,7 +2,7 @@
 // the parser made of it. Escapes, references and white space leave no trace of
 // themselves, so the two are walked side by side.
 
-/** For every source position the text position that it produced, or -1. */
+/** Each position in the source has the text position that it produced, or -1. */
 export type SourceAlignment = readonly number[];
 
 const punctuation = /[!-/:-@[-`{-~]/;

@@ -7,7 +7,7 @@ import { parseMarkdownIntoBlocks } from "streamdown";
 const linksAhead = /^(?:\[(?:[^[\]\\]|\\.)+\]:[^\n]*\n)+\n/;
 
 export interface PlacedBlock {
-  /** With the links that it may name ahead of it. */
+  /** The links that the block may name come ahead of it. */
   readonly markdown: string;
   /** Where what it says itself begins in the whole. */
   readonly start: number;

@@ -31,7 +31,7 @@ export function asStretch(text: string, kind: Stretch): string {
 }
 
 const anyDouble = /[\ue100-\ue3ff]/g;
-/** In an address the parser has written them as it writes all that is foreign there. */
+/** The parser has written them in an address as it writes all that is foreign there. */
 const inAddress = /%EE%8[4-F]%[89AB][\dA-F]/gi;
 const stretches = /[\ue180-\ue37f][^\ue180-\ue3ff]*[\ue380-\ue3ff]/g;
 
@@ -50,7 +50,7 @@ export function addressAsWritten(address: string): string {
 
 export interface Piece {
   readonly kind: "text" | Stretch;
-  /** As it was written, with its marks. */
+  /** The text as it was written, with its marks. */
   readonly text: string;
 }
 

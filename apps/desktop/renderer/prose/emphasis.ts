@@ -9,7 +9,7 @@ interface Begun {
 
 const word = /[\p{L}\p{N}]/u;
 const punctuation = /[\p{P}\p{S}]/u;
-/** Between these and a mark nobody leaves a space. */
+/** Nobody leaves a space between these and a mark. */
 const eastAsian = /[\u2e80-\u9fff\uac00-\ud7af\uff00-\uffef]/;
 const isBlank = (character: string) => character.trim() === "";
 
@@ -79,7 +79,7 @@ function isMeant(run: string, before: string, behind: string): boolean {
   return run.startsWith("*") && before === "(" && behind === ")";
 }
 
-/** In Chinese or Japanese a slanted word has no spaces around it. */
+/** A slanted word has no spaces around it in Chinese or Japanese. */
 function isOfTerm(run: string, before: string, behind: string): boolean {
   // "a.*b" looks for something.
   if (run === "*" && before === "." && !isBlank(behind)) return true;

@@ -6,7 +6,10 @@ interface FormulaProps {
   readonly children?: ReactNode;
 }
 
-/** As it was written, until what typesets formulas is there; and where it can't read one. */
+/**
+ * The formula shows as it was written until what typesets formulas is there, and where that
+ * can't read it.
+ */
 export function Formula({
   "data-picture": picture,
   "data-source": source,

@@ -3,7 +3,7 @@
 // the same, so what stands between the marks decides.
 
 export interface FormulaFound {
-  /** Behind its closing mark; none while that is yet to come. */
+  /** The formula ends here, behind its closing mark. It has no end while that is yet to come. */
   readonly end: number | undefined;
   /** It has its lines to itself. */
   readonly isDisplay: boolean;

@@ -81,7 +81,7 @@ export const codeHighlighter: CodeHighlighterPlugin = {
         startTransition(() => deliver?.({ tokens: lines }));
       }
     });
-    // Of code that is being written only the end waits for its colours.
+    // If the code is still being written, only its end waits for colours.
     const lineStart = start ? start.code.lastIndexOf("\n") + 1 : 0;
     return { tokens: [...(start?.lines.slice(0, -1) ?? []), ...plain(code.slice(lineStart))] };
   },

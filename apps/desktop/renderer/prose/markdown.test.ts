@@ -46,7 +46,7 @@ function sanitized(html: string): string {
 
 const blocks = /^(?:blockquote|div|h\d|hr|li|ol|p|pre|table|tbody|td|th|thead|tr|ul)$/;
 
-/** Without white space around blocks, comments, and marks that only style sheets read. */
+/** White space around blocks, comments, and marks that only style sheets read are left out. */
 function canonical(tree: Root): string {
   const tidy = (parent: Root | Element): void => {
     parent.children = parent.children.filter(({ type }) => type !== "comment") as ElementContent[];

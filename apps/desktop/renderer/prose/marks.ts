@@ -53,7 +53,7 @@ const comparison =
   /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>))/y;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
-/** Of "C:\new" and "\\server\new". */
+/** "C:\new" and "\\server\new" begin like this. */
 const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|\\\\[\w.-]+)\\/i;
 /** People draw a line below a sum, and begin its last row with "+". */
 const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
@@ -84,7 +84,7 @@ class MarkReader {
   readonly #parts: string[] = [];
   #done = 0;
   #ending = "";
-  /** While a person's paragraph outside of lists goes on: in how many quotes it stands. */
+  /** A person's paragraph outside of lists goes on, and stands in so many quotes. */
   #plainDepth: number | undefined;
 
   constructor(text: string, writing: Writing) {
@@ -120,13 +120,13 @@ class MarkReader {
     return this.#exchange(start, asItself(this.#text.slice(start, start + length)));
   }
 
-  /** From here on nothing shows until more has come, or only this. */
+  /** Nothing from here on shows until more has come, or only this. */
   #wait(at: number, instead = ""): number {
     this.#text = this.#text.slice(0, at) + instead;
     return this.#text.length;
   }
 
-  /** While a text arrives nobody counts its letters. */
+  /** Nobody counts the letters of a text while it arrives. */
   #drop(at: number, length: number): number {
     this.#text = this.#text.slice(0, at) + this.#text.slice(at + length);
     return at;

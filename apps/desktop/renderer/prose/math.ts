@@ -52,7 +52,7 @@ function pictureOf(written: string, isDisplay: boolean, typeset: Typeset): strin
   if (known.has(key)) return known.get(key);
   let picture: string | undefined;
   try {
-    // Within a quote each of its lines has the quote's mark.
+    // Each line of a formula within a quote has the quote's mark.
     const formula = (marks.exec(written)?.[1] ?? written).replace(/\n[ \t]*(?:>[ \t]?)+/g, "\n");
     picture = typeset(formula, isDisplay);
   } catch {

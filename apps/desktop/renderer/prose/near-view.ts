@@ -29,7 +29,7 @@ function isInSight(element: Element): boolean {
 
 let added: { readonly element: Element; readonly onNear: () => void }[] = [];
 
-/** By then the lists around it have scrolled to their places, and nothing is painted yet. */
+/** The lists around it have scrolled to their places by then, and nothing is painted yet. */
 function lookBeforePaint(element: Element, onNear: () => void): void {
   added.push({ element, onNear });
   if (added.length > 1) return;

@@ -4,12 +4,12 @@
 // text decides that, in time proportional to its length.
 
 export interface Passage {
-  /** From the start of the text, in UTF-16 units. */
+  /** The distance from the start of the text, in UTF-16 units. */
   readonly start: number;
   readonly text: string;
   /** About as many as it takes as it was written. */
   readonly lines: number;
-  /** Of a table that goes on from the passage before: the rows that it begins with. */
+  /** A table may go on from the passage before. It begins with these rows then. */
   readonly head?: string;
   /** "code" goes on from a passage that ended within its fence; "blank" shows nothing. */
   readonly kind: "markdown" | "plain" | "code" | "blank";
@@ -35,9 +35,9 @@ const MOST_CODE_LINES = 1000;
 const MOST_BLANKS = 1000;
 /** A longer line is cut between words. */
 const MOST_LINE = 4000;
-/** Of lists and quotes: drawing nests as deep, and a page has only so much stack. */
+/** Lists and quotes nest no deeper: drawing does so as well, and a page has only so much stack. */
 const MOST_DEPTH = 24;
-/** In one paragraph: the parser compares each mark with those before it. */
+/** One paragraph has no more marks, since the parser compares each with those before it. */
 const MOST_MARKS = 1000;
 const MOST_CELLS = 1000;
 const MOST_COLUMNS = 200;
@@ -49,7 +49,7 @@ const MOST_LINES_READ = 200_000;
 const noMarks = /^(?!\s*\d+[.)]\s)[^*_~$`[\]<!&\\|>#+\r\n-]*$/;
 const fenceStart = /^(`{3,}|~{3,})/;
 const containers = /^(?:[ \t]*(?:>|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t])))*[ \t]*/;
-/** By their codes. An address becomes a link, and an entity an element that is read. */
+/** Marks by their codes. An address becomes a link, and an entity an element that is read. */
 const inlineMarks = new Uint8Array(128);
 for (const mark of "*_~$`[]<!\\") inlineMarks[mark.charCodeAt(0)] = 1;
 for (const mark of "@&") inlineMarks[mark.charCodeAt(0)] = 3;

@@ -8,7 +8,7 @@ import { type Passage, passagesOf } from "./passages.ts";
 
 export interface ProseText {
   readonly passages: readonly ProsePassage[];
-  /** In the order in which the text first speaks of them. */
+  /** Notes stand in the order in which the text first speaks of them. */
   readonly notes: readonly ProseNote[];
   readonly noteNumbers: NoteNumbers;
 }
@@ -60,7 +60,7 @@ export function readProse(text: string, isArriving: boolean): ProseText {
 }
 
 interface Names {
-  /** By passage. */
+  /** What each passage names. */
   readonly used: readonly Pick<ProsePassage, "links" | "notes">[];
   readonly noteNumbers: NoteNumbers;
   /** Whether a passage says no more than what stands elsewhere. */
@@ -139,7 +139,10 @@ function noteText(passage: ProsePassage): ProsePassage {
   };
 }
 
-/** For the parser. Before the passage itself stand as many characters as `offsetOf` tells. */
+/**
+ * The parser is given this. As many characters stand before the passage itself as
+ * `offsetOf` tells.
+ */
 export function markdownOf(passage: ProsePassage, isByPerson: boolean): string {
   const { text, head = "", links, notes, isArriving, isOpen } = passage;
   const marked = readMarks(head + text, {

@@ -24,7 +24,7 @@ export function useSavingMadeFiles(): void {
   }, [save]);
 }
 
-/** With the mark at its start by which spreadsheets know the encoding. */
+/** The text keeps the mark at its start by which spreadsheets know the encoding. */
 async function textOf(response: Response): Promise<string> {
   return new TextDecoder("utf-8", { ignoreBOM: true }).decode(await response.arrayBuffer());
 }

@@ -25,7 +25,7 @@ const sentence = /^<[a-z\d]+\s+(?!open\s*>)[\w.:-]+(?:\s|\/?>)/i;
 const unfinished =
   /<\/?([a-z][a-z\d]*)?(?:\s+(?:[a-z_:][\w.:-]*="[^"]*"\s*)*(?:[a-z_:][\w.:-]*(?:="?[^"]{0,500})?)?\/?)?$/iy;
 
-/** Of one passage. */
+/** The tags of one passage. */
 export class Tags {
   readonly #text: string;
   readonly #ends = new Map<string, number>();

@@ -67,7 +67,7 @@ class OfficeSandboxPage {
     if (hasUnits(viewer)) this.#showControls(viewer);
   }
 
-  /** Of a protected file, as soon as somebody knows its password. */
+  /** A protected file opens as soon as somebody knows its password. */
   async #open(createViewer: CreateViewer, file: ArrayBuffer): Promise<DocumentViewer> {
     const notices = {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>

@@ -16,7 +16,7 @@ export function isValidArtifactContent(content: unknown): content is ArtifactVie
     case "model3d":
       return hasSource && isRecord(labels);
     case "office":
-      // Without a source the viewer waits for it.
+      // A viewer without a source waits for it.
       return (
         (hasSource || (bytes === undefined && mediaUrl === undefined)) &&
         isRecord(labels) &&

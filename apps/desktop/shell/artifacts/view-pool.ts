@@ -33,7 +33,7 @@ interface ArtifactViewRecord {
   /** Where it began. */
   readonly path: string;
   content: ArtifactViewContent;
-  /** Of a viewer that was opened ahead of its document. */
+  /** Only a viewer that was opened ahead of its document has this. */
   giveDocument: ((content: ArtifactViewContent) => void) | undefined;
   lastUsedAt: number;
   lastInputAt: number;

@@ -7,7 +7,7 @@ import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 const MAX_UPLOAD_HANDLES_PER_WINDOW = 500;
 
 export interface ResolvedUpload {
-  /** As the core takes them: with a path in place of each handle. */
+  /** The parameters as the core takes them: with a path in place of each handle. */
   readonly params: RawRecord;
   readonly paths: readonly string[];
 }

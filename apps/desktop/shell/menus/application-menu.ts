@@ -201,7 +201,7 @@ export function buildApplicationMenu(
   ]);
 }
 
-/** For trying out what happens when a part of the application fails. */
+/** These let us try out what happens when a part of the application fails. */
 function debugItems({ host, onDebugPanic }: AppMenuDeps): MenuItem[] {
   return [
     separator,

@@ -17,7 +17,7 @@ export interface NotificationParts {
 }
 
 export class NotificationCenter {
-  /** By workspace and conversation. */
+  /** Banners by workspace and conversation. */
   readonly #banners = new Map<string, Notice>();
   #focused: string | null = null;
   #locked = false;
@@ -59,7 +59,7 @@ export class NotificationCenter {
     notice.show();
   }
 
-  /** On the icon in a Mac's Dock; elsewhere nothing shows it. */
+  /** The number stands on the icon in a Mac's Dock. Elsewhere nothing shows it. */
   setUnreadCount(count: number): void {
     this.#parts.host.app.setBadge(count <= 0 ? "" : count > 99 ? "99+" : String(count));
   }

@@ -7,7 +7,7 @@ export interface ArtifactDocument {
   readonly mediaUrl: string;
   /** Sent in place of what the core says. */
   readonly contentType: string;
-  /** Of the whole document, in bytes. */
+  /** The whole document may have so many bytes. */
   readonly limit: number;
   readonly headers: HeaderList;
 }

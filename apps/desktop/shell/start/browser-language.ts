@@ -23,7 +23,10 @@ export function applySavedBrowserLanguage(app: App, businessDataDir: string): vo
   if (tags) app.setPageLanguage(app.os === "macos" ? tags.apple : tags.chromium);
 }
 
-/** Before the core can be asked. Without a saved choice, everything follows the system. */
+/**
+ * This is read before the core can be asked. If no choice was saved, everything follows the
+ * system.
+ */
 export function savedLocale(businessDataDir: string): string | undefined {
   try {
     const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));

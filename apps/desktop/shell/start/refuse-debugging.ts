@@ -15,7 +15,7 @@ export function refuseDebugging(app: App): void {
     console.error(`[Main] refusing to start with ${refused}`);
     app.exit(1);
   }
-  // Without a listener this signal opens the runtime's inspector.
+  // This signal opens the runtime's inspector unless somebody listens to it.
   if (app.os !== "windows") process.on("SIGUSR1", () => undefined);
 }
 

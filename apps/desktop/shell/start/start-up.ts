@@ -52,7 +52,7 @@ export interface BuildSettings {
   readonly crashEndpoint: string | null;
 }
 
-/** By then the main window has drawn all it begins with. */
+/** The main window has drawn all it begins with by then. */
 const QUIET_AFTER_MS = 4000;
 
 export async function startApplication(

@@ -50,7 +50,7 @@ const IN_USE = "in-use";
 const UNPACKED = ".new-";
 const GONE = ".gone-";
 
-/** By then the makers may have mended it, or the disk has room again. */
+/** The makers may have mended it by then, or the disk has room again. */
 const REFUSED_MS = 7 * 24 * 60 * 60_000;
 
 export class Installation {

@@ -58,7 +58,7 @@ function readArchive(archive: unknown, feedUrl: string): ReleaseArchive {
   return { url: new URL(url, feedUrl).href, size: Number(size), sha256 };
 }
 
-/** Above 0 when the left version is the newer one. */
+/** The answer is above 0 when the left version is the newer one. */
 export function compareVersions(left: string, right: string): number {
   const parts = (version: string) => version.split(".").map(Number);
   const [ours, theirs] = [parts(left), parts(right)];

@@ -1,7 +1,7 @@
 import { isRecord } from "@orvane/protocol/raw-record";
 import type { ReleaseNotes } from "@orvane/protocol/records/updates";
 
-/** From a feed's notes, which may be lines by language, the same as JSON, or plain text. */
+/** Reads a feed's notes, which may be lines by language, the same as JSON, or plain text. */
 export function normalizeReleaseNotes(notes: unknown): ReleaseNotes | null {
   if (typeof notes !== "string") return linesByLanguage(notes);
   const text = notes.trim();

@@ -21,7 +21,7 @@ export interface ReleaseFeed {
 export interface ReleaseUpdaterParts {
   readonly feed: ReleaseFeed;
   readonly version: string;
-  /** As "linux-x64". */
+  /** The system, as in "linux-x64". */
   readonly system: string;
   readonly installation: Installation;
   readonly downloadsDir: string;

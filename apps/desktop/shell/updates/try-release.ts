@@ -33,7 +33,7 @@ export async function tryNextRelease(
   installation.keepTrying(tried);
 
   const child = start(installation, next.version, args);
-  // By the time it ends, a yet newer one may have followed.
+  // A yet newer one may have followed by the time it ends.
   const hasSettled = () => installation.current !== version;
   let isHanging = false;
   const patience = setTimeout(() => {

@@ -3,7 +3,7 @@
 
 import type { Installation } from "./installation.ts";
 
-/** By then whoever began with an older version has its lock. */
+/** Whoever began with an older version has its lock by then. */
 const CLEAR_AFTER_MS = 60_000;
 
 export async function holdVersion({ inUse }: Installation): Promise<void> {

@@ -147,7 +147,7 @@ function Notice({ children }: { readonly children: ReactNode }) {
   );
 }
 
-/** Behind the text is where people go on. */
+/** People go on behind the text. */
 function focusOnce(field: HTMLTextAreaElement | null): void {
   field?.focus();
 }

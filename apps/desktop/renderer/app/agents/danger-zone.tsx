@@ -14,7 +14,7 @@ import { useAgentText } from "./models.ts";
 
 interface AgentDangerZoneProps {
   readonly agent: AgentRecord;
-  /** Without a heading, for pages that have one. */
+  /** The zone has no heading of its own on pages that have one. */
   readonly bare?: boolean;
 }
 

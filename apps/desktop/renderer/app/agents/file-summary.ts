@@ -1,7 +1,7 @@
 // What a collapsed file shows of itself: its first paragraph, in one line.
 
 function stripHtmlComments(text: string): string {
-  // Behind the last end nothing is a comment: there a search for one would only read on.
+  // Nothing behind the last end is a comment: there a search for one would only read on.
   const end = text.lastIndexOf("-->") + 3;
   return text.slice(0, end).replace(/<!--[\s\S]*?-->/g, "") + text.slice(end);
 }

@@ -20,7 +20,7 @@ interface House {
   readonly mark: VendorMark;
 }
 
-/** By the name that the ids of their models begin with. */
+/** Each house goes by the name that the ids of its models begin with. */
 const houses: ReadonlyMap<string, House> = new Map([
   ["anthropic", { label: "Anthropic", mark: "claude" }],
   ["openai", { label: "OpenAI", mark: "openai" }],
@@ -59,7 +59,7 @@ interface VendorGroup {
   readonly models: readonly ModelEntry[];
 }
 
-/** In the order in which the catalogue first names them. */
+/** Vendors stand in the order in which the catalogue first names them. */
 export function groupByVendor(models: readonly ModelEntry[]): readonly VendorGroup[] {
   return [...Map.groupBy(models, modelVendor)].map(([vendor, own]) => ({
     vendor,

@@ -88,7 +88,7 @@ export function MyComputerSettings() {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { data: status } = useHostStatus(workspaceId, workspaceId !== "");
-  // Without the program there is nothing to set.
+  // There is nothing to set if the program is missing.
   const host = status?.install_state === "missing" ? undefined : status;
   const computer = useMyComputer();
   return (

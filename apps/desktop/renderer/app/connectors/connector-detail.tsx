@@ -112,7 +112,7 @@ export function ConnectorDetail({ connector, accounts, onChange }: ConnectorDeta
 
 interface DisconnectButtonProps {
   readonly id: string;
-  /** Of the account, or of its service where it has none. */
+  /** The name of the account, or of its service where it has none. */
   readonly name: string;
   readonly onDone: () => void;
 }

@@ -42,7 +42,7 @@ const FACES_SHOWN = 4;
 
 type GroupSettingsView = "settings" | "members" | "add";
 
-/** For the group that is open. */
+/** The settings of the group that is open. */
 export function GroupSettingsDialog() {
   const groupSettingsOpen = useWorkbenchState((state) => state.groupSettingsOpen);
   const activeWorkspaceId = useWorkspaceId();

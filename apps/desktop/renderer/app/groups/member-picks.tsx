@@ -15,9 +15,9 @@ interface PickRow {
   readonly key: string;
   readonly id: string;
   readonly name: string;
-  /** Of agents. */
+  /** Agents have an avatar. */
   readonly avatar?: AvatarValue | null;
-  /** Of people. */
+  /** People have a picture. */
   readonly image?: string | null;
 }
 

@@ -264,7 +264,7 @@ test.each([
       await vi.waitFor(() => expect(core.called("inbox.open").length).toBeGreaterThan(asked));
       await new Promise((resolve) => setTimeout(resolve, 50));
     };
-    // From below, from the very top of the view, and from above it.
+    // The news come from below, from the very top of the view, and from above it.
     for (const index of [900, 371, 20]) {
       await news(index);
       expect(Math.abs(topOf("A372") - before)).toBeLessThan(1);

@@ -36,7 +36,7 @@ export function ConversationRowMenu({ rows, actions, children }: ConversationRow
   const chooseRow = (event: MouseEvent) => {
     const key = (event.target as Element).closest<HTMLElement>("[data-row-key]")?.dataset.rowKey;
     setRowKey(key);
-    // Between the rows there is nothing that a menu could be about.
+    // A menu that is opened between the rows would be about nothing.
     if (key === undefined) event.stopPropagation();
   };
   return (

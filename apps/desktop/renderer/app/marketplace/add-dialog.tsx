@@ -18,7 +18,7 @@ interface AddDialogProps extends AddFormProps {
   readonly open: boolean;
   readonly face: ReactNode;
   readonly title: string;
-  /** Beside the title. */
+  /** The note stands beside the title. */
   readonly note?: string | undefined;
   readonly description: string;
   /** What is to know before, in rows of `Fact`. */

@@ -20,7 +20,10 @@ interface TaskGroup {
   readonly tasks: readonly ScheduledTask[];
 }
 
-/** In the order of the agents; those that the workspace no longer knows come last. */
+/**
+ * Tasks stand in the order of the agents. Those whose agent the workspace no longer knows
+ * come last.
+ */
 function groupByAgent(
   tasks: readonly ScheduledTask[],
   agents: readonly Pick<AgentRecord, "id" | "callsign" | "avatar">[],

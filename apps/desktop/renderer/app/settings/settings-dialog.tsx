@@ -268,7 +268,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
     case "connectors":
       return <ConnectorsSettings />;
     case "security":
-      // By its name: once it is deleted, another account has taken its place.
+      // The account is named: once it is deleted, another one has taken its place.
       return <AccountSessions onSignOut={() => void signOut(me?.account_key)} />;
     case "about":
       return <AboutPage checkSeen={check.seen} onCheck={check.onCheck} />;

@@ -156,7 +156,7 @@ function Balance({ workspace, onOpen }: WorkspaceOverviewProps) {
   );
 }
 
-/** By all members in this period. */
+/** What all members have used in this period. */
 function useCreditsUsed({ id, can }: WorkspaceRecord, enabled: boolean): string | undefined {
   const { locale } = useI18n();
   const { data } = useApiQuery(

@@ -167,7 +167,7 @@ function useNavigation({ search, shortcuts, settings }: Openers): void {
   });
 }
 
-/** Without the shell there is no menu that owns these keys. */
+/** These keys belong to a menu of the shell. A page without one listens itself. */
 function useKeyboardFallback(
   openers: Openers,
   workspaces: readonly WorkspaceRecord[],

@@ -15,7 +15,10 @@ function modeOf({ status, available_version: available, feed_expired }: UpdateSt
   return status === "error" && (available || feed_expired) ? "failed" : "version";
 }
 
-/** At the foot of the rail: the version, or what becomes of the next one. */
+/**
+ * The button stands at the foot of the rail. It shows the version, or what becomes of the
+ * next one.
+ */
 export function RailUpdateButton() {
   const { t } = useI18n();
   const { openSettings, setUpdateDialogOpen } = useWorkbenchActions();

@@ -15,7 +15,7 @@ import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
 const RESOURCE_CACHE_LIMIT = 200;
 const RESOURCE_POLL_INTERVAL_MS = 5000;
 
-/** By account, workspace and path; the oldest first. */
+/** Answers by account, workspace and path. The oldest come first. */
 const lastSeen = new Map<string, unknown>();
 
 function remember(key: string, data: unknown): void {

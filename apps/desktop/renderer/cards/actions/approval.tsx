@@ -79,7 +79,7 @@ interface ApprovalStateProps {
   /** What is asked, once the record tells. */
   readonly children: ReactNode;
   readonly decisions: ReactNode;
-  /** Beside the outcome. */
+  /** This stands beside the outcome. */
   readonly afterwards?: ReactNode;
 }
 

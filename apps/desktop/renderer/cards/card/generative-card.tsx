@@ -22,7 +22,7 @@ import { UiNodeList } from "./nodes.tsx";
 import { rememberUiCardState, uiCardStateCache } from "./state-cache.ts";
 
 export interface GenerativeUiCardProps {
-  /** As the agent sent it. */
+  /** The card as the agent sent it. */
   readonly spec: unknown;
   readonly id?: string | undefined;
   readonly streaming?: boolean;

@@ -34,13 +34,13 @@ const CHART_PALETTE = [
   "var(--primary)",
 ];
 
-/** With more points than these, dots would hide their line. */
+/** If there are more points than these, dots would hide their line. */
 const MOST_DOTS = 24;
 
 const tick = { fontSize: 11, fill: "var(--muted-foreground)" };
 const valueAxis = { width: 48, tick, tickLine: false, axisLine: false } as const;
 
-/** As the agent listed them, and not by their names. */
+/** Entries stay as the agent listed them, and are not sorted by their names. */
 const inOrder = () => 0;
 
 interface ChartProps {

@@ -96,7 +96,10 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
   };
 }
 
-/** By the longest common run of lines; what goes stands before what comes. */
+/**
+ * Lines that are in both texts are found by the longest common run. What goes stands before
+ * what comes.
+ */
 export function diffLines(oldLines: readonly string[], newLines: readonly string[]): DiffLine[] {
   const width = newLines.length + 1;
   const common = new Uint16Array((oldLines.length + 1) * width);

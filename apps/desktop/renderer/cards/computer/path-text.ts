@@ -15,7 +15,7 @@ export interface DisplayPath {
   readonly fileName: string;
   readonly dirPath: string;
   readonly shortenedPath: string;
-  /** As it was given, only trimmed. */
+  /** The path as it was given, only trimmed. */
   readonly fullPath: string;
 }
 

@@ -46,7 +46,7 @@ const places: Readonly<Record<string, readonly string[]>> = {
   site: ["origin"],
   settings: ["path", "folder"],
 };
-/** Of all others, the card reads texts. */
+/** The card reads all others as texts. */
 const types: Readonly<Record<string, string>> = {
   size: "number",
   overwrite: "boolean",

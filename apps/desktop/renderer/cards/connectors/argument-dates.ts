@@ -31,7 +31,7 @@ function parseDateTimeText(value: string, zone?: string): ParsedDate | undefined
     const date = new Date(value.trim().toUpperCase().slice(0, -offset.length) + withColon);
     return Number.isNaN(date.getTime()) ? undefined : { date, allDay: false, ...timeZone };
   }
-  // Without an offset, a lower-case "t" is no date.
+  // A lower-case "t" is no date if there is no offset.
   if (!value.includes("T")) return undefined;
   if (timeZone.timeZone) {
     const wall = { year, month, day, hour, minute, second, millisecond };
@@ -73,7 +73,7 @@ export function parseDateArgument(
     entries.find(
       ([key, text]) => keys.includes(key) && typeof text === "string" && text.trim(),
     )?.[1];
-  // Of two moments, the tool may read the other one.
+  // If there are two moments, the tool may read the other one.
   const moments = entries.filter(([key, text]) => !key.includes("zone") && text);
   if (moments.length > 1) return undefined;
   const time = part("date_time", "datetime") as string | undefined;

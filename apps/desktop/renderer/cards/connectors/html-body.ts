@@ -64,9 +64,9 @@ const mediaTags = new Set(
 const mediaAttributes = new Set("src srcset poster data href xlink:href".split(" "));
 const LINK_TEXT_LENGTH = 120;
 
-/** As long as a colour, a size or the name of a picture in the mail. */
+/** A colour, a size or the name of a picture in the mail is as long. */
 const SHORT = 24;
-/** Of looks alone, as agents write them. */
+/** Agents write styles like these, which concern looks alone. */
 const plainLooks = /^(?:\s*[a-z][a-z-]{1,30}\s*:[^:;/\\]{1,60}(?:;|$))*\s*$/i;
 const lookAttributes = new Set(
   "align bgcolor border cellpadding cellspacing color colspan dir face height lang rel role rowspan size target type valign width".split(

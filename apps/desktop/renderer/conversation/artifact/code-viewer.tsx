@@ -12,7 +12,7 @@ import { rowText, type TextRows } from "./text-rows.ts";
 const MOST_COLOURED = 180_000;
 const MOST_COLUMNS = 2000;
 const ROW_PX = 20;
-/** Of the numbers before the text, and of the edge behind it. */
+/** The width of the numbers before the text, and that of the edge behind it. */
 const NUMBERS_PX = 64;
 const EDGE_PX = 20;
 
@@ -100,7 +100,7 @@ interface RowProps {
   readonly top: number;
   readonly number: number | undefined;
   readonly text: string;
-  /** Of the whole line, whose letters are counted from the start of the file. */
+  /** The colours of the whole line, whose letters are counted from the start of the file. */
   readonly colours: CodeLine | undefined;
   readonly from: number;
 }

@@ -1,6 +1,6 @@
 /**
- * By the mark at the start, else as UTF-8, else as what Chinese systems write. The start of
- * a file may end within a letter.
+ * The mark at the start tells the encoding. Without one it is UTF-8, or else what Chinese
+ * systems write. The start of a file may end within a letter.
  */
 export function decodeTextBytes(bytes: Uint8Array, isStart = false): string {
   const [first, second] = bytes;

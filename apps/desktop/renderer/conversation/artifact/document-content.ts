@@ -29,7 +29,7 @@ export function useDocumentContent(
   return useMemo(() => contentOf({ url, name }, kind, dark, t), [url, name, kind, dark, t]);
 }
 
-/** For when a person points at a file, and will probably open it. */
+/** Called when a person points at a file, and will probably open it. */
 export function usePrepareDocument(file: DocumentFile): () => void {
   const content = useDocumentContent(file, "office");
   return () => {

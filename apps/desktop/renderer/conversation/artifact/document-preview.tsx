@@ -78,7 +78,7 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
 function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
   if (tooLarge) return "too_large";
   if (status === 404) return "missing";
-  // Of an empty file there is no first byte.
+  // An empty file has no first byte.
   return status === 416 ? "empty" : "unsupported";
 }
 

@@ -14,7 +14,7 @@ interface KeptView {
   readonly timer: ReturnType<typeof setTimeout>;
 }
 
-/** By what they show, the latest last. */
+/** Views by what they show. The latest come last. */
 const kept = new Map<string, KeptView>();
 /** What is in sight, by its slot. */
 const shown = new Map<string, string | undefined>();
@@ -59,7 +59,7 @@ export function prepareView(bridge: ArtifactViewBridge, content: ArtifactViewCon
   });
 }
 
-/** In place of closing it. */
+/** Called in place of closing the view. */
 export function keepView(
   bridge: ArtifactViewBridge,
   slot: string,

@@ -30,7 +30,7 @@ function PanelHeaderButton({ icon, label, shortcut, onClick }: PanelHeaderButton
 
 interface PanelHeaderProps {
   readonly file: AttachmentOpenRequest;
-  /** For files that can run and be read; null for others. */
+  /** Some files can run and be read. For all others this is null. */
   readonly htmlMode: TextView["htmlMode"] | null;
   readonly expanded: boolean;
   readonly menu: readonly PopupMenuItem[];

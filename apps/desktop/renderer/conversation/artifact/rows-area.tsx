@@ -29,12 +29,12 @@ interface RowsAreaProps {
   readonly label: string;
   readonly rowCount: number;
   readonly rowPx: number;
-  /** Of what stands above the rows. */
+  /** The height of what stands above the rows. */
   readonly headPx?: number;
   readonly widthPx: number;
   /** The text from one end of a selection to the other; undefined leaves it to the browser. */
   readonly copyText: (selected: SelectedRows) => string | undefined;
-  /** Of the area, and of a digit in its type. */
+  /** Tells the width of the area, and that of a digit in its type. */
   readonly onMeasure: (widthPx: number, digitPx: number) => void;
   readonly className?: string;
   readonly children: (inSight: RowsInSight) => ReactNode;

@@ -28,7 +28,7 @@ type TextPreview =
 
 const loading: TextPreview = { status: "loading" };
 
-/** Of a long file so many bytes are shown while the others are read. */
+/** So many bytes of a long file are shown while the others are read. */
 const START_BYTES = 256 * 1024;
 
 class RefusedFile extends Error {

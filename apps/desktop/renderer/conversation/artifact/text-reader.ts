@@ -49,7 +49,7 @@ export class TextReader {
     return this.#pieces.reduce((text, piece) => text + piece, "");
   }
 
-  /** Of a whole file, or of its start. */
+  /** Reads a whole file, or its start. */
   decode(file: Blob, isStart = false): Promise<void> {
     return this.#ask({ kind: "decode", file, isStart });
   }

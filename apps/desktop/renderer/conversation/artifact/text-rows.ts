@@ -58,7 +58,7 @@ export interface Sliced {
   slice(start: number, end: number): string;
 }
 
-/** Without its line break. */
+/** The text of a row without its line break. */
 export function rowText(text: Sliced, { starts }: TextRows, row: number): string {
   return text.slice(starts[row] ?? 0, starts[row + 1] ?? text.length).replace(/\r?\n$/, "");
 }

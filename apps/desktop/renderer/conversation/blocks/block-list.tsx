@@ -41,7 +41,7 @@ interface MessageBlockListProps extends BlockContext {
   readonly blocks: readonly MessageBlock[];
   readonly messageId: string;
   readonly isLatestMessage?: boolean;
-  /** Below the first text that links to a place. */
+  /** A map stands below the first text that links to a place. */
   readonly showsMap?: boolean;
 }
 

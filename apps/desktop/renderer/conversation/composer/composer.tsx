@@ -146,7 +146,7 @@ export function MessageComposer(props: MessageComposerProps) {
   const [quotes, setQuotes] = useState(first.quotes);
   const [replyTo, setReplyTo] = useState(first.replyTo);
   const place = { workspaceId, convStreamId };
-  /** As it is by now, drawn or not. */
+  /** What stands beside the text by now, drawn or not. */
   const beside = useRef({ quotes, replyTo });
   beside.current = { quotes, replyTo };
   const contentNow = useLatest((): DraftContent => ({ ...draft.latest(), ...beside.current }));

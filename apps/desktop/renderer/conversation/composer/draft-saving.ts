@@ -51,7 +51,7 @@ export function useDraftSaving({
   const keeper = draftKeeperOf(useCoreTransport());
   const id = shown.convStreamId;
   const key = JSON.stringify(shown);
-  /** As the core has it, or is about to. */
+  /** The draft as the core has it, or is about to. */
   const knownKey = useRef(key);
 
   const takeNews = useLatest((draft: StoredDraft | null, rev: number) => {

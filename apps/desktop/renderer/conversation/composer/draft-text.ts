@@ -52,7 +52,10 @@ export function useDraftText(
     caretWanted.current = undefined;
     if (position !== undefined) area.current?.setSelectionRange(position, position);
   }, [text]);
-  /** Before so many characters are put in front of the text by somebody else. */
+  /**
+   * Somebody else is about to put so many characters in front of the text. The caret stays
+   * where it is.
+   */
   const holdCaret = (added: number) => {
     caretWanted.current = (area.current?.selectionEnd ?? now.current.text.length) + added;
   };
@@ -176,7 +179,7 @@ export function useDraftText(
     caret,
     setCaret,
     composition,
-    /** As it is by now, drawn or not. */
+    /** The text as it is by now, drawn or not. */
     latest: () => now.current,
     commit,
     replace,

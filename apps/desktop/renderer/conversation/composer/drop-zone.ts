@@ -22,7 +22,7 @@ export function refuseStrayFiles(): () => void {
 
 interface DropZoneOptions {
   readonly disabled?: boolean;
-  /** For a zone inside another. */
+  /** A zone inside another one keeps what is dropped to itself. */
   readonly stopPropagation?: boolean;
   readonly onDropFiles: (files: readonly File[]) => void;
 }

@@ -53,7 +53,7 @@ export function useMentionCandidates(options: CandidateOptions) {
     active: candidates[activeIndex] ?? candidates[0],
     step: (by: 1 | -1) =>
       setActiveIndex((activeIndex + by + candidates.length) % candidates.length),
-    /** Until the text changes. */
+    /** The list stays away until the text changes. */
     dismiss: () => setIsDismissed(true),
     offer: () => setIsDismissed(false),
   };

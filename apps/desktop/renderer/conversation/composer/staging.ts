@@ -56,7 +56,7 @@ export function useStaging(place: DraftPlace, staged: readonly StagedAttachment[
   const { execute: cancelStaged } = useCoreCommand("conv.cancelStagedAttachment");
   const cancel = (localId: string) => void cancelStaged({ ...place, localId });
 
-  /** Within the limits; each file that isn't is named. */
+  /** Only files within the limits are taken. Each file that isn't is named. */
   const accepted = (given: readonly File[]): readonly File[] => {
     const free = ATTACHMENT_LIMIT - files.length;
     if (given.length > free)

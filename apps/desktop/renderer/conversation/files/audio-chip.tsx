@@ -10,7 +10,7 @@ import { FileAction } from "./file-label.tsx";
 
 const STEP_SECONDS = 5;
 
-/** At most one recording is heard at a time. */
+/** Only one recording is heard at a time. */
 let playingNow: HTMLAudioElement | null = null;
 
 interface AudioChipProps {

@@ -114,7 +114,7 @@ test("A file that is dropped beside the conversation goes to its composer, too",
   const dataTransfer = new DataTransfer();
   dataTransfer.items.add(new File(["x"], "acorn.txt"));
   const composer = page.getByPlaceholder(/^Reply, or hand a new task/);
-  /** From one element to another, faster than the page draws. */
+  /** The pointer goes from one element to another, faster than the page draws. */
   const move = (from: Element | null, to: Element | null) => {
     const event = { dataTransfer, bubbles: true, cancelable: true };
     to?.dispatchEvent(new DragEvent("dragenter", { ...event, relatedTarget: from }));

@@ -41,7 +41,7 @@ import { useFileFailures } from "./file-failures.ts";
 interface ForwardEntry {
   readonly key: string;
   readonly label: string;
-  /** Whom or what the avatar stands for. */
+  /** The person or thing that the avatar stands for. */
   readonly name: string;
   readonly kind: InboxRow["kind"];
   readonly avatar: AvatarValue | null;

@@ -7,7 +7,7 @@ import type { RefObject } from "react";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
-/** Without a name its place goes, with the comma that led to it. */
+/** If there is no name, its place goes, with the comma that led to it. */
 function applyGreetingName(greeting: string, name: string): string {
   const known = name.trim();
   if (known) return greeting.replace(/\{(?:userName|name)\}/g, () => known);

@@ -12,7 +12,7 @@ interface ArchivedNoticeProps {
   readonly canEdit: boolean;
 }
 
-/** In the composer's place while the agent is archived. */
+/** This stands in the composer's place while the agent is archived. */
 export function ArchivedNotice({ workspaceId, agentId, canEdit }: ArchivedNoticeProps) {
   const { t } = useI18n();
   const toast = useToast();

@@ -23,7 +23,7 @@ interface ConversationFindProps {
   readonly claimFind?: () => boolean;
 }
 
-/** With two bars open the one on the focus's side steps. */
+/** If two bars are open, the one on the focus's side steps. */
 function isOnFocusSide(bar: Element | null): boolean {
   if (document.querySelectorAll("[data-local-search-bar]").length < 2) return true;
   const inThread = (element: Element | null) => Boolean(element?.closest("[data-thread-panel]"));

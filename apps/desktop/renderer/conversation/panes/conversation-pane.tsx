@@ -58,7 +58,7 @@ export function ConversationPane({
   );
 }
 
-/** With no conversation open, and nobody on the way to one, the first of a list in use opens. */
+/** The first conversation of a list opens, if none is open and nobody is on the way to one. */
 export function HomeRedirect() {
   const workspaceId = useWorkspaceId();
   const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);

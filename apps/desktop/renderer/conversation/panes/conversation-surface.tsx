@@ -20,10 +20,10 @@ interface Conversation {
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
   readonly standaloneWindow: boolean;
-  /** Whose messages those are that name nobody. */
+  /** Messages that name nobody belong to this agent. */
   readonly agentId?: string | undefined;
   readonly canWrite?: boolean;
-  /** As they are shown. */
+  /** The messages as they are shown. */
   readonly messages: readonly (ChatMessage | GroupMessage)[];
   readonly outbox: readonly OutboxItem[];
   readonly hasOlder: boolean;
@@ -105,7 +105,7 @@ interface ConversationSurfaceProps {
   readonly claimFind?: () => boolean;
   /** The messages, and the composer or what stands in its place. */
   readonly children: ReactNode;
-  /** Beside it. What is dropped there is taken, too. */
+  /** These stand beside the conversation. What is dropped there is taken, too. */
   readonly panels?: ReactNode;
 }
 

@@ -6,7 +6,7 @@ import { ariaKeyShortcuts, platformName, shortcutText } from "../../design/keys.
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 
-/** Beside an open file there may be room for little more than the name. */
+/** There may be room for little more than the name beside an open file. */
 export const onlyWithRoom = "@max-xs/header:hidden";
 /** What the name itself needs more. */
 export const unlessTight = "@max-3xs/header:hidden";

@@ -54,7 +54,7 @@ const categoryOfGroup: Readonly<Record<number, EmojiCategoryId>> = {
 
 type Words = Pick<EmojiRecord, "hexcode" | "label" | "tags">;
 
-/** By the code of the emoji. */
+/** The short names of each emoji, by its code. */
 type ShortNames = Readonly<Record<string, string | readonly string[]>>;
 
 const linesOf = (words: readonly string[]) =>
@@ -128,7 +128,7 @@ export function searchEmoji(
   const all = categories.flatMap(({ emojis }) => emojis);
   const words = wanted.split(" ");
   const found = ranked(all, wanted, words);
-  // Of "thank you" one word is enough.
+  // One word of "thank you" is enough.
   return found.length > 0 ? found : ranked(all, wanted, words.slice(0, 1));
 }
 

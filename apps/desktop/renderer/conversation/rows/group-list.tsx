@@ -69,7 +69,7 @@ function PendingAgentRows({
 
 export type GroupState = Omit<GroupSnapshot, "conv_stream_id" | "meta">;
 
-/** Before anything is known of it. */
+/** The state before anything is known of the group. */
 export const emptyGroup: GroupState = {
   messages: [],
   outbox: [],

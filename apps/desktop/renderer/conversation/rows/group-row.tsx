@@ -199,7 +199,7 @@ function SenderCard({
 }: GroupPartProps & { readonly isFace?: boolean; readonly children: ReactNode }) {
   const agent = sender.kind === "agent" ? rows.lookupAgent(sender.id, sender.name) : null;
   if (sender.kind === "agent" ? !agent : !sender.id) return children;
-  // For keys and ears, the name beside the face is enough.
+  // The name beside the face is enough for keys and ears.
   const silence = isFace && { "aria-hidden": true, tabIndex: -1 };
   const trigger = (
     <button type="button" aria-label={name} {...silence} className="truncate">
@@ -236,7 +236,7 @@ function FoldedBody({
   children,
 }: {
   readonly message: GroupMessage;
-  /** As it is shown. */
+  /** The text as it is shown. */
   readonly text: string;
   readonly children: ReactNode;
 }) {

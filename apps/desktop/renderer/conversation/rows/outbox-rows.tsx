@@ -114,7 +114,7 @@ interface GroupOutboxRowProps extends OutboxProps {
   readonly viewerAvatar?: AvatarValue | null;
   /** The row above is the user's own. */
   readonly continues?: boolean;
-  /** As wide as beside the messages above. */
+  /** The rail is as wide as beside the messages above. */
   readonly rightRail: "wide" | "narrow";
 }
 

@@ -8,7 +8,7 @@ interface PersonAvatarProps {
   readonly size?: "xs" | "sm";
 }
 
-/** Beside a message that names its author in words. */
+/** The avatar stands beside a message that names its author in words. */
 export function PersonAvatar({ name, avatar, size = "sm" }: PersonAvatarProps) {
   return (
     <span aria-hidden="true" className="inline-grid shrink-0">

@@ -30,7 +30,7 @@ function blockHeight(block: MessageBlock): number {
 }
 
 interface SessionMessageListProps extends TimelineWiring {
-  /** After their runs were grouped. */
+  /** The messages after their runs were grouped. */
   readonly messages: readonly ChatMessage[];
   /** The answer that is being written, without its words. */
   readonly arriving?: ChatMessage | undefined;

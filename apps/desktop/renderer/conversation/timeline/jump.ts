@@ -35,8 +35,8 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): voi
 }
 
 /**
- * Until the message is there the reader stays where they are. Answers whether it is still
- * being fetched: of a long conversation that takes a while.
+ * The reader stays where they are until the message is there. The answer tells whether it
+ * is still being fetched: in a long conversation that takes a while.
  */
 export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): boolean {
   const isLoading = useRef(false);
@@ -48,7 +48,7 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
       handled.add(target);
       setIsOnTheWay(false);
       keeper.toMessage(messageId, words);
-      // By then it is drawn.
+      // The row is drawn by then.
       requestAnimationFrame(() => markRow(keeper, target));
     } else if (hasOlder) {
       isLoading.current = true;

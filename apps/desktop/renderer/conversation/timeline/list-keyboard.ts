@@ -111,7 +111,10 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
       control.checkVisibility({ visibilityProperty: true });
     [...(listRef.current?.querySelectorAll<HTMLElement>(controls) ?? [])].find(isReached)?.focus();
   };
-  /** To the composer, or where there is none to what follows the list; false when nothing does. */
+  /**
+   * The focus goes to the composer, or where there is none to what follows the list. The
+   * answer is false when nothing does.
+   */
   const leave = (): boolean => {
     setChosen(null);
     lastChosen.current = null;

@@ -1,6 +1,6 @@
 import type { ReactionSource } from "../reactions/reaction-button.tsx";
 export interface MessageActions {
-  /** For screen readers: who, and what they said. */
+  /** Screen readers say this: who, and what they said. */
   readonly label: string;
   /** What they hear when it arrives; nothing of their own messages. */
   readonly spoken?: string | undefined;

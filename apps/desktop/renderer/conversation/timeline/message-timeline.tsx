@@ -84,7 +84,7 @@ function useRowsBeyond(): number {
 const asRow = { role: "row" };
 const asCell = { role: "gridcell" };
 
-/** To screen readers the list is a grid, whose rows hold one cell each. */
+/** Screen readers take the list for a grid, whose rows hold one cell each. */
 function OneCell({ children, ...row }: ComponentProps<"div">) {
   return (
     <div {...asRow} {...row}>

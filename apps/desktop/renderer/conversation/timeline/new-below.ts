@@ -5,7 +5,7 @@ import { useEffect, useRef, useState } from "react";
 interface NewBelow {
   readonly ids: readonly string[];
   readonly pillShown: boolean;
-  /** While the list moves by itself nothing counts as new. */
+  /** Nothing counts as new while the list moves by itself. */
   readonly ignored: () => boolean;
 }
 

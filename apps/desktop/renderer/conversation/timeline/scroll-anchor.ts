@@ -1,7 +1,7 @@
 // The reading position: a piece of text and where it stands in the window. What
 // changes its height above that piece moves the list, never the reader's line.
 
-/** Below the upper edge of the list. */
+/** The reader's place is this far below the upper edge of the list. */
 export const READING_LINE = 12;
 
 export interface ScrollAnchor {

@@ -17,7 +17,7 @@ import { measuredSizeCache, rowAt, rowStarts, rowsAround } from "./virtual-rows.
 
 const END_REACHED = 64;
 const FAR_UP = 240;
-/** Above a long message that was jumped to. */
+/** A long message that was jumped to has this much room above it. */
 const START_MARGIN = 40;
 const USER_SCROLL_MS = 500;
 const RESIZE_HOLD_MS = 180;
@@ -48,7 +48,7 @@ export class ScrollKeeper {
   #reading: Reading = atEnd;
   /** The very piece of text at the reading line, once it is known. */
   #anchor: ScrollAnchor | null = null;
-  /** Of the words that were looked for. */
+  /** The place of the words that were looked for. */
   #found: Range | undefined;
   #isFarUp = false;
   #shortfalls = 0;
@@ -68,7 +68,7 @@ export class ScrollKeeper {
   #newest: string | undefined;
   #mustGlide = false;
   #touchedAt = Number.NEGATIVE_INFINITY;
-  /** On a busy machine the scrolling is heard of long after the touch. */
+  /** A busy machine hears of the scrolling long after the touch. */
   #isTouchUnanswered = false;
   #scrolledAt = Number.NEGATIVE_INFINITY;
   #holdUntil = 0;
@@ -101,7 +101,7 @@ export class ScrollKeeper {
     return true;
   }
 
-  /** Before drawing: the rows and their heights as far as they are known. */
+  /** Called before drawing, with the rows and their heights as far as they are known. */
   layOut(
     cacheKey: string,
     ids: readonly string[],
@@ -143,7 +143,7 @@ export class ScrollKeeper {
     };
   }
 
-  /** After drawing: the rows from here on are in the page. */
+  /** Called after drawing: the rows from here on are in the page. */
   drawn(from: number): void {
     this.#from = from;
     this.#settle();

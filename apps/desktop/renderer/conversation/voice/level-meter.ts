@@ -17,7 +17,7 @@ function effectiveDb(samples: Int16Array): number {
   return sum === 0 ? SILENCE_DB : Math.max(SILENCE_DB, 10 * Math.log10(sum / samples.length));
 }
 
-/** In dB. The louder half counts more, so that a short syllable shows. */
+/** The level in dB. The louder half counts more, so that a short syllable shows. */
 export function pcmLevel(samples: Int16Array): number {
   if (samples.length < HALVED_FROM_SAMPLES) return effectiveDb(samples);
   const middle = samples.length >> 1;

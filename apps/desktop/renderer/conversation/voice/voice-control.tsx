@@ -21,7 +21,7 @@ interface VoiceControlProps {
   readonly onStart: () => void;
 }
 
-/** In the composer's toolbar: speak, and in which language. */
+/** The composer's toolbar has this: it lets people speak, and choose in which language. */
 export function VoiceControl({ voice, onStart }: VoiceControlProps) {
   const { t } = useI18n();
   const { phase, language, setLanguage } = voice;

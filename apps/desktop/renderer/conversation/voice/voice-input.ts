@@ -22,7 +22,7 @@ export interface VoiceInput {
   readonly recorder: VoiceRecorder;
   readonly isAvailable: boolean;
   readonly phase: RecorderState["phase"];
-  /** From the first word to the last result: the composer is a recording bar. */
+  /** The composer is a recording bar from the first word to the last result. */
   readonly isRecording: boolean;
   readonly problem: SpeechProblem | null;
   readonly maxDurationSec: number;

@@ -1,5 +1,5 @@
-// Beside each conversation one thing may be open: a thread, or a file, which may
-// cover a thread. A thread's own conversation is its group.
+// One thing may be open beside each conversation: a thread, or a file, which may cover a
+// thread. A thread's own conversation is its group.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";

@@ -159,7 +159,7 @@ export class Workbench {
     this.#core = core;
   }
 
-  /** After a commit the new place's views hold their queries themselves. */
+  /** The new place's views hold their queries themselves after a commit. */
   afterCommit(): void {
     for (const release of this.#releases.splice(0)) release();
   }
@@ -192,8 +192,9 @@ export class Workbench {
   };
 
   /**
-   * For a conversation that is no more, or goes by another name. Where it stood, the next
-   * place follows in the same step; whoever is elsewhere, or on the way, isn't led there.
+   * Called for a conversation that is no more, or goes by another name. Where it stood, the
+   * next place follows in the same step. Whoever is elsewhere, or on the way, isn't led
+   * there.
    */
   leave = (convStreamId: ConvStreamId, next: Place): void => {
     this.#gone.add(convStreamId);

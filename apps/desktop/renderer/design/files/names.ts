@@ -16,7 +16,7 @@ export function fileExtension(urlOrName: string): string {
   return (/\.([a-z\d]{1,8})$/i.exec(segment)?.[1] ?? "").toLowerCase();
 }
 
-/** From the name, the address, and the name within the address. */
+/** The endings come from the name, the address, and the name within the address. */
 export function candidateExtensions({ name, url }: Pick<FileFacts, "name" | "url">): string[] {
   const query = url.includes("?") ? url.slice(url.indexOf("?") + 1) : "";
   const named = new URLSearchParams(query).get("name") ?? "";

@@ -44,7 +44,7 @@ export async function loadTexts(code: string): Promise<void> {
   loaded.add(code);
 }
 
-/** For keys that data names: whether there is a text, whatever the language. */
+/** Some keys are named by data. This tells whether there is a text, whatever the language. */
 export function hasText(key: string): key is PlainTextKey {
   return Object.hasOwn(englishCatalog, key);
 }

@@ -34,7 +34,7 @@ const numbersIn: Readonly<Record<string, number>> = {
   MAT4: 16,
 };
 
-/** At most; NaN for a file whose sizes are none. */
+/** The answer is the most that it can take, or NaN for a file whose sizes are none. */
 export function claimedBytes({ accessors = [], bufferViews = [], meshes = [] }: Gltf): number {
   const copied = bufferViews.map(({ byteLength }) => size(byteLength));
   const made = accessors

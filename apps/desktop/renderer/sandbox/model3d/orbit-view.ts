@@ -46,7 +46,7 @@ export class OrbitView {
     return new OrbitView(canvas, worker, extent);
   }
 
-  /** In words. */
+  /** The size in words. */
   get size(): string {
     return sizeLabel(this.#extent);
   }
@@ -75,7 +75,7 @@ export class OrbitView {
     if (moved > this.#controls.getDistance() * UNSEEN) this.#draw();
   };
 
-  /** Without a place on the screen, everything stays as it was. */
+  /** Everything stays as it was if the view has no place on the screen. */
   #fit(): void {
     const { clientWidth: width, clientHeight: height } = this.#canvas;
     if (width === 0 || height === 0) return;

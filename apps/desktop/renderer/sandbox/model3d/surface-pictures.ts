@@ -10,7 +10,10 @@ import { ImageBitmapLoader, type LoadingManager } from "three";
 
 /** Eight pictures of 2048 × 2048. */
 const KEPT_PIXELS = 2 ** 25;
-/** Of one picture in its file: 8192 × 8192, which takes 256 MB until it is made smaller. */
+/**
+ * One picture may have so many pixels in its file: 8192 × 8192, which takes 256 MB until it
+ * is made smaller.
+ */
 const SOURCE_PIXELS = 2 ** 26;
 
 export class SurfacePictures extends ImageBitmapLoader {

@@ -19,7 +19,7 @@ export interface Look {
   readonly target: Vector3Like;
   readonly near: number;
   readonly far: number;
-  /** In pixels of the screen. */
+  /** The size in pixels of the screen. */
   readonly width: number;
   readonly height: number;
 }

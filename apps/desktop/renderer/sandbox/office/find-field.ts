@@ -29,7 +29,7 @@ export class FindField {
   readonly #parts: FindParts;
   #returnTo: Element | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** Of the search that was begun last. */
+  /** The number of matches of the search that was begun last. */
   #found: Promise<number> = Promise.resolve(0);
   #searched = "";
 
@@ -91,7 +91,10 @@ export class FindField {
     return false;
   }
 
-  /** To the next match; of other words than before, to the first from here on. */
+  /**
+   * Goes to the next match. If the words are others than before, that is the first from
+   * here on.
+   */
   async #step(way: 1 | -1): Promise<void> {
     clearTimeout(this.#timer);
     const { words, count } = this.#parts;

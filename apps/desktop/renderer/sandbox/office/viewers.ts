@@ -15,7 +15,7 @@ interface ViewerNotices {
 
 export interface DocumentViewer {
   load(document: ArrayBuffer): Promise<void>;
-  /** Of the page, where styles alone don't. */
+  /** Shows the theme of the page, where styles alone don't do it. */
   showTheme?(): void;
   destroy(): void;
 }
@@ -47,7 +47,7 @@ function pageColors() {
 }
 
 interface ViewerRequest {
-  /** By the names that the page's address gives them. */
+  /** Texts by the names that the page's address gives them. */
   readonly texts: URLSearchParams;
   readonly password: string | undefined;
 }
