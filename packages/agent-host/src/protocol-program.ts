@@ -85,7 +85,7 @@ interface Turn {
   readonly steps: Map<string, Step>;
   /** Outside the folder, but allowed in this turn: files to read, by where they truly lie. */
   readonly readable: Set<string>;
-  /** And exactly these changes. */
+  /** Changes that were allowed in this turn. Only exactly these are. */
   readonly allowedChanges: ShownChange[];
   openQuestions: number;
   lastSign: number;

@@ -84,7 +84,7 @@ function readAll(folder: string): SavedAccount[] {
       const found: unknown = JSON.parse(readFileSync(join(folder, name), "utf8"));
       if (isRecord(found) && name === `${found.id}.json`) return [found as unknown as SavedAccount];
     } catch {
-      // Told below: one unreadable account must not take the others along.
+      // The log tells of it below: one unreadable account must not take the others along.
     }
     console.error(
       `[Connectors] the account in ${name} can't be read, and has to be connected anew`,

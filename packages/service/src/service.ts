@@ -163,7 +163,7 @@ export class Service {
     this.sockets.handleUpgrade(request, socket, head, (client) => {
       const hear = () => this.#silence.set(client, 0);
       hear();
-      // Also a part of something long is a sign.
+      // A part of something long is a sign as well.
       socket.on("data", hear);
       client.on("close", () => {
         socket.off("data", hear);

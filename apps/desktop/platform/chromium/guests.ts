@@ -17,7 +17,7 @@ export interface Guest {
   readonly frames: ReadonlySet<string>;
   /** Settles when its page has a moment. */
   ping(): Promise<unknown>;
-  /** Also while its scripts hang. */
+  /** This works while the guest's scripts hang, too. */
   end(reason: "memory" | "unresponsive"): void;
 }
 

@@ -47,7 +47,8 @@ export class PageCalls {
     }
     (answer ?? Promise.reject(new Error(`No handler for ${channel}`)))
       .then((value) => relays.deliver({ kind: "answer", id, value }, from))
-      // Also what can't be written as text, such as records in records without an end.
+      // Some answers can't be written as text, such as records in records without an end. They fail
+      // here as well.
       .catch((error: unknown) => {
         const message = error instanceof Error ? error.message : String(error);
         relays.deliver({ kind: "refusal", id, message }, from);

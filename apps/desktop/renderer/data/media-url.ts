@@ -32,7 +32,7 @@ export function sizedImageUrl(url: string, width: number): string {
 }
 
 const WARM_IMAGES = 300;
-/** Kept, so that the same picture shows at once when it comes back. */
+/** Pictures are kept, so that the same one shows at once when it comes back. */
 const warm = new Map<string, HTMLImageElement>();
 
 export function preloadImage(url: string): HTMLImageElement | undefined {

@@ -11,7 +11,7 @@ export interface PlacedBlock {
   readonly markdown: string;
   /** Where what it says itself begins in the whole. */
   readonly start: number;
-  /** And where in its own markdown. */
+  /** Where what the block says itself begins in its own markdown. */
   readonly offset: number;
 }
 

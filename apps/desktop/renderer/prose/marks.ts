@@ -68,7 +68,7 @@ const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?
 /** Names of links are the same in small and large letters, however their words stand apart. */
 export const sameName = (name: string) => name.trim().replace(/\s+/g, " ").toLowerCase();
 
-/** Said of a diagram of which more is to come, behind its language. */
+/** This follows the language of a diagram of which more is to come. */
 export const unfinished = "unfinished";
 
 export function readMarks(written: string, writing: Writing): string {

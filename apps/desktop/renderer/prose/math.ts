@@ -82,7 +82,10 @@ function subscribe(notify: () => void): () => void {
   return () => bodies.delete(notify);
 }
 
-/** Also one that has only begun. Between single dollars stand prices, unless they are doubles. */
+/**
+ * A formula that has only begun counts as well. Between single dollars stand prices, unless
+ * they are doubles.
+ */
 const mayHoldFormula = /\$\$|\\[([]|[`~]{3} *math|[\ue180-\ue27f]/;
 
 /** Takes a text as it was written, or as the parser is given it. */

@@ -329,7 +329,7 @@ function WrittenPassage({
   );
 }
 
-/** Counted from the start of what the parser is given. */
+/** Places count from the start of what the parser is given. */
 function mentionsWithin(
   mentions: readonly MentionRange[],
   passage: ProsePassage,

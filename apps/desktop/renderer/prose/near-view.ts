@@ -13,7 +13,7 @@ function watch(element: Element, onNear: () => void): () => void {
         if (isIntersecting) callbacks.get(target)?.();
       }
     },
-    // Also beyond the edges of the lists that the element scrolls in.
+    // What lies beyond the edges of the lists that the element scrolls in is near, too.
     { rootMargin: "800px", scrollMargin: "800px" } as IntersectionObserverInit,
   );
   const shared = observer;

@@ -26,7 +26,7 @@ interface Defined {
 /** A passage ends at the first blank line behind so much text, or so many blocks. */
 const USUAL_LENGTH = 3000;
 const USUAL_BLOCKS = 16;
-/** And at the end of a line behind so much, also where a list or a table goes on. */
+/** A passage ends after so much at the end of a line, also where a list or a table goes on. */
 const MOST_LENGTH = 24_000;
 const MOST_WEIGHT = 200;
 const MOST_CODE = 40_000;

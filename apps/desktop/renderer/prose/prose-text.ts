@@ -36,7 +36,7 @@ export type NoteNumbers = ReadonlyMap<string, number>;
 const noNumbers: NoteNumbers = new Map();
 const noteMark = /\[\^([^\s[\]^]{1,60})\]/g;
 const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
-/** Or remarks that nobody would see. */
+/** Nobody would see these marks and remarks. */
 const nothingButMarks = /^(?:[\s*_#>=~`|+-]|<!--[^>]*-->)+$/;
 
 export function readProse(text: string, isArriving: boolean): ProseText {

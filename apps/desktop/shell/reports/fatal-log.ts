@@ -1,7 +1,7 @@
 import { appendFileSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 
-/** Written at once and by ourselves: the core, which keeps the log, may be gone or going. */
+/** We write this at once and ourselves: the core, which keeps the log, may be gone or going. */
 export function logFatalError(folder: string, text: string): void {
   const now = new Date().toISOString();
   try {

@@ -194,7 +194,7 @@ export class Installation {
     }
   }
 
-  /** Also after a power cut, either the old text stands there or the new one. */
+  /** Either the old text stands there or the new one, even after a power cut. */
   #write(name: string, text: string): void {
     const path = join(this.#folder, name);
     const written = `${path}.${process.pid}`;

@@ -32,7 +32,7 @@ export type PicturePainter = (context: Context2d, box: Rect, turn: ShapeTransfor
 export interface ShapePainting {
   /** Shapes and lines can be filled with a picture. This paints it, unless it cannot be shown. */
   readonly pictureOf?: ((fill: ImageFill) => PicturePainter | undefined) | undefined;
-  /** Told once, after the first fill and before any line. */
+  /** Called once, after the first fill and before any line. */
   readonly onFilled?: ((context: Context2d) => void) | undefined;
 }
 

@@ -153,7 +153,7 @@ export function paintInside(
   context.restore();
 }
 
-/** So that a shape that lets light through casts a whole shadow. */
+/** A shape that lets light through casts a whole shadow like this. */
 export function makeOpaque({ canvas, context }: Surface): void {
   // Laid over itself, what is there grows denser each time.
   for (let doubling = 0; doubling < 5; doubling++) context.drawImage(canvas, 0, 0);

@@ -19,6 +19,6 @@ export type TextWarp =
 
 export interface WarpPath {
   readonly edge: WarpEdge;
-  /** Else it hangs from the path. */
+  /** The text stands on the path. Otherwise it hangs from it. */
   readonly standsOnPath: boolean;
 }

@@ -18,7 +18,10 @@ export interface SharedFace extends Pick<FaceDescription, "family" | "descriptor
   readonly source: string | Blob;
 }
 
-/** Told of every face that a font set has from here, also of those that came before. */
+/**
+ * A follower is told of every face that a font set has from here, also of those that came
+ * before.
+ */
 export interface FaceFollower {
   add(face: SharedFace): void;
   remove(id: number): void;

@@ -66,7 +66,7 @@ const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
 ]);
 
-/** Has signs that few machines have; it belongs at the end of family lists. */
+/** This family has signs that few machines have. It belongs at the end of family lists. */
 export const symbolFamily = symbols.family;
 
 /**

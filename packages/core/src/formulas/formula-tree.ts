@@ -29,7 +29,7 @@ type Constant = number | string | boolean;
 
 export type FormulaNode =
   | { readonly kind: "value"; readonly value: Constant }
-  /** Written out, row by row: "{1,2;3,4}". */
+  /** A list that is written out row by row: "{1,2;3,4}". */
   | { readonly kind: "list"; readonly rows: readonly (readonly Constant[])[] }
   | FormulaRange
   /** The name that the workbook gives to a formula. */

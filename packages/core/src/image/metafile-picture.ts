@@ -12,7 +12,7 @@ export interface MetafileOptions {
   readonly heightPt?: number;
   /** Finds the fonts for the picture's text. */
   readonly faceNames?: FindFaceNames | undefined;
-  /** Told what of the picture could not be drawn, when it is played. */
+  /** Called with what of the picture could not be drawn, when it is played. */
   readonly onIncomplete?: ((messages: readonly string[]) => void) | undefined;
 }
 

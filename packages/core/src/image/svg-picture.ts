@@ -16,7 +16,7 @@ export function isSvgType(mimeType: string): boolean {
   return mimeType.toLowerCase() === svgMimeType;
 }
 
-/** Needs a page: there are no image elements in workers. */
+/** The decoder needs a page: there are no image elements in workers. */
 export const defaultSvgDecoder: SvgDecoder = async (
   part,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },

@@ -8,7 +8,7 @@ import type { DocumentFormat } from "../errors/resource-limit-record.ts";
 export interface ModelSource<Format extends DocumentFormat = DocumentFormat> {
   /** The format whose viewers show these files. */
   readonly target: Format;
-  /** May throw, to refuse the file altogether. */
+  /** A reader claims files of its own format. It may throw, to refuse the file altogether. */
   claim(bytes: Uint8Array): boolean;
   startWorker(): Worker;
 }

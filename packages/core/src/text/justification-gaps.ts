@@ -56,7 +56,7 @@ export interface GapScanOptions {
   readonly leadingGapWidth?: ((segIndex: number) => number | undefined) | undefined;
   /** Lets the syllables of Thai and its kin stand apart. */
   readonly seaClusterGaps?: boolean | undefined;
-  /** And gives room of their own to those before a space. */
+  /** Characters before a space have a gap of their own, too. */
   readonly seaClusterSpaceGaps?: boolean | undefined;
   /** A space that no line may end with does not stretch. */
   readonly atomicSpaceGaps?: boolean | undefined;

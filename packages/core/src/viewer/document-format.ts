@@ -69,10 +69,10 @@ export interface ShownUnit {
 export interface DocumentFormat<Types extends FormatTypes>
   extends Pick<FindHooks<Types["run"], unknown>, "acceptMatch">,
     TextReading<Types["run"]> {
-  /** Said to whoever asks about a document before there is one. */
+  /** The message for whoever asks about a document before there is one. */
   readonly missingMessage: string;
   load(source: string | ArrayBuffer, signal: AbortSignal): Promise<Types["document"]>;
-  /** Also those that are still to come, if their number is known. */
+  /** Units that are still to come count, too, if their number is known. */
   unitCount(document: Types["document"]): number;
   /** The size at zoom 1. */
   sizeOf(document: Types["document"], unit: number): ContentSize;

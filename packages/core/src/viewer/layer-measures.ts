@@ -15,6 +15,6 @@ export function measureTextSlice(
   widthOf: TextWidth,
 ): { readonly x: number; readonly width: number } {
   const x = start > 0 ? widthOf(text.slice(0, start)) : 0;
-  // Measured together with what stands before, so that kerning counts.
+  // The text is measured together with what stands before, so that kerning counts.
   return { x, width: widthOf(text.slice(0, end)) - x };
 }

@@ -26,7 +26,7 @@ export class LoadingOverlay {
   setLoading(on: boolean): void {
     this.layer.style.display = on ? "flex" : "none";
     const text = on ? this.message : "";
-    // Written again, the same text would be read out again.
+    // If the same text were written again, it would be read out again.
     if (this.status.textContent !== text) this.status.textContent = text;
   }
 }

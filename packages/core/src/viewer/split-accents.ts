@@ -1,7 +1,10 @@
 // Text with its accents as signs of their own, so that "é" is alike however it is stored, and
 // "e" can be found in it.
 
-/** Also the forms of Arabic letters. Russian readers take "й" for a letter of its own. */
+/**
+ * Letters with accents, and the forms of Arabic ones. Russian readers take "й" for a letter
+ * of its own.
+ */
 const accented =
   /[\u00c0-\u024f\u0370-\u0418\u041a-\u0438\u043a-\u04ff\u0622-\u0626\u1e00-\u1fff]/g;
 

@@ -36,7 +36,7 @@ export interface CommentLook {
   readonly showsMarkers: boolean;
   readonly includeResolved: boolean;
   readonly onSetActive: (id: string, active: boolean) => void;
-  /** Told when the margin is scrolled. */
+  /** Called when the margin is scrolled. */
   readonly onScroll: (() => void) | undefined;
 }
 

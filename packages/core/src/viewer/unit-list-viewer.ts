@@ -22,11 +22,11 @@ export interface UnitListViewerSetup<
   Options extends UnitListViewerOptions<Types>,
 > extends DocumentViewerSetup<Types, Options> {
   readonly container: HTMLElement;
-  /** Said to whoever gives a canvas. */
+  /** The message for whoever gives a canvas. */
   readonly canvasMessage: string;
   /** Where some units are left out; by default all have their place. */
   readonly places?: UnitPlaces;
-  /** Also told when more units have come. */
+  /** Called when another unit comes in sight, and when more units have come. */
   readonly onVisibleUnitChange?:
     | ((topUnit: number, unitCount: number, layoutComplete: boolean) => void)
     | undefined;

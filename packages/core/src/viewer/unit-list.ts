@@ -30,7 +30,7 @@ export interface UnitListOptions extends ViewerLayoutOptions, ZoomOptions {
   readonly pageShadow?: PageShadow | undefined;
   /** Names a unit by its place, from 1, among so many. */
   readonly nameUnit?: ((number: number, count: number) => string) | undefined;
-  /** Shown beside the units; off by default. */
+  /** Comments are shown beside the units if this is set. */
   readonly comments?: boolean | CommentOptions | undefined;
 }
 

@@ -40,7 +40,7 @@ export interface UnitViewerSetup<
   Options extends UnitViewerOptions<Types>,
 > extends DocumentViewerSetup<Types, Options> {
   readonly canvas: HTMLCanvasElement;
-  /** Also told when more units have come. */
+  /** Called when another unit is shown, and when more units have come. */
   readonly onUnitChange?:
     | ((unit: number, unitCount: number, layoutComplete: boolean) => void)
     | undefined;

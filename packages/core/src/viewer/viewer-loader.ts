@@ -8,7 +8,7 @@ export interface ViewerLoaderHooks<Source, Shown extends ViewerDocument> {
   /** The viewer's, for its messages. */
   readonly name: string;
   readonly owner: DocumentOwner<Shown>;
-  /** Said by a viewer whose document is lent, and which loads no other. */
+  /** The message of a viewer whose document is lent, and which loads no other. */
   readonly borrowedMessage?: string | undefined;
   destroyed(): boolean;
   /** The signal is aborted when a later load begins. */

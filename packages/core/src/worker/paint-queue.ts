@@ -15,7 +15,7 @@ interface Painter {
 }
 
 export interface PaintHooks<Unit, Request, Painted, Worker extends Painter> {
-  /** Said of a unit that brings workers down. */
+  /** The message for a unit that brings workers down. */
   readonly refusal: string;
   /** One that runs; nothing where none can be had. */
   worker(): Worker | undefined;

@@ -167,7 +167,7 @@ export class DocxDocument {
         settings,
         limits: policy,
         timeoutMs: options.workerTimeoutMs,
-        // Kept for another worker, outside of the page's memory.
+        // The file is kept for another worker, outside of the page's memory.
         file: new Blob([bytes]),
         fonts: new PageFonts(options.fonts),
         startWorker: () => otherFormat?.startWorker() ?? documentWorker.take(),

@@ -18,7 +18,7 @@ export interface PlacedSeparator {
   readonly rules: readonly BorderLine[];
 }
 
-/** Counted from the top of the notes' area. */
+/** Places count from the top of the notes' area. */
 export function noteSeparator(
   session: LayoutSession,
   page: PageDraft,

@@ -36,7 +36,7 @@ export interface PageVisitor {
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;
   /** All borders of one paragraph, cell or page come together, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
-  /** Also the ground of the page. */
+  /** The ground of the page comes as a drawing, too. */
   drawing?(
     drawing: Pick<DrawingNode, "commands"> & Partial<Pick<DrawingNode, "flowBounds">>,
     frame: PaintFrame,

@@ -27,7 +27,7 @@ export interface PagePaintOptions {
   readonly resources: ResourcePainter;
   /** A CSS colour; by default black, or white on a dark ground. */
   readonly defaultTextColor?: string | undefined;
-  /** Told what the page is painted without. */
+  /** Called with each error that left something of the page out. */
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
 

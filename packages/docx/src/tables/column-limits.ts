@@ -15,7 +15,7 @@ export interface ColumnLimits {
   readonly insetPt: number;
 }
 
-/** Or columns that a row skips. */
+/** A cell, or the columns that a row skips. */
 export interface MeasuredCell
   extends Pick<GridCell, "columnStart" | "columnSpan">,
     PreferredWidth,

@@ -23,7 +23,7 @@ import {
 } from "./table-place.ts";
 
 const TOLERANCE_PT = 0.01;
-/** Measured in one step. */
+/** So many cells are measured in one step. */
 const STEP_CELLS = 1000;
 
 /**

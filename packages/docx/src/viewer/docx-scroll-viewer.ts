@@ -16,7 +16,7 @@ import {
 } from "./page-format.ts";
 
 export interface DocxScrollViewerOptions extends PageViewerOptions, UnitListOptions {
-  /** Also told when more pages have been laid out. */
+  /** Called when another page comes in sight, and when more pages have been laid out. */
   readonly onVisiblePageChange?: (
     topPage: number,
     pageCount: number,

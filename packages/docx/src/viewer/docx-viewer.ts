@@ -5,7 +5,7 @@ import type { DocxDocument } from "../document/docx-document.ts";
 import { PageFormat, type PageTypes, type PageViewerOptions } from "./page-format.ts";
 
 export interface DocxViewerOptions extends PageViewerOptions, UnitViewerOptions<PageTypes> {
-  /** Also told when more pages have been laid out. */
+  /** Called when another page is shown, and when more pages have been laid out. */
   readonly onPageChange?: (page: number, pageCount: number, layoutComplete: boolean) => void;
 }
 

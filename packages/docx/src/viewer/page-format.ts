@@ -80,7 +80,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     return document;
   }
 
-  /** Also for documents that are still to be loaded. Ends with the layout. */
+  /** The choice holds for documents that are still to be loaded, too. This ends with the layout. */
   async showChanges(document: DocxDocument | undefined, show: boolean): Promise<void> {
     this.#showTrackedChanges = show;
     await document?.changeView({ showTrackedChanges: show });

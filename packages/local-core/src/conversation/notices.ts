@@ -8,7 +8,7 @@ import type { Store } from "../store/store.ts";
 import { sharedRow } from "./inbox.ts";
 import { markReadBy } from "./read-marks.ts";
 
-/** Also tells all of them what their inbox shows of it. */
+/** Tells the readers of the conversation, and all of them what their inbox shows of it. */
 export function tellReaders(
   { store, callers }: CoreBase,
   conversation: ConversationRow,

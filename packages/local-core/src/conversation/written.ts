@@ -12,7 +12,7 @@ const LONGEST_DRAFT = 5 * LONGEST_MESSAGE;
 
 type Written = Pick<CoreCommands["conv.sendMessage"]["params"], "content" | "entities" | "replyTo">;
 
-/** Also before a message is left for later: nobody could take it. */
+/** This is asked before a message is left for later, too: nobody could take it. */
 export function requireSendable(args: Unchecked<Written>): void {
   if (text(args, "content").length > LONGEST_MESSAGE)
     fail("validation", "message_too_long", `A message has at most ${LONGEST_MESSAGE} characters`);

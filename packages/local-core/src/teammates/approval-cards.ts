@@ -22,7 +22,7 @@ import type { ComputerWish } from "./minds/mind.ts";
 /** What pages read of a question, by its kind. */
 export interface ApprovalRecords {
   readonly computer: ComputerApproval;
-  /** Also of posts, which leave the conversation as other calls do. */
+  /** Posts have this record as well: they leave the conversation as other calls do. */
   readonly connector: ConnectorApproval;
   readonly request: ConnectorRequest;
   readonly marketplace: MarketplaceApproval;

@@ -132,7 +132,7 @@ export class LentComputer {
     this.#tellHost(workspaceId);
   }
 
-  /** Also without a connection: the service then finds out by itself. */
+  /** This works without a connection, too: the service then finds out by itself. */
   async disconnect({ id, workspace_id: workspaceId }: LentRow): Promise<void> {
     this.#core.store.run("DELETE FROM lent_computers WHERE id = ?", id);
     const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
@@ -258,7 +258,7 @@ export class LentComputer {
 
   close(): void {
     this.#isClosed = true;
-    // So that nobody waits for a connection that doesn't come back.
+    // Nobody has to wait like this for a connection that doesn't come back.
     if (this.account.link.takesComputers) this.account.link.tell("offerComputers", nothing);
     for (const work of this.#works.values()) work.stop();
   }

@@ -220,7 +220,7 @@ export class Services {
     core.change((changes) => {
       core.setState("active_account", account.row.key);
       core.setState("pending_invite_code", null);
-      // So that the spare copy has it, too.
+      // The spare copy is to have it, too.
       changes.concernsPeople = true;
       changes.tell("auth", "auth_state_changed", { state: "signed_in" });
     });

@@ -28,7 +28,7 @@ export const runPages: PageShape = {
 
 export const paragraphPages: PageShape = {
   entryBytes: 13,
-  /** Counted in words; one byte more where the first count is 0. */
+  /** Entries are counted in words. There is one byte more where the first count is 0. */
   find: (page, at) => {
     const words = page.byte(at);
     return words === 0 ? [at + 2, 2 * page.byte(at + 1)] : [at + 1, 2 * words - 1];

@@ -40,7 +40,7 @@ export function readChange(reader: RecordReader, palette: Palette): CellChange {
   };
 }
 
-/** Written out, or the number of one that every workbook has. */
+/** The format is written out, or it is the number of one that every workbook has. */
 function readNumberFormat(reader: RecordReader, isWritten: boolean): string {
   if (!isWritten) {
     reader.skip(1);

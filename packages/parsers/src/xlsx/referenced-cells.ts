@@ -111,7 +111,7 @@ export function rowsOf({ startRow, endRow }: CellRange): number[] {
 const rowOrColumn = /<(?:\w+:)?(row|col)(\s[^<>]*)?>/g;
 const isHidden = /\shidden=["'](?:1|true)["']/;
 
-/** Told from the sheet's markup, which costs a tenth of taking it apart. */
+/** The sheet's markup tells it, which costs a tenth of taking it apart. */
 function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
   const rows = new Set<number>();
   const columns = new Set<number>();

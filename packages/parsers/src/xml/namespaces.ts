@@ -95,7 +95,7 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${microsoft}/2006/keyEncryptor/password`, "encp"],
 ]);
 
-/** Known by name, but read from the fallback that files store beside them. */
+/** These are known by name, but read from the fallback that files store beside them. */
 const leftToFallback: ReadonlySet<string> = new Set(["v", "aink", "am3d"]);
 
 /** "?" for a namespace that no parser reads. */

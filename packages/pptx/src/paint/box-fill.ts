@@ -35,7 +35,7 @@ export function fillBox(
   context.fillRect(x, y, w, h);
 }
 
-/** May reach beyond the box. */
+/** The fill may reach beyond the box. */
 export function paintImageFill(
   context: Context2d,
   fill: ImageFill,

@@ -40,11 +40,11 @@ export interface RenderSlideOptions
   readonly skipMediaControls?: boolean | undefined;
   /** A veil over the finished slide. */
   readonly dim?: { readonly color: string; readonly opacity: number } | undefined;
-  /** Told of tables that have grown beyond their frame. */
+  /** Called for tables that have grown beyond their frame. */
   readonly onTableExtent?: ((elementIndex: number, extent: TableExtent) => void) | undefined;
   /**
-   * Told of pictures that the slide is shown without. When nobody is told, those that the
-   * engine refuses to decode end the painting.
+   * Called for pictures that the slide is shown without. When nobody is told, those that
+   * the engine refuses to decode end the painting.
    */
   readonly onPictureFailure?: ((error: unknown) => void) | undefined;
   readonly onPaintComplete?: (() => void) | undefined;

@@ -22,7 +22,7 @@ export interface BodyOptions {
   readonly paint: SlidePaintContext;
   /** CSS; for text that has no colour of its own. */
   readonly color?: string | undefined;
-  /** Shown by fields. */
+  /** The number that fields show. */
   readonly slideNumber?: number | undefined;
   /** Where lines are kept that several calls need. */
   readonly layouts?: SharedParagraphLayouts | undefined;

@@ -28,7 +28,7 @@ interface PaintedPart extends LetterSetting {
 export interface LinePainting extends TextPainting {
   /** Picture bullets stay away without it. */
   readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;
-  /** Told of every text, and of the part of the line that it fills. */
+  /** Called for every text, with the part of the line that it fills. */
   readonly report?: ((part: PaintedPart, box: Rect) => void) | undefined;
 }
 

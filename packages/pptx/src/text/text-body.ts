@@ -23,7 +23,7 @@ import { bendText } from "./word-art.ts";
 export interface TextBodyPainting extends BodyOptions {
   /** The turn of the shape in degrees, which is only handed on to `onTextRun`. */
   readonly rotation?: number | undefined;
-  /** Told of every piece of text that is painted. */
+  /** Called for every piece of text that is painted. */
   readonly onTextRun?: ((run: PaintedTextRun) => void) | undefined;
   /** The picture of a bullet; without it there are none. */
   readonly bulletImage?: ((imagePath: string) => DrawableImage | undefined) | undefined;

@@ -77,7 +77,7 @@ function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
     const cluster = text.slice(start, offsets[index]);
     const character = { ...piece, text: cluster, shown: cluster, x: pen, width: widthOf(cluster) };
     const next = index < offsets.length ? text.slice(offsets[index], offsets[index + 1]) : "";
-    // Measured together with the next one, so that kerning counts.
+    // The letter is measured together with the next one, so that kerning counts.
     pen += widthOf(cluster + next) - widthOf(next);
     return character;
   });

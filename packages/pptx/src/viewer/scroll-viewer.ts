@@ -26,7 +26,7 @@ import type { SlideViewerOptions } from "./viewer-options.ts";
 export interface PptxScrollViewerOptions extends SlideViewerOptions, UnitListOptions {
   /** How many slides beyond the visible ones can be played; 1 by default. */
   readonly mediaOverscan?: number;
-  /** Also told when more slides have been read. */
+  /** Called when another slide comes in sight, and when more slides have been read. */
   readonly onVisibleSlideChange?: (
     topSlide: number,
     slideCount: number,

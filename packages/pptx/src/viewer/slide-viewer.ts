@@ -15,7 +15,7 @@ import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
 export interface PptxViewerOptions extends SlideViewerOptions, UnitViewerOptions<SlideTypes> {
-  /** Also told when more slides have been read. */
+  /** Called when another slide is shown, and when more slides have been read. */
   readonly onSlideChange?: (slide: number, slideCount: number, layoutComplete: boolean) => void;
 }
 

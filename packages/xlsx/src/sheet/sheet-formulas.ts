@@ -49,7 +49,7 @@ export class SheetFormulas {
     );
   }
 
-  /** Written for the cell at `origin`. */
+  /** The formula reads as it is written for the cell at `origin`. */
   open(formula: string, origin: CellPlace): SheetFormula {
     let tree: FormulaNode;
     try {

@@ -55,7 +55,7 @@ export class SheetLinks {
   #computed({ row, col }: CellPlace): Omit<CellLink, "range"> | undefined {
     const cell = cellsOfRow(this.#sheet, row).get(col);
     const first = cell?.formula === undefined ? this.#firstOf(cell?.formulaGroup) : cell;
-    // Shown is its second value, the first is where it leads.
+    // The cell shows the function's second value. The first is where it leads.
     const formula = first?.formula?.replace(/\bHYPERLINK\(/gi, "IF(TRUE,");
     if (!first || !formula || formula === first.formula) return undefined;
     const origin = { row: first.row, column: first.col };

@@ -20,7 +20,7 @@ export interface SurfacePoint {
 }
 
 export class SheetSurface {
-  /** Has the focus while somebody reads. */
+  /** This element has the focus while somebody reads. */
   readonly host: HTMLElement;
   readonly canvas: HTMLCanvasElement;
   readonly #spacer: HTMLElement;

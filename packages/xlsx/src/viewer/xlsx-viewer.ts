@@ -52,7 +52,7 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly frame?: FrameColors;
   /** Stands in place of a sheet that cannot be read. */
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
-  /** Said of a sheet that is too large to be shown whole. */
+  /** The note for a sheet that is too large to be shown whole. */
   readonly cutSheetNote?: string;
   /** Failures that reject no promise. */
   readonly onError?: (error: Error) => void;

@@ -162,7 +162,10 @@ interface Rules {
   readonly save: () => void;
 }
 
-/** Kept when the field is left, in whichever way: also when the dialog closes around it. */
+/**
+ * Rules are kept when the field is left, in whichever way: also when the dialog closes
+ * around it.
+ */
 function useRules({ group }: GroupMeta): Rules {
   const { change } = useGroupChange(group.id);
   const stored = (group.standing_instructions ?? "").trim();

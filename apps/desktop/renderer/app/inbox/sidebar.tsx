@@ -156,7 +156,7 @@ export function InboxSidebar() {
   );
 }
 
-/** Also while it is hidden the keys lead through it. */
+/** The keys lead through the list while it is hidden, too. */
 function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   const inbox = useInbox(useWorkspaceId());
   const rows = useSameRows(inbox.data?.rows ?? noRows);

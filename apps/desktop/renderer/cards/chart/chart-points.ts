@@ -19,7 +19,7 @@ export interface ChartPoint {
 export interface ChartSeries {
   readonly name: string;
   readonly kind: ChartKind;
-  /** Measured on the right axis. */
+  /** The series is measured on the right axis. */
   readonly right: boolean;
 }
 

@@ -55,7 +55,7 @@ export function readHtmlBody(html: string): HtmlBody {
   return { text: tidyText(reader.text), links: reader.links(), hidesWords };
 }
 
-/** Shown by no program. What styles hide is shown here: its author may want it overlooked. */
+/** No program shows these. What styles hide is shown here: its author may want it overlooked. */
 const unseen = new Set("head style script template title".split(" "));
 const blocks = new Set("p div tr h1 h2 h3 h4 h5 h6 blockquote section article".split(" "));
 const mediaTags = new Set(

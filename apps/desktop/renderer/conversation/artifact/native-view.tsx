@@ -21,9 +21,9 @@ interface NativeArtifactPreviewProps {
 }
 
 interface NativeArtifactViewProps extends NativeArtifactPreviewProps {
-  /** Shown where there is no shell. */
+  /** This is shown where there is no shell. */
   readonly unavailable: ReactNode;
-  /** Shown after the shell stopped the view. */
+  /** This is shown after the shell stopped the view. */
   readonly stopped: (rerun: () => void) => ReactNode;
 }
 

@@ -23,7 +23,7 @@ interface RetryingImageProps extends ComponentProps<"img"> {
   readonly src: string;
   /** The width that it will fill; the whole picture when absent. */
   readonly pixels?: number | undefined;
-  /** Shown in place of a picture that fails, as a button that tries again. */
+  /** This stands in place of a picture that fails, as a button that tries again. */
   readonly failedLabel?: string;
   readonly retryLabel?: string;
 }

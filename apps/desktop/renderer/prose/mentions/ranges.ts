@@ -9,7 +9,7 @@ interface MentionEntity {
   readonly kind: MentionKind;
   readonly id: string;
   readonly name: string;
-  /** Written by a composer, whose ranges may name everyone in other words. */
+  /** A composer wrote the mention. Its ranges may name everyone in other words. */
   readonly desktopShape: boolean;
 }
 

@@ -39,7 +39,7 @@ function checkLength(url: string): string {
   return url;
 }
 
-/** Counted without decoding; nothing for an address that has no body. */
+/** The bytes are counted without decoding. An address that has no body has no size. */
 export function dataUrlPayloadSize(text: string): number | undefined {
   const comma = text.indexOf(",");
   if (!/^\s*data:/i.test(text) || comma < 0) return undefined;

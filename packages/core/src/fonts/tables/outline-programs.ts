@@ -22,7 +22,10 @@ type Dictionary = ReadonlyMap<number, readonly number[]>;
 
 const operators = { programs: 17, privatePart: 18, ownCalls: 19, parts: 1236, partOf: 1237 };
 
-/** Also false for programs that do what no font needs. Reading beyond the table is a range error. */
+/**
+ * The answer is false, too, for programs that do what no font needs. Reading beyond the
+ * table is a range error.
+ */
 export function areProgramsShort(table: Uint8Array): boolean {
   const view = new DataView(table.buffer, table.byteOffset, table.byteLength);
   const names = readList(view, view.getUint8(2));

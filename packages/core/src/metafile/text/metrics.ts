@@ -9,7 +9,7 @@ import type { LogicalFont } from "./logical-font.ts";
 export interface FaceMetrics {
   readonly ascentEm: number;
   readonly descentEm: number;
-  /** May measure letters. */
+  /** Answering may take the measuring of letters. */
   readonly avgCharWidthEm: () => number;
 }
 

@@ -17,7 +17,7 @@ import type { LineSegment } from "./segment-measure.ts";
 export interface StackedParagraph<Style, Payload> {
   readonly runs: readonly TextBodyRun<Style, Payload>[];
   readonly alignment?: TextAlignment | undefined;
-  /** Kept free at the top and the bottom of each column. */
+  /** So much is kept free at the top and the bottom of each column. */
   readonly marginStart?: number | undefined;
   readonly marginEnd?: number | undefined;
   readonly firstLineIndent?: number | undefined;

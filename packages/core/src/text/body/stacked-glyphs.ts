@@ -93,7 +93,7 @@ export function uprightBaseline(top: number, cell: number, box: LineBox, size: n
   return top + cell - box.descent * size;
 }
 
-/** Told where the text is about to be drawn, for a strike line behind it. */
+/** Called where the text is about to be drawn, for a strike line behind it. */
 export type BeforeDraw = (x: number, y: number) => void;
 
 export function drawVerticalFormGlyph(

@@ -17,7 +17,7 @@ export interface CommentCardOptions {
   /** The width of the margin at zoom 1. */
   readonly logicalWidth: number;
   readonly onSetActive: (id: string, active: boolean) => void;
-  /** Told when the margin is scrolled. */
+  /** Called when the margin is scrolled. */
   readonly onScroll?: (() => void) | undefined;
 }
 
@@ -48,7 +48,7 @@ export function buildCommentCards(
     return { card, preferredTop, height: card.offsetHeight };
   });
   let bottom = 0;
-  // Measured between these, each card would have all of them laid out again.
+  // If cards were measured between these, each would have all of them laid out again.
   for (const { card, preferredTop, height } of placed) {
     const top = Math.max(preferredTop / zoom, bottom);
     card.style.top = `${top}px`;

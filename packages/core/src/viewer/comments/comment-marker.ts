@@ -6,7 +6,7 @@ import { authorAccentColour } from "./comment-styles.ts";
 
 export interface CommentMarkerOptions {
   readonly occurrenceKey: string;
-  /** Counted from 0. */
+  /** The number of the comment among those that are seen, from 0. */
   readonly visibleIndex: number;
   readonly author: string | undefined;
   readonly active: boolean;

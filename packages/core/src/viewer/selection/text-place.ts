@@ -14,7 +14,7 @@ export interface TextRange {
   readonly end: TextPlace;
 }
 
-/** Also of a document that is still growing. */
+/** This range holds a document that is still growing as well. */
 export const wholeDocument: TextRange = {
   start: { unit: -1, run: 0, letter: 0 },
   end: { unit: Number.POSITIVE_INFINITY, run: 0, letter: 0 },

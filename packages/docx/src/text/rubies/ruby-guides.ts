@@ -145,7 +145,7 @@ function horizontalUnits(
   return units;
 }
 
-/** Counted from the span's start along the line. */
+/** Places count from the span's start along the line. */
 function spanClusters(
   { start, end }: ShapedSpan,
   request: ShapeRequest,

@@ -7,7 +7,7 @@ import { slotFontFamily } from "../shaping/shape-request.ts";
 import { runFonts } from "./run-format.ts";
 
 export interface FontDemandEntry {
-  /** May be empty, where only the height of the font matters. */
+  /** The text is empty where only the height of the font matters. */
   readonly text: string;
   readonly eastAsiaLanguage?: string;
   readonly fontFamilies: readonly (string | undefined)[];

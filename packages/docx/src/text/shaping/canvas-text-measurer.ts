@@ -51,7 +51,7 @@ export function createCanvasTextMeasurer({
 
 /** Setting a font is dear, and most texts have the one before's. */
 function createFormatSetter(context: Context2d): (request: MeasureRequest) => void {
-  // Else some machines round advances even then.
+  // Some machines would round advances without this.
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   const hasLanguage = languageContext.lang !== undefined;

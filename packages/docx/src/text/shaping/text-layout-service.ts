@@ -226,7 +226,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
           sum += widthOf(first, at + 1) - (first < at ? widthOf(first, at) : 0);
           return sum;
         });
-        // Else there are ligatures.
+        // If the sums differ from the whole, there are ligatures.
         if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
       }
     }

@@ -154,5 +154,5 @@ const number = new RegExp(
   "u",
 );
 
-/** Also prices, shares and what is missing, but no dates. */
+/** Prices, shares and what is missing count as numbers, but no dates. */
 const isNumber = (text: string) => number.test(text.trim());

@@ -25,7 +25,7 @@ export class DatabasePages {
     return this.read(1).readUInt32BE(60);
   }
 
-  /** Counted from 1. */
+  /** Pages count from 1. */
   read(page: number): Buffer {
     const logged = this.#logged.get(page);
     if (logged) return logged;

@@ -105,7 +105,7 @@ function readInput(words: string, schema: Input): Input {
       const given: unknown = JSON.parse(text);
       if (isRecord(given)) return given;
     } catch {
-      // Then it is words that begin with a brace.
+      // The text is no JSON, but words that begin with a brace.
     }
   }
   const properties = isRecord(schema.properties) ? schema.properties : {};

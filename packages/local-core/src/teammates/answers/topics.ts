@@ -37,7 +37,7 @@ const topic = (
 
 // A greeting or thanks that goes on to ask for something is answered by what it asks for.
 const topics: readonly Topic[] = [
-  // Also the one that somebody chose on a card.
+  // A reminder may also be one that somebody chose on a card.
   topic({ test: isReminder }, undefined, reminderAnswer, "guide"),
   topic({ test: isCardAnswer }, undefined, choiceAnswer),
   topic(/\bfail(?:ed)? (?:this |on )?(?:turn|purpose)\b/i, undefined, brokenTurn),

@@ -216,7 +216,8 @@ function daysOf(said: Said, today: WallTime): readonly WallTime[] | undefined {
   }
   if (!weekday) return undefined;
   const ahead = (weekday.weekday - now + 7) % 7;
-  // Said on that day itself, it may be today's. "Next Friday", said on a Wednesday, means either.
+  // A weekday that is named on that day itself may be today. "Next Friday", said on a Wednesday,
+  // means either.
   const isThisWeek = sinceMonday(weekday.weekday) > sinceMonday(now);
   if (ahead === 0) return weekday.isNext ? [inDays(7)] : [inDays(0), inDays(7)];
   return weekday.isNext && isThisWeek ? [inDays(ahead), inDays(ahead + 7)] : [inDays(ahead)];

@@ -22,7 +22,7 @@ export interface ListLevel {
   readonly customFormat?: string;
   /** The label, with "%1" and its like where the numbers stand. */
   readonly text: string;
-  /** Counted from 1: the level starts again behind this one; 0 is never. */
+  /** The level starts again behind this one. Levels count from 1, and 0 is never. */
   readonly restartsAfter?: number;
   /** All numbers of the label are decimal. */
   readonly isLegal: boolean;

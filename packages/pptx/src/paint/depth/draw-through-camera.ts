@@ -94,7 +94,7 @@ function seenPart(context: Context2d, near: Projection, ink: Rect, reach: number
   const corners = cornersOf({ x: 0, y: 0, w: width, h: height }).flatMap(
     (corner) => (toPlane && projectPoint(toPlane, corner)) ?? [],
   );
-  // Else the plane comes to its horizon within the canvas.
+  // If a corner is missing, the plane comes to its horizon within the canvas.
   if (corners.length < 4) return ink;
   const seen = boundsOf(corners);
   const x = Math.max(ink.x, seen.x - reach);
