@@ -73,7 +73,10 @@ export async function packageApplication({ folder, version = ownVersion(), ...se
   writeStarter(folder);
 }
 
-/** Beside the program on Windows, above it in Node's archives, and where Debian keeps them. */
+/**
+ * The licenses lie beside the program on Windows, above it in Node's archives, and
+ * elsewhere where Debian keeps them.
+ */
 const nodeLicenses = (/** @type {string} */ program) => [
   join(dirname(program), "LICENSE"),
   join(dirname(program), "..", "LICENSE"),

@@ -41,7 +41,7 @@ async function enter(app: Application, name: string, code: string): Promise<void
   await app.until("document.querySelector('nav button')");
 }
 
-/** Through the page, as its buttons do. */
+/** The call goes through the page, as its buttons do. */
 const call = <T>(app: Application, method: string, path: string, body: object) =>
   app.evaluate<T>(`(async () => {
     const shell = await window.orvane.query("workspace.getShell", {});

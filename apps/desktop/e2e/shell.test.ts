@@ -162,7 +162,7 @@ test("a wrong word is marked, a right click offers the right one, and new words 
   await app.until("field.value === 'world '");
 
   await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(true);
-  // Below the suggestions, above what may be done with any text.
+  // The entry stands below the suggestions, and above what may be done with any text.
   await choose("End", "ArrowUp", "ArrowUp", "ArrowUp", "ArrowUp", "Enter");
   await expect.poll(isMarked("Orvanic"), { timeout: 30_000 }).toBe(false);
 });

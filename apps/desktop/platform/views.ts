@@ -36,7 +36,10 @@ export interface ViewOptions {
 export interface View {
   /** Settles when the page at this path of the view's host has loaded or failed to. */
   load(path: string): Promise<void>;
-  /** In the owner's own pixels, whatever its zoom, and as it is called there. Null hides the view. */
+  /**
+   * The bounds are the owner's own pixels, whatever its zoom, and the name is what the view
+   * is called there. Null hides the view.
+   */
   place(bounds: Rect | null, name?: string): void;
   hasFocus(): boolean;
   /** A data URL, or null when there is nothing to see. */

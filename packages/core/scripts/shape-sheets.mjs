@@ -10,7 +10,7 @@ import { parseArgs } from "node:util";
 import { servePage, withPage } from "./served-page.mjs";
 import { drawElsewhere } from "./sheets/libreoffice.mjs";
 
-/** Of the filled area, how much must agree. */
+/** So much of the filled area must agree. */
 const WANTED = 0.98;
 const WANTED_OF_EXCEPTIONS = 0.9;
 

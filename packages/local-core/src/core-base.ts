@@ -136,7 +136,7 @@ export class CoreBase {
     return result;
   }
 
-  /** At once, unless it has just been done: newcomers may come in numbers. */
+  /** The copy is made at once, unless it has just been done: newcomers may come in numbers. */
   #keepSpare(): void {
     if (this.#spareTimer) {
       this.#isSpareOld = true;

@@ -20,7 +20,10 @@ export function logFolder(): string | undefined {
   return folder;
 }
 
-/** At once, so that lines keep their order and the last one before a crash is there. */
+/**
+ * Lines are written at once, so that they keep their order and the last one before a crash
+ * is there.
+ */
 export function writeLog(level: string, area: string, text: string): void {
   if (!folder) return;
   const now = new Date().toISOString();

@@ -14,7 +14,7 @@ const MOST_MODELS = 500;
 interface ListedModel {
   readonly name: string;
   readonly thinks: boolean;
-  /** In tokens, where it is told. */
+  /** The model's memory in tokens, where it is told. */
   readonly memory: number | null;
 }
 

@@ -1,4 +1,4 @@
-/** At most `length` units, never half a character. */
+/** The text has at most `length` units, and never half a character. */
 export function cutText(text: string, length: number): string {
   if (text.length <= length) return text;
   const isPair = /[\ud800-\udbff]/.test(text.charAt(length - 1));

@@ -44,7 +44,7 @@ export class TestService {
     rmSync(this.folder, { recursive: true, force: true });
   }
 
-  /** Through the browser's page, and back with a token. */
+  /** The person comes through the browser's page, and goes back with a token. */
   async enter(name: string, code = this.service.entrance.makeLink(null)): Promise<string> {
     const verifier = randomBytes(20).toString("hex");
     const query = new URLSearchParams({

@@ -77,7 +77,7 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (process.getuid?.() === 0) shared.push("--no-sandbox", "--test-type");
 
   const own = ["--remote-debugging-pipe", "--no-startup-window", "--keep-alive-for-test"];
-  // Through that pipe, and no other way.
+  // Extensions come through that pipe, and no other way.
   own.push("--enable-unsafe-extension-debugging");
   if (options.headless) own.push("--headless");
   own.push(...languageSwitch(options.language));

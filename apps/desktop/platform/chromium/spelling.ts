@@ -51,7 +51,7 @@ export class Spelling {
     );
   }
 
-  /** Before the browser starts, as it reads its settings then alone. */
+  /** Called before the browser starts, as it reads its settings then alone. */
   equip(): void {
     const profile = this.#profileDir();
     const codes = this.#chosen.map(({ code }) => code);

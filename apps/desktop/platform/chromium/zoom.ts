@@ -42,7 +42,10 @@ export class BrowserZoom {
     this.#pageDataDir = pageDataDir;
   }
 
-  /** In the window that has the focus, and in all that show the same application. */
+  /**
+   * The step counts for the window that has the focus, and for all that show the same
+   * application.
+   */
   take(step: ZoomStep): void {
     clearTimeout(this.#idle);
     this.#steps = this.#steps

@@ -21,7 +21,7 @@ button { border: 0; background: none; text-align: start; }
 .bar[hidden] { display: none; }
 .bar button { padding: 3px 8px; border-radius: 6px; white-space: nowrap; }
 .bar button.active, .menu button.active { background: var(--accent, light-dark(#e9ebf4, #282d3a)); }
-/* Above what a page lays out, and below all that it opens over it, from 20 on. */
+/* Views lie above what a page lays out, and below all that it opens over it, from 20 on. */
 .view { position: fixed; inset: 0 auto auto 0; border: 0; z-index: 15; }
 .menu, .dialog {
   position: fixed; margin: 0; border: 0; outline: 0;

@@ -25,7 +25,7 @@ if (container) {
       reportFault(error, componentStack);
     },
   });
-  // At once, so that the first frame has the theme already.
+  // The page is drawn at once, so that the first frame has the theme already.
   flushSync(() =>
     root.render(
       <CrashBoundary>

@@ -55,7 +55,7 @@ export function useLinesInSight(
   const look = useCallback(() => {
     setScale(textScale());
     const { scrollTop = 0, clientHeight: height = 0 } = frame.current ?? {};
-    // In whole lines, so that not every pixel is a new sight.
+    // The sight moves by whole lines, so that not every pixel is a new one.
     const top = Math.floor(scrollTop / lineHeight) * lineHeight;
     setSight((last) => (last.top === top && last.height === height ? last : { top, height }));
   }, [frame, lineHeight]);

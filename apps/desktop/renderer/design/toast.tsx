@@ -132,7 +132,7 @@ export function Toaster({ className }: { readonly className?: string }) {
       onFocus={() => hold(true)}
       onBlur={() => hold(false)}
       className={mergeClassNames(
-        // Above the composer, whose button people press again.
+        // Toasts stand above the composer, whose button people press again.
         "fixed right-4 bottom-[anchor(--composer_top,0px)] z-60 mb-4 flex flex-col gap-2",
         className,
       )}

@@ -14,7 +14,7 @@ import type { Updater, UpdaterEvent } from "./updater.ts";
 
 export interface ReleaseFeed {
   readonly url: string;
-  /** In PEM form, built into the application. */
+  /** The key is in PEM form, and built into the application. */
   readonly publicKey: string;
 }
 

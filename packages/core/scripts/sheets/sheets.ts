@@ -115,7 +115,10 @@ function coverage(red: number): number {
   return Math.min(1, (255 - red) / (255 - LIGHTEST_RED));
 }
 
-/** Of what either drawing paints in a place, how much both do; missing where neither paints. */
+/**
+ * The share that both drawings paint of what either paints in a place. It is missing where
+ * neither paints.
+ */
 function overlapOf(ours: Sheet, theirs: Sheet, cell: Rect): number | undefined {
   const { x, y, w, h } = inDots(cell);
   const one = ours.getImageData(x, y, w, h).data;

@@ -12,7 +12,7 @@ export interface ResolvedStroke {
   readonly lineCap: LineCap;
   readonly lineJoin: LineJoin;
   readonly miterLimit: number;
-  /** On, off, on …; empty for a solid line. */
+  /** Lengths of strokes and gaps in turn. The list is empty for a solid line. */
   readonly dash: readonly number[];
 }
 

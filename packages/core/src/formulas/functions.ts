@@ -40,7 +40,7 @@ const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
 const withNumbers = (compute: (...numbers: readonly number[]) => Value): Call =>
   withValues((...values) => compute(...values.map(numberFrom)));
 
-/** From the first day of sheets that count from 1904 back to that of all others. */
+/** So many days lie between the first day of sheets that count from 1904 and that of all others. */
 const DAYS_TO_1904 = 1462;
 const daysBefore = ({ usesDate1904 }: Reckoner) => (usesDate1904 ? DAYS_TO_1904 : 0);
 
@@ -103,7 +103,7 @@ function median(numbers: readonly number[]): number {
   return sorted.length % 2 === 1 ? upper : (upper + (sorted[half - 1] ?? 0)) / 2;
 }
 
-/** Between two numbers where it falls there. */
+/** The answer may lie between two of the numbers. */
 function percentile(numbers: readonly number[], share: number): Value {
   const sorted = numbers.toSorted((one, other) => one - other);
   const place = share * (sorted.length - 1);
@@ -169,7 +169,7 @@ function workDays(from: number, to: number, free: readonly number[]): number {
   return from <= to ? count : -count;
 }
 
-/** Of the pairs of a range and what its cells have to fit. */
+/** The pairs are a range and what its cells have to fit. */
 function fitting(pairs: readonly Result[]): (row: number, column: number) => boolean {
   const tests: { readonly cells: Grid; readonly fits: (value: Value) => boolean }[] = [];
   for (let at = 0; at + 1 < pairs.length; at += 2)
@@ -228,7 +228,7 @@ const countFitting = withResults((...pairs) => {
   return count;
 });
 
-/** From 0; the last that isn't larger where the list is sorted. */
+/** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
 function placeOf(wanted: Value, list: readonly Value[], isSorted: boolean): number {
   const fits = matches(wanted, true);
   const found = isSorted

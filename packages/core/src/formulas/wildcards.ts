@@ -33,7 +33,7 @@ export function placeOfLike(text: string, wildcards: Wildcards, from: number): n
   return start >= 0 && endOfAll(small, rest, start + first.length) >= 0 ? start : -1;
 }
 
-/** Behind the last of the pieces, which follow each other somewhere behind a place. */
+/** The end lies behind the last of the pieces, which follow each other somewhere behind a place. */
 function endOfAll(text: string, pieces: Wildcards, from: number): number {
   let end = from;
   for (const piece of pieces) {

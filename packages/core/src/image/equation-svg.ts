@@ -43,7 +43,7 @@ type Drawing = Pick<EquationSvg, "svg">;
 interface Reading {
   readonly box: ReturnType<typeof readViewBox>;
   readonly tags: readonly Tag[];
-  /** In place of the tags, where nothing else is drawn. */
+  /** The outlines are drawn in place of the tags, where nothing else is drawn. */
   readonly outlines: readonly Path2D[] | undefined;
 }
 

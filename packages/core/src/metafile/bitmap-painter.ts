@@ -9,7 +9,7 @@ import { createSurface, releaseSurface } from "../canvas/surfaces.ts";
 import type { DeviceBitmap } from "./device-bitmap.ts";
 import { bitmapMix } from "./mix.ts";
 
-/** In pixels of the bitmap, from its upper left corner. */
+/** Lengths are pixels of the bitmap, from its upper left corner. */
 export interface BitmapPart {
   readonly left: number;
   readonly top: number;

@@ -38,7 +38,10 @@ function isLowSurrogate(unit: number): boolean {
   return unit >= 0xdc00 && unit <= 0xdfff;
 }
 
-/** At most `maxBytes` of UTF-8, the ellipsis included, cut between characters. */
+/**
+ * The text has at most `maxBytes` of UTF-8, the ellipsis included. It is cut between
+ * characters.
+ */
 export function clampPartFailureMessage(text: string, maxBytes = 1024): string {
   // A longer text cannot fit, so whatever lies behind need not be looked at.
   const prefix = utf16Prefix(text, maxBytes + 1);

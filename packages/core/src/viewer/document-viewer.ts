@@ -295,7 +295,7 @@ export abstract class DocumentViewer<
   protected abstract clear(): void;
   /** More units are there, others have changed, or the rest will not come. */
   protected abstract onUnits(): void;
-  /** In place of a unit that is left out, the next one, or the one before it. */
+  /** A unit may be left out. The next one is shown in its place, or the one before it. */
   protected abstract reveal(unit: number, backwards?: boolean): void;
   protected abstract leavePage(): void;
 

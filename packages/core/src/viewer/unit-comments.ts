@@ -49,7 +49,7 @@ export interface CommentRuntime extends ConnectorRuntime {
 
 /** How a format of documents shows its comments. */
 export interface CommentFormat {
-  /** At zoom 1, in CSS pixels. */
+  /** The width at zoom 1, in CSS pixels. */
   readonly cardWidth: number;
   /** The same at every zoom. */
   readonly fontSizePx: number;

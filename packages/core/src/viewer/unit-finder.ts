@@ -25,7 +25,7 @@ export interface UnitFinderHooks<Types extends FormatTypes> {
   reveal(unit: number): void;
 }
 
-/** At the view's lower edge, where a bar may float. */
+/** A bar may float over so much of the view's lower edge. */
 const COVERED_PX = 64;
 
 export class UnitFinder<Types extends FormatTypes> {

@@ -18,7 +18,7 @@ export interface TextBoxNode extends NodeBase {
   readonly isBent?: true;
   /** The colour that the shape gives its text to stand on. */
   readonly ground?: string;
-  /** In the story's coordinates, like its blocks. */
+  /** Clips are given in the story's coordinates, like its blocks. */
   readonly clipRects?: readonly Rect[];
 }
 

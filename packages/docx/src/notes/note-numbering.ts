@@ -50,7 +50,7 @@ interface NoteMention {
 
 const none: readonly NoteMention[] = [];
 
-/** In reading order, tables included. */
+/** References come in reading order, those in tables included. */
 export function noteReferences(block: Block, kind: NoteKind): readonly NoteMention[] {
   if (block.type === "table")
     return block.rows.flatMap(({ cells }) =>

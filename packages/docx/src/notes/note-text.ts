@@ -1,6 +1,6 @@
 import type { Note } from "@orvane/core/models/word-document";
 
-/** In one line, and without the note's own mark. */
+/** The note becomes one line, and loses its own mark. */
 export function noteText({ content }: Pick<Note, "content">): string {
   const paragraphs = content.map((block) => {
     if (block.type !== "paragraph") return "";

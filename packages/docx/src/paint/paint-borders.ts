@@ -50,7 +50,7 @@ export function paintBorders(context: Context2d, all: readonly BorderLine[]): vo
   context.restore();
 }
 
-/** Through a table cell, from corner to corner. */
+/** The line runs through a table cell, from corner to corner. */
 function isDiagonal({ from, to }: BorderLine): boolean {
   return Math.abs(from.xPt - to.xPt) > 1 && Math.abs(from.yPt - to.yPt) > 1;
 }

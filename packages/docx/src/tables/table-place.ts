@@ -132,7 +132,7 @@ function offeredWidth({ tblpPr }: Table, { widthPt, pageWidthPt }: TableBandWidt
   return tblpPr ? Math.max(widthPt, pageWidthPt) : widthPt;
 }
 
-/** Behind the column, where a table that begins in it may reach. */
+/** A table that begins in a column may reach so far beyond it. */
 function roomBesidePt({ bidiVisual }: Table, { besidePt }: TableBandWidth): number {
   return besidePt?.[bidiVisual ? "left" : "right"] ?? 0;
 }

@@ -12,7 +12,7 @@ import type { RunRange } from "../document/comment-anchors.ts";
 import type { DocxDocument } from "../document/docx-document.ts";
 import type { PageRun } from "../paint/page-runs.ts";
 
-/** In the order of the document, each with its answers. */
+/** Comments come in the order of the document, each with its answers. */
 export function resolveDocxCommentThreads({
   comments,
 }: Pick<DocxDocument, "comments">): readonly CommentThread<Comment>[] {

@@ -28,7 +28,7 @@ const account: Account = {
 const failed = { locale: "th", note: "connector_server_not_mcp", typed: address };
 const refused = { name: "Ada", email: "ada" };
 
-/** In a frame, whose dark styles apply when they are asked for. */
+/** The page stands in a frame, whose dark styles apply when they are asked for. */
 async function show(html: string, isDark: boolean): Promise<Window & { axe: typeof axe }> {
   const frame = document.createElement("iframe");
   frame.style.cssText = "width: 360px; height: 700px";

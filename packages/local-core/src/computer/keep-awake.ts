@@ -62,7 +62,7 @@ export class KeepAwake {
     this.#core.setState("keep_awake", isOn ? "1" : null);
   }
 
-  /** After every change, and from time to time for the sake of the power supply. */
+  /** Called after every change, and from time to time for the sake of the power supply. */
   follow(): void {
     clearTimeout(this.#timer);
     const isWanted = this.isOn === true && (this.#keeper?.minds === true || isPluggedIn());

@@ -9,7 +9,10 @@ import type { LocalPrograms } from "./programs.ts";
 const MOST_OUTPUT = 60_000;
 const LONGEST_MS = 5 * 60_000;
 
-/** In the person's own environment, which holds no secret of ours. All that it began ends with it. */
+/**
+ * The command runs in the person's own environment, which holds no secret of ours. All that
+ * it began ends with it.
+ */
 export async function runCommand(
   { programs }: { readonly programs: LocalPrograms },
   { command, cwd }: { readonly command: string; readonly cwd: string },

@@ -30,7 +30,7 @@ import { connectPage, endPage, leavingPage } from "./page.ts";
 import { type Chosen, serverAt } from "./server-choice.ts";
 
 const LIFE_MS = 10 * 60_000;
-/** In the catalogue, the place of all servers that it doesn't know. */
+/** All servers that the catalogue doesn't know have this place in it. */
 export const OWN_SERVER = "mcp_";
 
 interface Visit {

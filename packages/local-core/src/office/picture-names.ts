@@ -1,4 +1,4 @@
-/** In Markdown, as in "![Our logo](our logo.png)": people name files with spaces. */
+/** Markdown names pictures as in "![Our logo](our logo.png)": people name files with spaces. */
 const picture = /!\[[^[\]\n]{0,500}\]\(<?([^<>()\n"]{1,300}?)>?(?:\s{1,9}"[^"\n]{0,300}")?\)/g;
 
 export const picturesNamedIn = (markdown: string): readonly string[] => [

@@ -4,7 +4,7 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 
 export const STORE = "core.db";
-/** Beside the store as long as it waits for its repair, or has it. */
+/** This file stands beside the store as long as it waits for its repair, or has it. */
 export const DAMAGED = "-damaged";
 /** This file stands beside the store while it takes on a newer form. */
 export const CHANGING = "-changing";

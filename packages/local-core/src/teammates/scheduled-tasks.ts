@@ -75,7 +75,7 @@ export class ScheduledTasks {
   readonly #core: CoreWith<Needs>;
   #timer: NodeJS.Timeout | undefined;
   #lookedAt = Date.now();
-  /** After a sleep, until the pages had time to tell where the person is. */
+  /** This is true after a sleep, until the pages had time to tell where the person is. */
   #isArriving = false;
 
   constructor(core: CoreWith<Needs>) {

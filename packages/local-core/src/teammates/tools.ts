@@ -108,7 +108,7 @@ export class TeammateTools {
     return called;
   }
 
-  /** After a yes, for those who tell by themselves what came of it. */
+  /** Called after a yes, by those who tell by themselves what came of it. */
   run(wish: ToolWish): Promise<Called> {
     const tool = { name: wish.tool, print: wish.print };
     return this.#core.connectors.call(wish.accountId, tool, wish.input).then(

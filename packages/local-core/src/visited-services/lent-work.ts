@@ -92,7 +92,7 @@ export class LentWork {
     this.#folder = new AgentFolder(place.folder);
   }
 
-  /** Until the service has all of it, or wants no more. */
+  /** The work goes on until the service has all of it, or wants no more. */
   async run(): Promise<void> {
     try {
       this.#tell(await this.#answer());

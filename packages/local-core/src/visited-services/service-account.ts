@@ -148,7 +148,7 @@ export class ServiceAccount {
     store.run("UPDATE service_accounts SET shell = ? WHERE key = ?", shellText, this.row.key);
   }
 
-  /** Before anybody sees the account, unless the service is gone again. */
+  /** Asks the service for what the account shows, and waits a while for the connection. */
   async begin(): Promise<void> {
     this.link.connect();
     await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);

@@ -65,7 +65,7 @@ export class ServiceLink {
     this.#watch = watch;
   }
 
-  /** At once, also when a pause had begun. */
+  /** The link connects at once, also when a pause had begun. */
   connect(): void {
     if (this.#isClosed || this.#socket) return;
     clearTimeout(this.#timer);

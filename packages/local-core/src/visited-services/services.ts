@@ -142,7 +142,7 @@ export class Services {
     }
   }
 
-  /** Through the browser, unless an account there can join by itself. */
+  /** People enter through the browser, unless an account there can join by itself. */
   async enter(
     given: string,
     code: string | null,

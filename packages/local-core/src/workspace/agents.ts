@@ -117,7 +117,7 @@ export function addAgent(store: Store, workspaceId: string, agent: NewAgentRow):
 const faceColors = ["purple", "mint", "coral", "cyan", "blue", "yellow", "pink", "orange"];
 const faceShapes = ["square", "bar", "corner-mirror", "fold-mirror", "tee", "arch", "corner"];
 
-/** In a colour that no other agent of the workspace wears, while there is one. */
+/** The face has a colour that no other agent of the workspace wears, while there is one. */
 export function freeFace(store: Store, workspaceId: string): AvatarValue {
   const worn = store.values<string | null>(
     "SELECT avatar FROM agents WHERE workspace_id = ? AND archived_at IS NULL",

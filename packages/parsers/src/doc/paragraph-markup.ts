@@ -195,7 +195,10 @@ class ParagraphReader {
     }
   }
 
-  /** In 240ths of a line, or a height in which a negative number is not to be exceeded. */
+  /**
+   * The height is stored in 240ths of a line, or as a length: a negative one is exact, any
+   * other is the least.
+   */
   #takeLineHeight(height: number, countsLines: boolean): void {
     this.#spacing["w:line"] = countsLines ? height : Math.abs(height);
     this.#spacing["w:lineRule"] = countsLines ? "auto" : height < 0 ? "exact" : "atLeast";

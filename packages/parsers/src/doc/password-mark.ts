@@ -14,7 +14,7 @@ const USES_SECOND_TABLE = 0x200;
 const KEY_AT = 14;
 
 interface PasswordMark {
-  /** In the oldest way, which hides more than it protects. */
+  /** The file is protected in the oldest way, which hides more than it protects. */
   readonly isObfuscated: boolean;
   /** What the password is tried on, or how many bytes tell that before the tables. */
   readonly key: number;

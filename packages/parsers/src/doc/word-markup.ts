@@ -69,7 +69,7 @@ const borderStyles: Readonly<Record<number, string>> = {
 const UNSET = 0xffffffff;
 const NO_BORDER = 0xff;
 
-/** In four bytes with a numbered colour, or in eight. */
+/** A border is stored in four bytes with a numbered colour, or in eight. */
 export function borderMarkup(side: string, stored: StreamBytes, at = 0, isNew = false): XmlElement {
   const name = `w:${side}`;
   const look = isNew ? at + 4 : at;

@@ -192,7 +192,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     return readDrawings({ drawing, objects, texts }, surroundings);
   }
 
-  /** In the workbook's list, from 1 on; without one, in the stream. */
+  /** Places count from 1 in the workbook's list. If there is no list, they lie in the stream. */
   #pictureAt(place: number): ArtPicture | undefined {
     return this.#pictures.length > 0
       ? this.#pictures[place - 1]

@@ -53,8 +53,8 @@ export interface WorkbookParts {
   /** A text box lies over the first sheet. These are its paragraphs. */
   readonly textBox?: string;
   /**
-   * Over the first sheet, in front of its charts: anchors with their drawings. The link "l"
-   * leads to the cell C55.
+   * Anchors with their drawings, which lie over the first sheet, in front of its charts.
+   * The link "l" leads to the cell C55.
    */
   readonly drawings?: string;
   /** Controls of the first sheet, whose markup names their part "v": contents of `xml`. */

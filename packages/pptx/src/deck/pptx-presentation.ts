@@ -139,7 +139,10 @@ export class PptxPresentation {
     return this.#slides[index]?.comments ?? [];
   }
 
-  /** In the order of the slide's elements, without those that it does not have. */
+  /**
+   * The bounds come in the order of the slide's elements. Those that the slide does not
+   * have are left out.
+   */
   async getElementBoundsByIds(
     index: number,
     elementIds: readonly string[],
@@ -158,7 +161,10 @@ export class PptxPresentation {
     );
   }
 
-  /** In the worker, or on the page's thread where that cannot be had. A closed deck paints nothing. */
+  /**
+   * The slide is painted in the worker, or on the page's thread where that cannot be had. A
+   * closed deck paints nothing.
+   */
   async paintSlide(
     canvas: HTMLCanvasElement,
     slide: Slide,

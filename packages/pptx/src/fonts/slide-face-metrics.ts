@@ -116,7 +116,7 @@ function commonValues(
   return agree ? first : undefined;
 }
 
-/** Above and below the baseline, in font units. */
+/** The heights above and below the baseline, in font units. */
 function heightsOf({ typoMetrics, win }: FontMetricProfile): readonly number[] | undefined {
   if (!typoMetrics) return win;
   const [ascender, descender, lineGap] = typoMetrics;

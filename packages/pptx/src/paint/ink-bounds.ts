@@ -14,7 +14,10 @@ import {
 } from "@orvane/core/drawingml/enclosure-record";
 import { noLine } from "@orvane/core/drawingml/stroke";
 
-/** In device pixels of the probe, which begins untransformed. Nothing when there is no ink. */
+/**
+ * The bounds are device pixels of the probe, which begins untransformed. There are none
+ * when there is no ink.
+ */
 export function inkBounds(target: Context2d, paint: (probe: Context2d) => void): Rect | undefined {
   const probe = createSurface(1, 1)?.context;
   if (!probe) return undefined;

@@ -32,7 +32,7 @@ export interface LineHeights {
   readonly metrics?:
     | {
         readonly ascent: number;
-        /** Before line spacing, as is the next. */
+        /** These two hold before line spacing is applied. */
         readonly naturalAscent: number;
         readonly naturalDescent: number;
       }

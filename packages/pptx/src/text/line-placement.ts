@@ -145,7 +145,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     gradientBox: hasGradient ? gradientBox() : undefined,
   };
 
-  /** Beside its text, wherever that is aligned to. */
+  /** The bullet stands beside its text, wherever that is aligned to. */
   function placeBullet(): PlacedBullet {
     const { look, width: own, edge } = line.bullet!;
     const x = columnLeft + edge + (isRtl ? shift - free - own : shift);

@@ -47,7 +47,7 @@ export function paintLine(line: PlacedLine, painting: LinePainting): void {
   context.direction = "ltr";
 }
 
-/** In the order of reading, which is not always that from left to right. */
+/** Texts are told in the order of reading, which is not always that from left to right. */
 function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"]>): void {
   const texts = line.pieces
     .filter((piece) => isWritten(piece))

@@ -97,7 +97,7 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     return this.list.topUnit;
   }
 
-  /** In place of a slide that is left out, shows the next one. */
+  /** Shows the next slide if the one that is asked for is left out. */
   scrollToSlide(index: number, options?: ScrollOptions): void {
     this.scrollToUnit(index, options);
   }

@@ -76,7 +76,7 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
     return this.document?.getNotes(index);
   }
 
-  /** In place of a slide that is left out, shows the nearest one. */
+  /** Shows the nearest slide if the one that is asked for is left out. */
   goToSlide(index: number): Promise<void> {
     return this.show(() => this.#nearestShown(index, false));
   }

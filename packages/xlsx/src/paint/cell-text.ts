@@ -364,7 +364,7 @@ function paintTurned(
     const slope = slopeOf(rotation);
     const isBeside = slope !== 0 && (borders.left || borders.right || needed.width > width);
     context.translate(
-      // Between the lines, which lean as well.
+      // The line stands between those of the text, which lean as well.
       isBeside
         ? x + width / 2 + slope * (y + height - middle)
         : leftOf(needed.width) + needed.width / 2,

@@ -117,7 +117,8 @@ export class SheetObjects {
 
   #paintObject(context: Context2d, object: SheetObject, area: Rect, scale: number): void {
     const prepared = this.#prepared.get(object);
-    // In steps, so that zooming doesn't decode a picture for each of its sizes.
+    // The density goes up in steps, so that zooming doesn't decode a picture for each of its
+    // sizes.
     const density = 2 ** Math.ceil(Math.log2(Math.max(1, scale)));
     const hasSize = prepared?.width === area.w && prepared.height === area.h;
     if (!hasSize || prepared.density < density) {

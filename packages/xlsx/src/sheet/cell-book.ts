@@ -38,7 +38,7 @@ export interface CellText extends RichText {
   readonly color?: string;
   /** Numbers are never cut. */
   readonly isNumber?: boolean;
-  /** In so many characters, for numbers that may lose decimals. */
+  /** Numbers may lose decimals. This gives the text in so many characters. */
   readonly shorter?: (room: number) => string | undefined;
   /** What is repeated until the text is as wide as its cell. */
   readonly fill?: TextFill;

@@ -22,7 +22,7 @@ import { SheetFormulas } from "./sheet-formulas.ts";
 import { TableLooks } from "./table-looks.ts";
 
 export interface ShownLook extends CellLook {
-  /** Behind the text, as long as the value is large. */
+  /** The bar lies behind the text, and is as long as the value is large. */
   readonly bar?: DataBar;
   /** The icon stands before the text. */
   readonly icon?: ConditionIcon;

@@ -60,7 +60,7 @@ interface KeptSheet {
   readonly sheet: Promise<OpenSheet>;
   /** Once it is read. */
   size?: WorksheetSize;
-  /** Until then, for whoever looks at the sheet. */
+  /** Whoever looks at the sheet before all of it is read is shown this. */
   onPart?: OnPart | undefined;
   /** The part of the sheet that was shown last. */
   part?: OpenSheet;

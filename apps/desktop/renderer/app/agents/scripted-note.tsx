@@ -6,7 +6,7 @@ import { useAgentMap } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { resolveModelId, useModelsQuery } from "./models.ts";
 
-/** Beside texts that only a model reads, where none of the agents has one. */
+/** This stands beside texts that only a model reads, where none of the agents has one. */
 export function ScriptedNote({ agentIds }: { readonly agentIds: readonly string[] }) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();

@@ -1,4 +1,4 @@
-// Below the list of conversations, and what stands there while it loads.
+// The foot stands below the list of conversations, and takes its place while it loads.
 
 import { Store, UserPlus, UsersRound } from "lucide-react";
 import { mergeClassNames } from "../../design/class-names.ts";

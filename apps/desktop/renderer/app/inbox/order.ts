@@ -1,4 +1,4 @@
-// In which order the list shows its conversations, and where the keys lead.
+// Here is decided in which order the list shows its conversations, and where the keys lead.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { InboxRow } from "@orvane/protocol/records/inbox";

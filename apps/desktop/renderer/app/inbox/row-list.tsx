@@ -30,7 +30,7 @@ export function RowList<Row>({ rows, keyOf, activeKey, drawRow }: RowListProps<R
     if (isEmpty || !scroller) return undefined;
     const follow = () => {
       const above = scroller.getBoundingClientRect().top - topOf(list.current);
-      // In steps, so that not every few pixels are a new window.
+      // The window moves in steps, so that not every few pixels are a new one.
       const step = Math.floor(above / rowStep / DRAWN_BEYOND) * DRAWN_BEYOND;
       setFirst(Math.max(0, step - DRAWN_BEYOND));
       setShown(Math.ceil(scroller.clientHeight / rowStep) + 3 * DRAWN_BEYOND);

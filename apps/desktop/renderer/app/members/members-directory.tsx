@@ -36,7 +36,10 @@ const looks = {
   archived: { id: "archived-agents", label: "settings.agents.directory_archived_agents" },
 } as const;
 
-/** At the usual size of text, as the classes of their elements have it in rem. */
+/**
+ * These heights hold at the usual size of text, as the classes of their elements have them
+ * in rem.
+ */
 const ROW_HEIGHT = 44;
 const HEADER_HEIGHT = 32;
 

@@ -33,7 +33,7 @@ function deviceOf(record: AuthSessionRecord): SignedInDevice {
   };
 }
 
-/** In minutes, then hours, then days, each to the nearest one. */
+/** The time is told in minutes, then hours, then days, each to the nearest one. */
 function lastActiveText(locale: string, time: number, now = Date.now()): string {
   const minutes = Math.round((time - now) / 60_000);
   const size = Math.abs(minutes);

@@ -43,7 +43,7 @@ test("Another workspace shows its list and conversation together, at the latest 
   await open();
   const release = core.hold("conv.open");
   const start = performance.now();
-  // At once, so that the 300 ms can't pass before the look.
+  // The click comes at once, so that the 300 ms can't pass before the look.
   (space("Mill").element() as HTMLElement).click();
   expect(row("Wren").query()).toBeNull();
   await expect.element(row("Wren")).toHaveAttribute("aria-current", "page");
@@ -57,7 +57,7 @@ test("Another workspace shows its list and conversation together, at the latest 
 test("A conversation that is clicked while another workspace comes opens in its own", async () => {
   await open();
   const release = core.hold("inbox.open");
-  // At once, so that the 300 ms can't pass before the second click.
+  // Both clicks come at once, so that the 300 ms can't pass between them.
   (space("Mill").element() as HTMLElement).click();
   (row("Moss").element() as HTMLElement).click();
   release();

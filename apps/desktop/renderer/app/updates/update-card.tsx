@@ -32,7 +32,7 @@ export function UpdateCard() {
     <div
       role="status"
       className={mergeClassNames(
-        // Above the message box, however high that is.
+        // The card stands above the message box, however high that is.
         "absolute right-5 bottom-[calc(anchor(--composer_top,4.25rem)+0.75rem)] z-30 flex w-[332px] max-w-[calc(100%-40px)] animate-appear gap-3 rounded-2xl border bg-popover p-4 shadow-float",
         isStale ? "border-warning" : "border-brand/40",
       )}

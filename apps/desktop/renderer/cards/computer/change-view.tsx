@@ -83,7 +83,10 @@ interface FirstLinesProps {
   readonly type?: "remove" | "add";
 }
 
-/** In one box, however many they are: an element for each would hold up the page. */
+/**
+ * All lines stand in one box, however many they are: an element for each would hold up the
+ * page.
+ */
 function FirstLines({ lines, shown, text, type }: FirstLinesProps) {
   const hidden = Math.max(0, lines.length - shown);
   const { mark, look } = type ? rows[type] : { mark: "", look: "" };

@@ -125,7 +125,7 @@ export function parseFileLink(
   };
 }
 
-/** On a host of ours, over a safe connection, and with nobody's name in it. */
+/** The address is on a host of ours, over a safe connection, and with nobody's name in it. */
 function isTrustedFileUrl(value: string): boolean {
   const text = value.trim();
   if (/^\/(?!\/)/.test(text)) return true;

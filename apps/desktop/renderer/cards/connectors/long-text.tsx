@@ -50,7 +50,7 @@ function CutText({ text }: Pick<LongTextProps, "text">) {
   );
 }
 
-/** At line ends, as long as there are any. */
+/** The text is cut at line ends, as long as there are any. */
 function piecesOf(text: string): readonly { readonly start: number; readonly piece: string }[] {
   const pieces = [];
   for (let start = 0; start < text.length; ) {

@@ -117,7 +117,7 @@ class ColumnMeasures {
   }
 }
 
-/** In digits of the type, rounded up. Headers are bold. */
+/** The width is counted in digits of the type, rounded up. Headers are bold. */
 function widthOf(text: string, isBold: boolean): number {
   let width = 0;
   for (let at = 0; at < text.length && width < WIDEST; at += 1) {

@@ -15,7 +15,7 @@ const BUTTON_STEP = 1.5;
 
 interface ZoomableImageProps {
   readonly item: MediaItem;
-  /** At full size, where a smaller copy would do. */
+  /** The picture is loaded at full size, where a smaller copy would do. */
   readonly original: boolean;
   readonly onBackgroundClick: () => void;
   readonly onLoad: () => void;

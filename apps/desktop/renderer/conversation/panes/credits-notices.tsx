@@ -1,4 +1,5 @@
-// Above the composer, when the credits of cloud agents run low or have run out.
+// These notices stand above the composer, when the credits of cloud agents run low or have run
+// out.
 
 import type { BillingStatus } from "@orvane/protocol/records/workspace";
 import { ArrowRight, ChevronDown, TriangleAlert } from "lucide-react";

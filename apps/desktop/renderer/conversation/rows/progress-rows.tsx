@@ -164,7 +164,7 @@ interface StreamingPreviewTailProps extends AgentLook {
   readonly onStop?: (() => void) | undefined;
 }
 
-/** Below the answer while it is written, and in its place before. */
+/** This stands below the answer while it is written, and in its place before. */
 export function StreamingPreviewTail({
   preview: { sender_name: name, stage, screen, hasBegun },
   continues = false,

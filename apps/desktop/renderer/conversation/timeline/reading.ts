@@ -3,11 +3,14 @@
 // all follow from it.
 
 export type Reading =
-  /** At the newest message, and with each that comes. */
+  /** The reader stays at the newest message, and with each that comes. */
   | { readonly at: "end" }
   /** The row that stands at the reading line. */
   | { readonly at: "line"; readonly id: string }
-  /** In the middle of the window, until the reader moves on; of a long one these words. */
+  /**
+   * The message stands in the middle of the window until the reader moves on. If it is
+   * long, these words do.
+   */
   | { readonly at: "message"; readonly id: string; readonly words?: string | undefined };
 
 export const atEnd: Reading = { at: "end" };

@@ -129,7 +129,7 @@ function RecordingBar({
   );
 }
 
-/** Over the composer's content, which is inert below it. */
+/** The layer lies over the composer's content, which is inert below it. */
 export function RecordingLayer({ voice }: { readonly voice: VoiceInput }) {
   const { recorder, phase, maxDurationSec } = voice;
   const { elapsedSec, levels } = useSyncExternalStore(recorder.subscribe, () => recorder.state);

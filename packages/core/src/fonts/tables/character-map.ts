@@ -11,7 +11,7 @@ export interface CharacterGroup {
 }
 
 export interface CharacterMap {
-  /** In their order, and apart from each other. */
+  /** Groups stand in the order of their characters, and apart from each other. */
   readonly groups: readonly CharacterGroup[];
   /** All characters of a group have its one glyph. */
   readonly isShared: boolean;
@@ -84,7 +84,7 @@ function readSegments(view: DataView, map: number): CharacterGroup[] {
   return groups;
 }
 
-/** Behind the others, or as a part of the last one. */
+/** The group comes behind the others, or becomes a part of the last one. */
 export function addGroup(
   groups: CharacterGroup[],
   first: number,

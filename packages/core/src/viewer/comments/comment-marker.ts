@@ -14,7 +14,7 @@ export interface CommentMarkerOptions {
   readonly onSetActive: (id: string, active: boolean) => void;
 }
 
-/** At zoom 1, in CSS pixels. */
+/** The diameter at zoom 1, in CSS pixels. */
 export const MARKER_DIAMETER = 24;
 
 /** `placeCommentMarker` puts it where it belongs. */

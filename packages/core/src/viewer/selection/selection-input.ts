@@ -229,7 +229,7 @@ export class SelectionInput<Run extends TextRun> {
     }
   }
 
-  /** In the next unit, or the one before. */
+  /** The place lies in the next unit, or the one before. */
   #beside(from: TextPlace, step: 1 | -1, column?: number): TextPlace {
     const { selection } = this.#hooks;
     const unit = selection.unitBeside(from.unit, step);

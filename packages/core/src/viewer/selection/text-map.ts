@@ -24,7 +24,7 @@ interface LetterEdge {
 export interface RunBox {
   /** The same for all runs that can share a line. */
   readonly plane: TextPlane;
-  /** In the plane, and as high as the line. */
+  /** The box of the run in the plane. It is as high as the line. */
   readonly box: Rect;
   /** The same for runs that flow in one column, cell or box. */
   readonly region: string;

@@ -63,7 +63,7 @@ export function placeBidiTab(breaker: Breaker, tab: TabSegment): void {
   if (keepsCell) absorbUntilTab(breaker);
 }
 
-/** At once, and for good. */
+/** The tab has this width at once, and for good. */
 function placeAt(breaker: Breaker, tab: TabSegment, gap: number, fits: boolean): void {
   const overflows = !fits && runsOverFloat(breaker, tab);
   if (!fits && !overflows && breakBefore(breaker, tab)) return;

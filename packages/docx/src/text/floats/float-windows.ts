@@ -69,7 +69,7 @@ function firstWindowBehind(
   return first;
 }
 
-/** Below the bands, one under the other, that text has to leave free. */
+/** Text has to leave some bands free, one under the other. This is the first place below them. */
 export function skipTopAndBottomWrapBands(
   yPt: number,
   { floats }: FloatExclusionSet,

@@ -21,7 +21,7 @@ export function justifiedCompressionEligible({ request }: Breaker): boolean {
   return justifiedCompression !== undefined && !baseRtl && widthPolicy === "bounded" && !hasCells;
 }
 
-/** On the line, or about to be. */
+/** An item that stands on the line, or is about to. */
 export interface GapItem {
   readonly segment: MeasuredSegment;
   readonly widthPt: number;

@@ -69,7 +69,7 @@ export function createSegmentMeasurer({
     return segmentAdvance(segment, start, end, rawAdvance(segment, start, end), grid);
   }
 
-  /** In whole cells, on a grid that has them. */
+  /** The width is a number of whole cells, on a grid that has them. */
   function cellsAdvance(segment: TextSegment, start: number, end: number): number {
     const cellClass = pitch && gridCellClass(segment, grid);
     if (!pitch || !cellClass || end <= start) return ownAdvance(segment, start, end);

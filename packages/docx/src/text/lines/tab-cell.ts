@@ -8,7 +8,7 @@ import type { TabAlignmentClass } from "./tab-stops.ts";
 
 export interface TabCell {
   readonly width: number;
-  /** Before the decimal sign of a number, or behind its digits. */
+  /** The width up to the decimal sign of a number, or to the end of its digits. */
   readonly decimal?: number;
   readonly hasSign: boolean;
   readonly endsAtTab: boolean;

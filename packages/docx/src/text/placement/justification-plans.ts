@@ -180,7 +180,7 @@ function clusterSplits(
   return splits.filter((split) => starts.has(offsets[split]!));
 }
 
-/** In UTF-16 units, by code point. */
+/** Where each code point begins, in UTF-16 units. */
 export function codePointOffsets(text: string): number[] {
   const offsets: number[] = [];
   let offset = 0;

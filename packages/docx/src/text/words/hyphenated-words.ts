@@ -48,7 +48,7 @@ export function placeOptionalHyphenWord(breaker: Breaker, segment: TextSegment):
   return true;
 }
 
-/** In which piece of the word, and where in its text. */
+/** The hyphen's piece of the word, and its place in the text of that. */
 interface HyphenPlace extends OptionalHyphenBreak {
   readonly index: number;
 }

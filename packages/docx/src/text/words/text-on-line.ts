@@ -66,7 +66,7 @@ export function leaveLine(breaker: Breaker, { segment }: TextCandidate, width: n
   }
 }
 
-/** On a line that holds nothing before it, so that a part of it has to go there. */
+/** Called for a line that holds nothing before the text, so that a part of it has to go there. */
 export function placeEmergencyHead(breaker: Breaker, candidate: TextCandidate, room: number): void {
   const { segment } = candidate;
   const end = emergencyTextSplit(breaker, segment, room) || firstCharacterEnd(segment);

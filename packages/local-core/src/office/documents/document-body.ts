@@ -97,7 +97,7 @@ export class DocumentBody {
     this.#place(headings);
   }
 
-  /** In their order, and at least one. */
+  /** The parts in their order. There is at least one. */
   get parts(): readonly DocumentPart[] {
     const hasWide = this.#parts.some(({ isWide }) => isWide);
     const parts: { readonly isWide: boolean; readonly children: FileChild[] }[] = [];

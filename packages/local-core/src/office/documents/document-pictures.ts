@@ -7,7 +7,7 @@ import { ImageRun } from "docx";
 export interface DocumentPicture {
   readonly type: "png" | "jpg" | "gif" | "bmp";
   readonly data: Uint8Array;
-  /** In pixels, of which an inch has 96. */
+  /** The size in pixels, of which an inch has 96. */
   readonly width: number;
   readonly height: number;
 }

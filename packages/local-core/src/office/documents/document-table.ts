@@ -83,8 +83,8 @@ function halvesOf({ rows, alignments, ...content }: TableContent, width: number)
 }
 
 /**
- * In twips, of text whose size is given in half points. Where the font is missing, others
- * that are wider take its place.
+ * The width in twips, of text whose size is given in half points. Where the font is
+ * missing, others that are wider take its place.
  */
 const digitWidth = (size: number) => size * 6.1;
 

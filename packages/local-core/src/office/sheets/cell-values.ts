@@ -144,7 +144,7 @@ function readAmount(words: string, habits: NumberHabits): ReadValue | undefined 
   return currency === undefined ? undefined : { kind: "money", number, currency };
 }
 
-/** In decimal digits, as 0.07 * 100 is a bit more than 7. */
+/** The point is moved in decimal digits, as 0.07 * 100 is a bit more than 7. */
 const shifted = (number: number, places: number): number =>
   Number(`${number}e${places}`) || number * 10 ** places;
 

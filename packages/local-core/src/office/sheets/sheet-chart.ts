@@ -10,7 +10,7 @@ const chartNames = `${schemas}/drawingml/2006/chart`;
 const accent = "3C50E0";
 /** If the table has more rows, the chart below them would be out of sight. */
 const SHORT_TABLE = 16;
-/** In digits of the columns, and in rows. */
+/** The width counts digits of the columns, the height counts rows. */
 const CHART_WIDTH = 62;
 const CHART_HEIGHT = 15;
 

@@ -98,7 +98,7 @@ const MOST_LINKS = 65_000;
 /** Some programs show truths as 1 and 0 otherwise. */
 const TRUTH_LOOK = '"TRUE";"TRUE";"FALSE"';
 
-/** In digits, with some room at the sides. */
+/** Widths count digits, with some room at the sides. */
 function columnWidths({ columns, rows }: Sheet): readonly number[] {
   const widths = columns.map(({ title }) => Math.min(WIDEST_TEXT, textWidth(title) * 1.1));
   for (const cells of rows)

@@ -89,7 +89,7 @@ export interface SlidePage {
   readonly size: number;
 }
 
-/** At least one page, and as many as the lines need. */
+/** The lines get as many pages as they need, and at least one. */
 export function slidePages(lines: readonly SlideLine[]): readonly SlidePage[] {
   const room = boxes.body.height - 0.1;
   const size = bodySizes.find((wanted) => heightOf(lines, wanted) <= room);

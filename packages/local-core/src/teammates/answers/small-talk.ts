@@ -15,7 +15,7 @@ export const agreement: Answer = ({ script, locale }) => ({
   text: say(locale, `agree.${script}`),
 });
 
-/** In a group, where nobody knows better and somebody waits. */
+/** This is said in a group, where nobody knows better and somebody waits. */
 export const whoAnswer: Answer = ({ locale }) => ({ text: say(locale, "other.who") });
 
 export const thanksAnswer: Answer = ({ script, locale }) => ({

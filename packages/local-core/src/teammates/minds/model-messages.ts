@@ -179,8 +179,9 @@ interface Part {
 }
 
 /**
- * In parts that a model can read at once, the oldest first; none while all that was said
- * can be told. Then half of the memory is freed, so that it isn't full again at once.
+ * What is too old comes in parts that a model can read at once, the oldest first. There are
+ * none while all that was said can be told. Then half of the memory is freed, so that it
+ * isn't full again at once.
  */
 function tooOld(store: Store, task: Task, upTo: number, memory: number): readonly Part[] {
   const sizes = store.all<{ seq: number; size: number }>(

@@ -72,7 +72,7 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
         // What a stop broke off is no trouble.
         if (!sheet.stopped.aborted) trouble = told;
       }
-      // Before, or meanwhile: what ran was stopped with that.
+      // The refusal may have come before, or meanwhile: what ran was stopped with that.
       const refusal = place.refusal();
       if (refusal) trouble = { error: refusal };
       const reply = draft.reply();

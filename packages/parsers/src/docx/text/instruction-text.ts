@@ -11,7 +11,7 @@ import { instructionWords, type OpenField } from "./fields.ts";
 export function instructionRuns(field: OpenField): readonly Run[] {
   if (field.type === "eq") return equationRuns(field);
   if (field.type !== "macrobutton" && field.type !== "gotobutton") return [];
-  // Behind the field's name, and that of the macro or place.
+  // The words begin behind the field's name, and that of the macro or place.
   const [before] = /^\s*\S+\s+\S+\s*/.exec(field.instruction) ?? [field.instruction];
   return field.lettersFrom(before.length, field.instruction.trimEnd().length);
 }

@@ -10,7 +10,7 @@ export type Vector = readonly [x: number, y: number, z: number];
 interface PresetLight {
   /** 1 is full. */
   readonly rgb: Rgb;
-  /** Before the rig is turned, and of any length. */
+  /** The direction before the rig is turned. It may have any length. */
   readonly direction: Vector;
   /** What `diffuse` light grows by and starts from, so that it reaches around a shape. */
   readonly scale: number;
