@@ -145,10 +145,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
           ...(sheet.isChart && { isChart: true }),
         },
         rows: sheet.isChart ? [] : cells.rows(),
-        readObjects: () => ({
-          ...this.#readObjects(sheet),
-          borrowed: borrowCells({ name, conditionalFormats }, this.#lending),
-        }),
+        readObjects: () => this.#readObjects(sheet),
+        borrowCells: () => borrowCells({ name, conditionalFormats }, this.#lending),
       };
     };
     return readSheetUnits(sheet?.name ?? "", open, this.#limits, () => noResourceUsage);

@@ -5,6 +5,7 @@
 import { OoxmlResourceLimitError } from "@orvane/core/errors/coded-errors";
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type {
+  BorrowedCells,
   SheetRow,
   Worksheet,
   WorksheetSize,
@@ -19,6 +20,7 @@ import {
   measureWorksheetRows,
 } from "@orvane/core/worker/worksheet-measures";
 import { defaultWorksheetPolicy, type WorksheetPolicy } from "@orvane/core/worker/worksheet-policy";
+import { ParserLimitError } from "../package/parser-limits.ts";
 import { isDamage } from "../source/coded-failure.ts";
 
 export interface WorkbookLimits extends ResourcePolicy {
@@ -67,7 +69,7 @@ export function frozenPart(
   };
 }
 
-export type SheetObjects = Pick<Worksheet, "objects" | "partFailures" | "borrowed">;
+export type SheetObjects = Pick<Worksheet, "objects" | "partFailures">;
 
 export interface SheetContent {
   /** The worksheet without its rows and objects. */
@@ -75,6 +77,8 @@ export interface SheetContent {
   readonly rows: Iterable<SheetRow>;
   /** Asked for once the rows are read: they may show what stands in them. */
   readObjects(): SheetObjects;
+  /** Of other sheets, for its formulas. */
+  borrowCells(): readonly BorrowedCells[];
 }
 
 const nothing: WorksheetSize = { rows: 0, cells: 0, ownedUtf8Bytes: 0, jsonBytes: 0 };
@@ -87,14 +91,27 @@ export function* readSheetUnits(
   usage: () => ResourceUsage,
 ): Generator<WorksheetUnit> {
   try {
-    const { worksheet, rows, readObjects } = open();
+    const content = open();
+    const { worksheet, rows } = content;
     yield { kind: "begun", worksheet };
     const { size, isCut } = yield* readRowUnits(rows, worksheets, usage);
-    yield { kind: "finished", size, added: { ...readObjects(), ...(isCut && { isCut }) } };
+    const drawn = worksheet.isChart ? content.readObjects() : objectsUnlessBroken(content);
+    const added = { ...drawn, borrowed: content.borrowCells(), ...(isCut && { isCut }) };
+    yield { kind: "finished", size, added };
   } catch (failure) {
     if (!isDamage(failure)) throw failure;
     yield { kind: "begun", worksheet: { ...emptyWorksheet, name } };
     yield { kind: "finished", size: nothing, added: { parseError: failure.message } };
+  }
+}
+
+/** Cells can be shown without what lies over them. */
+function objectsUnlessBroken(content: SheetContent): SheetObjects {
+  try {
+    return content.readObjects();
+  } catch (failure) {
+    if (!(failure instanceof ParserLimitError || isDamage(failure))) throw failure;
+    return { objects: [], partFailures: [{ message: failure.message }] };
   }
 }
 

@@ -99,6 +99,15 @@ test("a damaged sheet says so, and of one beyond its limits the first rows come"
   expect(small).toMatchObject({ isCut: true, rows: [{ index: 1 }, { index: 2 }] });
 });
 
+test.each([
+  ["damaged", "<broken"],
+  ["nested without end", "<a>".repeat(5000)],
+])("cells are shown without a drawing that is %s, which is told", (_name, drawings) => {
+  const sheet = readSheet(openWorkbook({ sheets: ["<sheetData><row/></sheetData>"], drawings }));
+  expect(sheet).toMatchObject({ rows: [{ index: 1 }], objects: [] });
+  expect(sheet.partFailures).toHaveLength(1);
+});
+
 test("a chart that only names its cells shows what they hold", () => {
   const rows = [
     ["", "Sold & paid"],

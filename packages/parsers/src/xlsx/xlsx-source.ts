@@ -82,10 +82,8 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     return {
       worksheet,
       rows: readRows(children, workbook.colors),
-      readObjects: () => ({
-        ...readObjects(workbook, part, tree),
-        borrowed: borrowCells(worksheet, workbook),
-      }),
+      readObjects: () => readObjects(workbook, part, tree),
+      borrowCells: () => borrowCells(worksheet, workbook),
     };
   }
 }
