@@ -27,6 +27,16 @@ export class KeptPaintings<Painting extends Kept> {
     return known.painting;
   }
 
+  /** Whether so much more may be kept, at the cost of what is out of sight. */
+  makeRoom(bytes: number): boolean {
+    for (const [object, { frame }] of this.#kept) {
+      // The others may still come in this frame.
+      if (this.#bytes + bytes <= MOST_BYTES || frame >= this.#frame - 1) break;
+      this.#drop(object);
+    }
+    return this.#bytes + bytes <= MOST_BYTES;
+  }
+
   set(object: object, painting: Painting): void {
     this.#drop(object);
     this.#kept.set(object, { painting, frame: this.#frame });

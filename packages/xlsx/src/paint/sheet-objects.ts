@@ -156,12 +156,14 @@ export class SheetObjects {
     const height = Math.ceil((y + h) * scale) + 1 - top;
     // A larger copy would cost more than all that is to be seen.
     if (width * height > context.canvas.width * context.canvas.height) return undefined;
+    const bytes = width * height * 4;
+    // Thousands of objects may lie on each other.
+    if (!this.#copies.makeRoom(bytes)) return undefined;
     const surface = createSurface(width, height);
     if (!surface) return undefined;
     surface.context.setTransform(scale, 0, 0, scale, -left, -top);
     this.#try(() => prepared.paint(surface.context, scale));
     const release = () => releaseSurface(surface);
-    const bytes = width * height * 4;
     const copy = { of: prepared, scale, canvas: surface.canvas, left, top, bytes, release };
     this.#copies.set(object, copy);
     return copy;
