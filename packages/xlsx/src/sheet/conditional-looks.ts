@@ -51,6 +51,11 @@ export class ConditionalLooks {
     this.#tables = new TableLooks(worksheet, cells);
   }
 
+  /** Looks for which there was no time yet: who saw one of them has to ask again. */
+  get skippedAnswers(): number {
+    return this.#formulas.skippedAnswers;
+  }
+
   /** Places without a cell can have one, too: rules may ask for the row alone. */
   lookAt(row: number, column: number, cell: SheetCell | undefined, own: CellLook): ShownLook {
     if (this.#worksheet.conditionalFormats.length === 0 && this.#tables.isEmpty) return own;

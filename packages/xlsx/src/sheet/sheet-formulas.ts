@@ -122,8 +122,8 @@ export class SheetFormulas {
   }
 }
 
-/** Formulas may take half of the time that passes, and so much at once. */
-const MOST_MS = 2000;
+/** Formulas may take half of the time that passes, and so much at once: the page waits. */
+const MOST_MS = 150;
 
 class Patience {
   #left = MOST_MS;

@@ -66,6 +66,9 @@ interface ReadingPlace {
   readonly scrolled?: Pick<SheetWindow, "scrollX" | "scrollY">;
 }
 
+/** Rules that took too long go on then. */
+const ANSWERS_AFTER_MS = 100;
+
 /** Sheets that would have to shrink further to be seen whole are scrolled instead. */
 const LEAST_FITTING_ZOOM = 0.65;
 
@@ -107,6 +110,7 @@ export class XlsxViewer {
   /** The person's choice holds for all sheets. */
   #hasChosenZoom = false;
   #frame = 0;
+  #laterPaint: ReturnType<typeof setTimeout> | undefined;
   #isDestroyed = false;
 
   constructor(container: HTMLElement, options: XlsxViewerOptions = {}) {
@@ -307,6 +311,7 @@ export class XlsxViewer {
     this.#errors.close();
     cancelAnimationFrame(this.#frame);
     this.#heard.destroy();
+    clearTimeout(this.#laterPaint);
     this.#stopResizes();
     this.#objects?.release();
     this.#owner.close();
@@ -393,6 +398,7 @@ export class XlsxViewer {
       paintSheetError(context, width, height, name, parseError, this.#sheetError);
       return;
     }
+    const { skippedAnswers } = sheet.conditions;
     paintSheet(context, {
       frame: this.#frameColors,
       sheet,
@@ -402,5 +408,8 @@ export class XlsxViewer {
       selection: this.#sheet && rangeOf(sheet, this.#picker.selection),
       pixelsPerUnit: this.#surface.zoom * dpr,
     });
+    clearTimeout(this.#laterPaint);
+    if (sheet.conditions.skippedAnswers > skippedAnswers)
+      this.#laterPaint = setTimeout(() => this.#paintSoon(), ANSWERS_AFTER_MS);
   }
 }
