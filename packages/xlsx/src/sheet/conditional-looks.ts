@@ -43,6 +43,7 @@ export class ConditionalLooks {
   readonly #answers = new Map<ConditionalFormat, Answer>();
   readonly #numbers = new Map<string, Float64Array>();
   readonly #looks = new Map<number, ShownLook>();
+  readonly #changedLooks = new WeakMap<CellLook, WeakMap<Change, ShownLook>>();
 
   constructor(worksheet: Worksheet, cells: CellBook) {
     this.#worksheet = worksheet;
@@ -56,6 +57,11 @@ export class ConditionalLooks {
     return this.#formulas.skippedAnswers;
   }
 
+  /** For once, rules may hold the page up for so long. */
+  grantTime(ms: number): void {
+    this.#formulas.grantTime(ms);
+  }
+
   /** Places without a cell can have one, too: rules may ask for the row alone. */
   lookAt(row: number, column: number, cell: SheetCell | undefined, own: CellLook): ShownLook {
     if (this.#worksheet.conditionalFormats.length === 0 && this.#tables.isEmpty) return own;
@@ -65,7 +71,21 @@ export class ConditionalLooks {
     const usual = this.#tables.lookAt(row, column, own);
     const value = cell ? this.#cells.valueOf(cell.value) : null;
     const skipped = this.#formulas.skippedAnswers;
-    const { font, fill, borders, ...marks } = this.#changeOf({ row, column }, value);
+    const change = this.#changeOf({ row, column }, value);
+    const look = change ? this.#changed(usual, change) : usual;
+    if (this.#formulas.skippedAnswers > skipped) return look;
+    if (this.#looks.size >= MOST_LOOKS) this.#looks.clear();
+    this.#looks.set(key, look);
+    return look;
+  }
+
+  /** Cells that a rule changes in the same way share their look. */
+  #changed(usual: CellLook, change: Change): ShownLook {
+    const looks = this.#changedLooks.get(usual) ?? new WeakMap<Change, ShownLook>();
+    this.#changedLooks.set(usual, looks);
+    const known = looks.get(change);
+    if (known) return known;
+    const { font, fill, borders, ...marks } = change;
     const look = {
       ...usual,
       ...(font && { font: { ...usual.font, ...font } }),
@@ -73,27 +93,18 @@ export class ConditionalLooks {
       ...(borders && { borders: { ...usual.borders, ...borders } }),
       ...marks,
     };
-    if (this.#formulas.skippedAnswers > skipped) return look;
-    if (this.#looks.size >= MOST_LOOKS) this.#looks.clear();
-    this.#looks.set(key, look);
+    looks.set(change, look);
     return look;
   }
 
   /** Where several rules hold, each adds what those before it have left open. */
-  #changeOf(place: CellPlace, value: Value): Change {
-    let change: Change = {};
+  #changeOf(place: CellPlace, value: Value): Change | undefined {
+    let change: Change | undefined;
     for (const format of this.#worksheet.conditionalFormats) {
       if (!format.ranges.some((range) => covers(range, place.row, place.column))) continue;
       const added = this.#answerOf(format)(value, place);
       if (!added) continue;
-      change = {
-        ...added,
-        ...change,
-        ...((added.font || change.font) && { font: { ...added.font, ...change.font } }),
-        ...((added.borders || change.borders) && {
-          borders: { ...added.borders, ...change.borders },
-        }),
-      };
+      change = change ? together(change, added) : added;
       if (format.stopsIfTrue) break;
     }
     return change;
@@ -236,6 +247,13 @@ export class ConditionalLooks {
       }
     }
   }
+}
+
+/** What one rule leaves open, the next one may fill. */
+function together(first: Change, added: Change): Change {
+  const font = (added.font || first.font) && { ...added.font, ...first.font };
+  const borders = (added.borders || first.borders) && { ...added.borders, ...first.borders };
+  return { ...added, ...first, ...(font && { font }), ...(borders && { borders }) };
 }
 
 /** The formulas of a rule are written for this cell. */

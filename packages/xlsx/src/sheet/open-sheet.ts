@@ -167,6 +167,17 @@ export function shownText(
   return isZero && worksheet.hidesZeros ? undefined : cells.textOf(value, look);
 }
 
+/** The text of a cell as it is shown at a place. */
+export function textOfCell(
+  sheet: OpenSheet,
+  cells: CellBook,
+  cell: SheetCell,
+  { row, col }: Pick<SheetCell, "row" | "col">,
+): string {
+  const look = sheet.conditions.lookAt(row, col, cell, cells.lookOf(cell.styleIndex));
+  return shownText(sheet, cells, cell, look)?.text ?? "";
+}
+
 /** The merged cell that covers a place. */
 export function mergeAt({ worksheet }: OpenSheet, row: number, col: number): CellRange | undefined {
   return worksheet.mergeCells.find((range) => covers(range, row, col));

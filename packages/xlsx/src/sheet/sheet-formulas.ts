@@ -49,6 +49,10 @@ export class SheetFormulas {
     );
   }
 
+  grantTime(ms: number): void {
+    this.#patience.grant(ms);
+  }
+
   /** The formula reads as it is written for the cell at `origin`. */
   open(formula: string, origin: CellPlace): SheetFormula {
     let tree: FormulaNode;
@@ -134,6 +138,11 @@ class Patience {
     return this.#left <= 0;
   }
 
+  /** The formulas have this time until it is spent. */
+  grant(ms: number): void {
+    this.#left = Math.max(this.#left, ms);
+  }
+
   spend(ms: number): void {
     this.#refill();
     this.#left -= ms;
@@ -141,7 +150,8 @@ class Patience {
 
   #refill(): void {
     const now = performance.now();
-    this.#left = Math.min(MOST_MS, this.#left + (now - this.#since) / 2);
+    const refilled = Math.min(MOST_MS, this.#left + (now - this.#since) / 2);
+    this.#left = Math.max(this.#left, refilled);
     this.#since = now;
   }
 }

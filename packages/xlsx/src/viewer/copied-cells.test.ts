@@ -2,7 +2,7 @@ import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workboo
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { openSheet } from "../sheet/open-sheet.ts";
-import { copiedTable, copiedText } from "./copied-cells.ts";
+import { copiedCells } from "./copied-cells.ts";
 
 test("only what is shown is copied, and quoted only where it must be", () => {
   const row = (texts: readonly string[], attributes = "") =>
@@ -24,7 +24,7 @@ test("only what is shown is copied, and quoted only where it must be", () => {
   });
   const cells = new CellBook(readModel(source), "en-US");
   const range = { startRow: 1, endRow: 5, startCol: 1, endCol: 3 };
-  expect(copiedText(openSheet(readSheet(source), cells), cells, range)).toBe(
+  expect(copiedCells(openSheet(readSheet(source), cells), cells, range).text).toBe(
     'merged\t6" pipe\n"""so"""\t"two\nlines"\n\t10\nTRUE\t',
   );
 });
@@ -42,7 +42,7 @@ test("a table of copied cells has their looks, merged cells and numbers", () => 
   });
   const cells = new CellBook(readModel(source), "en-US");
   const range = { startRow: 1, endRow: 3, startCol: 1, endCol: 3 };
-  const table = copiedTable(openSheet(readSheet(source), cells), cells, range);
+  const { table } = copiedCells(openSheet(readSheet(source), cells), cells, range);
   const tags = table.match(/<td.*?<\/td>/g) ?? [];
   expect(tags).toEqual([
     expect.stringMatching(/colspan="2" rowspan="2" bgcolor="#FF0000".*<b>a &lt;b&gt;<\/b>/),

@@ -4,6 +4,7 @@
 
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
+import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
 
 interface CopiedCell {
@@ -22,41 +23,41 @@ interface Spans {
   readonly columns: number;
 }
 
-export function copiedText(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
-  const lines = copiedRows(sheet, range).map((row) =>
-    row.map(({ row: place, col, cell }) => {
-      return cell ? quoted(textOfCell(sheet, cells, cell, { row: place, col })) : "";
-    }),
-  );
-  return lines.map((texts) => texts.join("\t")).join("\n");
+export interface CopiedCells {
+  readonly text: string;
+  /** Markup, in which each spreadsheet finds the numbers and their formats in its own way. */
+  readonly table: string;
 }
 
-/** The text of the cell as it is shown. */
-export function textOfCell(
-  sheet: OpenSheet,
-  cells: CellBook,
-  cell: SheetCell,
-  { row, col }: Pick<SheetCell, "row" | "col">,
-): string {
-  const look = sheet.conditions.lookAt(row, col, cell, cells.lookOf(cell.styleIndex));
-  return shownText(sheet, cells, cell, look)?.text ?? "";
+/** Both at once: there may be hundreds of thousands of cells, and the page waits. */
+export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange): CopiedCells {
+  const lines: string[] = [];
+  const rows: string[] = [];
+  const usual = cells.lookOf().font;
+  for (const row of copiedRows(sheet, range)) {
+    let line = "";
+    let written = "";
+    for (const [at, place] of row.entries()) {
+      const { row, col, cell } = place;
+      const own = cells.lookOf(styleAt(sheet, row, col, cell));
+      const look = sheet.conditions.lookAt(row, col, cell, own);
+      const text = cell && shownText(sheet, cells, cell, look);
+      line += `${at > 0 ? "\t" : ""}${quoted(text?.text ?? "")}`;
+      written += tableCell(place, look, look.hidesValue ? undefined : text, cells, usual);
+    }
+    lines.push(line);
+    rows.push(`<tr>${written}</tr>`);
+  }
+  const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
+  const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
+  const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
+  const table = `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">${rows.join("")}</table>`;
+  return { text: lines.join("\n"), table };
 }
 
 /** Only where the text would be taken for several cells, or its first quote for one of these. */
 function quoted(text: string): string {
   return /^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
-}
-
-/** Markup, in which each spreadsheet finds the numbers and their formats in its own way. */
-export function copiedTable(sheet: OpenSheet, cells: CellBook, range: CellRange): string {
-  const rows = copiedRows(sheet, range).map((row) => {
-    const written = row.map((place) => tableCell(sheet, cells, place));
-    return `<tr>${written.join("")}</tr>`;
-  });
-  const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
-  const style = `border-collapse:collapse;white-space:pre;font:${cssFont(cells.lookOf().font)}`;
-  const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
-  return `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">${rows.join("")}</table>`;
 }
 
 function copiedRows(sheet: OpenSheet, range: CellRange): CopiedCell[][] {
@@ -74,7 +75,7 @@ function copiedRows(sheet: OpenSheet, range: CellRange): CopiedCell[][] {
     return columns.map((col) => ({
       row,
       col,
-      cell: moved.get(`${row} ${col}`) ?? own.get(col),
+      cell: (moved.size > 0 ? moved.get(`${row} ${col}`) : undefined) ?? own.get(col),
       spans: beside.find(({ startCol, endCol }) => startCol <= col && col <= endCol)?.spans,
     }));
   });
@@ -95,38 +96,51 @@ function movedCells(sheet: OpenSheet): ReadonlyMap<string, SheetCell> {
 }
 
 function tableCell(
-  sheet: OpenSheet,
-  cells: CellBook,
   { row, col, cell, spans }: CopiedCell,
+  look: ShownLook,
+  text: CellText | undefined,
+  { usesDate1904 }: CellBook,
+  usual: CellFont,
 ): string {
   if (spans && (spans.row !== row || spans.col !== col)) return "";
-  const own = cells.lookOf(styleAt(sheet, row, col, cell));
-  const look = sheet.conditions.lookAt(row, col, cell, own);
-  const text = cell && !look.hidesValue ? shownText(sheet, cells, cell, look) : undefined;
   // Days that count from another one would be taken for others.
-  const isForeign = cells.usesDate1904 && /[ymdhs]/i.test(look.numberFormat);
+  const isForeign = usesDate1904 && /[ymdhs]/i.test(look.numberFormat);
   const format = isForeign ? undefined : formatOf(cell, text, look);
   const number = cell?.value.type === "number" && !isForeign ? cell.value.number : undefined;
+  const across = spans && spans.columns > 1 ? ` colspan="${spans.columns}"` : "";
+  const down = spans && spans.rows > 1 ? ` rowspan="${spans.rows}"` : "";
+  const value = number === undefined ? "" : ` x:num="${number}" sdval="${number}"`;
+  const attributes = `${across}${down}${value}${lookAttributes(look, text?.side, format, usual)}`;
+  return `<td${attributes}>${text ? letters(text, look.font) : ""}</td>`;
+}
+
+/** Nearly all cells share theirs with others. */
+const knownAttributes = new WeakMap<CellLook, Map<string, string>>();
+
+function lookAttributes(
+  look: CellLook,
+  side: CellText["side"] | undefined,
+  format: string | undefined,
+  usual: CellFont,
+): string {
+  const known = knownAttributes.get(look) ?? new Map<string, string>();
+  knownAttributes.set(look, known);
+  const key = `${side} ${format}`;
+  const found = known.get(key);
+  if (found !== undefined) return found;
   const { patternType, fgColor, bgColor } = look.fill;
   const ground = patternType === "none" ? undefined : (fgColor ?? bgColor);
+  const style = [styleOf(look, side, usual), format && `mso-number-format:${cssText(format)}`];
   const attributes = {
-    colspan: spans && spans.columns > 1 ? spans.columns : undefined,
-    rowspan: spans && spans.rows > 1 ? spans.rows : undefined,
-    "x:num": number,
-    sdval: number,
     sdnum: format && `1033;1033;${format}`,
     bgcolor: ground && `#${ground}`,
-    style: [
-      styleOf(look, text, cells.lookOf().font),
-      format && `mso-number-format:${cssText(format)}`,
-    ]
-      .filter(Boolean)
-      .join(";"),
+    style: style.filter(Boolean).join(";"),
   };
-  const written = Object.entries(attributes).flatMap(([name, value]) =>
-    value === undefined || value === "" ? [] : [` ${name}="${markupText(String(value))}"`],
-  );
-  return `<td${written.join("")}>${text ? letters(text, look.font) : ""}</td>`;
+  const written = Object.entries(attributes)
+    .map(([name, value]) => (value ? ` ${name}="${markupText(value)}"` : ""))
+    .join("");
+  known.set(key, written);
+  return written;
 }
 
 /** Some spreadsheets know these elements, but no styles. */
@@ -170,7 +184,7 @@ const lineWidths: Readonly<Record<string, number>> = { thick: 3, double: 3 };
 /** Most cells say nothing that their table doesn't. */
 function styleOf(
   { font, borders, format }: CellLook,
-  text: CellText | undefined,
+  textSide: CellText["side"] | undefined,
   usual: CellFont,
 ): string {
   const lines = (["left", "right", "top", "bottom"] as const).flatMap((side) => {
@@ -182,7 +196,7 @@ function styleOf(
     return [`border-${side}:${width}px ${kind} #${color ?? "000000"}`];
   });
   const isAligned = /^(?:left|center|right|justify)$/.test(format.alignH ?? "");
-  const side = isAligned ? format.alignH : text?.side;
+  const side = isAligned ? format.alignH : textSide;
   const upright = format.alignV === "center" ? "middle" : format.alignV;
   return [
     (font.name !== usual.name || font.size !== usual.size) && `font:${cssFont(font)}`,
@@ -204,6 +218,7 @@ function cssText(text: string): string {
 }
 
 function markupText(text: string): string {
+  if (!/[&<>"]/.test(text)) return text;
   return text
     .replaceAll("&", "&amp;")
     .replaceAll("<", "&lt;")

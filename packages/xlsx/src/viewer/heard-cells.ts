@@ -5,9 +5,8 @@ import { columnName } from "@orvane/core/formulas/column-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange } from "@orvane/core/models/workbook";
 import type { CellBook } from "../sheet/cell-book.ts";
-import { cellsOfRow, type OpenSheet } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, textOfCell } from "../sheet/open-sheet.ts";
 import { type CellPlace, panesOf, type SheetWindow } from "../sheet/sheet-window.ts";
-import { textOfCell } from "./copied-cells.ts";
 import type { SheetSurface } from "./sheet-surface.ts";
 
 export interface HeardSheet {

@@ -38,7 +38,7 @@ import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
 import { type CellSelection, endOfContent, rangeOf } from "./cell-selection.ts";
-import { copiedTable, copiedText } from "./copied-cells.ts";
+import { copiedCells } from "./copied-cells.ts";
 import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
 import { SheetSurface } from "./sheet-surface.ts";
@@ -65,6 +65,9 @@ interface ReadingPlace {
   /** How far the sheet was scrolled. If nobody knows, the selection is brought into sight. */
   readonly scrolled?: Pick<SheetWindow, "scrollX" | "scrollY">;
 }
+
+/** What is copied has to have its colours at once. */
+const COPYING_MS = 2000;
 
 /** Rules that took too long go on then. */
 const ANSWERS_AFTER_MS = 100;
@@ -360,8 +363,10 @@ export class XlsxViewer {
     if (!workbook || !sheet) return;
     event.preventDefault();
     const range = rangeOf(sheet, this.#picker.selection, endOfContent(sheet));
-    event.clipboardData?.setData("text/plain", copiedText(sheet, workbook.cells, range));
-    event.clipboardData?.setData("text/html", copiedTable(sheet, workbook.cells, range));
+    sheet.conditions.grantTime(COPYING_MS);
+    const { text, table } = copiedCells(sheet, workbook.cells, range);
+    event.clipboardData?.setData("text/plain", text);
+    event.clipboardData?.setData("text/html", table);
   }
 
   /** The sheet shown, if it has cells to pick. */
