@@ -3,7 +3,7 @@ import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { orchardCore } from "../../dev/orchard.ts";
+import { orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 function agent(callsign: string, fields: Partial<AgentRecord> = {}): AgentRecord {
@@ -95,6 +95,13 @@ test("A search finds agents by what they do and people by address, the archived 
   await expect.element(entry(/Reed Archived/)).toBeVisible();
   await search.fill("nobody");
   await expect.element(directory()).toHaveTextContent("No members match “nobody”.");
+});
+
+test("Agents are in the cloud at a service, and nowhere else", async () => {
+  await expect.element(entry("AI teammates 2")).toBeVisible();
+  const identity = { ...orchardShell.identity, at_service: true };
+  core.emit("shell", "shell_updated", { ...orchardShell, identity });
+  await expect.element(entry("Cloud agents 2")).toBeVisible();
 });
 
 test("Of a thousand agents those in sight are drawn, down to the last, with larger text too", async () => {

@@ -171,11 +171,12 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
 function MemberUsage({ workspaceId }: { readonly workspaceId: string }) {
   const { t, formatDateTime } = useI18n();
   const { openSettings } = useWorkbenchActions();
-  const { data } = useApiQuery(
+  const { data, isError } = useApiQuery(
     "GET /api/app/billing/members",
     { workspaceId },
     { topics: [`inbox:${workspaceId}`] },
   );
+  if (!data && !isError) return <Skeleton className="h-21.5" />;
   if (!data?.members.length) return null;
   const bySpending = data.members.toSorted((left, right) => {
     const difference = readAmount(right.used) - readAmount(left.used);
