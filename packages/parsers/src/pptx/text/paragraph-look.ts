@@ -4,7 +4,7 @@
 import type { Bullet, BulletLook, SlideParagraph } from "@orvane/core/models/slide";
 import { readHex } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
-import { emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
 import { resolveTypeface } from "../../drawing/theme.ts";
 import {
   attribute,
@@ -127,16 +127,20 @@ function readSpacing(element: XmlElement | undefined): Spacing | undefined {
   return points === undefined ? undefined : { points: points / 100 };
 }
 
+/** Roman numbers grow with every thousand. */
+const MOST_START = 32_767;
+
 function readBulletKind(properties: XmlElement, context: DrawingContext): BulletKind | undefined {
   if (child(properties, "a:buNone")) return { type: "none" };
   const character = attribute(child(properties, "a:buChar"), "char");
   if (character !== undefined) return { type: "char", char: character };
   const number = child(properties, "a:buAutoNum");
   if (number) {
+    const start = numberAttribute(number, "startAt");
     return {
       type: "autoNum",
       numType: attribute(number, "type") ?? "arabicPeriod",
-      startAt: numberAttribute(number, "startAt"),
+      startAt: start === undefined ? undefined : clamp(start, 1, MOST_START),
     };
   }
   const picture = child(child(properties, "a:buBlip"), "a:blip");

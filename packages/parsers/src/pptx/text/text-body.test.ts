@@ -1,4 +1,4 @@
-import type { SlideParagraph } from "@orvane/core/models/slide";
+import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
 import { deck, frame, ownElements, readOnly, shape, sheet } from "../deck.fixture.ts";
 
@@ -9,14 +9,17 @@ const links = [
   "bullet image ../media/dot.png",
 ];
 
-function readParagraph(paragraph: string): SlideParagraph {
-  const text = `<a:bodyPr/><a:p>${paragraph}</a:p>`;
+function readBody(text: string): TextBody {
   const slides = [sheet("p:sld", shape(2, frame(0, 0, 9, 9), { text })), sheet("p:sld", "")];
   const bytes = deck(slides, { 1: links }, { "ppt/media/dot.png": "" });
   const [drawing] = ownElements(readOnly(bytes));
-  const first = drawing?.type === "shape" ? drawing.textBody?.paragraphs[0] : undefined;
-  if (!first) throw new Error("no text");
-  return first;
+  const body = drawing?.type === "shape" ? drawing.textBody : undefined;
+  if (!body) throw new Error("no text");
+  return body;
+}
+
+function readParagraph(paragraph: string): SlideParagraph {
+  return readBody(`<a:bodyPr/><a:p>${paragraph}</a:p>`).paragraphs[0]!;
 }
 
 test("an empty list of effects ends the shadow that letters have from their paragraph", () => {
@@ -101,6 +104,13 @@ test.each([
   ],
 ])("reads the bullet %s", (bullet, record) => {
   expect(readParagraph(`<a:pPr>${bullet}</a:pPr><a:r><a:t>x</a:t></a:r>`).bullet).toEqual(record);
+});
+
+test("neither columns nor Roman numbers grow beyond what office applications write", () => {
+  const most = 2 ** 31 - 1;
+  const { numCol, paragraphs } = readBody(`<a:bodyPr numCol="${most}"/><a:p><a:pPr>
+    <a:buAutoNum type="romanUcPeriod" startAt="${most}"/></a:pPr><a:r><a:t>x</a:t></a:r></a:p>`);
+  expect([numCol, paragraphs[0]?.bullet]).toMatchObject([16, { startAt: 32_767 }]);
 });
 
 test("reads indents, spacing and tabs, and makes line ends breaks", () => {

@@ -57,6 +57,8 @@ const anchors: ReadonlyMap<string, TextBody["verticalAnchor"]> = new Map([
   ["dist", "ctr"],
 ]);
 
+const MOST_COLUMNS = 16;
+
 function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraphs"> {
   const first = <Value>(read: (frame: XmlElement) => Value | undefined): Value | undefined => {
     for (const frame of frames) {
@@ -69,6 +71,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
   const flag = (name: string) => first((frame) => booleanAttribute(frame, name));
   const text = (name: string) => first((frame) => attribute(frame, name));
   const warp = first((frame) => child(frame, "a:prstTxWarp"));
+  const columns = first((frame) => numberAttribute(frame, "numCol"));
   return {
     vert: readDirection(text("vert")),
     rotation: first((frame) => angleAttribute(frame, "rot")) || undefined,
@@ -79,7 +82,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
     bIns: length("bIns") ?? 45_720,
     wrap: text("wrap") === "none" ? "none" : undefined,
     ...first(readAutofit),
-    numCol: first((frame) => numberAttribute(frame, "numCol")),
+    numCol: columns === undefined ? undefined : clamp(Math.floor(columns), 1, MOST_COLUMNS),
     spcCol: length("spcCol"),
     rtlCol: flag("rtlCol"),
     verticalAnchor: anchors.get(text("anchor") ?? ""),
