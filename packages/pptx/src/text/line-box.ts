@@ -39,8 +39,9 @@ function boxOf({ metrics, sizePx }: SizedFace, isExcel: boolean): LineBox | unde
   return box && { ascent: box.ascent * sizePx, descent: box.descent * sizePx };
 }
 
-function largest(faces: readonly SizedFace[], read: (face: SizedFace) => number): number {
-  return faces.reduce((most, face) => Math.max(most, read(face)), 0);
+/** A line may have more items than a call takes arguments. */
+export function largest<Item>(items: readonly Item[], read: (item: Item) => number): number {
+  return items.reduce((most, item) => Math.max(most, read(item)), 0);
 }
 
 /** Halves go up, as everywhere in this file. */
@@ -59,12 +60,12 @@ export function fontAlignLineBox(
   if (boxes.length < faces.length) return undefined;
   if (isExcel && alignment === "b") {
     return {
-      ascent: Math.max(...boxes.map(({ ascent, descent }) => ascent + descent / 2)),
-      descent: Math.max(...boxes.map(({ descent }) => descent / 2)),
+      ascent: largest(boxes, ({ ascent, descent }) => ascent + descent / 2),
+      descent: largest(boxes, ({ descent }) => descent / 2),
     };
   }
   const height = isExcel
-    ? Math.max(...boxes.map(({ ascent, descent }) => ascent + descent))
+    ? largest(boxes, ({ ascent, descent }) => ascent + descent)
     : SINGLE_LINE_HEIGHT * largest(faces, ({ sizePx }) => sizePx);
   if (alignment === "t") return { ascent: 0, descent: height };
   if (alignment === "ctr") return { ascent: height / 2, descent: height / 2 };

@@ -13,6 +13,7 @@ import {
   excelLineBox,
   fontAlignLineBox,
   fontAlignOffset,
+  largest,
   SINGLE_LINE_HEIGHT,
   type SizedFace,
   shareHeight,
@@ -67,7 +68,7 @@ export function measureLineHeights(
   const { body, ruler, pxPerPt, reduction, usesMetrics } = rules;
   const { segments } = line;
   const faces = usesMetrics ? lineFaces(line) : [];
-  const textSize = segments.length > 0 ? Math.max(...segments.map(segmentSize)) : defaultSizePx;
+  const textSize = segments.length > 0 ? largest(segments, segmentSize) : defaultSizePx;
   const sizePx = Math.max(textSize, bullet ? bulletHeight(bullet, rules) : 0);
   if (!faces || (usesMetrics && sizePx > textSize)) return undefined;
 

@@ -157,8 +157,8 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     const seen = pieces.filter((piece) => piece.kind === "equation" || piece.text.trim() !== "");
     if (seen.length === 0) return undefined;
     const filled = bullet ? [...seen, bullet] : seen;
-    const left = Math.min(...filled.map(({ x }) => x));
-    const right = Math.max(...filled.map((placed) => placed.x + placed.width));
+    const left = filled.reduce((least, { x }) => Math.min(least, x), Number.POSITIVE_INFINITY);
+    const right = filled.reduce((most, { x, width }) => Math.max(most, x + width), left);
     const height = line.naturalLineHeight;
     const natural = {
       ...line,

@@ -45,7 +45,9 @@ export function buildRunLayoutInput(
       const text = texts[index]!;
       // All of it may belong to a character of the run before.
       if (text !== "" || written[index] === "") {
-        items.push(...textItems(run, index, text, paragraph, look, setting, splitQuotes));
+        // Not by spreading: a run may change its face more often than a call takes arguments.
+        for (const item of textItems(run, index, text, paragraph, look, setting, splitQuotes))
+          items.push(item);
       }
     }
   }
