@@ -29,13 +29,13 @@ export type SequenceEntry =
   | { readonly kind: "consume-source"; readonly source: StorySource }
   | AuthoredBreak
   | { readonly kind: "body-block"; readonly block: ParagraphBlockInput | TableBlockInput }
-  | FlowingNote;
+  | NoteAtEnd;
 
 /**
  * A note that stands in the flow: an endnote, or a footnote that waits for the end of its
  * section or document.
  */
-export interface FlowingNote {
+export interface NoteAtEnd {
   readonly kind: "note";
   /** The story of a note is named after its kind. */
   readonly source: StorySource & { readonly story: NoteKind };

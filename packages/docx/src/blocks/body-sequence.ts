@@ -4,8 +4,8 @@ import type { Block, DocModel } from "@orvane/core/models/word-document";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 import type { Steps } from "../flow/steps.ts";
-import { FlowingNotes } from "../notes/flowing-notes.ts";
 import { buildNoteLayoutSettingsInput } from "../notes/note-settings.ts";
+import { NotesAtEnd } from "../notes/notes-at-end.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
@@ -23,16 +23,16 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
   const initialSection = sections[0];
   if (!initialSection) throw new Error("A document has at least one section");
   const noteLayoutSettings = buildNoteLayoutSettingsInput(document);
-  const flowing = new FlowingNotes(document, noteLayoutSettings);
+  const notes = new NotesAtEnd(document, noteLayoutSettings);
   const sequence: SequenceEntry[] = [];
   const visibleBehind = visibleBlocks(body);
   let section = 0;
   for (const [index, block] of body.entries()) {
     const source: StorySource = { story: "body", storyInstance: "body", path: [index] };
-    flowing.collect(block, section);
+    notes.collect(block, section);
     const next = block.type === "sectionBreak" ? sections[section + 1] : undefined;
     if (next) {
-      for (const note of flowing.endSection()) sequence.push(note);
+      for (const note of notes.endSection()) sequence.push(note);
       sequence.push({ kind: "begin-section", section: next });
       section += 1;
       continue;
@@ -49,7 +49,7 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
     }
     if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }
-  for (const note of flowing.endDocument()) sequence.push(note);
+  for (const note of notes.endDocument()) sequence.push(note);
   return {
     compat: deriveCompatSwitches(settings),
     initialSection,

@@ -9,7 +9,7 @@ import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-sessi
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 import { columnBottomPt } from "./page-regions.ts";
-import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-notes.ts";
+import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 export interface ParagraphCut {
   /** 0: all of it belongs further on. */

@@ -8,7 +8,7 @@ import type { EntryCursor, PageStart } from "./flow-position.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
 import { placeBreak } from "./place-break.ts";
-import { placeFlowingNote } from "./place-flowing-note.ts";
+import { placeNoteAtEnd } from "./place-note-at-end.ts";
 import { placeParagraph } from "./place-paragraph.ts";
 import { placeSection, sectionPlace } from "./place-section.ts";
 import { placeTable } from "./place-table.ts";
@@ -74,7 +74,7 @@ function* placeEntry(
 ): Steps<EntryResult> {
   switch (entry.kind) {
     case "note":
-      return placeFlowingNote(
+      return placeNoteAtEnd(
         session,
         page,
         entry,

@@ -11,7 +11,7 @@ import { noteIdsOfLines } from "../notes/note-references.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { locationOf, regionOf, roomIn } from "./page-regions.ts";
-import { planNotes, unplacedNotes } from "./plan-notes.ts";
+import { planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 /** Longer chains are no headings: what follows so many may be parted from them. */
 const MOST_KEPT = 100;

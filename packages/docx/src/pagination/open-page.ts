@@ -11,7 +11,7 @@ import { firstLineNumber } from "./line-numbers.ts";
 import { type PageBands, pageBands } from "./page-bands.ts";
 import type { Arrival, PageDraft } from "./page-draft.ts";
 import { startRegion } from "./page-regions.ts";
-import { placePendingNotes } from "./plan-notes.ts";
+import { placePendingNotes } from "./plan-footnotes.ts";
 
 export function openPage(
   session: LayoutSession,

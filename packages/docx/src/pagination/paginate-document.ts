@@ -48,7 +48,7 @@ export function* paginateDocument(
 }
 
 function startOf({ input }: LayoutSession): FlowPosition {
-  const flowing = input.sequence.filter((entry) => entry.kind === "note");
+  const atEnd = input.sequence.filter((entry) => entry.kind === "note");
   return {
     pageIndex: 0,
     section: input.initialSection,
@@ -58,7 +58,7 @@ function startOf({ input }: LayoutSession): FlowPosition {
     reason: "document",
     pendingNotes: [],
     notePages: new Map(
-      flowing.flatMap(({ source }): [string, number][] =>
+      atEnd.flatMap(({ source }): [string, number][] =>
         source.story === "footnote" ? [[source.storyInstance, -1]] : [],
       ),
     ),

@@ -18,7 +18,7 @@ import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { overlap } from "./page-hints.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
-import { placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
+import { placeNotes, planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 /** What is measured, and how. */
 interface AskedParagraph {

@@ -14,7 +14,7 @@ import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { holdsDeferred } from "./place-paragraph.ts";
-import { notesFitFreshPage, placeNotes, planNotes, unplacedNotes } from "./plan-notes.ts";
+import { notesFitFreshPage, placeNotes, planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 const PRECISION_PT = 1;
 

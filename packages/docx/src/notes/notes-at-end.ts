@@ -2,14 +2,14 @@
 // of their section or of the document: endnotes, and footnotes that a document moves there.
 
 import type { Block, DocModel } from "@orvane/core/models/word-document";
-import type { FlowingNote } from "../blocks/body-layout-input.ts";
+import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import type { NoteKind, NoteLayoutSettingsInput } from "./note-layout-settings.ts";
 import { noteReferences } from "./note-numbering.ts";
 
 const kinds = ["footnote", "endnote"] as const;
 
 /** Collects them while the body is walked, in the order in which the text refers to them. */
-export class FlowingNotes {
+export class NotesAtEnd {
   readonly #settings: NoteLayoutSettingsInput;
   /** Those that nothing has referred to. */
   readonly #unseen: Readonly<Record<NoteKind, Set<string>>>;
@@ -35,11 +35,11 @@ export class FlowingNotes {
     }
   }
 
-  endSection(): FlowingNote[] {
+  endSection(): NoteAtEnd[] {
     return kinds.flatMap((kind) => entriesOf(kind, this.#atSectionEnd[kind].splice(0)));
   }
 
-  endDocument(): FlowingNote[] {
+  endDocument(): NoteAtEnd[] {
     const atEnd = kinds.flatMap((kind) => entriesOf(kind, this.#atDocumentEnd[kind]));
     return [...this.endSection(), ...atEnd];
   }
@@ -51,7 +51,7 @@ export class FlowingNotes {
   }
 }
 
-function entriesOf(kind: NoteKind, ids: readonly string[]): FlowingNote[] {
+function entriesOf(kind: NoteKind, ids: readonly string[]): NoteAtEnd[] {
   return ids.map((id, index) => ({
     kind: "note",
     source: { story: kind, storyInstance: id, path: [] },

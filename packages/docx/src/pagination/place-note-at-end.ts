@@ -1,6 +1,6 @@
 // Endnotes flow like the text that they follow, cut anywhere.
 
-import type { FlowingNote } from "../blocks/body-layout-input.ts";
+import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import { fits } from "../flow/fit-lines.ts";
 import { type FlowCursor, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
@@ -9,10 +9,10 @@ import { clearOfFloatsPt } from "./note-stack.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnOf, locationOf, moveCursor, regionOf, roomIn } from "./page-regions.ts";
 
-export function placeFlowingNote(
+export function placeNoteAtEnd(
   session: LayoutSession,
   page: PageDraft,
-  { source, isFirst }: FlowingNote,
+  { source, isFirst }: NoteAtEnd,
   cursor?: FlowCursor,
 ): EntryResult {
   const { story: kind, storyInstance: id } = source;

@@ -7,7 +7,7 @@ import type { FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import type { Rect } from "../text/rects.ts";
-import { fitNote } from "./fitted-notes.ts";
+import { fitNote } from "./fitted-footnotes.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";
