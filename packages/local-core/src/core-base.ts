@@ -9,7 +9,7 @@ import { NewsForOthers } from "./account/news-for-others.ts";
 import { Caller } from "./caller.ts";
 import { Changes } from "./changes.ts";
 import { takesPart } from "./conversation/access.ts";
-import { ShownPages } from "./conversation/shown-pages.ts";
+import { ShownToAll } from "./conversation/shown-to-all.ts";
 import { EventStream } from "./event-stream.ts";
 import { Arrivals } from "./files/arrivals.ts";
 import { FileStore } from "./files/file-store.ts";
@@ -48,7 +48,7 @@ export class CoreBase {
   readonly files: FileStore;
   readonly arrivals: Arrivals;
   readonly preferences: Preferences;
-  readonly shownPages: ShownPages;
+  readonly shownToAll: ShownToAll;
   /** The person at this computer. */
   readonly here: Caller;
   readonly callers = new Set<Caller>();
@@ -65,7 +65,7 @@ export class CoreBase {
     try {
       this.files = new FileStore(join(config.v2DataDir, "files"), this.store);
       this.arrivals = new Arrivals(join(config.v2DataDir, "files"));
-      this.shownPages = new ShownPages(this.store);
+      this.shownToAll = new ShownToAll(this.store);
       this.preferences = new Preferences(config.v2DataDir, config.systemLanguages);
       this.here = new Caller(this.store, null, () => this.activeAccount);
       this.callers.add(this.here);
@@ -115,7 +115,7 @@ export class CoreBase {
     this.files.clearDiscarded();
     if (changes.concernsPeople) {
       this.#keepSpare();
-      this.shownPages.forgetAll();
+      this.shownToAll.forgetAll();
       this.#tellOfPeople(changes);
     }
     const account = this.activeAccount;
@@ -123,7 +123,7 @@ export class CoreBase {
     else this.here.news.add(account, changes);
     for (const { news } of changes.events)
       if (news.kind === "conversation_changed")
-        this.shownPages.forget(news.payload.convStreamId, news.payload);
+        this.shownToAll.forget(news.payload.convStreamId, news.payload);
     const reached = this.events.tell(changes);
     this.newsForOthers.soon(
       (caller) =>

@@ -15,7 +15,7 @@ import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connect-pages/connect-pages.ts";
 import { cardHtml } from "./conversation/card-html.ts";
 import { markRead } from "./conversation/read-marks.ts";
-import { Reading } from "./conversation/reading.ts";
+import { ReadWhenSeen } from "./conversation/read-when-seen.ts";
 import { fillSearchTexts } from "./conversation/search-texts.ts";
 import type { Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
@@ -62,7 +62,7 @@ export class LocalCore extends CoreBase {
   readonly memberComputers: MemberComputers | undefined;
   /** Services at which this person has accounts. A shared core is one itself, and knows none. */
   readonly services: Services | undefined;
-  readonly reading = new Reading(this);
+  readonly readWhenSeen = new ReadWhenSeen(this);
   readonly #media: MediaStreams;
   readonly #stopCheck: () => void;
   readonly #stopFilling: () => void;
@@ -168,7 +168,7 @@ export class LocalCore extends CoreBase {
       requireReach(caller, sharedQueries, name);
       const data = run(call, parsed);
       const { rev } = this.events;
-      const text = this.shownPages.textOf(data);
+      const text = this.shownToAll.textOf(data);
       return text ? `{"ok":true,"rev":${rev},"data":${text}}` : { ok: true, rev, data };
     });
   }
@@ -267,7 +267,7 @@ export class LocalCore extends CoreBase {
     if (caller.isHere) void this.models.refresh();
     caller.open.focus(windowId);
     if (caller.isHere) this.services?.windowFocused(windowId);
-    this.reading.now(caller);
+    this.readWhenSeen.now(caller);
   }
 
   windowClosed(windowId: string, caller = this.here): void {
@@ -277,7 +277,7 @@ export class LocalCore extends CoreBase {
 
   foregrounded(caller = this.here): void {
     this.#elsewhere(caller)?.link.tell("foregrounded");
-    this.reading.now(caller);
+    this.readWhenSeen.now(caller);
   }
 
   notificationOpened(convStreamId: string | null, caller = this.here): void {

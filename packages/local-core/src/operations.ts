@@ -11,7 +11,7 @@ import * as drafts from "./conversation/drafts.ts";
 import * as inbox from "./conversation/inbox.ts";
 import * as outbox from "./conversation/outbox.ts";
 import { toggleReaction } from "./conversation/reactions.ts";
-import type { Reading } from "./conversation/reading.ts";
+import type { ReadWhenSeen } from "./conversation/read-when-seen.ts";
 import { queryLocal } from "./conversation/search.ts";
 import { sendMessage, stopAnswers } from "./conversation/sending.ts";
 import * as snapshot from "./conversation/snapshot.ts";
@@ -34,7 +34,7 @@ import * as workspaces from "./workspace/workspaces.ts";
 /** All services that operations touch. Each operation's type names its own. */
 export interface OperationNeeds extends WebNeeds {
   readonly connectPages: ConnectPages;
-  readonly reading: Reading;
+  readonly readWhenSeen: ReadWhenSeen;
   readonly recordings: speech.Recordings;
   readonly signIn: SignIn;
   readonly teammates: Teammates;

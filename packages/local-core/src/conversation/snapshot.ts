@@ -24,9 +24,9 @@ import {
   toGroupMessages,
 } from "./messages.ts";
 import { outboxOf } from "./outbox.ts";
-import type { Reading } from "./reading.ts";
+import type { ReadWhenSeen } from "./read-when-seen.ts";
 
-export const open: Query<"conv.open", { reading: Reading; turns: Turns }> = (
+export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns }> = (
   call,
   args,
 ): ConversationSnapshot => {
@@ -34,7 +34,7 @@ export const open: Query<"conv.open", { reading: Reading; turns: Turns }> = (
   const place = findPlace(store, text(args, "workspaceId"), text(args, "convStreamId"), account.id);
   const { streamId, conversation } = place;
   const length = caller.open.open(windowId, streamId);
-  core.reading.soon(caller, conversation);
+  core.readWhenSeen.soon(caller, conversation);
 
   const common = {
     conv_stream_id: streamId,
@@ -42,7 +42,7 @@ export const open: Query<"conv.open", { reading: Reading; turns: Turns }> = (
     loading: false,
   };
   if (conversation.kind === "group") {
-    const { messages, hasOlder } = core.shownPages.of(place, length);
+    const { messages, hasOlder } = core.shownToAll.of(place, length);
     return {
       ...common,
       has_older: hasOlder,
@@ -71,7 +71,7 @@ export const open: Query<"conv.open", { reading: Reading; turns: Turns }> = (
 function groupOrRoot({ core, store, account }: Call, { conversation, threadRootId }: Place) {
   if (threadRootId === null) {
     const group = groupById(store, conversation.group_id ?? "");
-    return groupMeta(store, group, account.id, core.shownPages.peopleOf(group));
+    return groupMeta(store, group, account.id, core.shownToAll.peopleOf(group));
   }
   const root = store.all<MessageRow>("SELECT * FROM messages WHERE id = ?", threadRootId);
   return toGroupMessages(store, root)[0] ?? null;

@@ -45,14 +45,14 @@ const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
 const nobody: Asked = { agents: [], note: null };
 
 export function agentsAsked(core: CoreWith<Needs>, place: Place, heard: Heard): Asked {
-  const { store, shownPages } = core;
+  const { store, shownToAll } = core;
   const { conversation, threadRootId } = place;
   if (conversation.kind === "direct") return nobody;
   if (conversation.kind === "session")
     return { agents: agentsById(store, [conversation.agent_id ?? ""]), note: null };
 
   const group = groupById(store, conversation.group_id ?? "");
-  const present = shownPages.peopleOf(group).filter(({ id }) => id !== heard.personId);
+  const present = shownToAll.peopleOf(group).filter(({ id }) => id !== heard.personId);
   const agentsOf = (people: readonly Person[]) => {
     const agents = people.filter(({ kind }) => kind === "agent");
     return agentsById(

@@ -22,5 +22,5 @@ export function memberOf(store: Store, workspaceId: string, accountId: string): 
 export const getMembers: Query<"members.get"> = ({ core, store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
-  return core.shownPages.membersOf(workspaceId);
+  return core.shownToAll.membersOf(workspaceId);
 };

@@ -27,7 +27,7 @@ import type { MessageActions, QuoteRequest } from "./message-actions.ts";
 import { MessageContextMenu } from "./message-menu.tsx";
 import { useNewBelow } from "./new-below.ts";
 import { useOlderPages } from "./older-pages.ts";
-import type { Reading } from "./reading.ts";
+import type { Reading } from "./reading-place.ts";
 import { ScrollKeeper } from "./scroll-keeper.ts";
 import { SelectionToolbar } from "./selection-toolbar.tsx";
 import { SpokenNews } from "./spoken-news.tsx";

@@ -5,7 +5,7 @@
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
 import { findWords, markWords } from "./found-words.ts";
-import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading.ts";
+import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading-place.ts";
 import {
   anchorDrift,
   captureScrollAnchor,

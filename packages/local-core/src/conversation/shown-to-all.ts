@@ -23,7 +23,7 @@ type MembersAnswer = PageQueries["members.get"]["answer"];
 
 const MOST_KEPT = 100;
 
-export class ShownPages {
+export class ShownToAll {
   readonly #pages = new Map<string, ShownPage>();
   readonly #people = new Map<string, GroupMeta["members"]>();
   readonly #members = new Map<string, MembersAnswer>();

@@ -7,7 +7,7 @@ import { markRead } from "./read-marks.ts";
 
 const READ_MS = 100;
 
-export class Reading {
+export class ReadWhenSeen {
   readonly #core: CoreBase;
   readonly #waiting = new Set<Caller>();
 
