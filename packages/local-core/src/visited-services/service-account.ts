@@ -22,10 +22,10 @@ import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
-import { idsIn, Posts } from "./posts.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
+import { idsIn, ServiceOutbox } from "./service-outbox.ts";
 import { bytesOf, upload } from "./transfers.ts";
 
 export interface ServiceAccountRow {
@@ -78,7 +78,7 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
 
 export class ServiceAccount {
   readonly link: ServiceLink;
-  readonly #posts: Posts;
+  readonly #outbox: ServiceOutbox;
   readonly #scale = new RevisionScale();
   #shell: WorkspaceShell | null;
   #badge = 0;
@@ -100,7 +100,7 @@ export class ServiceAccount {
       onEvent: (text) => this.#hear(JSON.parse(text) as DomainEvent),
       onState: (state) => this.#enter(state),
     });
-    this.#posts = new Posts(watch.store, row.key, {
+    this.#outbox = new ServiceOutbox(watch.store, row.key, {
       send: async (request) => {
         try {
           const told = await this.link.call("command", ownContext(), "conv.sendMessage", request);
@@ -197,7 +197,7 @@ export class ServiceAccount {
       void this.tellLanguage();
       this.#connected.resolve();
       this.#watch.follow(this);
-      void this.#posts.deliver().then(() => this.#sendDrafts());
+      void this.#outbox.deliver().then(() => this.#sendDrafts());
       // Whatever changed meanwhile is asked for again.
       this.#tell("resync", "connected");
     }
@@ -260,11 +260,11 @@ export class ServiceAccount {
         });
       case "conv.open": {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        if (this.#posts.of(streamId, new Set()).length === 0) return answer;
+        if (this.#outbox.of(streamId, new Set()).length === 0) return answer;
         return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
           (data) => ({
             ...data,
-            outbox: [...data.outbox, ...this.#posts.of(streamId, idsIn(data.messages))],
+            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages))],
           }),
         );
       }
@@ -284,14 +284,14 @@ export class ServiceAccount {
       case "conv.sendMessage": {
         requireSendable(args);
         if (args.clearDraft === true) this.#clearDraft(args);
-        const result = await this.#posts.post(args);
+        const result = await this.#outbox.post(args);
         return result && !result.ok ? JSON.stringify(result) : success();
       }
       case "conv.retryOutbox":
-        if (this.#posts.retry(text(args, "localId"))) return success();
+        if (this.#outbox.retry(text(args, "localId"))) return success();
         break;
       case "conv.deleteOutbox":
-        if (this.#posts.remove(text(args, "localId"))) return success();
+        if (this.#outbox.remove(text(args, "localId"))) return success();
         break;
       case "conv.saveDraft":
         if (this.link.state === "connected") break;

@@ -19,24 +19,24 @@ interface PostRow {
 const PATIENCE_MS = 3000;
 const MOST_AT_ONCE = 50;
 
-export interface PostOffice {
+export interface Delivery {
   /** Fails with `ConnectionLost` when nobody knows whether it arrived. */
   send(request: string): Promise<CoreResult>;
   changed(streamId: string, workspaceId: string): void;
 }
 
-export class Posts {
+export class ServiceOutbox {
   readonly #waiting = new Map<string, (result: CoreResult | undefined) => void>();
   #isDelivering = false;
 
   readonly #store: Store;
   readonly #accountKey: string;
-  readonly #office: PostOffice;
+  readonly #delivery: Delivery;
 
-  constructor(store: Store, accountKey: string, office: PostOffice) {
+  constructor(store: Store, accountKey: string, delivery: Delivery) {
     this.#store = store;
     this.#accountKey = accountKey;
-    this.#office = office;
+    this.#delivery = delivery;
   }
 
   /** The service's word when it comes soon; undefined for one that waits. */
@@ -62,7 +62,7 @@ export class Posts {
     this.#isDelivering = true;
     try {
       for (let posts = this.#next(); posts.length > 0; posts = this.#next()) {
-        const answers = posts.map(({ request }) => this.#office.send(request));
+        const answers = posts.map(({ request }) => this.#delivery.send(request));
         // The first that fails speaks for those behind it.
         for (const answer of answers) answer.catch(() => undefined);
         for (const [index, post] of posts.entries())
@@ -108,7 +108,7 @@ export class Posts {
 
   #tell(request: string): void {
     const { convStreamId, workspaceId } = JSON.parse(request) as Record<string, string>;
-    this.#office.changed(convStreamId ?? "", workspaceId ?? "");
+    this.#delivery.changed(convStreamId ?? "", workspaceId ?? "");
   }
 
   /** Those that somebody would miss: what the conversation holds already is no longer on its way. */
