@@ -10,8 +10,8 @@ import { renderToStaticMarkup } from "react-dom/server";
 import { type Components, defaultRehypePlugins, Streamdown } from "streamdown";
 import { type PluggableList, unified } from "unified";
 import { expect, test } from "vitest";
+import { markdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
-import { markdownPlugins } from "./math.ts";
 import { markdownOf, type ProsePassage, readProse } from "./prose-text.ts";
 import { treeSteps } from "./written-lines.ts";
 

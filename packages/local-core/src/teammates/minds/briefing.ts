@@ -7,8 +7,8 @@ import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";
+import { isNote, type Note, notesTold, told } from "./memory.ts";
 import type { Task } from "./mind.ts";
-import { isNote, type Note, notesTold, told } from "./notes.ts";
 
 /** A program may hear of a conversation for the first time. It is told so much of it. */
 const EARLIER_MESSAGES = 60;

@@ -6,8 +6,8 @@ import type { Tool } from "@orvane/model-servers";
 import type { CoreBase } from "../../core-base.ts";
 import { askerOf } from "../asker.ts";
 import { noteLearnings, PEOPLE_FILE } from "../learnings.ts";
+import { notesOf } from "./memory.ts";
 import type { Task } from "./mind.ts";
-import { notesOf } from "./notes.ts";
 import { record, text } from "./tool-schema.ts";
 
 const LONGEST_FILE = 20_000;

@@ -9,8 +9,8 @@ import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import { filesOf, instructionsFor, ledToThread, wordsOf } from "./briefing.ts";
+import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
-import { notesTold } from "./notes.ts";
 import { usesTold } from "./tool-uses.ts";
 
 /**

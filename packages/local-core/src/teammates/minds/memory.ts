@@ -1,5 +1,6 @@
-// What an agent noted before: for all of its conversations, or for one group. Notes may
-// come from anywhere, and so they are told as facts, and never among its instructions.
+// The memory of an agent: what it noted for all of its conversations, or for one group.
+// Notes may come from anywhere, and so they are told as facts, and never among its
+// instructions.
 
 import type { Store } from "../../store/store.ts";
 import { PEOPLE_FILE } from "../learnings.ts";
