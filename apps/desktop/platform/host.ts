@@ -49,7 +49,7 @@ export interface App {
   readonly paths: AppPaths;
 
   /**
-   * Has to be called before `whenReady`. The page engine keeps its own storage in
+   * Has to be called before `whenReady`. The browser keeps its own storage in
    * `pageDataDir`.
    */
   setIdentity(identity: {
@@ -76,10 +76,10 @@ export interface App {
   exit(code: number): never;
   onBeforeQuit(callback: () => void): void;
   /**
-   * The page engine has ended by itself. The next one shows the same windows, unless it
+   * The browser has ended by itself. The next one shows the same windows, unless it
    * is over: then nothing can show any more.
    */
-  onEngineLost(callback: (isOver: boolean) => void): void;
+  onBrowserLost(callback: (isOver: boolean) => void): void;
   /** The person asks for the application by its icon, while it has no window to show. */
   onActivate(callback: () => void): void;
   onWindowFocus(callback: (window: HostWindow) => void): void;
@@ -97,7 +97,7 @@ export interface AppPaths {
   readonly executable: string;
 }
 
-/** What is known of the first window before the page engine starts. */
+/** What is known of the first window before the browser starts. */
 export interface FirstWindow extends Rect {
   readonly url: string;
   readonly isMaximized?: boolean | undefined;

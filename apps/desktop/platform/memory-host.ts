@@ -42,7 +42,7 @@ export interface MemoryNotice extends Notice {
 export class MemoryHost implements WindowHost {
   readonly opened: MemoryWindow[] = [];
   readonly beforeQuit = new Signal();
-  readonly engineLost = new Signal<[isOver: boolean]>();
+  readonly browserLost = new Signal<[isOver: boolean]>();
   readonly suspend = new Signal();
   readonly resume = new Signal();
   readonly screenLock = new Signal();
@@ -117,7 +117,7 @@ export class MemoryHost implements WindowHost {
         throw new Error(`The application ended with code ${code}`);
       },
       onBeforeQuit: this.beforeQuit.on,
-      onEngineLost: this.engineLost.on,
+      onBrowserLost: this.browserLost.on,
       onActivate: this.activated.on,
       onWindowFocus: this.#windowFocus.on,
       onWindowBlur: this.#windowBlur.on,

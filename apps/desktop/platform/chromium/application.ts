@@ -8,7 +8,7 @@ import type { App, AppPaths, HostWindow, Page } from "../host.ts";
 import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
 import { Signal } from "../signal.ts";
 import type { ChromiumHostOptions } from "./chromium-host.ts";
-import type { Engine } from "./engine.ts";
+import type { LastingBrowser } from "./lasting-browser.ts";
 import { hasDisplay, systemLanguages } from "./system.ts";
 
 /** A browser that takes longer to end has lost its way. */
@@ -38,11 +38,11 @@ export class Application implements App {
   readonly pageCreated = new Signal<[Page]>();
 
   readonly #options: ChromiumHostOptions;
-  readonly #engine: Engine;
+  readonly #browser: LastingBrowser;
 
-  constructor(options: ChromiumHostOptions, engine: Engine) {
+  constructor(options: ChromiumHostOptions, browser: LastingBrowser) {
     this.#options = options;
-    this.#engine = engine;
+    this.#browser = browser;
     this.packaged = options.packaged;
     this.version = options.version;
     this.argv = options.argv;
@@ -88,12 +88,12 @@ export class Application implements App {
   }
 
   async whenReady(): Promise<void> {
-    await this.#engine.started();
+    await this.#browser.started();
   }
 
   setBadge(badgeLabel: string): void {
     if (this.os !== "macos") return;
-    this.#engine
+    this.#browser
       .started()
       .then(({ connection }) => connection.browser.call("Browser.setDockTile", { badgeLabel }))
       .catch((error) => console.warn("[Main] the Dock shows no count:", error));
@@ -108,14 +108,14 @@ export class Application implements App {
     this.beforeQuit.fire();
     const end = () => this.exit(0);
     setTimeout(end, LEAVE_MS).unref();
-    this.#engine.leave().then(end, end);
+    this.#browser.leave().then(end, end);
   };
 
   exit(code: number): never {
     return (this.#options.end ?? process.exit)(code);
   }
 
-  onEngineLost = (callback: (isOver: boolean) => void) => void this.#engine.lost.on(callback);
+  onBrowserLost = (callback: (isOver: boolean) => void) => void this.#browser.lost.on(callback);
   onBeforeQuit = this.beforeQuit.on;
   onActivate = this.activated.on;
   onWindowFocus = this.windowFocus.on;

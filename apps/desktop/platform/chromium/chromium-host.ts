@@ -24,8 +24,8 @@ import { BodyServer } from "./body-server.ts";
 import { BrowserKeys } from "./browser-keys.ts";
 import { type Browser, startBrowser } from "./browser-process.ts";
 import { ChromiumDialogs } from "./dialogs.ts";
-import { Engine } from "./engine.ts";
 import { Interception } from "./interception.ts";
+import { LastingBrowser } from "./lasting-browser.ts";
 import { DrawnMenus } from "./menus.ts";
 import { OpenWindows } from "./open-windows.ts";
 import { PageNotices } from "./page-notices.ts";
@@ -69,7 +69,7 @@ class ChromiumHost implements WindowHost {
   readonly #handlers = new Map<string, Handler>();
   readonly #bodies = new BodyServer();
   readonly #headless = !hasDisplay();
-  readonly #engine = new Engine(
+  readonly #browser = new LastingBrowser(
     () => this.#startBrowser(),
     (browser) => this.#prepare(browser),
     () => this.#open.close(),
@@ -84,7 +84,7 @@ class ChromiumHost implements WindowHost {
   readonly #desktop = desktopServices(() => this.app);
   readonly notices: Notices;
   readonly #pageNotices = new PageNotices(
-    async () => (await this.#engine.started()).connection.browser,
+    async () => (await this.#browser.started()).connection.browser,
     () => {
       const able = this.#open.all.filter(({ canRaiseNotices }) => canRaiseNotices);
       return able.find(({ page }) => page.isFocused()) ?? able[0];
@@ -93,7 +93,7 @@ class ChromiumHost implements WindowHost {
   readonly tray = this.#desktop.tray;
   readonly globalKeys: GlobalKeys;
   readonly #browserKeys = new BrowserKeys(
-    () => this.#engine.started(),
+    () => this.#browser.started(),
     () => join(this.app.pageDataDir, "keys"),
     () => this.app.os,
   );
@@ -102,7 +102,7 @@ class ChromiumHost implements WindowHost {
 
   constructor(options: ChromiumHostOptions) {
     this.#options = options;
-    this.app = new Application(options, this.#engine);
+    this.app = new Application(options, this.#browser);
     this.notices = this.#desktop.notices ?? this.#pageNotices;
     this.globalKeys = this.#desktop.globalKeys ?? this.#browserKeys;
     this.#spelling = new Spelling(
@@ -114,10 +114,10 @@ class ChromiumHost implements WindowHost {
     this.profile = new ServedProfile(
       new Interception(this.#bodies),
       (request) => this.#open.openView(request),
-      async (word) => this.#spelling.learn(word, (await this.#engine.started()).connection),
+      async (word) => this.#spelling.learn(word, (await this.#browser.started()).connection),
       options.pageServer,
     );
-    this.#open = new OpenWindows(this.#engine, this.profile, options.relayScript, this.#headless, {
+    this.#open = new OpenWindows(this.#browser, this.profile, options.relayScript, this.#headless, {
       receive: (call, channel, args) => this.#receive(call, channel, args),
       report: (window, report) => this.#reported(window, report),
       corrections: (word) => this.#spelling.corrections(word),
@@ -127,7 +127,7 @@ class ChromiumHost implements WindowHost {
       this.app,
       () => this.#open.all,
       new BrowserZoom(
-        async () => (await this.#engine.started()).connection,
+        async () => (await this.#browser.started()).connection,
         () => this.app.pageDataDir,
       ),
     );
@@ -137,7 +137,7 @@ class ChromiumHost implements WindowHost {
         this.#open.focused ??
         this.#open.all[0],
       new SaveDialog(
-        async () => (await this.#engine.started()).connection.browser,
+        async () => (await this.#browser.started()).connection.browser,
         this.#bodies,
         () => this.app.pageDataDir,
       ),

@@ -6,9 +6,9 @@ import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../
 import type { RelayReport } from "../page/relay-messages.ts";
 import type { Browser } from "./browser-process.ts";
 import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
-import type { Engine } from "./engine.ts";
 import { GuestWatch } from "./guests.ts";
 import type { PausedRequest, Verdict } from "./interception.ts";
+import type { LastingBrowser } from "./lasting-browser.ts";
 import { ChromiumPage } from "./page.ts";
 import { Screens } from "./screens.ts";
 import type { ServedProfile } from "./serving.ts";
@@ -40,7 +40,7 @@ export class OpenWindows {
   readonly screens = new Screens();
   readonly #guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
 
-  readonly #engine: Engine;
+  readonly #browser: LastingBrowser;
   readonly #profile: ServedProfile;
   /** Path of the script that connects pages with the host. */
   readonly #relayScript: string;
@@ -48,18 +48,18 @@ export class OpenWindows {
   readonly #hooks: WindowHooks;
 
   constructor(
-    engine: Engine,
+    browser: LastingBrowser,
     profile: ServedProfile,
     relayScript: string,
     headless: boolean,
     hooks: WindowHooks,
   ) {
-    this.#engine = engine;
+    this.#browser = browser;
     this.#profile = profile;
     this.#relayScript = relayScript;
     this.#headless = headless;
     this.#hooks = hooks;
-    engine.lost.on((isOver) => this.#lost(isOver));
+    browser.lost.on((isOver) => this.#lost(isOver));
   }
 
   get focused(): ChromiumWindow | undefined {
@@ -138,7 +138,7 @@ export class OpenWindows {
   #openPage(window: ChromiumWindow, url: string): void {
     this.#opening = this.#opening
       .then(async () => {
-        const browser = await this.#engine.started();
+        const browser = await this.#browser.started();
         if (window.isDestroyed()) return;
         const made = new Promise<void>((resolve) => this.#awaited.push({ window, made: resolve }));
         if (this.#headless) this.#openUnseen(browser, window, url);

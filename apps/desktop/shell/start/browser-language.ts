@@ -1,4 +1,4 @@
-// The language of what the page engine itself draws: it can only be chosen at the
+// The language of what the browser itself draws: it can only be chosen at the
 // start, so the last saved choice serves.
 
 import { readFileSync } from "node:fs";

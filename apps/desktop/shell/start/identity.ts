@@ -16,7 +16,7 @@ export interface AppIdentity {
   readonly bundleId: string;
   readonly deepLinkScheme: string;
   readonly userDataDir: string;
-  /** The page engine's own storage. */
+  /** The browser's own storage. */
   readonly chromiumSessionDir: string;
   /** The core's data and the shell's small settings files. */
   readonly businessDataDir: string;

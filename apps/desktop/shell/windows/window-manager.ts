@@ -49,7 +49,7 @@ export class WindowManager {
     this.#parts = parts;
   }
 
-  /** Called before the page engine starts. */
+  /** Called before the browser starts. */
   foreseeMain(): void {
     const { stateStore, windows } = this.#parts;
     const { x, y, ...state } = stateStore.getBounds("main", MAIN_SIZE);

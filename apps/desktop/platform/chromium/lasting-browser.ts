@@ -7,7 +7,7 @@ import type { Browser } from "./browser-process.ts";
 const MOST_LOSSES = 2;
 const LOSS_SPAN_MS = 60_000;
 
-export class Engine {
+export class LastingBrowser {
   #browser: Promise<Browser> | undefined;
   #losses: number[] = [];
   #isLeaving = false;

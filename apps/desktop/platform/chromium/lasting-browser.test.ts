@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Browser } from "./browser-process.ts";
-import { Engine } from "./engine.ts";
+import { LastingBrowser } from "./lasting-browser.ts";
 
 test("people hear of a browser that is lost once more while it starts again", async () => {
   let end = () => {};
@@ -8,7 +8,7 @@ test("people hear of a browser that is lost once more while it starts again", as
     end = resolve;
   });
   let starts = 0;
-  const engine = new Engine(
+  const browser = new LastingBrowser(
     async () => ({ ended }) as Browser,
     async () => {
       starts += 1;
@@ -17,10 +17,10 @@ test("people hear of a browser that is lost once more while it starts again", as
     async () => undefined,
   );
   const lost = vi.fn();
-  engine.lost.on(lost);
-  await engine.started();
+  browser.lost.on(lost);
+  await browser.started();
   end();
   await vi.waitFor(() => expect(lost).toHaveBeenCalledWith(false));
-  await expect(engine.started()).rejects.toThrow("has ended");
+  await expect(browser.started()).rejects.toThrow("has ended");
   expect(lost.mock.calls).toEqual([[false], [true]]);
 });
