@@ -5,7 +5,7 @@ import { Spinner } from "./message-status.tsx";
 const variants = {
   default: "bg-primary text-primary-foreground hover:brightness-110",
   primary: "bg-primary text-primary-foreground hover:brightness-110",
-  outline: "border border-input bg-background hover:bg-muted",
+  outline: "border border-button-edge bg-background hover:bg-muted",
   ghost: "text-muted-foreground hover:bg-accent hover:text-foreground",
   secondary: "bg-muted text-foreground hover:bg-accent",
   destructive: "bg-destructive-soft text-destructive hover:brightness-95",

@@ -96,7 +96,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
             onBlur={stop}
             onKeyDown={onKeyDown}
             className={mergeClassNames(
-              "flex h-8 items-center gap-2 rounded-lg border border-input px-2.5 text-ui hover:bg-accent/60 disabled:opacity-50",
+              "flex h-8 items-center gap-2 rounded-lg border border-button-edge px-2.5 text-ui hover:bg-accent/60 disabled:opacity-50",
               isRecording && "border-ring",
               refusal && "border-destructive text-destructive",
             )}

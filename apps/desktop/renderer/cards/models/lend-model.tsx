@@ -7,7 +7,6 @@ import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
-import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CardFrame } from "../actions/card-frame.tsx";
 
@@ -31,7 +30,8 @@ export function LendModel({ workspaceId }: LendModelProps) {
   const search = useCoreCommand("host.findModels");
   const reveal = useCoreCommand("host.revealModelsFile");
   const [path, setPath] = useState<string>();
-  if (!catalogue) return <Skeleton className="h-17" />;
+  // What is below keeps its place while model programs are looked for.
+  if (!catalogue) return <div className="h-17" />;
   const { models, default_model_id: usual, troubles = [] } = catalogue;
   const found = models.find(({ id }) => id === usual && id !== SCRIPTED_MODEL);
   const isThinking = found && (
