@@ -5,6 +5,7 @@ import type { CoreCommands, CoreQueries } from "@orvane/protocol/core-operations
 import * as account from "./account/operations.ts";
 import type { Call, Command, LastingCommand, Query } from "./call.ts";
 import type { Changes } from "./changes.ts";
+import * as thisComputer from "./computer/this-computer.ts";
 import { type ConnectPages, openConnectPage } from "./connect-pages/connect-pages.ts";
 import * as beginnings from "./conversation/beginnings.ts";
 import * as drafts from "./conversation/drafts.ts";
@@ -19,7 +20,6 @@ import * as speech from "./conversation/speech.ts";
 import * as staging from "./conversation/staging.ts";
 import * as attachments from "./files/attachments.ts";
 import { type Arguments, text } from "./input.ts";
-import * as machine from "./machine.ts";
 import { apiRequestCommand, apiRequestQuery, type WebNeeds } from "./routes/api-request.ts";
 import type { SignIn } from "./sign-in/sign-in.ts";
 import { answerAgain } from "./teammates/answer-again.ts";
@@ -56,9 +56,9 @@ const answeredQueries: { readonly [Name in keyof CoreQueries]: Query<Name, Opera
   "inbox.open": inbox.open,
   "search.queryLocal": queryLocal,
   "speech.getCapabilities": speech.speechCapabilities,
-  "host.getStatus": machine.hostStatus,
-  "host.getConnectPrompt": machine.connectPrompt,
-  "computer.getStatus": machine.computerStatus,
+  "host.getStatus": thisComputer.hostStatus,
+  "host.getConnectPrompt": thisComputer.connectPrompt,
+  "computer.getStatus": thisComputer.computerStatus,
   "api.request": apiRequestQuery,
 };
 
@@ -78,9 +78,9 @@ const slowCommands = {
   "transfer.upload": attachments.upload,
   "system.quickLookAttachment": attachments.localCopy,
   "system.downloadAttachment": attachments.download,
-  "host.revealWorkspaceFile": machine.revealFile,
-  "host.revealModelsFile": machine.revealModelsFile,
-  "host.findModels": machine.findModels,
+  "host.revealWorkspaceFile": thisComputer.revealFile,
+  "host.revealModelsFile": thisComputer.revealModelsFile,
+  "host.findModels": thisComputer.findModels,
 } satisfies { readonly [Name in keyof CoreCommands]?: LastingCommand<Name, OperationNeeds> };
 
 type QuickCommand = Exclude<keyof CoreCommands, keyof typeof slowCommands>;
@@ -93,7 +93,7 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "settings.setTimeZone": setTimeZone,
   "workspace.activate": (call, args, changes) => {
     workspaces.activate(call, args, changes);
-    machine.tellHost(call, text(args, "workspaceId"), changes);
+    thisComputer.tellHost(call, text(args, "workspaceId"), changes);
   },
   "system.dismissStoreLoss": ({ core }) => {
     core.setState("store_loss", null);
@@ -111,12 +111,12 @@ const quickCommands: { readonly [Name in QuickCommand]: Command<Name, OperationN
   "conv.cancelStagedAttachment": staging.cancelStaged,
   "inbox.loadMore": inbox.loadMore,
   "inbox.setPreference": inbox.setPreference,
-  "computer.setPaused": machine.setPaused,
-  "host.connectSpace": machine.connectSpace,
-  "host.setComputerUse": machine.screenMissing,
-  "host.disconnectSpace": machine.disconnectSpace,
-  "host.setKeepAwakeOnAc": machine.setKeepAwake,
-  "host.openPermissionSettings": machine.screenMissing,
+  "computer.setPaused": thisComputer.setPaused,
+  "host.connectSpace": thisComputer.connectSpace,
+  "host.setComputerUse": thisComputer.screenMissing,
+  "host.disconnectSpace": thisComputer.disconnectSpace,
+  "host.setKeepAwakeOnAc": thisComputer.setKeepAwake,
+  "host.openPermissionSettings": thisComputer.screenMissing,
   "speech.finish": speech.finishSpeech,
   "speech.cancel": speech.cancelSpeech,
   "speech.report": nothing,

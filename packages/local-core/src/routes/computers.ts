@@ -14,9 +14,14 @@ import {
 } from "../computer/links.ts";
 import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
+import {
+  type HostNeeds,
+  setComputerFlags,
+  tellHost,
+  thisComputer,
+} from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, trimmedText } from "../input.ts";
-import { type HostNeeds, setComputerFlags, tellHost, thisComputer } from "../machine.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 

@@ -1,27 +1,27 @@
-// This computer, whose part as a host of agents the core plays itself. Speech recognition
-// belongs to a service that a local core does not have: it says so.
+// What pages ask and change of this computer: its link to each workspace, what agents may do on
+// it, and whether it stays awake for them.
 
 import { statSync } from "node:fs";
 import { hostname } from "node:os";
 import { isAbsolute } from "node:path";
 import type { ModelServers } from "@orvane/model-servers";
 import type { ComputerStatus, UserComputer } from "@orvane/protocol/records/computers";
-import { revealOutside } from "../../../scripts/open-outside.mjs";
-import type { Call, Command, LastingCommand, Query } from "./call.ts";
-import type { Changes } from "./changes.ts";
-import { accessFrom, accessOf, flagsOf, setAccess } from "./computer/access.ts";
-import { hostStatusIn } from "./computer/host-status.ts";
-import { installId, isPaused } from "./computer/installation.ts";
-import type { KeepAwake } from "./computer/keep-awake.ts";
-import { link, linkOf, linkToChange, unlink, workspacesWithComputerOf } from "./computer/links.ts";
-import type { LocalPrograms } from "./computer/programs.ts";
-import { fail, notFound } from "./failure.ts";
-import { flag, optionalText, text, type Unchecked } from "./input.ts";
-import type { Teammates } from "./teammates/teammates.ts";
-import type { Turns } from "./teammates/turns.ts";
-import type { Services } from "./visited-services/services.ts";
-import { requireRole } from "./workspace/access.ts";
-import { activeWorkspaceOf } from "./workspace/shell.ts";
+import { revealOutside } from "../../../../scripts/open-outside.mjs";
+import type { Call, Command, LastingCommand, Query } from "../call.ts";
+import type { Changes } from "../changes.ts";
+import { fail, notFound } from "../failure.ts";
+import { flag, optionalText, text, type Unchecked } from "../input.ts";
+import type { Teammates } from "../teammates/teammates.ts";
+import type { Turns } from "../teammates/turns.ts";
+import type { Services } from "../visited-services/services.ts";
+import { requireRole } from "../workspace/access.ts";
+import { activeWorkspaceOf } from "../workspace/shell.ts";
+import { accessFrom, accessOf, flagsOf, setAccess } from "./access.ts";
+import { hostStatusIn } from "./host-status.ts";
+import { installId, isPaused } from "./installation.ts";
+import type { KeepAwake } from "./keep-awake.ts";
+import { link, linkOf, linkToChange, unlink, workspacesWithComputerOf } from "./links.ts";
+import type { LocalPrograms } from "./programs.ts";
 
 /** Teammates work with files and commands here, and never with the screen. */
 export const screenMissing = (): never =>
