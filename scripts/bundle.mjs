@@ -127,7 +127,7 @@ export function bundlePrograms({
       "office-thread.js": "../../packages/local-core/src/office/office-thread.ts",
     }),
     programs("shell", { "spelling-thread.js": "platform/chromium/spelling-thread.ts" }),
-    programs("shell", { "start.js": "shell/start.ts" }),
+    programs("shell", { "start.js": "shell/updates/start-newest.ts" }),
     pageScript("shell/bridge/main.ts", "bridge.js"),
     pageScript("platform/page/relay.ts", "relay.js"),
   ]);

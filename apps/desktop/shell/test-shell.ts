@@ -11,9 +11,9 @@ import { ChosenPictures } from "./files/outside-files.ts";
 import { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
 import { CrashReports } from "./reports/crash-reports.ts";
 import { TrustedUrls } from "./schemes/trusted-urls.ts";
-import { connectPages } from "./start/connect-pages.ts";
 import { DomainEvents } from "./start/domain-events.ts";
 import { joinDesktop } from "./start/join-desktop.ts";
+import { joinPages } from "./start/join-pages.ts";
 import { silentCore } from "./test-core.ts";
 import { testFolder } from "./test-folder.ts";
 import { UpdateController } from "./updates/update-controller.ts";
@@ -97,7 +97,7 @@ export function createTestShell({
     sandboxPool,
     chosenPictures,
   };
-  const pages = connectPages(managers, new TrustedUrls());
+  const pages = joinPages(managers, new TrustedUrls());
   const identity = { name: "Orvane", isForDevelopers: false };
   const desktop = joinDesktop(managers, pages, { ...identity, website: "https://orvane.app" });
   desktop.showTray();

@@ -13,8 +13,8 @@ import { NotificationCenter } from "../notices/notification-center.ts";
 import { setShellLocale } from "../texts.ts";
 import { type HostStatus, TrayController } from "../tray.ts";
 import { askCore } from "./ask-core.ts";
-import type { ConnectedPages, Managers } from "./connect-pages.ts";
 import type { AppIdentity } from "./identity.ts";
+import type { JoinedPages, Managers } from "./join-pages.ts";
 import { openExternalSafe } from "./navigation-guards.ts";
 
 export interface DesktopPresence {
@@ -24,7 +24,7 @@ export interface DesktopPresence {
 
 export function joinDesktop(
   { host, core, events, crashReports, windowManager, globalKeys, updater }: Managers,
-  { navigate, navigateMain }: ConnectedPages,
+  { navigate, navigateMain }: JoinedPages,
   {
     name,
     isForDevelopers,

@@ -29,7 +29,7 @@ export interface Managers {
   readonly chosenPictures: ChosenPictures;
 }
 
-export interface ConnectedPages {
+export interface JoinedPages {
   /** Held until the page listens. */
   navigate(page: Page, place: NavigateToPayload): void;
   /** Brings the main window forward, and to the place when there is one. */
@@ -39,7 +39,7 @@ export interface ConnectedPages {
 /** The core counts its own revisions from 1. */
 const FIRST_REVISION = 100_001;
 
-export function connectPages(managers: Managers, trusted: TrustedUrls): ConnectedPages {
+export function joinPages(managers: Managers, trusted: TrustedUrls): JoinedPages {
   const { host, core, events, crashReports, windowManager, globalKeys, updater, sandboxPool } =
     managers;
   const { chosenPictures } = managers;

@@ -28,7 +28,6 @@ import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
 import { askCore, orderCore } from "./ask-core.ts";
 import { applySavedBrowserLanguage } from "./browser-language.ts";
-import { type ConnectedPages, connectPages } from "./connect-pages.ts";
 import { DomainEvents } from "./domain-events.ts";
 import {
   type AppIdentity,
@@ -38,6 +37,7 @@ import {
   removeDevEnvironment,
 } from "./identity.ts";
 import { joinDesktop } from "./join-desktop.ts";
+import { type JoinedPages, joinPages } from "./join-pages.ts";
 import { LongStart } from "./long-start.ts";
 import { openCore } from "./open-core.ts";
 import { shellDir } from "./places.ts";
@@ -165,7 +165,7 @@ export async function startApplication(
     sandboxPool,
     chosenPictures,
   };
-  const pages = connectPages(managers, trusted);
+  const pages = joinPages(managers, trusted);
   const desktop = joinDesktop(managers, pages, { ...identity, website: SERVICE_ORIGIN });
 
   app.onBeforeQuit(() => {
@@ -226,11 +226,7 @@ function tellOfReplacement({ dialogs }: WindowHost, window: HostWindow): void {
 }
 
 /** The window that the link is for is open by now. */
-function follow(
-  link: DeepLink,
-  core: CoreHost,
-  navigateMain: ConnectedPages["navigateMain"],
-): void {
+function follow(link: DeepLink, core: CoreHost, navigateMain: JoinedPages["navigateMain"]): void {
   if (link.kind === "app_link") {
     navigateMain(navigationOf(link.target));
     return;

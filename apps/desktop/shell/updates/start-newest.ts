@@ -3,8 +3,8 @@
 
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { Installation } from "./updates/installation.ts";
-import { tryNextRelease } from "./updates/try-release.ts";
+import { Installation } from "./installation.ts";
+import { tryNextRelease } from "./try-release.ts";
 
 const installation = new Installation(join(dirname(fileURLToPath(import.meta.url)), "..", ".."));
 const code = await tryNextRelease(installation, process.argv.slice(2)).catch((error) => {
