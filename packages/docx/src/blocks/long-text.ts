@@ -5,6 +5,8 @@
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { lineBreakOpportunities, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import type { MeasuredLine } from "../text/lines/line-records.ts";
+import { fieldDisplayText } from "../text/runs/field-text.ts";
+import { noteNumberOf } from "../text/runs/note-marks.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
 import { type LinesRequest, segmentsOf } from "./lines-request.ts";
 import { withObjectLineHeights } from "./object-line-heights.ts";
@@ -241,21 +243,23 @@ function isJoined(runs: Runs, at: number): boolean {
   return !(isPlain && /[!-~] $/.test(before.text) && /^[A-Za-z0-9]/.test(after.text));
 }
 
-/** Numbers of pages and notes are the only text that another page may change. */
+/** Fields and the numbers of notes are the only text that another page may change. */
 export function showsSameText(
   { runs }: Pick<ParagraphAcquisitionInput, "runs">,
   before: LayoutEnvironment,
   now: LayoutEnvironment,
 ): boolean {
   if (before === now) return true;
-  const hasNoteMark = runs.some((run) => run.type === "text" && run.noteRef !== undefined);
-  return (before.noteNumbers === now.noteNumbers || !hasNoteMark) && !runs.some(dependsOnPage);
-}
-
-function dependsOnPage(run: Runs[number]): boolean {
-  return (
-    run.type === "field" ||
-    ("anchorAcquisitionInput" in run && run.anchorAcquisitionInput !== undefined) ||
-    (run.type === "shape" && run.textBoxContent !== undefined)
-  );
+  return runs.every((run) => {
+    switch (run.type) {
+      case "text":
+        return !run.noteRef || noteNumberOf(run.noteRef, before) === noteNumberOf(run.noteRef, now);
+      case "field":
+        return fieldDisplayText(run, before) === fieldDisplayText(run, now);
+      case "shape":
+        return !run.anchorAcquisitionInput && !run.textBoxContent;
+      default:
+        return !("anchorAcquisitionInput" in run && run.anchorAcquisitionInput);
+    }
+  });
 }

@@ -31,8 +31,17 @@ import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
 import { ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 import { revisionColors } from "./revision-colors.ts";
+import { StoryContexts } from "./story-contexts.ts";
 import { StoryLayouter } from "./story-layouter.ts";
 import { measureFrameMember } from "./text-frame.ts";
+
+/**
+ * So many paragraphs fill some hundred pages. Where page numbers in the text turn out to be
+ * others than the file says, a second pass over the document finds nearly all of them done.
+ */
+const KEPT_OF_BODY = 4000;
+/** Cells are many and small. This is what the tries of a few pages ask about again. */
+const KEPT_OF_STORIES = 400;
 
 const body: StoryContext = {
   story: "body",
@@ -46,7 +55,9 @@ export function openLayoutSession(
 ): (facts: PassFacts) => LayoutSession {
   const { document, input, options, services } = source;
   const stories = collectStories(document);
-  const paragraphs = new ParagraphLayouter();
+  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY);
+  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES);
+  const contexts = new StoryContexts();
   const frameContents = new FrameContents();
   const frames = groupFrameParagraphs(document.body);
   const { noteLayoutSettings } = input;
@@ -102,7 +113,12 @@ export function openLayoutSession(
       known = [environment, ...known.slice(0, 3)];
       return environment;
     };
-    const storyLayouter = new StoryLayouter({ source, paragraphs, environmentOf });
+    const storyLayouter = new StoryLayouter({
+      source,
+      paragraphs: storyParagraphs,
+      contexts,
+      environmentOf,
+    });
 
     const measureParagraph = (
       request: ParagraphMeasureRequest,

@@ -21,12 +21,14 @@ interface Remembered {
 
 /** While a page settles, one paragraph is asked about in as many places. */
 const REMEMBERED = 2;
-/** A few pages of them: what their tries ask about again. */
-const RECENT = 400;
-
 export class ParagraphLayouter {
+  readonly #mostKept: number;
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, readonly Remembered[]>();
+
+  constructor(mostKept: number) {
+    this.#mostKept = mostKept;
+  }
 
   layout(
     paragraph: ParagraphAcquisitionInput,
@@ -41,7 +43,7 @@ export class ParagraphLayouter {
     const entry = { request, result, ...(continuation && { continuation }) };
     this.#known.delete(paragraph);
     this.#known.set(paragraph, [entry, ...known].slice(0, REMEMBERED));
-    const [oldest] = this.#known.size > RECENT ? this.#known.keys() : [];
+    const [oldest] = this.#known.size > this.#mostKept ? this.#known.keys() : [];
     if (oldest) this.#known.delete(oldest);
     return result;
   }

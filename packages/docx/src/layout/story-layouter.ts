@@ -58,7 +58,7 @@ import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layou
 import type { LayoutSource } from "./layout-source.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import { type ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
-import { StoryContexts } from "./story-contexts.ts";
+import type { StoryContexts } from "./story-contexts.ts";
 import {
   type EarlyObjects,
   isPlacedByPage,
@@ -73,6 +73,7 @@ import { type FrameBlocker, measureFrameMember } from "./text-frame.ts";
 export interface StoryLayouterParts {
   readonly source: LayoutSource;
   readonly paragraphs: ParagraphLayouter;
+  readonly contexts: StoryContexts;
   readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
 }
 
@@ -126,11 +127,11 @@ const LEAST_ROW_PT = 0.1;
 
 export class StoryLayouter {
   readonly #parts: StoryLayouterParts;
-  readonly #contexts = new StoryContexts();
   readonly #tables: StoryTables;
   readonly #frameContents = new FrameContents();
   readonly #boxes = new BoxStories();
   readonly #cellPlaces = new CellPlaces();
+  readonly #environments = new WeakMap<LayoutEnvironment, LayoutEnvironment>();
   /** Shapes and tables inside each other, all of them moving, would ask without end. */
   #extraTries = { pageIndex: 0, left: MOST_EXTRA_TRIES };
 
@@ -138,7 +139,7 @@ export class StoryLayouter {
     this.#parts = parts;
     this.#tables = new StoryTables({
       source: parts.source,
-      contexts: this.#contexts,
+      contexts: parts.contexts,
       cellPlaces: this.#cellPlaces,
       environmentOf: (scene) => this.#environment(scene, {}),
       fillCell: (cell, start, room) => this.#fillCell(cell, start, room),
@@ -154,7 +155,7 @@ export class StoryLayouter {
     const { source, blocks, bounds, containerId: flowDomainId } = request;
     const container: StoryContainer | undefined =
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
-    const context = this.#contexts.of(source, container ? [container] : []);
+    const context = this.#parts.contexts.of(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
     const fill = () => this.#fillClear(flow, start, room);
     const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
@@ -508,7 +509,7 @@ export class StoryLayouter {
     scene: PageScene,
     { note, verticalFrameLines }: Pick<StoryLayoutRequest, "note" | "verticalFrameLines">,
   ): LayoutEnvironment {
-    const { closingPairRootSource: _body, ...environment } = this.#parts.environmentOf(scene);
+    const environment = this.#outsideBody(this.#parts.environmentOf(scene));
     if (verticalFrameLines)
       return { ...environment, verticalFrameLines, nonHorizontalContainerFlow: true };
     if (!note) return environment;
@@ -522,6 +523,15 @@ export class StoryLayouter {
       ...(noteNumbering &&
         format && { noteNumbering: { ...noteNumbering, [note.kind]: { format, start: 1 } } }),
     };
+  }
+
+  /** One record for each page, so that what was laid out there is found again. */
+  #outsideBody(environment: LayoutEnvironment): LayoutEnvironment {
+    const known = this.#environments.get(environment);
+    if (known) return known;
+    const { closingPairRootSource: _body, ...own } = environment;
+    this.#environments.set(environment, own);
+    return own;
   }
 
   #fillCell({ blocks, at, context, scene, originPt }: CellFlow, start: FlowCursor, room: FlowRoom) {

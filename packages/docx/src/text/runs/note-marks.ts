@@ -2,9 +2,18 @@
 
 import { customNumberFormat } from "@orvane/core/numerals/custom-number-format";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
-import type { NoteNumbering } from "./text-environment.ts";
+import type { ParagraphTextRun } from "./paragraph-run.ts";
+import type { NoteNumbering, TextEnvironment } from "./text-environment.ts";
 
 const custom = "custom:";
+
+/** A mark without the name of a note stands in the note itself. */
+export function noteNumberOf(
+  { kind, id }: NonNullable<ParagraphTextRun["noteRef"]>,
+  { noteNumbers, noteReferenceNumber }: TextEnvironment,
+): number | undefined {
+  return id ? noteNumbers.get(`${kind}:${id}`) : noteReferenceNumber;
+}
 
 export function noteReferenceMarkText(number: number, numbering?: NoteNumbering): string {
   if (!numbering) return String(number);

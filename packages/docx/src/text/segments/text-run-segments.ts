@@ -1,7 +1,7 @@
 // All that one run of text becomes: words and tabs, the mark of a note, a hyphen that
 // may show, or nothing but the height of its font.
 
-import { noteReferenceMarkText } from "../runs/note-marks.ts";
+import { noteNumberOf, noteReferenceMarkText } from "../runs/note-marks.ts";
 import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { standaloneShapeRequest } from "../shaping/shape-request.ts";
@@ -134,15 +134,16 @@ type NoteReference = NonNullable<ParagraphTextRun["noteRef"]>;
 
 /** Empty when the author's own mark follows, or the note is not to be found. */
 function noteMark(
-  { kind, id, customMarkFollows }: NoteReference,
+  reference: NoteReference,
   ownText: string,
-  { noteNumbers, noteReferenceNumber, noteNumbering }: SegmentEnvironment,
+  environment: SegmentEnvironment,
 ): string {
-  const key = `${kind}:${id}`;
-  const number = id ? noteNumbers.get(key) : noteReferenceNumber;
+  const { kind, id, customMarkFollows } = reference;
+  const { noteNumbering } = environment;
+  const number = noteNumberOf(reference, environment);
   if (customMarkFollows || (number !== undefined && number < 0)) return "";
   if (number === undefined) return ownText;
-  const format = noteNumbering?.formats?.get(key);
+  const format = noteNumbering?.formats?.get(`${kind}:${id}`);
   return noteReferenceMarkText(number, format ? { format, start: 1 } : noteNumbering?.[kind]);
 }
 
