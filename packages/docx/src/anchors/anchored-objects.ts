@@ -12,6 +12,7 @@ import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anch
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { objectsOn } from "../text/placement/text-line.ts";
 import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
@@ -82,11 +83,11 @@ interface AnchorHost {
 
 function hostsIn(lines: readonly RetainedLine[]): ReadonlyMap<string, AnchorHost> {
   const hosts = new Map<string, AnchorHost>();
-  for (const [lineIndex, { bounds: line, placements }] of lines.entries())
-    for (const item of placements) {
+  for (const [lineIndex, line] of lines.entries())
+    for (const item of objectsOn(line)) {
       const id = item.kind === "anchor-host" ? item.anchorOccurrenceId : undefined;
       if (id !== undefined && !hosts.has(id))
-        hosts.set(id, { lineIndex, line, character: item.bounds });
+        hosts.set(id, { lineIndex, line: line.bounds, character: item.bounds });
     }
   return hosts;
 }

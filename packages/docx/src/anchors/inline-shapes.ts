@@ -3,6 +3,7 @@
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { objectsOn } from "../text/placement/text-line.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { DrawingNode } from "./drawing-node.ts";
 import { planShapePaint } from "./shape-paint.ts";
@@ -42,7 +43,7 @@ export function inlineShapes(
 ): InlineShapes {
   const drawings: DrawingNode[] = [];
   const textBoxes: TextBoxNode[] = [];
-  for (const item of lines.flatMap(({ placements }) => placements)) {
+  for (const item of lines.flatMap(objectsOn)) {
     const index = item.sourceRunIndex ?? -1;
     const run = runs[index];
     if (item.kind !== "drawing" || run?.type !== "shape") continue;

@@ -9,6 +9,7 @@ import {
   paragraphBorderBox,
 } from "../text/placement/numbering-placement.ts";
 import type { ResourcePlacement, RetainedLine } from "../text/placement/placement-records.ts";
+import { placedLine } from "../text/placement/text-line.ts";
 import type { Rect } from "../text/rects.ts";
 import {
   acquireRetainedLines,
@@ -150,16 +151,10 @@ export function assembleLines(
     if (!hasLabel) return [];
     return withLabel([markOnlyLinePlacement(base)], numbering, paragraph, base);
   }
-  const retained = acquireRetainedLines({
-    ...base,
-    runStarts: mapRunStarts(
-      paragraph,
-      measured,
-      environment.showTrackedChanges,
-      continuesFromPrevious,
-    ),
-    ...(numbering && { numbering }),
-  });
+  const retained = acquireRetainedLines(
+    numbering ? { ...base, numbering } : base,
+    mapRunStarts(paragraph, measured, environment.showTrackedChanges, continuesFromPrevious),
+  );
   const shifted =
     sourceRangeStart === undefined ? retained : shiftContinuationRanges(retained, sourceRangeStart);
   const lines = attachBarTabRules(shifted, placement, context);
@@ -186,7 +181,10 @@ function withLabel(
   const text = numberingMarkerPlacements(numbering, paragraph, context, first, band, environment);
   const xPt = numberingMarkerStartX(numbering, paragraph, context.baseRtl, first, band);
   const picture = pictureBullet(paragraph, numbering, first, xPt, { environment, source });
-  return [{ ...first, placements: [...picture, ...text, ...first.placements] }, ...rest];
+  return [
+    { ...placedLine(first), placements: [...picture, ...text, ...first.placements] },
+    ...rest,
+  ];
 }
 
 function pictureBullet(

@@ -3,6 +3,7 @@
 
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { lineTopPt, objectsOn } from "../text/placement/text-line.ts";
 import type { Rect } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
 import type { ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
@@ -20,11 +21,11 @@ export function sliceParagraph(
     continuesFromPrevious: lineStart > 0 || node.continuation.continuesFromPrevious,
     continuesOnNext: lineEnd < node.lines.length || node.continuation.continuesOnNext,
   };
-  const topPt = lineStart > 0 ? first.bounds.yPt : node.flowBounds.yPt;
+  const topPt = lineStart > 0 ? lineTopPt(first) : node.flowBounds.yPt;
   const isEnd = lineEnd >= node.lines.length;
   const bottomPt = isEnd
     ? node.flowBounds.yPt + node.flowBounds.heightPt
-    : last.bounds.yPt + last.advancePt;
+    : lineTopPt(last) + last.advancePt;
   const box = fragmentBorderBox(node, lines, 0, continuation);
   const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
   const ids = new Set(lines.flatMap(anchorIds));
@@ -91,9 +92,9 @@ function fragmentBorderBox(
   if (!first || !last)
     return { box: { ...inkBounds, yPt: inkBounds.yPt + offsetYPt }, borders: [] };
   const topPt =
-    (continuesFromPrevious ? Math.max(inkBounds.yPt, first.bounds.yPt) : inkBounds.yPt) + offsetYPt;
+    (continuesFromPrevious ? Math.max(inkBounds.yPt, lineTopPt(first)) : inkBounds.yPt) + offsetYPt;
   const endPt =
-    (continuesOnNext ? Math.min(inkEndPt, last.bounds.yPt + last.advancePt) : inkEndPt) + offsetYPt;
+    (continuesOnNext ? Math.min(inkEndPt, lineTopPt(last) + last.advancePt) : inkEndPt) + offsetYPt;
   const kept = borders.flatMap((line): BorderLine[] => {
     const { edge, from, to } = line;
     if (continuesFromPrevious && (edge === "top" || edge === "between")) return [];
@@ -108,12 +109,12 @@ function fragmentBorderBox(
 }
 
 /** The objects that hang on the line. */
-export function anchorIds({ placements }: RetainedLine): string[] {
-  return placements.flatMap((item) =>
+export function anchorIds(line: RetainedLine): string[] {
+  return objectsOn(line).flatMap((item) =>
     item.kind === "anchor-host" && item.anchorOccurrenceId ? [item.anchorOccurrenceId] : [],
   );
 }
 
-function drawingIds({ placements }: RetainedLine): string[] {
-  return placements.flatMap((item) => (item.kind === "drawing" ? [item.drawingId] : []));
+function drawingIds(line: RetainedLine): string[] {
+  return objectsOn(line).flatMap((item) => (item.kind === "drawing" ? [item.drawingId] : []));
 }

@@ -19,13 +19,18 @@ const everything = paragraph(
   `<w:pBdr>${border}</w:pBdr><w:tabs><w:tab w:val="bar" w:pos="500"/><w:tab w:val="left" w:leader="dot" w:pos="5000"/></w:tabs>`,
 );
 
-function blockBelow(marginPt: number): BlockNode {
+const onlyText = paragraph(run("word ".repeat(40)), '<w:jc w:val="both"/>');
+
+function blockBelow(marginPt: number, markup: string): BlockNode {
   const margin = `<w:pgMar w:top="${20 * marginPt}" w:right="1440" w:bottom="1440" w:left="1440"/>`;
-  const pages = pagesOf(`${everything}<w:sectPr>${margin}</w:sectPr>`, pictureFiles);
+  const pages = pagesOf(`${markup}<w:sectPr>${margin}</w:sectPr>`, pictureFiles);
   return pages[0]!.roots[0]!.node;
 }
 
-test("a paragraph that is moved looks like one that was laid out there", () => {
+test.each([
+  ["with objects", everything],
+  ["of nothing but text", onlyText],
+])("a paragraph %s that is moved looks like one that was laid out there", (_name, markup) => {
   // Rounded, and without what only tells which objects are its own.
   const seen = (block: BlockNode) =>
     JSON.parse(
@@ -33,5 +38,6 @@ test("a paragraph that is moved looks like one that was laid out there", () => {
         typeof value === "number" ? Math.round(value * 1000) / 1000 : value,
       ),
     );
-  expect(seen(translateBlock(blockBelow(72), 0, 100))).toEqual(seen(blockBelow(172)));
+  const moved = translateBlock(blockBelow(72, markup), 0, 100);
+  expect(seen(moved)).toEqual(seen(blockBelow(172, markup)));
 });

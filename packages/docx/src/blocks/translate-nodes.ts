@@ -15,9 +15,11 @@ import type { LaidOutStory, TextBoxNode } from "../anchors/text-box-node.ts";
 import type { PlacedBlock, TableCellNode, TableNode } from "../tables/table-node.ts";
 import type {
   DecorationLine,
+  PlacedLine,
   RetainedLine,
   RetainedPlacement,
 } from "../text/placement/placement-records.ts";
+import { TextLine } from "../text/placement/text-line.ts";
 import type { Point, Rect } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
 import type { BlockNode, ParagraphNode } from "./paragraph-node.ts";
@@ -71,6 +73,11 @@ export function holdsPageObjects(block: BlockNode): boolean {
   if (block.ownership?.verticalOwnership === "page") return true;
   const cells = block.rows.flatMap((row) => row.cells);
   return cells.some(({ blocks }) => blocks.some(({ layout }) => holdsPageObjects(layout)));
+}
+
+/** Text may wait for it as long as its document is open: it holds on to nothing else. */
+function movedLine(xPt: number, yPt: number): (line: PlacedLine) => PlacedLine {
+  return (line) => mover(xPt, yPt).placed(line);
 }
 
 function mover(dx: number, dy: number) {
@@ -146,7 +153,7 @@ function mover(dx: number, dy: number) {
         return { ...item, bounds };
     }
   };
-  const line = (one: RetainedLine): RetainedLine => ({
+  const placed = (one: PlacedLine): PlacedLine => ({
     ...one,
     bounds: rect(one.bounds),
     baselinePt: one.baselinePt + dy,
@@ -155,6 +162,16 @@ function mover(dx: number, dy: number) {
     ...(one.wrapFragments && { wrapFragments: one.wrapFragments.map(rect) }),
     ...(one.barTabRules && { barTabRules: one.barTabRules.map(decoration) }),
   });
+  const line = (one: RetainedLine): RetainedLine => {
+    if (!(one instanceof TextLine)) return placed(one);
+    const { topPt, baselinePt, wrapBounds } = one;
+    const facts = {
+      topPt: topPt + dy,
+      baselinePt: baselinePt + dy,
+      wrapBounds: wrapBounds && rect(wrapBounds),
+    };
+    return one.changed(facts, movedLine(dx, dy));
+  };
   const command = (one: DrawingCommand): DrawingCommand => {
     if (one.kind !== "drawingml-shape") return { ...one, rect: rect(one.rect) };
     const { x, y, w, h } = one.plan.rect;
@@ -240,6 +257,6 @@ function mover(dx: number, dy: number) {
     ...base(one),
     blocks: one.blocks.map(block),
   });
-  const own = { block, table, drawing, textBox, story, rect };
+  const own = { block, table, drawing, textBox, story, rect, placed };
   return own;
 }

@@ -65,6 +65,16 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("notes follow each other as their numbers do, also where text runs from right to left", () => {
+  const run = (content: string) => `<w:r><w:rPr><w:rtl/></w:rPr>${content}</w:r>`;
+  const mention = (id: number) =>
+    run("<w:t>\u0645\u062a\u0646</w:t>") + run(`<w:footnoteReference w:id="${id}"/>`);
+  const body = `<w:p><w:pPr><w:bidi/></w:pPr>${mention(2)}${mention(3)}</w:p>${page()}`;
+  const note = (id: number) => `<w:footnote w:id="${id}">${text(`note ${id}`)}</w:footnote>`;
+  const [shown] = texts(pagesOf(body, { footnotes: note(2) + note(3) }));
+  expect(shown?.slice(-2)).toEqual(["note 2", "note 3"]);
+});
+
 test("headers tell the chapter that each page belongs to", () => {
   const field = (instruction: string) =>
     `<w:p><w:fldSimple w:instr='STYLEREF ${instruction}'><w:r><w:t>stored</w:t></w:r></w:fldSimple></w:p>`;

@@ -4,6 +4,7 @@
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { widowRule } from "../blocks/widow-rule.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import { lineTopPt } from "../text/placement/text-line.ts";
 import type { FlowRoom } from "./flow-cursor.ts";
 
 /** Sums of many lengths miss their limit by a little. */
@@ -19,8 +20,9 @@ export interface LineRules {
 }
 
 /** The last line's share of the grid may hang over the foot of a page. */
-export function lineEndPt({ bounds, advancePt, gridAfterLeadingPt = 0 }: RetainedLine): number {
-  return bounds.yPt + advancePt - gridAfterLeadingPt;
+export function lineEndPt(line: RetainedLine): number {
+  const { advancePt, gridAfterLeadingPt = 0 } = line;
+  return lineTopPt(line) + advancePt - gridAfterLeadingPt;
 }
 
 /** A paragraph without text reaches down to the end of its mark. */

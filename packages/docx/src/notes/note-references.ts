@@ -2,6 +2,7 @@
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { NoteReference, RetainedLine } from "../text/placement/placement-records.ts";
+import { notesOn } from "../text/placement/text-line.ts";
 import type { NoteKind } from "./note-layout-settings.ts";
 
 export function noteIdsOfLines(
@@ -21,11 +22,7 @@ const references = new WeakMap<RetainedLine, readonly NoteReference[]>();
 function referencesOf(line: RetainedLine): readonly NoteReference[] {
   const known = references.get(line);
   if (known) return known;
-  const found: NoteReference[] = [];
-  for (const item of line.placements) {
-    const isText = item.kind === "text" || item.kind === "anchor-host";
-    if (isText && item.noteReference) found.push(item.noteReference);
-  }
+  const found = notesOn(line);
   references.set(line, found);
   return found;
 }

@@ -9,6 +9,7 @@ import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import { greatest } from "../text/extremes.ts";
+import { lineTopPt } from "../text/placement/text-line.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import type { TextCursor } from "./flow-position.ts";
 import { keepChainFits } from "./keep-with-next.ts";
@@ -181,7 +182,7 @@ function placeLines(
   const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
   region.spaceEndsPt[region.columnIndex] = isWhole
     ? region.cursorPt + blockExtentPt
-    : last.bounds.yPt + last.advancePt;
+    : lineTopPt(last) + last.advancePt;
   placeNode(session, page, node, extentPt, flowRegistryDelta);
   const paragraph = isWhole ? undefined : lineEnds?.[lineCount - 1];
   if (paragraph) return movedTo("column", { ...begun, kind: "paragraph", paragraph });

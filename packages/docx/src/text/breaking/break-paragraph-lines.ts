@@ -19,33 +19,13 @@ import { convergeLineProbes } from "./line-probes.ts";
 /** The segments themselves end up on the lines, cut where lines end. */
 export function breakParagraphLines(request: BreakRequest): readonly MeasuredLine[] {
   const { segments, wrap, widthPolicy } = request;
-  if (widthPolicy === "intrinsic") return runLineBreaker(request);
-  if (!wrap) return measureLaidOutText(request, runLineBreaker(request));
+  if (widthPolicy === "intrinsic" || !wrap) return runLineBreaker(request);
   // Each pass writes to its own copies.
   const breakLines = (probes?: LineProbes) =>
     runLineBreaker({ ...request, segments: segments.map((segment) => ({ ...segment })) }, probes);
   const lines = convergeLineProbes(breakLines, wrap);
   const advances = wrap.resolveLineAdvances(lines);
-  return measureLaidOutText(
-    request,
-    lines.map((line, at) => ({ ...line, wrapAdvancePt: advances[at] })),
-  );
-}
-
-/** What is painted is known by its characters. */
-function measureLaidOutText(
-  request: BreakRequest,
-  lines: readonly MeasuredLine[],
-): readonly MeasuredLine[] {
-  const measurer = createSegmentMeasurer(request);
-  for (const { segments } of lines) {
-    for (const segment of segments) {
-      if (segment.kind !== "text" || segment.metricOnly || segment.text === "") continue;
-      if (!segment.selectedFaceFontBox) measurer.measureSegment(segment);
-      measurer.clusters(segment);
-    }
-  }
-  return lines;
+  return lines.map((line, at) => ({ ...line, wrapAdvancePt: advances[at] }));
 }
 
 function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {

@@ -7,7 +7,7 @@ import {
   isCondensed,
   segmentAdvance,
 } from "../segments/segment-advance.ts";
-import type { TextSegment } from "../segments/segment-records.ts";
+import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { routeCanvasFont, sameFontRoute } from "../shaping/font-routes.ts";
 import { scriptGroup, sliceShapeRequest } from "../shaping/shape-request.ts";
 import type { ShapedCluster, ShapeRequest } from "../shaping/shaping-records.ts";
@@ -125,6 +125,19 @@ export function createSegmentMeasurer({
       return seam * next.style.charScale;
     },
   };
+}
+
+/** What is painted is known by its characters. */
+export function measureCharacters(
+  segments: readonly MeasuredSegment[],
+  parts: Parameters<typeof createSegmentMeasurer>[0],
+): void {
+  const measurer = createSegmentMeasurer(parts);
+  for (const segment of segments) {
+    if (segment.kind !== "text" || segment.metricOnly || segment.text === "") continue;
+    if (!segment.selectedFaceFontBox) measurer.measureSegment(segment);
+    measurer.clusters(segment);
+  }
 }
 
 /** Kerning counts between a word and the space before or behind it, in one run of one font. */

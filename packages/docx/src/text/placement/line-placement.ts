@@ -15,7 +15,7 @@ import { endUnderlinesAtGlyphs, joinContinuousDecorations } from "./decoration-j
 import { justifyLine } from "./line-justification.ts";
 import { cutForOrder } from "./line-pieces.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
-import type { RetainedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
+import type { PlacedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
 import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { addRunBorders } from "./run-borders.ts";
 import {
@@ -32,7 +32,7 @@ import { levelWordUnderlines } from "./word-underlines.ts";
 
 type PhysicalAlignment = "left" | "center" | "right" | "justify";
 
-export function buildLinePlacement(request: LinePlacementRequest): RetainedLine {
+export function buildLinePlacement(request: LinePlacementRequest): PlacedLine {
   const { line, baseRtl, indentPt } = request;
   const lineStartPt = request.textXPt + line.xOffsetPt;
   const widthPt =

@@ -12,6 +12,7 @@ import { hasUprightLines, type TextEnvironment } from "../runs/text-environment.
 import type { ShapedCluster, TextRange } from "../shaping/shaping-records.ts";
 import { isArabicOnlyText } from "../shaping/text-classes.ts";
 import type { RetainedLine, TextColor, TextPaintOp, TextPlacement } from "./placement-records.ts";
+import { objectsOn } from "./text-line.ts";
 
 interface MarkerBand {
   readonly textXPt: number;
@@ -139,8 +140,8 @@ export function paragraphBorderBox(
 ): Rect {
   let left = xPt;
   let right = xPt + widthPt;
-  for (const { placements } of lines) {
-    for (const placement of placements) {
+  for (const line of lines) {
+    for (const placement of objectsOn(line)) {
       const isLabel =
         placement.kind === "text"
           ? placement.role === "numbering-marker"

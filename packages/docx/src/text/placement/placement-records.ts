@@ -17,8 +17,12 @@ import type {
   ShapeRequest,
   TextRange,
 } from "../shaping/shaping-records.ts";
+import type { TextLine } from "./text-line.ts";
 
-export interface RetainedLine {
+/** Most lines of text get their places when they are first read. */
+export type RetainedLine = PlacedLine | TextLine;
+
+export interface PlacedLine {
   /** The part of the paragraph's text that stands on the line. */
   readonly range: TextRange;
   readonly bounds: Rect;

@@ -2,6 +2,7 @@
 
 import { unionBounds } from "../rects.ts";
 import type { RetainedLine } from "./placement-records.ts";
+import { placedLine } from "./text-line.ts";
 
 /** The indices tell which lines are parts of one. */
 export function mergeWrapFragments(
@@ -20,7 +21,7 @@ function mergeParts(parts: readonly RetainedLine[]): RetainedLine {
   const first = parts[0]!;
   const expansionPt = parts.reduce((sum, part) => sum + (part.justificationExpansionPt ?? 0), 0);
   return {
-    ...first,
+    ...placedLine(first),
     wrapBounds: undefined,
     justificationExpansionPt: expansionPt || undefined,
     gridAfterLeadingPt:

@@ -6,7 +6,6 @@ import type { ParagraphAcquisitionInput } from "../../blocks/paragraph-acquisiti
 import type { LayoutEnvironment } from "../../blocks/paragraph-layout-request.ts";
 import type { ParagraphLineLayout } from "../../blocks/paragraph-line-layout.ts";
 import type { StorySource } from "../../blocks/story-source.ts";
-import type { RunStarts } from "../placement/placement-records.ts";
 
 export interface RetainedLinesRequest {
   readonly measured: ParagraphLineLayout;
@@ -15,7 +14,6 @@ export interface RetainedLinesRequest {
   readonly source: StorySource;
   readonly context: ParagraphLineContext;
   readonly environment: LayoutEnvironment;
-  readonly runStarts: RunStarts;
   /** The lines stand between the paragraph's indents. */
   readonly textXPt: number;
   readonly availableWidthPt: number;

@@ -70,18 +70,19 @@ export function retainedLinesOf(
   const measured = stackLines(layouts, topPt, widthPt);
   const fonts = { defaultFontSize: 10, defaultFontFamily: "Arial" };
   const paragraph = { type: "paragraph", runs, alignment, tabStops, ...fonts } as const;
-  return acquireRetainedLines({
+  const request = {
     measured,
     paragraph,
     paragraphId: "p",
     source: { story: "body", storyInstance: "body", path: [0] },
     context,
     environment,
-    runStarts: mapRunStarts(paragraph, measured, environment.showTrackedChanges),
     textXPt: 0,
     availableWidthPt: widthPt,
     ...settings.request,
-  });
+  } as const;
+  const runStarts = mapRunStarts(paragraph, measured, environment.showTrackedChanges);
+  return acquireRetainedLines(request, runStarts);
 }
 
 function stackLines(

@@ -5,13 +5,18 @@ import type { ParagraphLineContext } from "../../blocks/line-context.ts";
 import type { ParagraphPlacement, PositionedLine } from "../../blocks/paragraph-line-layout.ts";
 import { lineBoxHeight } from "../line-heights/line-box-height.ts";
 import type { MeasuredLine } from "../lines/line-records.ts";
+import { measureCharacters } from "../lines/segment-measurer.ts";
 import { buildLinePlacement } from "../placement/line-placement.ts";
 import type {
   DecorationLine,
+  NoteReference,
+  PlacedLine,
   RetainedLine,
   RetainedSegment,
+  RunStarts,
 } from "../placement/placement-records.ts";
 import type { LinePlacementRequest } from "../placement/placement-request.ts";
+import { placedLine, TextLine } from "../placement/text-line.ts";
 import { mergeWrapFragments } from "../placement/wrap-fragments.ts";
 import type { Rect } from "../rects.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
@@ -19,15 +24,18 @@ import type { TextRange } from "../shaping/shaping-records.ts";
 import { type LineAxis, lineAxis } from "./line-baselines.ts";
 import type { RetainedLinesRequest } from "./retained-lines-request.ts";
 import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
-import { createSourceRanges, type SourceRanges } from "./source-ranges.ts";
+import { createSourceRanges, runAt, type SourceRanges, sourceRunsOf } from "./source-ranges.ts";
 import { acquireVisibleText } from "./visible-text.ts";
 
-export function acquireRetainedLines(request: RetainedLinesRequest): readonly RetainedLine[] {
+export function acquireRetainedLines(
+  request: RetainedLinesRequest,
+  runStarts: RunStarts,
+): readonly RetainedLine[] {
   const { lines } = request.measured;
-  const ranges = createSourceRanges(request.runStarts);
+  const ranges = createSourceRanges(runStarts);
   const decimalTabPt = automaticDecimalTab(request);
   const retained = lines.map((line, index) =>
-    retainLine(request, { line, index, ranges, decimalTabPt }),
+    retainLine(request, { line, index, decimalTabPt }, ranges),
   );
   return mergeWrapFragments(
     retained,
@@ -38,23 +46,83 @@ export function acquireRetainedLines(request: RetainedLinesRequest): readonly Re
 interface LineSource {
   readonly line: PositionedLine;
   readonly index: number;
-  readonly ranges: SourceRanges;
   readonly decimalTabPt: number | undefined;
 }
 
-function retainLine(request: RetainedLinesRequest, source: LineSource): RetainedLine {
-  const { context, measured, paragraph, textXPt, availableWidthPt } = request;
-  const { line, index, ranges, decimalTabPt } = source;
-  const { layout, topYPt, advancePt } = line;
+function retainLine(
+  request: RetainedLinesRequest,
+  source: LineSource,
+  ranges: SourceRanges,
+): RetainedLine {
+  const { line } = source;
+  const { layout, topYPt: topPt, advancePt } = line;
   const axis = lineAxis(line, request);
   ranges.startLine();
-  const segments = layout.segments.flatMap((segment) => {
-    const range = ranges.rangeOf(segment);
-    return retainSegment(segment, range, { request, line, axis, ranges }) ?? [];
+  const segmentRanges = layout.segments.map((segment) => ranges.rangeOf(segment));
+  const range = ranges.lineRange();
+  const wrapBounds = wrapBoundsOf(source, request);
+  // Older documents keep a line beside a float whole.
+  const isWhole =
+    wrapBounds !== undefined && !request.environment.compat.gridEdgeBesideFloatKeepsRelief;
+  const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
+  const known = { range, gridAfterLeadingPt, wrapBounds };
+  const place = placing({ ...source, ...known, request, axis, segmentRanges });
+  if (!layout.segments.every(isPlainText)) return place();
+  const notes = notesIn(layout.segments, request.paragraph);
+  const { baselinePt } = axis;
+  const { endsWithBreak } = layout;
+  return new TextLine({ ...known, topPt, baselinePt, advancePt, endsWithBreak, notes }, place);
+}
+
+function notesIn(
+  segments: readonly MeasuredSegment[],
+  { runs }: RetainedLinesRequest["paragraph"],
+): readonly NoteReference[] {
+  return segments.flatMap((segment) => {
+    const run = segment.kind === "text" && runs[segment.sourceRunIndex ?? -1];
+    return (run && run.type === "text" && noteOf(run.noteRef)) || [];
   });
+}
+
+function isPlainText(segment: MeasuredSegment): boolean {
+  return segment.kind === "text"
+    ? !segment.metricOnly
+    : segment.kind === "tab" || segment.kind === "break";
+}
+
+interface LineToPlace
+  extends LineSource,
+    Pick<PlacedLine, "range" | "gridAfterLeadingPt" | "wrapBounds"> {
+  readonly request: RetainedLinesRequest;
+  readonly axis: LineAxis;
+  readonly segmentRanges: readonly TextRange[];
+}
+
+/** A function of its own: what it holds on to may stay for as long as the document. */
+function placing(line: LineToPlace): () => PlacedLine {
+  return () => placeLine(line);
+}
+
+function placeLine({
+  request,
+  line,
+  index,
+  decimalTabPt,
+  axis,
+  range,
+  segmentRanges,
+  gridAfterLeadingPt,
+  wrapBounds,
+}: LineToPlace): PlacedLine {
+  const { context, measured, paragraph, textXPt, availableWidthPt } = request;
+  const { layout, topYPt, advancePt } = line;
   const lastLayout = measured.lines.at(-1)!.layout;
   const { compat, verticalCJK, pageWritingMode, layoutServices } = request.environment;
   const isLastLine = layout.physicalLineIndex === lastLayout.physicalLineIndex;
+  measureCharacters(layout.segments, { layoutServices, characterGrid: context.grid });
+  const segments = layout.segments.flatMap(
+    (segment, at) => retainSegment(segment, segmentRanges[at]!, { request, line, axis }) ?? [],
+  );
   const placed = buildLinePlacement({
     alignment: paragraph.alignment,
     stretchLastLine: context.stretchLastLine,
@@ -80,7 +148,7 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
     displayMath: displayMathOf(layout, context),
     text: layoutServices.text,
     line: {
-      range: ranges.lineRange(),
+      range,
       topPt: topYPt,
       baselinePt: axis.baselinePt,
       advancePt,
@@ -93,10 +161,6 @@ function retainLine(request: RetainedLinesRequest, source: LineSource): Retained
       segments,
     },
   });
-  const wrapBounds = wrapBoundsOf(source, request);
-  // Older documents keep a line beside a float whole.
-  const isWhole = wrapBounds !== undefined && !compat.gridEdgeBesideFloatKeepsRelief;
-  const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
   return { ...placed, gridAfterLeadingPt, wrapBounds };
 }
 
@@ -142,26 +206,20 @@ interface SegmentSource {
   readonly request: RetainedLinesRequest;
   readonly line: PositionedLine;
   readonly axis: LineAxis;
-  readonly ranges: SourceRanges;
 }
 
 function retainSegment(
   segment: MeasuredSegment,
   range: TextRange,
-  { request, line, axis, ranges }: SegmentSource,
+  { request, line, axis }: SegmentSource,
 ): RetainedSegment | undefined {
   switch (segment.kind) {
     case "text":
       return segment.metricOnly
         ? anchorHost(segment, range, request)
-        : retainText(segment, range, request, ranges);
+        : retainText(segment, range, request);
     case "tab":
-      return retainTab(
-        segment,
-        range,
-        ranges.runAt(segment),
-        request.environment.layoutServices.text,
-      );
+      return retainTab(segment, range, runAt(segment), request.environment.layoutServices.text);
     case "picture":
       return segment.anchor ? undefined : retainPicture(segment, range, { request, line, axis });
     case "math":
@@ -198,7 +256,6 @@ function retainText(
   segment: TextSegment,
   range: TextRange,
   { paragraph, context, environment }: RetainedLinesRequest,
-  ranges: SourceRanges,
 ): RetainedSegment {
   const run = paragraph.runs[segment.sourceRunIndex ?? -1];
   const { text, verticalGlyphMeasurement } = environment.layoutServices;
@@ -208,7 +265,7 @@ function retainText(
       range,
       role: run?.type === "field" ? "field-result" : "content",
       noteReference: run?.type === "text" ? noteOf(run.noteRef) : undefined,
-      sourceRuns: ranges.sourceRuns(segment, range)?.map((source) => {
+      sourceRuns: sourceRunsOf(segment, range)?.map((source) => {
         const part = paragraph.runs[source.sourceRunIndex];
         if (part?.type !== "field") return source;
         return { ...source, role: "field-result", dependency: part.fieldType };
@@ -307,15 +364,22 @@ export function shiftContinuationRanges(
   if (by === 0) return lines;
   const shift = <Piece extends { readonly range: TextRange }>(piece: Piece): Piece => ({
     ...piece,
-    range: { start: piece.range.start + by, end: piece.range.end + by },
+    range: rangeOf(piece),
   });
-  return lines.map((line) => ({
+  const rangeOf = ({ range }: { readonly range: TextRange }): TextRange => ({
+    start: range.start + by,
+    end: range.end + by,
+  });
+  const placed = (line: PlacedLine): PlacedLine => ({
     ...shift(line),
     placements: line.placements.map((placement) => {
       if (placement.kind !== "text") return shift(placement);
       return { ...shift(placement), sourceRuns: placement.sourceRuns?.map(shift) };
     }),
-  }));
+  });
+  return lines.map((line) =>
+    line instanceof TextLine ? line.changed({ range: rangeOf(line) }, placed) : placed(line),
+  );
 }
 
 /** Upright lines at the paragraph's bar stops; the band is that of the column. */
@@ -340,6 +404,6 @@ export function attachBarTabRules(
         style: "solid",
       };
     });
-    return { ...line, barTabRules };
+    return { ...placedLine(line), barTabRules };
   });
 }

@@ -84,10 +84,6 @@ export interface SourceRanges {
   rangeOf(segment: MeasuredSegment): TextRange;
   /** The range reaches from the first segment since the line started to the last. */
   lineRange(): TextRange;
-  /** The run that a tab stands in; of merged runs, its own. */
-  runAt(segment: MeasuredSegment): number | undefined;
-  /** The runs that the text was merged from. */
-  sourceRuns(segment: TextSegment, range: TextRange): SourceRun[] | undefined;
 }
 
 export function createSourceRanges(runStarts: RunStarts): SourceRanges {
@@ -121,32 +117,36 @@ export function createSourceRanges(runStarts: RunStarts): SourceRanges {
       return range;
     },
     lineRange: () => line ?? { start: reached, end: reached },
-    runAt(segment) {
-      const offset = offsetIn(segment);
-      const piece = sequenceOf(segment)?.find(({ end }) => end > offset);
-      return piece?.runIndex ?? segment.sourceRunIndex;
-    },
-    sourceRuns(segment, range) {
-      const { sourceTextSequence: sequence } = segment;
-      if (!sequence) return undefined;
-      const offset = offsetIn(segment);
-      const end = offset + range.end - range.start;
-      const shift = range.start - offset;
-      const runs: SourceRun[] = [];
-      for (let at = firstPieceBehind(sequence, offset); sequence[at]; at++) {
-        const piece = sequence[at]!;
-        if (piece.start >= end) break;
-        const from = Math.max(piece.start, offset);
-        const to = Math.min(piece.end, end);
-        if (to <= from) continue;
-        runs.push({
-          sourceRunIndex: piece.runIndex,
-          range: { start: from + shift, end: to + shift },
-        });
-      }
-      return runs;
-    },
   };
+}
+
+/** The run that a tab stands in; of merged runs, its own. */
+export function runAt(segment: MeasuredSegment): number | undefined {
+  const offset = offsetIn(segment);
+  const piece = sequenceOf(segment)?.find(({ end }) => end > offset);
+  return piece?.runIndex ?? segment.sourceRunIndex;
+}
+
+/** The runs that the text was merged from. */
+export function sourceRunsOf(segment: TextSegment, range: TextRange): SourceRun[] | undefined {
+  const { sourceTextSequence: sequence } = segment;
+  if (!sequence) return undefined;
+  const offset = offsetIn(segment);
+  const end = offset + range.end - range.start;
+  const shift = range.start - offset;
+  const runs: SourceRun[] = [];
+  for (let at = firstPieceBehind(sequence, offset); sequence[at]; at++) {
+    const piece = sequence[at]!;
+    if (piece.start >= end) break;
+    const from = Math.max(piece.start, offset);
+    const to = Math.min(piece.end, end);
+    if (to <= from) continue;
+    runs.push({
+      sourceRunIndex: piece.runIndex,
+      range: { start: from + shift, end: to + shift },
+    });
+  }
+  return runs;
 }
 
 function offsetIn(segment: MeasuredSegment): number {

@@ -1,0 +1,99 @@
+// A line that holds nothing but text. A long document has thousands of them, and few are ever
+// seen. Pagination only has to know how high they are, so their letters get their places when
+// somebody first reads these.
+
+import type { Rect } from "../rects.ts";
+import type { TextRange } from "../shaping/shaping-records.ts";
+import type { NoteReference, PlacedLine, RetainedLine } from "./placement-records.ts";
+
+/** What is known of a line before its text has a place. */
+export interface TextLineFacts {
+  readonly range: TextRange;
+  readonly topPt: number;
+  readonly baselinePt: number;
+  readonly advancePt: number;
+  readonly endsWithBreak?: boolean;
+  readonly gridAfterLeadingPt?: number;
+  readonly wrapBounds?: Rect;
+  readonly notes: readonly NoteReference[];
+}
+
+export class TextLine implements TextLineFacts {
+  readonly range: TextRange;
+  readonly topPt: number;
+  readonly baselinePt: number;
+  readonly advancePt: number;
+  readonly endsWithBreak: boolean | undefined;
+  readonly gridAfterLeadingPt: number | undefined;
+  readonly wrapBounds: Rect | undefined;
+  readonly notes: readonly NoteReference[];
+  /** Lines have them that are put together from several, or stand behind upright rules. */
+  declare readonly wrapFragments?: undefined;
+  declare readonly barTabRules?: undefined;
+  /** What the places are worked out from is let go once they are known. */
+  #text: PlacedLine | (() => PlacedLine);
+
+  constructor(facts: TextLineFacts, place: () => PlacedLine) {
+    this.range = facts.range;
+    this.topPt = facts.topPt;
+    this.baselinePt = facts.baselinePt;
+    this.advancePt = facts.advancePt;
+    this.endsWithBreak = facts.endsWithBreak;
+    this.gridAfterLeadingPt = facts.gridAfterLeadingPt;
+    this.wrapBounds = facts.wrapBounds;
+    this.notes = facts.notes;
+    this.#text = place;
+  }
+
+  /** The same text at another place. */
+  changed(
+    {
+      range = this.range,
+      topPt = this.topPt,
+      baselinePt = this.baselinePt,
+      wrapBounds = this.wrapBounds,
+    }: Partial<TextLineFacts>,
+    change: (line: PlacedLine) => PlacedLine,
+  ): TextLine {
+    const { advancePt, endsWithBreak, gridAfterLeadingPt, notes } = this;
+    const facts = { range, topPt, baselinePt, advancePt, endsWithBreak, notes };
+    return new TextLine({ ...facts, gridAfterLeadingPt, wrapBounds }, () => change(this.placed));
+  }
+
+  get placed(): PlacedLine {
+    if (typeof this.#text === "function") this.#text = this.#text();
+    return this.#text;
+  }
+
+  get bounds(): Rect {
+    return this.placed.bounds;
+  }
+
+  get placements(): PlacedLine["placements"] {
+    return this.placed.placements;
+  }
+
+  get justificationExpansionPt(): number | undefined {
+    return this.placed.justificationExpansionPt;
+  }
+}
+
+export function placedLine(line: RetainedLine): PlacedLine {
+  return line instanceof TextLine ? line.placed : line;
+}
+
+export function lineTopPt(line: RetainedLine): number {
+  return line instanceof TextLine ? line.topPt : line.bounds.yPt;
+}
+
+/** Objects and labels stand only on lines that are placed at once. */
+export function objectsOn(line: RetainedLine): PlacedLine["placements"] {
+  return line instanceof TextLine ? [] : line.placements;
+}
+
+export function notesOn(line: RetainedLine): readonly NoteReference[] {
+  if (line instanceof TextLine) return line.notes;
+  return line.placements.flatMap(
+    (item) => ((item.kind === "text" || item.kind === "anchor-host") && item.noteReference) || [],
+  );
+}
