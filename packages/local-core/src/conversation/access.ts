@@ -1,3 +1,6 @@
+// The way to a conversation for whoever asks for one. To those who don't take part in it, it
+// looks like one that doesn't exist.
+
 import { containingConversation, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { notFound } from "../failure.ts";
 import type { ConversationRow } from "../store/rows.ts";
