@@ -8,6 +8,7 @@ import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { messagePreviewText } from "../../data/text-preview.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
@@ -113,7 +114,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
               {quoted.sender.name || formerMember}:{" "}
-              {cutText(errorText(quoted.content, quoted.error), 80)}
+              {cutText(messagePreviewText(errorText(quoted.content, quoted.error)), 80)}
             </span>
           </button>
         )}
