@@ -30,7 +30,8 @@ export function readShapeText(
   const style = styleLook(child(child(shape, "p:style"), "a:fontRef"), context);
   const levels = listLevels(listStyles(layers.slice(0, 1)), withLook(inherited, style));
   const frames = layers.flatMap(({ element }) => descendant(element, "p:txBody", "a:bodyPr") ?? []);
-  const text = readTextBody(body, frames, { context, relationships: view.relationships, levels });
+  const readLink = (link: XmlElement) => scope.readLink(link, view.relationships);
+  const text = readTextBody(body, frames, { context, readLink, levels });
   // Where the text decides on the size of its shape, it has room.
   const hasRoom = text.autoFit === "sp" || text.wrap === "none";
   const isCut = scope.cutsTexts && attribute(frames[0], "vertOverflow") === "clip" && !hasRoom;

@@ -272,12 +272,13 @@ function readCellText(
   const properties = child(cell, "a:tcPr");
   const list = child(body, "a:lstStyle");
   const { context, relationships } = view;
+  const readLink = (link: XmlElement) => scope.readLink(link, relationships);
   // The style's text colour stands on the cell; only what the cell says itself may hide it.
   const base = withLook(scope.levels.free, { ...look, fill: undefined });
   const levels = listLevels(list ? [{ element: list, context }] : [], base);
   const frames = [properties, child(body, "a:bodyPr")].flatMap((frame) => frame ?? []);
   return {
-    ...readTextBody(body, frames, { context, relationships, levels }),
+    ...readTextBody(body, frames, { context, readLink, levels }),
     lIns: emuAttribute(properties, "marL") ?? 91_440,
     rIns: emuAttribute(properties, "marR") ?? 91_440,
     tIns: emuAttribute(properties, "marT") ?? 45_720,

@@ -1,6 +1,7 @@
 // Makes an object over the cells ready to be painted, with the painter of slides. That is
 // large, so this file is fetched with the first object that comes into sight.
 
+import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
 import { frameCanvas } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -9,12 +10,14 @@ import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
-import type { SlideElement } from "@orvane/core/models/slide";
+import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import { catchesClicks, elementContainsPoint } from "@orvane/pptx/paint/element-hit";
+import type { SlideTextRunReport } from "@orvane/pptx/paint/element-text-run";
 import { inkBounds } from "@orvane/pptx/paint/ink-bounds";
 import { prepareSlide } from "@orvane/pptx/paint/slide-content";
 import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
+import { drawnLink } from "../sheet/drawn-link.ts";
 import { EMU_PER_PIXEL, stretchedElements } from "./stretched-elements.ts";
 
 export interface ObjectSources {
@@ -25,6 +28,10 @@ export interface ObjectSources {
   onError(error: unknown): void;
 }
 
+export interface Drawn {
+  readonly link: DrawingLink | undefined;
+}
+
 export interface PreparedObject extends Size {
   /** Pictures are as sharp as so many device pixels to a unit ask for. */
   readonly density: number;
@@ -33,8 +40,8 @@ export interface PreparedObject extends Size {
   readonly bytes: number;
   /** Paints on a context that draws so many device pixels to a unit. */
   readonly paint: (context: Context2d, scale: number) => void;
-  /** The uppermost one at a point that counts from the object's corner. */
-  readonly elementAt: (x: number, y: number) => SlideElement | undefined;
+  /** What is drawn at a point that counts from the object's corner, and where it leads. */
+  readonly drawnAt: (x: number, y: number) => Drawn | undefined;
   readonly release: () => void;
 }
 
@@ -61,8 +68,12 @@ export function prepareObject(
     skipBackground: true,
     onPictureFailure: onError,
   };
+  const linkedTexts: SlideTextRunReport[] = [];
+  const onText = (run: SlideTextRunReport) => {
+    if (run.hyperlink) linkedTexts.push(run);
+  };
   return withImageLease(fetchImage, undefined, async () => {
-    const prepared = await prepareSlide(slide, sheet, options, fetchImage, () => true);
+    const prepared = await prepareSlide(slide, sheet, options, fetchImage, () => true, onText);
     if (!prepared) throw new Error("An object of the sheet was given up");
     const images = [...prepared.pictures.values()].flatMap((one) =>
       "image" in one ? [one.image] : [],
@@ -75,22 +86,34 @@ export function prepareObject(
       density,
       ink: elements.every(staysInFrame) ? whole : (inkBounds(target, prepared.paint) ?? whole),
       bytes: images.reduce((sum, image) => sum + image.width * image.height * 4, 0),
-      paint: (context, scale) => prepared.paint(context, frameFor(scale)),
-      elementAt: (x, y) =>
-        elements.findLast(
-          (element) =>
-            catchesClicks(element) &&
-            elementContainsPoint(
-              element,
-              { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL },
-              NEAR_LINES * EMU_PER_PIXEL,
-            ),
-        ),
+      paint: (context, scale) => {
+        linkedTexts.length = 0;
+        prepared.paint(context, frameFor(scale));
+      },
+      drawnAt: (x, y) => {
+        const point = { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL };
+        const near = NEAR_LINES * EMU_PER_PIXEL;
+        const element = elements.findLast(
+          (one) => catchesClicks(one) && elementContainsPoint(one, point, near),
+        );
+        const text = linkedTexts.findLast((run) => isTextAt(run, { x, y }));
+        return element && { link: drawnLink(element) ?? text?.hyperlink };
+      },
       release: () => {
         for (const letGo of holds) letGo();
       },
     };
   });
+}
+
+/** The box of a text turns about its centre. */
+function isTextAt(run: SlideTextRunReport, point: Point): boolean {
+  const { shapeX, shapeY, shapeW, shapeH, inShapeX, inShapeY, w, h } = run;
+  const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
+  const degrees = run.rotation + (run.textBodyRotation ?? 0);
+  const upright = transformPoint(rotationAbout(centre, (-degrees * Math.PI) / 180), point);
+  const [x, y] = [upright.x - shapeX - inShapeX, upright.y - shapeY - inShapeY];
+  return x >= 0 && x <= w && y >= 0 && y <= h;
 }
 
 /** Charts are large, and painting them without ink takes its time, too. */

@@ -5,12 +5,11 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { createLazyLoader } from "@orvane/core/lazy-module";
-import type { SlideElement } from "@orvane/core/models/slide";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import { KeptPaintings } from "./kept-paintings.ts";
-import type { ObjectSources, PreparedObject } from "./prepare-object.ts";
+import type { Drawn, ObjectSources, PreparedObject } from "./prepare-object.ts";
 import { EMU_PER_PIXEL } from "./stretched-elements.ts";
 
 export interface SheetObjectsHooks extends ObjectSources {
@@ -82,9 +81,9 @@ export class SheetObjects {
   }
 
   /** What covers a point of the sheet; only what has been painted can. */
-  elementAt(sheet: OpenSheet, x: number, y: number): SlideElement | undefined {
+  drawnAt(sheet: OpenSheet, x: number, y: number): Drawn | undefined {
     for (const { object, area } of placedObjects(sheet).toReversed()) {
-      const found = this.#prepared.peek(object)?.elementAt(x - area.x, y - area.y);
+      const found = this.#prepared.peek(object)?.drawnAt(x - area.x, y - area.y);
       if (found) return found;
     }
     return undefined;

@@ -85,6 +85,17 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   };
 }
 
+/** The sheet with room to scroll to a cell behind its content, to which a link may lead. */
+export function reaching(sheet: OpenSheet, place?: { row: number; col: number }): OpenSheet {
+  const { row = 0, col = 0 } = place ?? {};
+  if (row <= sheet.lastRow && col <= sheet.lastColumn) return sheet;
+  return {
+    ...sheet,
+    lastRow: Math.min(MOST_ROWS, Math.max(sheet.lastRow, row)),
+    lastColumn: Math.min(MOST_COLUMNS, Math.max(sheet.lastColumn, col)),
+  };
+}
+
 function columnsOf(
   { colWidths, defaultColWidth, isRightToLeft }: Worksheet,
   cells: CellBook,

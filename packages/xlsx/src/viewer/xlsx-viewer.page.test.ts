@@ -235,6 +235,14 @@ test("remarks are shown for the cell that is pointed at, or picked, and links ar
   expect(note()).toBeNull();
 });
 
+test("a link leads to a cell far behind all content", async () => {
+  const sheet = `${first}<hyperlinks><hyperlink ref="A1" location="C999"/></hyperlinks>`;
+  await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  await userEvent.click(host, { position: { x: 60, y: 34 } });
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(970 * 20));
+});
+
 test("a selection that is dragged past the edge goes on while it scrolls", async () => {
   await viewer.load(workbookFile({ sheets: [first], styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
@@ -301,21 +309,28 @@ test("shapes lie over their cells in the file's order, and go with hidden rows",
 });
 
 test("a click on a shape follows its link, or nothing of the cells behind it", async () => {
-  const shape = (row: number, link: string) => `<xdr:twoCellAnchor>
+  const shape = (row: number, link: string, text = "") => `<xdr:twoCellAnchor>
     <xdr:from><xdr:col>0</xdr:col><xdr:row>${row}</xdr:row></xdr:from>
     <xdr:to><xdr:col>1</xdr:col><xdr:row>${row + 1}</xdr:row></xdr:to>
     <xdr:sp><xdr:nvSpPr><xdr:cNvPr id="2">${link}</xdr:cNvPr></xdr:nvSpPr>
-    <xdr:spPr>${ground}</xdr:spPr></xdr:sp></xdr:twoCellAnchor>`;
-  const drawings = shape(0, "") + shape(1, '<a:hlinkClick r:id="l"/>');
+    <xdr:spPr>${ground}</xdr:spPr>${text}</xdr:sp></xdr:twoCellAnchor>`;
+  const link = '<a:hlinkClick r:id="l"/>';
+  const run = (text: string, linked = "") =>
+    `<a:r><a:rPr>${linked}</a:rPr><a:t>${text}</a:t></a:r>`;
+  const text = `<xdr:txBody><a:bodyPr lIns="0" tIns="0"/><a:p>${run("MM", link)}${run(" no")}</a:p></xdr:txBody>`;
+  const drawings = shape(0, "") + shape(1, link) + shape(2, "", text);
   const sheet = `${first}<hyperlinks><hyperlink ref="A1:A3" location="C99"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], drawings }).slice().buffer);
-  await vi.waitFor(() => expect([34, 54].map((y) => colourAt(60, y))).toEqual([red, red]));
+  await vi.waitFor(() =>
+    expect([34, 54, 74].map((y) => colourAt(100, y))).toEqual([red, red, red]),
+  );
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
-  const cursorAt = async (y: number) => {
-    await userEvent.hover(host, { position: { x: 60, y } });
+  const cursorAt = async (y: number, x = 60) => {
+    await userEvent.hover(host, { position: { x, y } });
     return host.style.cursor;
   };
   expect([await cursorAt(34), await cursorAt(54)]).toEqual(["", "pointer"]);
+  expect([await cursorAt(70, 50), await cursorAt(70, 100)]).toEqual(["pointer", ""]);
   await userEvent.click(host, { position: { x: 60, y: 34 } });
   expect(host.scrollTop).toBe(0);
   await userEvent.click(host, { position: { x: 60, y: 54 } });

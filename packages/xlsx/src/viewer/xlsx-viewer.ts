@@ -25,8 +25,7 @@ import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
 import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
-import { drawnLink } from "../sheet/drawn-link.ts";
-import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import { type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
 import { type FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import {
   cellsStart,
@@ -139,9 +138,9 @@ export class XlsxViewer {
       drawnAt: ({ x, y }) => {
         const [sheet, links] = [this.#grid, this.#links];
         const point = sheet && pointOnSheet(sheet, this.#surface.window, x, y);
-        const element = point && this.#objects?.elementAt(sheet, point.x, point.y);
-        const target = element && drawnLink(element);
-        return element && { link: target && links?.find({ target }) };
+        const drawn = point && this.#objects?.drawnAt(sheet, point.x, point.y);
+        const target = drawn?.link;
+        return drawn && { link: target && links?.find({ target }) };
       },
       onFollow: (link) => this.#follow(link),
     });
@@ -213,8 +212,9 @@ export class XlsxViewer {
     };
     let isShown = false;
     let goBack = () => {};
-    const show = (sheet: OpenSheet) => {
+    const show = (read: OpenSheet) => {
       if (!isWanted()) return;
+      const sheet = reaching(read, this.#places.get(index)?.selection.anchor);
       this.#sheet = sheet;
       this.#links = new SheetLinks(sheet, workbook.cells, workbook.sheets);
       this.#sheetIndex = index;
@@ -352,6 +352,10 @@ export class XlsxViewer {
       this.#places.set(sheet, { selection });
       this.showSheet(sheet).catch((error) => this.#errors.report(error));
       return;
+    }
+    if (this.#sheet) {
+      this.#sheet = reaching(this.#sheet, anchor);
+      this.#surface.show(this.#sheet);
     }
     this.#surface.reveal(anchor);
     this.#picker.selection = selection;

@@ -3,6 +3,7 @@
 // and onto each run otherwise.
 
 import type {
+  DrawingLink,
   SlideMath,
   SlideParagraph,
   SlideRun,
@@ -13,7 +14,6 @@ import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readPreset } from "../../drawing/geometry.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
 import { plainEquation, readEquation } from "../../equation/read-equation.ts";
-import type { Relationships } from "../../package/office-package.ts";
 import {
   attribute,
   booleanAttribute,
@@ -22,14 +22,15 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { keepsTextFill, readHyperlink } from "./hyperlinks.ts";
+import { keepsTextFill } from "./hyperlinks.ts";
 import { type ListLevels, MOST_LIST_LEVELS } from "./list-levels.ts";
 import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
 import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
 
 export interface TextSource {
   readonly context: DrawingContext;
-  readonly relationships: Relationships;
+  /** Reads an `a:hlinkClick`. */
+  readonly readLink: (link: XmlElement) => DrawingLink | undefined;
   readonly levels: ListLevels;
 }
 
@@ -191,7 +192,7 @@ function readRunLook(
 ): RunLook {
   const own = readTextLook(properties, source.context, inherited.lang);
   const link = child(properties, "a:hlinkClick");
-  const hyperlink = link && readHyperlink(link, source.relationships);
+  const hyperlink = link && source.readLink(link);
   // The fills are alternatives: a colour of its own ends an inherited gradient.
   const { glyphFill, patternFill, noFill, ...kept } = inherited;
   const base = own.fill ? kept : inherited;
