@@ -7,7 +7,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { colorMarkup, rgbMarkup, type SchemeColor } from "./art-colors.ts";
 import type { LinkedPicture } from "./art-pictures.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
-import type { ArtShape } from "./art-shapes.ts";
+import { type ArtShape, turnOfShape } from "./art-shapes.ts";
 import { FULL_SHARE, outlineMarkup } from "./outline-markup.ts";
 import { patternNameOf } from "./pattern-names.ts";
 
@@ -93,8 +93,9 @@ function patternMarkup(picture: LinkedPicture, front: XmlElement, back: XmlEleme
 }
 
 /** Most fills lie on the page as they are, however their shape is turned and mirrored. */
-function withinShape(direction: number, { properties, flipH, flipV }: FilledShape): number {
-  const turned = direction - (properties.fraction(artProperty.rotation) ?? 0);
+function withinShape(direction: number, shape: FilledShape): number {
+  const { flipH, flipV } = shape;
+  const turned = direction - turnOfShape(shape);
   const mirrored = flipH ? 180 - turned : turned;
   return flipV ? -mirrored : mirrored;
 }

@@ -2,7 +2,7 @@
 // is linked to are records of the format around it; they are handed on as they are.
 
 import { viewOf } from "../compound/byte-view.ts";
-import { ArtProperties } from "./art-properties.ts";
+import { ArtProperties, artProperty } from "./art-properties.ts";
 import { type ArtRecord, artRecords, artType } from "./art-records.ts";
 
 export interface ArtRect {
@@ -29,6 +29,19 @@ export interface ArtShape {
   readonly text?: ArtRecord;
   /** Only of a group: its members, and the coordinates that they are placed in. */
   readonly group?: { readonly space: ArtRect; readonly shapes: readonly ArtShape[] };
+}
+
+/**
+ * Degrees with the clock. These shapes are mirrored after they have turned, newer ones before,
+ * which is the other way round where only one side is mirrored.
+ */
+export function turnOfShape({
+  flipH = false,
+  flipV = false,
+  properties,
+}: Pick<ArtShape, "properties"> & Partial<Pick<ArtShape, "flipH" | "flipV">>): number {
+  const turn = properties.fraction(artProperty.rotation) ?? 0;
+  return flipH === flipV ? turn : -turn;
 }
 
 /** Groups within groups. A file that goes deeper is no drawing of a person. */

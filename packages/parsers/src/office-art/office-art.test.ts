@@ -7,7 +7,7 @@ import { rgbMarkup } from "./art-colors.ts";
 import { lookMarkup } from "./art-markup.ts";
 import { readPictureList } from "./art-pictures.ts";
 import { artRecords, artType } from "./art-records.ts";
-import { readArtShapes } from "./art-shapes.ts";
+import { readArtShapes, turnOfShape } from "./art-shapes.ts";
 import { bodyMarkup } from "./shape-parts.ts";
 
 const numbers = (size: 2 | 4, ...values: readonly number[]) => {
@@ -166,6 +166,16 @@ test.each([
   );
   const fill = lookMarkup(readArtShapes(drawing)[0]!, surroundings)[1]!;
   expect(fill.children.find(({ name }) => name === "a:lin")?.attributes.get("ang")).toBe(expected);
+});
+
+test("shapes are mirrored after they have turned, and newer ones before", () => {
+  const turned = shape(...([1, 1] as const), property(4, 30 * 65_536));
+  const group = record(artType.shapeGroup, 0, shape(0, 0), turned);
+  const [found] = readArtShapes(first(record(artType.drawing, 1, group)));
+  const turns = [{}, { flipH: true }, { flipV: true }, { flipH: true, flipV: true }].map((flips) =>
+    turnOfShape({ ...found!, ...flips }),
+  );
+  expect(turns).toEqual([30, -30, -30, 30]);
 });
 
 test.each([

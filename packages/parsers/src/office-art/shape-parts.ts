@@ -6,7 +6,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtSurroundings, lookMarkup, pictureMarkup } from "./art-markup.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
-import type { ArtRect, ArtShape } from "./art-shapes.ts";
+import { type ArtRect, type ArtShape, turnOfShape } from "./art-shapes.ts";
 
 export interface ShapeFrame {
   readonly left: number;
@@ -26,7 +26,7 @@ export function frameOf({ left, top, right, bottom } = emptyRect): ShapeFrame {
 
 /** Files store a shape that lies on its side with the frame that it then fills. */
 export function uprightFrame(shape: ArtShape, frame: ShapeFrame): ShapeFrame {
-  const turned = Math.abs((shape.properties.fraction(artProperty.rotation) ?? 0) % 180);
+  const turned = Math.abs(turnOfShape(shape) % 180);
   if (turned < 45 || turned >= 135) return frame;
   const { left, top, width, height } = frame;
   const shift = (width - height) / 2;
@@ -36,8 +36,8 @@ export function uprightFrame(shape: ArtShape, frame: ShapeFrame): ShapeFrame {
 /** An `a:xfrm`; that of a group tells the coordinates of its members as well. */
 export function transformMarkup(shape: ArtShape, frame: ShapeFrame): XmlElement {
   const { left, top, width, height } = frame;
-  const { flipH, flipV, group, properties } = shape;
-  const degrees = properties.fraction(artProperty.rotation) ?? 0;
+  const { flipH, flipV, group } = shape;
+  const degrees = turnOfShape(shape);
   const turn = {
     ...(degrees !== 0 && { rot: Math.round(degrees * UNITS_PER_DEGREE) }),
     ...(flipH && { flipH }),

@@ -196,16 +196,16 @@ test("members that stand nowhere stand at the start of their group", () => {
   expect(frame).toMatchObject({ offsetXPt: 0, offsetYPt: 50, rotationDeg: 0 });
 });
 
-test("turns a group with its members", () => {
+test("turns a group with its members, and then mirrors it", () => {
   const [frame] =
     framesOf(`<v:group coordsize="200,100" style="position:absolute;width:200pt;height:100pt;rotation:90;flip:x">
     <v:rect style="left:0;top:0;width:50;height:50;rotation:-1966080fd"/></v:group>`);
   expect(frame).toEqual({
-    offsetXPt: 100,
-    offsetYPt: 100,
+    offsetXPt: 50,
+    offsetYPt: -50,
     widthPt: 50,
     heightPt: 50,
-    rotationDeg: 120,
+    rotationDeg: 300,
     flipH: true,
     flipV: false,
   });

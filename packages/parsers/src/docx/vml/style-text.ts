@@ -30,13 +30,12 @@ export function angleOf(text: string | undefined): number {
   return ((angle % 360) + 360) % 360;
 }
 
+/** Older drawings are mirrored after they have turned, newer ones before. */
 export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "flipV"> {
   const flip = style.get("flip") ?? "";
-  return {
-    rotation: angleOf(style.get("rotation")),
-    flipH: flip.includes("x"),
-    flipV: flip.includes("y"),
-  };
+  const [flipH, flipV] = [flip.includes("x"), flip.includes("y")];
+  const turn = angleOf(style.get("rotation"));
+  return { rotation: flipH === flipV ? turn : (360 - turn) % 360, flipH, flipV };
 }
 
 const pointsPerUnit: Readonly<Record<string, number>> = {
