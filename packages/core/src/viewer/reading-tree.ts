@@ -1,5 +1,5 @@
 // What text is part of, for those who hear it: headings, lists and tables. These elements have
-// no box of their own, so that the text in them is laid where it was painted.
+// neither place nor height, so that the text in them is laid where it was painted.
 
 import type { Rect } from "../drawingml/drawing-records.ts";
 import { percentOf } from "./layer-measures.ts";
@@ -25,6 +25,8 @@ export interface ReadingPart {
 /** Text comes in reading order, each piece with its parts from the outside in. */
 export class ReadingTree {
   readonly #root: HTMLElement;
+  /** Large tables have thousands of cells, and copies are made several times faster. */
+  readonly #originals = new Map<ReadingPart["role"], HTMLElement>();
   #open: readonly { readonly part: ReadingPart; readonly element: HTMLElement }[] = [];
 
   constructor(root: HTMLElement) {
@@ -76,10 +78,12 @@ export class ReadingTree {
   }
 
   #append(parent: HTMLElement, role: ReadingPart["role"]): HTMLElement {
-    const element = this.#root.ownerDocument.createElement("div");
-    element.role = role;
-    element.style.display = "contents";
-    parent.append(element);
-    return element;
+    let original = this.#originals.get(role);
+    if (!original) {
+      original = this.#root.ownerDocument.createElement("div");
+      original.role = role;
+      this.#originals.set(role, original);
+    }
+    return parent.appendChild(original.cloneNode() as HTMLElement);
   }
 }

@@ -161,7 +161,10 @@ interface ParagraphPlace {
 
 function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace): RunParagraph {
   const { id, paragraphId, source, continuation, flowDomainId, flowBounds } = node;
-  const parts = [...cells.flatMap(cellParts), ...ownParts(node)];
+  const own = ownParts(node);
+  // Most cells hold one plain paragraph, which says no more than the cell.
+  const isPlain = cells.length > 0 && own[0]?.role === "paragraph";
+  const parts = [...cells.flatMap(cellParts), ...(isPlain ? [] : own)];
   return { id, paragraphId, source, continuation, flowDomainId, flowBounds, layer, parts };
 }
 
