@@ -135,6 +135,14 @@ test("A chart draws its series, and a card of nothing says so", async () => {
     .toBeVisible();
 });
 
+test("The values of a chart, which only screen readers read, take no room", async () => {
+  const values = Array.from({ length: 80 }, (_, index) => index);
+  show({ spec: { children: [{ type: "chart", series: [{ name: "Cost", values }] }] } });
+  await expect.element(page.getByRole("table")).toBeInTheDocument();
+  const { scrollHeight } = document.documentElement;
+  expect(scrollHeight).toBeLessThanOrEqual(innerHeight);
+});
+
 test("A word longer than the card goes on in the next line", async () => {
   const word = "unbreakable".repeat(30);
   const children = [

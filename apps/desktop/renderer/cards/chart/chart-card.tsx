@@ -107,34 +107,36 @@ interface PointTableProps extends ChartData {
   readonly withUnit: (value: unknown) => string;
 }
 
-/** The picture tells those who can't see it nothing. */
+/** The picture tells those who can't see it nothing. Only what holds a table can be small. */
 function PointTable({ points, series, title, withUnit }: PointTableProps) {
   return (
-    <table aria-label={title} className="sr-only">
-      <thead>
-        <tr>
-          <td />
-          {series.map(({ name }, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a series is its place
-            <th key={index} scope="col">
-              {name}
-            </th>
-          ))}
-        </tr>
-      </thead>
-      <tbody>
-        {points.map(({ x, values }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
-          <tr key={index}>
-            <th scope="row">{x}</th>
-            {series.map((_series, column) => (
+    <div className="sr-only">
+      <table aria-label={title}>
+        <thead>
+          <tr>
+            <td />
+            {series.map(({ name }, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: a series is its place
-              <td key={column}>{withUnit(values[column])}</td>
+              <th key={index} scope="col">
+                {name}
+              </th>
             ))}
           </tr>
-        ))}
-      </tbody>
-    </table>
+        </thead>
+        <tbody>
+          {points.map(({ x, values }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a point is its place
+            <tr key={index}>
+              <th scope="row">{x}</th>
+              {series.map((_series, column) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a series is its place
+                <td key={column}>{withUnit(values[column])}</td>
+              ))}
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
   );
 }
 
