@@ -7,8 +7,11 @@ import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { PageFacts } from "./document-calls.ts";
 
-/** A page takes up to a megabyte. */
-const MOST_KEPT = 300;
+/**
+ * A page takes more than a megabyte, and four times as much by the time the browser tidies up.
+ * It ends views that take too much.
+ */
+const MOST_KEPT = 16;
 
 export interface StoredPage extends PageFacts {
   layOutAgain(): LaidOutPage;

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { pagesOf } from "./laid-out-pages.fixture.ts";
 import { readSentPage } from "./page-record.ts";
-import { sendPage } from "./send-page.ts";
+import { sendPage, sendText } from "./send-page.ts";
 
 test("what leaves the worker comes to the page whole, down to digits side by side", () => {
   const digits = run("12", '<w:eastAsianLayout w:vert="1"/>');
@@ -18,4 +18,13 @@ test("what leaves the worker comes to the page whole, down to digits side by sid
       JSON.stringify(value, (_key, one) => (typeof one === "number" ? Math.round(one * 100) : one)),
     );
   expect(rounded(read.runs)).toEqual(rounded(runs));
+});
+
+test("searches and copies get the words alone, with what stands between them", () => {
+  const [page] = pagesOf(paragraph(run("One two")) + paragraph(run("three")));
+  const { runs } = readSentPage(sendText(page!));
+  const places = runs.map(({ text, paragraph: { source } }) => [text, source.path]);
+  const whole = collectPageRuns(page!);
+  expect(places).toEqual(whole.map(({ text, paragraph: { source } }) => [text, source.path]));
+  expect(runs.flatMap(({ clusterBoxes }) => clusterBoxes)).toEqual([]);
 });

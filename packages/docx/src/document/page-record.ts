@@ -28,20 +28,16 @@ export interface SentRecord {
   readonly paragraphs: readonly RunParagraph[];
   readonly fonts: readonly string[];
   readonly transforms: readonly Affine[];
-  readonly runs: readonly SentRun[];
+  readonly runs: readonly (SentRun | SentWords)[];
   readonly pictures: readonly DescribedPicture[];
   readonly elements: readonly ElementArea[];
   readonly comments: readonly (readonly [id: string, areas: readonly CommentArea[]])[];
 }
 
 type Shared = "paragraph" | "font" | "pointToPage" | "clusterBoxes";
-type Place = "bounds" | "textBounds";
 
 /** What runs share, by its place in the lists of the record. */
-export interface SentRun extends Omit<PageRun, Shared | Place> {
-  /** Absent where nobody asks for the place. */
-  readonly bounds: Rect | undefined;
-  readonly textBounds: Rect | undefined;
+export interface SentRun extends Omit<PageRun, Shared> {
   readonly paragraph: number;
   readonly font: number;
   readonly pointToPage: number;
@@ -49,7 +45,22 @@ export interface SentRun extends Omit<PageRun, Shared | Place> {
   readonly letters: number | PageRun["clusterBoxes"];
 }
 
+/** Of a run whose place nobody asks for. */
+export type SentWords = Pick<SentRun, "text" | "paragraph" | "endsLine">;
+
 const nowhere: Rect = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
+/** Long documents have millions of words, so what they share stands here once. */
+const anywhere: Omit<PageRun, keyof SentWords> = {
+  font: "",
+  letterSpacingPt: 0,
+  scaleX: 1,
+  kerning: "none",
+  direction: "ltr",
+  bounds: nowhere,
+  textBounds: nowhere,
+  pointToPage: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 },
+  clusterBoxes: [],
+};
 
 export function readSentPage({ record, letters }: SentPage): PageRecord {
   const sent: SentRecord = JSON.parse(record);
@@ -65,25 +76,33 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
     }
     return boxes;
   };
-  const runs = sent.runs.map(
-    (run): PageRun => ({
+  const runs = sent.runs.map((run): PageRun => {
+    const paragraph = paragraphs[run.paragraph]!;
+    if (!("bounds" in run)) {
+      const words = Object.create(anywhere);
+      words.text = run.text;
+      words.paragraph = paragraph;
+      if (run.endsLine) words.endsLine = true;
+      return words;
+    }
+    return {
       text: run.text,
       letterSpacingPt: run.letterSpacingPt,
       scaleX: run.scaleX,
       kerning: run.kerning,
       direction: run.direction,
-      bounds: run.bounds ?? nowhere,
-      textBounds: run.textBounds ?? nowhere,
+      bounds: run.bounds,
+      textBounds: run.textBounds,
       visibleBounds: run.visibleBounds,
       hyperlink: run.hyperlink,
       endsLine: run.endsLine,
       sourceRunIndex: run.sourceRunIndex,
-      paragraph: paragraphs[run.paragraph]!,
+      paragraph,
       font: fonts[run.font]!,
       pointToPage: transforms[run.pointToPage]!,
       clusterBoxes: typeof run.letters === "number" ? readLetters(run.letters) : run.letters,
-    }),
-  );
+    };
+  });
   const { pictures, elements } = sent;
   return { runs, pictures, elements, comments: new Map(sent.comments) };
 }

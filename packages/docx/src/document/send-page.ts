@@ -5,7 +5,7 @@ import { commentAreas } from "../paint/comment-areas.ts";
 import { collectElements } from "../paint/page-elements.ts";
 import { collectPageRuns, collectPageText, type PageRun } from "../paint/page-runs.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
-import type { SentPage, SentRecord, SentRun } from "./page-record.ts";
+import type { SentPage, SentRecord, SentRun, SentWords } from "./page-record.ts";
 
 export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
   const elements = collectElements(page);
@@ -46,9 +46,10 @@ class PageWriter {
     return { record: JSON.stringify(record), letters: new Float32Array(this.#letters).buffer };
   }
 
-  #run(run: PageRun): SentRun {
-    const isPlaced = this.#isPlaced(run);
-    const boxes = isPlaced ? run.clusterBoxes : [];
+  #run(run: PageRun): SentRun | SentWords {
+    const paragraph = this.#paragraphs.placeOf(run.paragraph);
+    if (!this.#isPlaced(run)) return { text: run.text, paragraph, endsLine: run.endsLine };
+    const boxes = run.clusterBoxes;
     const standsAcross = boxes[0]?.crossPt !== undefined;
     if (!standsAcross) {
       for (const { start, end, xPt, widthPt, rtl } of boxes)
@@ -61,13 +62,13 @@ class PageWriter {
       scaleX: run.scaleX,
       kerning: run.kerning,
       direction: run.direction,
-      bounds: isPlaced ? run.bounds : undefined,
-      textBounds: isPlaced ? run.textBounds : undefined,
+      bounds: run.bounds,
+      textBounds: run.textBounds,
       visibleBounds: run.visibleBounds,
       hyperlink: run.hyperlink,
       endsLine: run.endsLine,
       sourceRunIndex: run.sourceRunIndex,
-      paragraph: this.#paragraphs.placeOf(run.paragraph),
+      paragraph,
       font: this.#fonts.placeOf(run.font),
       pointToPage: this.#transforms.placeOf(run.pointToPage),
       letters: standsAcross ? boxes : boxes.length,
