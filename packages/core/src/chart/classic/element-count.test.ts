@@ -17,6 +17,14 @@ test.each<[string, Partial<ChartModel>, number]>([
     { series: [testSeries(values(12_000), { seriesType: "line", showMarker: false })] },
     600,
   ],
+  [
+    "bars between such lines count for every point",
+    {
+      series: [testSeries(values(12_000), { seriesType: "line", showMarker: false })],
+      plotGroups: [{ ...group(0, 1), upDownBars: {} }],
+    },
+    over,
+  ],
   ["each marker counts", { series: [testSeries(values(12_000), { seriesType: "line" })] }, over],
   [
     "a series counts as many points as it has labels or categories",

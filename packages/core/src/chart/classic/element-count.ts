@@ -35,7 +35,8 @@ function tilesSeries(groups: NonNullable<ChartModel["plotGroups"]>, seriesCount:
 function* elementCounts(chart: ChartModel): Generator<number> {
   yield chart.legendEntries?.length ?? 0;
   yield chart.plotGroups?.length ?? 0;
-  for (const series of chart.series) yield* seriesCounts(chart, series);
+  const joined = joinedSeries(chart);
+  for (const series of chart.series) yield* seriesCounts(chart, series, joined.has(series));
   yield chart.chartexSunburst?.rows.length ?? 0;
   yield chart.chartexTreemap?.rows.length ?? 0;
   yield chart.chartexRegionMap?.rows.length ?? 0;
@@ -47,7 +48,22 @@ function* elementCounts(chart: ChartModel): Generator<number> {
   yield chart.ofPie?.customSplitIndices?.length ?? 0;
 }
 
-function* seriesCounts(chart: ChartModel, series: ChartSeries): Generator<number> {
+/** Something is painted between these at each of their points. */
+function joinedSeries({ plotGroups = [], series }: ChartModel): ReadonlySet<ChartSeries> {
+  return new Set(
+    plotGroups.flatMap(({ seriesStart, seriesCount, dropLines, highLowLines, upDownBars }) =>
+      dropLines || highLowLines || upDownBars
+        ? series.slice(seriesStart, seriesStart + seriesCount)
+        : [],
+    ),
+  );
+}
+
+function* seriesCounts(
+  chart: ChartModel,
+  series: ChartSeries,
+  isJoined: boolean,
+): Generator<number> {
   const { values, trendLines = [], errBars = [] } = series;
   const points = Math.max(
     1,
@@ -58,7 +74,7 @@ function* seriesCounts(chart: ChartModel, series: ChartSeries): Generator<number
     series.dataPointOverrides?.length ?? 0,
     series.dataLabelOverrides?.length ?? 0,
   );
-  yield isPath(chart, series) ? Math.ceil(points / PATH_POINTS) : points;
+  yield isPath(chart, series) && !isJoined ? Math.ceil(points / PATH_POINTS) : points;
   yield trendLines.length * Math.max(1, values.length);
   yield errBars.length;
   for (const { plus, minus } of errBars) yield Math.max(points, plus.length, minus.length);
