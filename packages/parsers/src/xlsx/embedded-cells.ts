@@ -19,7 +19,8 @@ export function embeddedCells(file: OfficeParts, chartPart: string): CellReader 
         readCells ??= openCells(file, chartPart);
         return readCells(formula);
       } catch (failure) {
-        // The rest of the chart can be shown without them.
+        // The rest of the chart can be shown without them, and has no need to try again.
+        readCells = () => [];
         if (failure instanceof ParserLimitError || isDamage(failure)) return [];
         throw failure;
       }
