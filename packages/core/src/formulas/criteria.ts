@@ -36,7 +36,7 @@ export function matches(wanted: Value, asItStands = false): (value: Value) => bo
   }
 }
 
-const isSame = (value: Value, other: Value) =>
+export const isSame = (value: Value, other: Value) =>
   value !== null && typeof value === typeof other && compareValues(value, other) === 0;
 
 /** Capitals don't count. */

@@ -144,7 +144,9 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
           expect(")");
           return inner;
         }
-        if (text !== "-" && text !== "+") break;
+        // A plus changes nothing, not even a text.
+        if (text === "+") return single();
+        if (text !== "-") break;
         const zero = { kind: "value", value: 0 } as const;
         return { kind: "operation", sign: text, left: zero, right: single() };
       }
@@ -162,11 +164,11 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
     }
     at += 1;
     const given: (FormulaNode | null)[] = [];
-    while (next().text !== ")" || next().kind !== "sign") {
-      const isLeftOut = next().text === "," && next().kind === "sign";
-      given.push(isLeftOut ? null : operation(1));
-      if (next().text !== ",") break;
+    const isNext = (sign: string) => next().text === sign && next().kind === "sign";
+    if (!isNext(")")) given.push(isNext(",") ? null : operation(1));
+    while (isNext(",")) {
       at += 1;
+      given.push(isNext(",") || isNext(")") ? null : operation(1));
     }
     expect(")");
     return { kind: "call", name: name.replace(/^_XLFN\.(?:_XLWS\.)?/, ""), given };

@@ -1,20 +1,29 @@
 // The functions that people use in tables of their work. Others are computed by the program
 // that opens the sheet.
 
-import { dateToSerial, serialToDate } from "../excel-number-format/date-serials.ts";
 import { formatNumberText } from "../excel-number-format/format-number.ts";
+import {
+  type Call,
+  flat,
+  gridOf,
+  numbersIn,
+  single,
+  withNumbers,
+  withResults,
+  withValues,
+} from "./calls.ts";
 import { matches } from "./criteria.ts";
-import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
+import { dayFunctions } from "./day-functions.ts";
+import { FormulaTrouble } from "./formula-tree.ts";
+import { lookupFunctions } from "./lookup-functions.ts";
 import {
   cellError,
-  compareValues,
   Failed,
   type Grid,
   isError,
   isGrid,
   missing,
   numberFrom,
-  type Reckoner,
   type Result,
   textFrom,
   truthOf,
@@ -22,58 +31,6 @@ import {
   wrongValue,
 } from "./values.ts";
 import { placeOfLike, readWildcards } from "./wildcards.ts";
-
-type Call = (given: readonly (FormulaNode | null)[], sheet: Reckoner) => Result;
-
-const gridOf = (result: Result): Grid => (isGrid(result) ? result : [[result]]);
-const single = (result: Result): Value => (isGrid(result) ? (result[0]?.[0] ?? null) : result);
-
-/** All at once; those that were left out are empty. */
-const withResults =
-  (compute: (...results: readonly Result[]) => Result): Call =>
-  (given, sheet) =>
-    compute(...given.map((node) => (node === null ? null : sheet.resultOf(node))));
-
-const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
-  withResults((...results) => compute(...results.map(single)));
-
-const withNumbers = (compute: (...numbers: readonly number[]) => Value): Call =>
-  withValues((...values) => compute(...values.map(numberFrom)));
-
-/** So many days lie between the first day of sheets that count from 1904 and that of all others. */
-const DAYS_TO_1904 = 1462;
-const daysBefore = ({ usesDate1904 }: Reckoner) => (usesDate1904 ? DAYS_TO_1904 : 0);
-
-/** The first number is a day, which is given as sheets from 1900 on count it. */
-const withDay =
-  (compute: (...numbers: readonly number[]) => Value): Call =>
-  (given, sheet) =>
-    withNumbers((day = 0, ...others) => compute(day + daysBefore(sheet), ...others))(given, sheet);
-
-/** What is computed is a day, which the sheet may count in its own way. */
-const asDay =
-  (call: Call): Call =>
-  (given, sheet) => {
-    const day = call(given, sheet);
-    return typeof day === "number" ? day - daysBefore(sheet) : day;
-  };
-
-/** In ranges, only numbers count; what stands in the formula itself has to be one. */
-function numbersIn(results: readonly Result[]): number[] {
-  const numbers: number[] = [];
-  for (const result of results) {
-    if (!isGrid(result)) {
-      if (result !== null) numbers.push(numberFrom(result));
-      continue;
-    }
-    for (const cells of result)
-      for (const value of cells) {
-        if (isError(value)) throw new Failed(value);
-        if (typeof value === "number") numbers.push(value);
-      }
-  }
-  return numbers;
-}
 
 const ofNumbers = (compute: (numbers: readonly number[]) => number): Call =>
   withResults((...results) => compute(numbersIn(results)));
@@ -122,52 +79,20 @@ type Rounding = (number: number) => number;
 /** Halves go away from zero, as they look: 2.345 becomes 2.35. */
 function rounded(number: number, digits: number, way: Rounding): number {
   const places = Math.trunc(digits);
-  const shifted = Number(`${exact(Math.abs(number))}e${places}`);
-  if (Number.isNaN(shifted)) return number;
-  return Math.sign(number) * Number(`${way(exact(shifted))}e${-places}`);
+  const shifted = withPointMoved(exact(Math.abs(number)), places);
+  if (!Number.isFinite(shifted)) return number;
+  return Math.sign(number) * withPointMoved(way(exact(shifted)), -places);
+}
+
+/** A product with a power of ten would not be exact. */
+function withPointMoved(number: number, places: number): number {
+  // Very small and very large numbers are written with a power of their own.
+  const [digits, power = 0] = String(number).split("e");
+  return Number(`${digits}e${Number(power) + places}`);
 }
 
 const rounding = (way: Rounding): Call =>
   withNumbers((number = 0, digits = 0) => rounded(number, digits, way));
-
-const monthsLater = (serial: number, months: number, day?: number) => {
-  const date = serialToDate(Math.floor(serial));
-  const [year, month] = [date.getUTCFullYear(), date.getUTCMonth() + Math.trunc(months)];
-  const last = new Date(Date.UTC(year, month + 1, 0)).getUTCDate();
-  return dateToSerial(new Date(Date.UTC(year, month, Math.min(day ?? date.getUTCDate(), last))));
-};
-
-const datePart = (part: (date: Date) => number): Call =>
-  withDay((serial = 0) => part(serialToDate(serial)));
-
-/** The week with 1 January is the first. */
-function weekOfYear(serial: number, kind: number): Value {
-  if (kind === 21) return isoWeek(serial);
-  const firstDay =
-    kind === 1 ? 0 : kind === 2 ? 1 : kind >= 11 && kind <= 17 ? (kind - 10) % 7 : -1;
-  if (firstDay < 0) return wrongValue;
-  const day = Math.floor(serial);
-  const newYear = dateToSerial(new Date(Date.UTC(serialToDate(day).getUTCFullYear(), 0, 1)));
-  const before = (((newYear - 1 - firstDay) % 7) + 7) % 7;
-  return Math.floor((day - newYear + before) / 7) + 1;
-}
-
-/** Weeks begin on Monday, and belong to the year of their Thursday. */
-function isoWeek(serial: number): number {
-  const day = Math.floor(serial);
-  const thursday = day - ((day + 5) % 7) + 3;
-  const newYear = dateToSerial(new Date(Date.UTC(serialToDate(thursday).getUTCFullYear(), 0, 1)));
-  return Math.floor((thursday - newYear) / 7) + 1;
-}
-
-/** Saturdays and Sundays don't count, and neither do the days that are named. */
-function workDays(from: number, to: number, free: readonly number[]): number {
-  const [first, last] = [Math.floor(Math.min(from, to)), Math.floor(Math.max(from, to))];
-  if (last - first > 1_000_000) throw new Failed(cellError("#NUM!"));
-  let count = 0;
-  for (let day = first; day <= last; day++) if (day % 7 > 1 && !free.includes(day)) count += 1;
-  return from <= to ? count : -count;
-}
 
 /** The pairs are a range and what its cells have to fit. */
 function fitting(pairs: readonly Result[]): (row: number, column: number) => boolean {
@@ -227,31 +152,6 @@ const countFitting = withResults((...pairs) => {
     for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
   return count;
 });
-
-/** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
-function placeOf(wanted: Value, list: readonly Value[], isSorted: boolean): number {
-  const fits = matches(wanted, true);
-  const found = isSorted
-    ? list.findLastIndex(
-        (value) => typeof value === typeof wanted && compareValues(value, wanted) <= 0,
-      )
-    : list.findIndex(fits);
-  if (found < 0) throw new Failed(missing);
-  return found;
-}
-
-const flat = (result: Result): readonly Value[] => gridOf(result).flat();
-
-const lookup = (isDown: boolean): Call =>
-  withResults((wanted = null, table = null, index = null, sorted = true) => {
-    const grid = gridOf(table);
-    const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
-    const place = placeOf(single(wanted), first, truthOf(single(sorted)));
-    const other = numberFrom(single(index)) - 1;
-    const value = isDown ? grid[place]?.[other] : grid[other]?.[place];
-    if (value === undefined) throw new Failed(cellError("#REF!"));
-    return value;
-  });
 
 /** Only the way that is taken is computed: the other one may divide by zero. */
 const ifTrue: Call = ([test, then, otherwise], sheet) => {
@@ -315,12 +215,6 @@ const totals: Readonly<Record<number, (numbers: readonly number[]) => number>> =
 const deviation = (isSample: boolean) =>
   ofNumbers((numbers) => Math.sqrt(variance(numbers, isSample)));
 
-/** Days begin when they do for the reader. */
-function now(): number {
-  const date = new Date();
-  return dateToSerial(new Date(date.getTime() - date.getTimezoneOffset() * 60_000));
-}
-
 /** The value may be an error, about which the function tells something. */
 const withTried =
   (test: (value: Value) => boolean): Call =>
@@ -368,6 +262,8 @@ const toMultiple = (way: Rounding): Call =>
 const isOdd = (number: number) => Math.abs(Math.trunc(number)) % 2 === 1;
 
 export const functions: Readonly<Record<string, Call>> = {
+  ...dayFunctions,
+  ...lookupFunctions,
   SUM: ofNumbers(sum),
   PRODUCT: ofNumbers((numbers) => numbers.reduce((total, number) => total * number, 1)),
   AVERAGE: ofNumbers(mean),
@@ -407,11 +303,18 @@ export const functions: Readonly<Record<string, Call>> = {
     if (!numbers.includes(own)) return missing;
     return 1 + numbers.filter((other) => (isUp ? other < own : other > own)).length;
   }),
-  SUBTOTAL: withResults((kind = null, ...ranges) => {
-    const total = totals[numberFrom(single(kind)) % 100];
+  SUBTOTAL: ([kind, ...ranges], sheet) => {
+    const total = totals[numberFrom(kind ? single(sheet.resultOf(kind)) : null) % 100];
     if (!total) throw new FormulaTrouble("this kind of SUBTOTAL is not known here");
-    return total(numbersIn(ranges));
-  }),
+    return total(
+      numbersIn(
+        ranges.map((range) => {
+          if (range?.kind !== "range") throw new FormulaTrouble("SUBTOTAL is known of cells only");
+          return gridOf(sheet.cellsToTotal(range));
+        }),
+      ),
+    );
+  },
   SUMPRODUCT: withResults((...ranges) => {
     const grids = ranges.map(flat);
     const factor = (value: Value | undefined) => {
@@ -482,27 +385,6 @@ export const functions: Readonly<Record<string, Call>> = {
   ROWS: extent("row"),
   COLUMNS: extent("column"),
 
-  VLOOKUP: lookup(true),
-  HLOOKUP: lookup(false),
-  XLOOKUP: withResults((wanted = null, range = null, values = null, otherwise) => {
-    const place = flat(range).findIndex(matches(single(wanted), true));
-    if (place >= 0) return flat(values)[place] ?? null;
-    return otherwise === undefined ? missing : otherwise;
-  }),
-  MATCH: withResults((wanted = null, range = null, kind = 1) => {
-    const way = numberFrom(single(kind));
-    if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
-    return placeOf(single(wanted), flat(range), way > 0) + 1;
-  }),
-  INDEX: withResults((range = null, row = null, column = null) => {
-    const grid = gridOf(range);
-    const isLine = grid.length === 1 && column === null;
-    const [down, along] = [numberFrom(single(row)), numberFrom(single(column)) || 1];
-    return (
-      (isLine ? grid[0]?.[down - 1] : grid[(down || 1) - 1]?.[along - 1]) ?? cellError("#REF!")
-    );
-  }),
-
   CONCAT: withResults((...results) => results.flatMap(flat).map(textFrom).join("")),
   CONCATENATE: withValues((...values) => values.map(textFrom).join("")),
   TEXTJOIN: withResults((between = null, skipsEmpty = null, ...results) => {
@@ -540,37 +422,4 @@ export const functions: Readonly<Record<string, Call>> = {
       : textFrom(value).replaceAll(sought, () => textFrom(next));
   }),
   VALUE: withNumbers((number = 0) => number),
-
-  TODAY: asDay(() => Math.floor(now())),
-  NOW: asDay(now),
-  DATE: asDay(
-    withNumbers((year = 0, month = 1, day = 1) => {
-      const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
-      return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;
-    }),
-  ),
-  YEAR: datePart((date) => date.getUTCFullYear()),
-  MONTH: datePart((date) => date.getUTCMonth() + 1),
-  DAY: datePart((date) => date.getUTCDate()),
-  HOUR: datePart((date) => date.getUTCHours()),
-  MINUTE: datePart((date) => date.getUTCMinutes()),
-  WEEKDAY: withDay((serial = 0, kind = 1) => {
-    const day = (((Math.floor(serial) - 1) % 7) + 7) % 7;
-    if (kind === 1) return day + 1;
-    if (kind === 2) return ((day + 6) % 7) + 1;
-    if (kind === 3) return (day + 6) % 7;
-    // Each kind from 11 on begins the week a day later.
-    return kind >= 11 && kind <= 17 ? ((day + 17 - kind) % 7) + 1 : wrongValue;
-  }),
-  WEEKNUM: withDay((serial = 0, kind = 1) => weekOfYear(serial, kind)),
-  ISOWEEKNUM: withDay((serial = 0) => isoWeek(serial)),
-  DAYS: withNumbers((to = 0, from = 0) => Math.floor(to) - Math.floor(from)),
-  EDATE: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months))),
-  EOMONTH: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months, 31))),
-  NETWORKDAYS: (given, sheet) =>
-    withResults((from = null, to = null, free = null) => {
-      const dayOf = (number: number) => number + daysBefore(sheet);
-      const [first, last] = [from, to].map((day) => dayOf(numberFrom(single(day))));
-      return workDays(first!, last!, numbersIn([free]).map(dayOf));
-    })(given, sheet),
 };

@@ -23,6 +23,8 @@ export interface Reckoner {
   rangeAt(range: FormulaRange): FormulaRange;
   resultOf(part: FormulaNode): Result;
   cellsOf(range: FormulaRange): Result;
+  /** Leaves out those that are subtotals themselves, and would count twice. */
+  cellsToTotal(range: FormulaRange): Result;
   /** Gives what the workbook has under a name. */
   named(name: string): Result;
 }

@@ -217,6 +217,10 @@ class AskedFormula implements Reckoner {
     return result;
   }
 
+  cellsToTotal(): Result {
+    throw new FormulaTrouble("which cells are subtotals, or filtered out, is not known here");
+  }
+
   named(name: string): Result {
     const tree = this.#names.get(name) ?? this.#sheet.named(name);
     this.#names.set(name, tree);

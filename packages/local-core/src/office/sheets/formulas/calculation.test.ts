@@ -44,6 +44,19 @@ test.each([
   ["WEEKDAY(DATE(2026,12,24),11)", 4],
   ["PERCENTILE(B2:B4,0.25)", 1.75],
   ['TEXT(D2,"yyyy-mm-dd")', "2026-01-15"],
+  ['VLOOKUP("b",A2:C5,2,)', { error: "#N/A" }],
+  ["IF(FALSE,1,)", 0],
+  ["ROUND(0.1+0.2-0.3,2)=0", true],
+  ["ROUNDUP(1/10^7,2)+TRUNC(-1/10^7,2)", 0.01],
+  ["+A2", "Oak"],
+  ["SUM(A2,B2)", 2],
+  ["INDEX(B2:B5,4)", 0],
+  ["SUM(INDEX(A2:C5,0,3))", 117.39],
+  ['VLOOKUP("Oak",A2:H5,8,FALSE)', 0],
+  ['XLOOKUP("open",E2:E5,A2:A5,"none",0,-1)', "Fir"],
+  ["XLOOKUP(9,B2:B5,A2:A5,,-1)&XLOOKUP(9,B2:B5,A2:A5,,1)", "OakAsh"],
+  ['XLOOKUP("E*",A2:A5,C2:C5,"none")&XLOOKUP("E*",A2:A5,C2:C5,,2)', "none0.4"],
+  ['SUM(XLOOKUP("Ash",A2:A5,B2:C5))', 110],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);
 });
@@ -55,6 +68,11 @@ test.each([
   ["B2 B3", /out of place/],
 ])("why %s has no result", (formula, reason) => {
   expect(() => resultOf(formula)).toThrow(reason);
+});
+
+test("a subtotal leaves out those that it covers", () => {
+  const formulas = ["SUBTOTAL(9,A1:A2)", "SUBTOTAL(9,A1:A3)"].map((formula) => [{ formula }]);
+  expect(new Calculation([[2], [3], ...formulas]).valueAt({ column: 1, row: 4 })).toBe(5);
 });
 
 test("cells that refer to each other end", () => {

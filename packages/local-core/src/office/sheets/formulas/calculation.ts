@@ -78,16 +78,31 @@ export class Calculation implements Reckoner {
     throw new FormulaTrouble(`${name} is no cell and no function`);
   }
 
+  cellsOf(range: FormulaRange): Result {
+    return this.#cellsIn(range, (place) => this.valueAt(place));
+  }
+
+  cellsToTotal(range: FormulaRange): Result {
+    return this.#cellsIn(range, (place) => (this.#isSubtotal(place) ? null : this.valueAt(place)));
+  }
+
+  #isSubtotal({ column, row }: CellPlace): boolean {
+    const cell = this.#rows[row - 1]?.[column - 1] ?? null;
+    return typeof cell === "object" && cell !== null && "formula" in cell && totals(cell.formula);
+  }
+
   /** What lies beyond the last cell is empty, however far a range reaches. */
-  cellsOf({ from, to }: FormulaRange): Result {
-    if (from.column === to.column && from.row === to.row) return this.valueAt(from);
+  #cellsIn({ from, to }: FormulaRange, valueAt: (place: CellPlace) => Value): Result {
+    if (from.column === to.column && from.row === to.row) return valueAt(from);
     const rows: Value[][] = [];
     for (let row = from.row; row <= Math.min(to.row, this.#rows.length); row++) {
       const cells: Value[] = [];
       for (let column = from.column; column <= Math.min(to.column, this.#width); column++)
-        cells.push(this.valueAt({ column, row }));
+        cells.push(valueAt({ column, row }));
       rows.push(cells);
     }
     return rows;
   }
 }
+
+const totals = (formula: string) => /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i.test(formula);

@@ -1,0 +1,117 @@
+// Functions that look for a value, and give what stands beside it.
+
+import { type Call, flat, gridOf, single, withResults } from "./calls.ts";
+import { isSame, matches } from "./criteria.ts";
+import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
+import {
+  cellError,
+  compareValues,
+  Failed,
+  type Grid,
+  isError,
+  missing,
+  numberFrom,
+  type Reckoner,
+  truthOf,
+  type Value,
+  wrongValue,
+} from "./values.ts";
+
+/** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
+function placeOf(wanted: Value, list: readonly Value[], isSorted: boolean): number {
+  const fits = matches(wanted, true);
+  const found = isSorted
+    ? list.findLastIndex(
+        (value) => typeof value === typeof wanted && compareValues(value, wanted) <= 0,
+      )
+    : list.findIndex(fits);
+  if (found < 0) throw new Failed(missing);
+  return found;
+}
+
+/** Its cells end with the last one that holds anything, though the range may reach farther. */
+interface Table {
+  readonly grid: Grid;
+  readonly height: number;
+  readonly width: number;
+}
+
+function tableOf(node: FormulaNode | null | undefined, sheet: Reckoner): Table {
+  const grid = gridOf(node ? sheet.resultOf(node) : null);
+  if (node?.kind !== "range") return { grid, height: grid.length, width: grid[0]?.length ?? 0 };
+  const { from, to } = sheet.rangeAt(node);
+  return { grid, height: to.row - from.row + 1, width: to.column - from.column + 1 };
+}
+
+/** Gives what an argument comes to, or what counts where there is none. */
+const given = (node: FormulaNode | null | undefined, sheet: Reckoner, otherwise: Value): Value =>
+  node === undefined ? otherwise : node === null ? null : single(sheet.resultOf(node));
+
+const lookup =
+  (isDown: boolean): Call =>
+  ([wanted, range, index, sorted], sheet) => {
+    const { grid, height, width } = tableOf(range, sheet);
+    const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
+    const isSorted = truthOf(given(sorted, sheet, true));
+    const place = placeOf(given(wanted, sheet, null), first, isSorted);
+    const other = Math.trunc(numberFrom(given(index, sheet, null)));
+    if (other < 1) return wrongValue;
+    if (other > (isDown ? width : height)) return cellError("#REF!");
+    return (isDown ? grid[place]?.[other - 1] : grid[other - 1]?.[place]) ?? null;
+  };
+
+/** The value itself counts most, then the nearest one above it (1) or below it (-1). */
+function placeOfNearest(wanted: Value, list: readonly Value[], side: number): number {
+  let nearest = -1;
+  for (const [at, value] of list.entries()) {
+    if (typeof value !== typeof wanted || value === null || isError(value)) continue;
+    const distance = compareValues(value, wanted) * side;
+    if (distance === 0) return at;
+    const isNearer = nearest < 0 || compareValues(value, list[nearest]!) * side < 0;
+    if (distance > 0 && isNearer) nearest = at;
+  }
+  return nearest;
+}
+
+const lookupAnywhere: Call = ([wanted, range, values, otherwise, match, search], sheet) => {
+  const sought = given(wanted, sheet, null);
+  const places = gridOf(range ? sheet.resultOf(range) : null);
+  const isDown = places.length !== 1;
+  const isBackwards = numberFrom(given(search, sheet, 1)) < 0;
+  const list = isBackwards ? places.flat().reverse() : places.flat();
+  const way = numberFrom(given(match, sheet, 0));
+  const found =
+    Math.abs(way) === 1
+      ? placeOfNearest(sought, list, way)
+      : list.findIndex(way === 2 ? matches(sought, true) : (value) => isSame(value, sought));
+  if (found < 0) return otherwise ? sheet.resultOf(otherwise) : missing;
+  const place = isBackwards ? list.length - 1 - found : found;
+  const grid = gridOf(values ? sheet.resultOf(values) : null);
+  return isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]);
+};
+
+/** The place 0 stands for all rows, or all columns. */
+const cellAt: Call = ([range, row, column], sheet) => {
+  const { grid, height, width } = tableOf(range, sheet);
+  const first = Math.trunc(numberFrom(given(row, sheet, 0)));
+  const second = Math.trunc(numberFrom(given(column, sheet, 0)));
+  // A single row needs no more than one place.
+  const [down, along] = height === 1 && column === undefined ? [1, first] : [first, second];
+  if (down < 0 || along < 0) return wrongValue;
+  if (down > height || along > width) return cellError("#REF!");
+  if (down > 0 && (along > 0 || width === 1)) return grid[down - 1]?.[(along || 1) - 1] ?? null;
+  const rows = down > 0 ? [grid[down - 1] ?? []] : grid;
+  return along > 0 ? rows.map((cells) => [cells[along - 1] ?? null]) : rows;
+};
+
+export const lookupFunctions: Readonly<Record<string, Call>> = {
+  VLOOKUP: lookup(true),
+  HLOOKUP: lookup(false),
+  XLOOKUP: lookupAnywhere,
+  MATCH: withResults((wanted = null, range = null, kind = 1) => {
+    const way = numberFrom(single(kind));
+    if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
+    return placeOf(single(wanted), flat(range), way > 0) + 1;
+  }),
+  INDEX: cellAt,
+};
