@@ -48,6 +48,13 @@ test("Keys go through all of them, from the search field to the last one", async
   expect(onPick).toHaveBeenCalledExactlyOnceWith("😀");
 });
 
+test("Enter takes the first that a search finds", async () => {
+  await userEvent.keyboard("{Enter}");
+  expect(onPick).not.toHaveBeenCalled();
+  await userEvent.keyboard("rocket{Enter}");
+  expect(onPick).toHaveBeenCalledExactlyOnceWith("🚀");
+});
+
 test("The keys still go on when the emoji that had the focus was scrolled away", async () => {
   await userEvent.keyboard("{ArrowDown}");
   const grid = page.getByRole("radiogroup").element();

@@ -11,9 +11,10 @@ import {
   UserRound,
   Utensils,
 } from "lucide-react";
-import { useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useMemo, useRef, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Input } from "../../design/input.tsx";
+import { isComposingEvent } from "../../design/keys.ts";
 import { ChoiceRow, choiceProps } from "../../design/segmented-control.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -71,6 +72,15 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
       emojis,
     }));
   }, [categories, isSearching, query, t]);
+  const onSearchKey = (event: KeyboardEvent) => {
+    if (isComposingEvent(event.nativeEvent)) return;
+    if (event.key === "ArrowDown") grid.current?.focusFirst();
+    else if (event.key === "Enter" && isSearching) {
+      const best = sections[0]?.emojis[0];
+      if (best) onPick(best.emoji);
+    } else return;
+    event.preventDefault();
+  };
   const show = (id: EmojiCategoryId) => {
     grid.current?.showSection(id);
     setActive(id);
@@ -86,11 +96,7 @@ export function EmojiPicker({ value, onPick, focusSearch = false }: EmojiPickerP
           placeholder={t("workspace.emoji_search")}
           value={query}
           onChange={(event) => setQuery(event.target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== "ArrowDown") return;
-            event.preventDefault();
-            grid.current?.focusFirst();
-          }}
+          onKeyDown={onSearchKey}
           className="h-8 pl-8"
         />
       </div>
