@@ -23,23 +23,28 @@ export function readDrawnText(
 ): DrawnText | undefined {
   const facts = new RecordReader({ data: record.data, rest: [] });
   const flags = facts.u16();
-  const vert = directions[facts.u16()];
+  const direction = facts.u16();
   facts.skip(6);
   const length = facts.u16();
   const [letters, fonts] = record.rest;
   if (length === 0 || !letters) return undefined;
   const reader = new RecordReader({ data: letters, rest: [] });
   const text = reader.letters(length, (reader.u8() & 1) !== 0);
+  const changes = fonts ? readChanges(fonts) : [];
+  return drawnText(richText({ text, changes }, fontOf), flags, direction);
+}
+
+export function drawnText(text: RichText, flags: number, direction: number): DrawnText {
   const algn = alignments[(flags >> 1) & 7];
-  const stored = richText({ text, changes: fonts ? readChanges(fonts) : [] }, fontOf);
+  const vert = directions[direction];
   return {
-    paragraphs: paragraphsOf(stored, { algn }),
+    paragraphs: paragraphsOf(text, { algn }),
     // It has a direction of its own, and doesn't turn with its shape.
     body: { anchor: anchors[(flags >> 4) & 7] ?? "t", upright: "1", ...(vert && { vert }) },
   };
 }
 
-function readChanges(data: Uint8Array): readonly FontChange[] {
+export function readChanges(data: Uint8Array): readonly FontChange[] {
   const reader = new RecordReader({ data, rest: [] });
   const changes: FontChange[] = [];
   while (!reader.isAtEnd) {

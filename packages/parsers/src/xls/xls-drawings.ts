@@ -20,6 +20,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, readDrawnObject } from "./drawn-objects.ts";
 import { readDrawnText } from "./drawn-text.ts";
 import { MadePart } from "./made-part.ts";
+import { olderShapeMarkup } from "./older-shapes.ts";
 import { olderMarkup, type ShapeParts, shapeLinkId, shapeMarkup } from "./sheet-shapes.ts";
 import { readTarget } from "./xls-links.ts";
 import { RecordReader, wholeData, type XlsRecord } from "./xls-records.ts";
@@ -30,6 +31,8 @@ export interface SheetSurroundings extends ArtSurroundings {
   readonly heightOf: (row: number) => number;
   readonly context: DrawingContext;
   readonly fontOf: (index: number) => CellFont | undefined;
+  /** Decodes letters of the older edition. */
+  readonly decode: (letters: Uint8Array) => string;
   /** The texts in the cells that a formula names. */
   readonly textsOf: (formula: Uint8Array) => readonly string[];
   /** Reads the chart whose stream begins at a place. */
@@ -97,7 +100,10 @@ export function readOlderDrawings(
   return readMarkup(
     placed.map((record) => {
       const anchor = anchorAt(viewOf(record.data), OLDER_ANCHOR_AT, surroundings);
-      const content = olderMarkup(readDrawnObject(record), size(anchor));
+      const frame = size(anchor);
+      const content =
+        olderMarkup(readDrawnObject(record), frame) ??
+        olderShapeMarkup(record, frame, surroundings);
       return content && anchorMarkup(anchor, content);
     }),
     chartLinks(placed.map(readDrawnObject)),

@@ -483,6 +483,52 @@ test("rules call the functions of add-ins by the names that these have", () => {
   ]);
 });
 
+test("lines and text boxes of the older edition look as their objects say", () => {
+  const object = (kind: number, nameLength: number, ...look: Content) => {
+    const place = words(0, 0, 1, 0, 2, 0, 3, 0);
+    const common = [...words(kind, 1, 0), ...place, ...words(0, 0, nameLength, 0)];
+    return record(...([recordType.object, [4, 1]] as const), ...common, ...look);
+  };
+  const red = 10;
+  const ofLine = bytesOf([
+    [1, red],
+    [1, 1],
+    [1, 2],
+    [1, 0],
+    [2, 2],
+    [1, 3],
+    [1, 0],
+  ]);
+  const ofBox = bytesOf([
+    [1, 9],
+    [1, red],
+    [1, 1],
+    [1, 0],
+    [1, 8],
+    [1, 255],
+    [1, 1],
+    [1, 0],
+    [2, 0],
+  ]);
+  const ofText = bytesOf([...words(5, 0, 0, 0, 0, 4, 0), new Uint8Array(12)]);
+  const objects = [
+    object(1, 0, ofLine),
+    object(6, 2, ofBox, ofText, [1, 2], "ab", [1, 0], "Words"),
+  ];
+  const sheet = readSheet(open(writtenWorkbook({ isOlder: true, sheets: [objects] })));
+  const [line, box] = elementsOn(sheet, "shape");
+  expect(line).toMatchObject({
+    geometry: "line",
+    flipV: true,
+    flipH: false,
+    stroke: { color: "FF0000", width: 25_400, tailEnd: { type: "triangle" } },
+  });
+  expect(box).toMatchObject({
+    fill: { color: "FF0000" },
+    textBody: { paragraphs: [{ alignment: "ctr", runs: [{ text: "Words" }] }] },
+  });
+});
+
 test.each([
   ["the older edition", true],
   ["the newer edition, as some programs write it", false],

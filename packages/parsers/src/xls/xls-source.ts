@@ -180,6 +180,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         this.#storedPicture(Number(id)),
       ),
       fontOf: this.#globals.fontOf,
+      decode: this.#globals.edition.decode,
       textsOf: (formula) => reader.textsOf(formula, sheet.place),
       readChart: (at) => reader.read(recordAt(this.#stream, at)?.end ?? at),
     };
