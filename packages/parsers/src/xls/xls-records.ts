@@ -176,12 +176,12 @@ export class RecordReader {
     }
   }
 
-  /** Gives as many bytes as this piece has. */
+  /** Gives as many bytes as this piece has. In damaged files, the count may be below 0. */
   bytes(count: number): Uint8Array {
     this.#turnPage();
     const { buffer, byteOffset, byteLength } = this.#view;
     const start = this.#at;
-    this.#at = Math.min(start + count, byteLength);
+    this.#at = Math.min(start + Math.max(0, count), byteLength);
     return new Uint8Array(buffer, byteOffset + start, this.#at - start);
   }
 

@@ -565,9 +565,10 @@ test.each([
 });
 
 test.each([
-  ["hold while the formats are as they were", 0, "FA7D00"],
-  ["count for nothing once an older program has changed them", 1, null],
-])("exact colours %s", (_name, checksum, expected) => {
+  ["hold while the formats are as they were", 0, 20, "FA7D00"],
+  ["count for nothing once an older program has changed them", 1, 20, null],
+  ["are left out where their length is damaged", 0, 1, null],
+])("exact colours %s", (_name, checksum, size, expected) => {
   const header = words(0, 0, 0, 0, 0, 0);
   const source = open(
     writtenWorkbook({
@@ -577,7 +578,7 @@ test.each([
         record(recordType.cellFormat, new Uint8Array(20)),
         record(recordType.formatChecksum, ...header, ...words(0, 1), [4, checksum]),
         record(
-          ...([recordType.formatAddition, ...header, ...words(0, 0, 0, 1, 13, 20)] as const),
+          ...([recordType.formatAddition, ...header, ...words(0, 0, 0, 1, 13, size)] as const),
           ...([...words(2, 0), [4, 0xff007dfa], [8, 0]] as const),
         ),
       ],
