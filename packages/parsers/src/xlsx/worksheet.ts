@@ -39,7 +39,7 @@ export function readWorksheet(
 ): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
-  const tables = readTables(workbook, root, part);
+  const tables = unlessDamaged(() => readTables(workbook, root, part));
   const sparklines = readSparklines(root, workbook.colors);
   const links = readCellLinks(workbook, part, root);
   const comments = unlessDamaged(() => readCellComments(workbook, part));

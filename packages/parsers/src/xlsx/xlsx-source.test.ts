@@ -108,6 +108,11 @@ test.each([
   expect(sheet.partFailures).toHaveLength(1);
 });
 
+test("cells are shown without the style of a damaged table", () => {
+  const sheet = '<sheetData><row/></sheetData><tableParts><tablePart r:id="t"/></tableParts>';
+  expect(readSheet(openWorkbook({ sheets: [sheet], table: "<broken" })).rows).toHaveLength(1);
+});
+
 test("a chart that only names its cells shows what they hold", () => {
   const rows = [
     ["", "Sold & paid"],
