@@ -51,6 +51,8 @@ export class PptParts implements OfficeParts {
   readonly #links: ReadonlyMap<number, string>;
   readonly #masters: ReadonlyMap<number, Listed>;
   readonly #slides: readonly Listed[];
+  /** By their numbers, of which links name one each. */
+  readonly #slideIndexes: ReadonlyMap<number, number>;
   readonly #defaultLevels: TextLevels;
   readonly #parts = new Map<string, Part>();
   /** What any sheet may link to. */
@@ -74,6 +76,7 @@ export class PptParts implements OfficeParts {
     this.#links = readLinks(document.inside(pptType.linkList));
     this.#masters = new Map(this.#listed(lists.masters).map((master) => [master.id, master]));
     this.#slides = this.#listed(lists.slides);
+    this.#slideIndexes = new Map(this.#slides.map(({ id }, index) => [id, index]));
     const notes = new Map(this.#listed(lists.notes).map((listed) => [listed.id, listed.record]));
     this.#commonLinks = new Relationships([
       ...linked.values(),
@@ -284,12 +287,11 @@ export class PptParts implements OfficeParts {
     if (target === undefined) return undefined;
     // A slide goes by its number, its place and its title, or by its place alone.
     const [, slideId, place] = /^#?(?:(\d+),\d+,|Slide (\d+)$)/.exec(target) ?? [];
-    const index = this.#slides.findIndex(
-      ({ id: own }, at) => String(own) === slideId || String(at + 1) === place,
-    );
+    const index = this.#slideIndexes.get(Number(slideId)) ?? Number(place) - 1;
+    const slide = this.#slides[index] && slidePart(index);
     return element("a:hlinkClick", {
-      "r:id": index < 0 ? `link/${id}` : slidePart(index),
-      action: index < 0 ? undefined : "ppaction://hlinksldjump",
+      "r:id": slide ?? `link/${id}`,
+      action: slide && "ppaction://hlinksldjump",
     });
   }
 
