@@ -82,7 +82,9 @@ export class CellHints {
   /** Called after every change of what is to be seen. */
   update(): void {
     const sheet = this.#hooks.shown()?.sheet;
-    const places = [this.#pointedAt, this.#picker.selection.focus].filter(
+    const { focus, isFirst } = this.#picker.selection;
+    // A remark on the first cell would cover what people have come to read.
+    const places = [this.#pointedAt, isFirst ? undefined : focus].filter(
       (place) => place !== undefined,
     );
     const comment =

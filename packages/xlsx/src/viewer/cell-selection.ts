@@ -15,6 +15,8 @@ export interface CellSelection {
    */
   readonly hasWholeRows?: boolean;
   readonly hasWholeColumns?: boolean;
+  /** Reading begins here, and nobody has picked it. */
+  readonly isFirst?: boolean;
 }
 
 /**

@@ -214,12 +214,14 @@ test("a sheet that is read from right to left begins at the right", async () => 
 
 test("remarks are shown for the cell that is pointed at, or picked, and links are followed", async () => {
   const comments = `<authors><author>Ann</author></authors><commentList>
+    <comment ref="A1" authorId="0"><text><t>Read this</t></text></comment>
     <comment ref="B1" authorId="0"><text><t>Why so much?</t></text></comment></commentList>`;
   const linked = `${first}<hyperlinks><hyperlink ref="A2" location="'Sheet 2'!C55"/></hyperlinks>`;
   const file = workbookFile({ sheets: [linked, second], styles, comments });
   await viewer.load(file.slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
   const note = () => container.querySelector<HTMLElement>("[role=note]");
+  expect(note()).toBeNull();
   await userEvent.hover(host, { position: { x: 130, y: 34 } });
   expect(note()?.checkVisibility()).toBe(true);
   expect(note()?.textContent).toContain("Why so much?");

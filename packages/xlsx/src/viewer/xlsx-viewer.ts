@@ -225,7 +225,8 @@ export class XlsxViewer {
       if (!isShown) {
         const corner = { row: sheet.firstRow, col: sheet.firstColumn };
         const place = this.#places.get(index);
-        this.#picker.selection = place?.selection ?? { anchor: corner, focus: corner };
+        const first = { anchor: corner, focus: corner, isFirst: true };
+        this.#picker.selection = place?.selection ?? first;
         if (!this.#hasChosenZoom) this.#applyZoom(this.#fittingZoom(sheet));
         goBack = this.#wayBackTo(place);
       }
