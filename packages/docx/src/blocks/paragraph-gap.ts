@@ -1,19 +1,20 @@
-/** What the gap between two paragraphs depends on. */
-export interface ParagraphSpaces {
-  readonly spacing: { readonly beforePt: number; readonly afterPt: number };
-  readonly contextualSpacing: boolean;
-  readonly styleId?: string;
-}
+import type { ParagraphBlockInput } from "./body-layout-input.ts";
 
-/** The space between two neighbours: the larger of both, or in old documents their sum. */
-export function paragraphGap(
-  previous: ParagraphSpaces | undefined,
-  current: ParagraphSpaces,
-  additive: boolean,
-): number {
-  if (!previous) return current.spacing.beforePt;
-  const sameStyle = previous.styleId === current.styleId;
-  const afterPt = sameStyle && previous.contextualSpacing ? 0 : previous.spacing.afterPt;
-  const beforePt = sameStyle && current.contextualSpacing ? 0 : current.spacing.beforePt;
-  return additive ? afterPt + beforePt : Math.max(afterPt, beforePt);
+type Spaces = Pick<
+  ParagraphBlockInput,
+  "spaceBeforePt" | "spaceAfterPt" | "contextualSpacing" | "styleId"
+>;
+
+/**
+ * How far the spaces of two neighbours lie over each other: the second one begins so much higher
+ * up. The larger space of both parts them, or in old documents their sum.
+ */
+export function spacesOverlapPt(previous: Spaces, next: Spaces, additive: boolean): number {
+  const { spaceAfterPt } = previous;
+  const { spaceBeforePt } = next;
+  const isSameStyle = previous.styleId === next.styleId;
+  const afterPt = isSameStyle && previous.contextualSpacing ? 0 : spaceAfterPt;
+  const beforePt = isSameStyle && next.contextualSpacing ? 0 : spaceBeforePt;
+  const gapPt = additive ? afterPt + beforePt : Math.max(afterPt, beforePt);
+  return spaceAfterPt + spaceBeforePt - gapPt;
 }

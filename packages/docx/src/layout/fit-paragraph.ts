@@ -6,12 +6,11 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { cutWithObjects, isPushedOut, objectsAlone } from "../flow/cut-with-objects.ts";
 import { fitLines, fits, type LineRules, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
-import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
+import type { FlowCursor } from "../flow/flow-cursor.ts";
+import type { BlockRoom } from "./story-flow.ts";
 
-export interface ParagraphRoom extends FlowRoom {
+interface ParagraphRoom extends BlockRoom {
   readonly endPt: number;
-  /** They can have the room without this text. */
-  readonly isBesideFloats: boolean;
 }
 
 interface LayoutChanges {

@@ -1,24 +1,14 @@
 // The session in which a document is laid out: it measures paragraphs and tables for the
 // pages and lays out their other stories. What it remembers outlives single passes.
 
-import type { Block } from "@orvane/core/models/word-document";
-import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { collectStories, storyKey } from "../blocks/document-stories.ts";
 import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
-import type {
-  LayoutEnvironment,
-  ParagraphLayoutRequest,
-} from "../blocks/paragraph-layout-request.ts";
+import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
-import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
-import { sourceKey } from "../blocks/resource-keys.ts";
 import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
 import { paragraphFloats } from "../tables/object-floats.ts";
-import type { CompatSwitches } from "../text/runs/compat-switches.ts";
-import { paragraphBorderEdgesOf } from "./border-edges.ts";
 import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type {
   LayoutSession,
@@ -30,6 +20,7 @@ import type {
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
 import { ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 import { revisionColors } from "./revision-colors.ts";
 import { StoryContexts } from "./story-contexts.ts";
 import { StoryLayouter } from "./story-layouter.ts";
@@ -124,18 +115,17 @@ export function openLayoutSession(
       request: ParagraphMeasureRequest,
       scene: PageScene,
     ): ParagraphMeasurement => {
-      const { input: block, location, cursor } = request;
-      const acquired = paragraphAcquisitionInput(block.paragraph, block.source);
+      const { input: block, location, cursor, deferredAnchorIds } = request;
       const { availableBounds, cursorPt, section, flowDomainId } = location;
       const column = { xPt: cursorPt.xPt, wPt: availableBounds.widthPt };
-      const acquireCompleteStory = (story: TextBoxStoryRequest) =>
-        storyLayouter.layoutBox(story, scene);
-      const layoutRequest: ParagraphLayoutRequest = {
-        id: sourceKey(block.source),
+      const asked: FlowingParagraph = {
+        paragraph: block.paragraph,
         source: block.source,
+        blocks: document.body,
+        story: body,
+        section,
+        cursor,
         flowDomainId,
-        ordinaryFlow: true,
-        context: resolveParagraphLineContext(block.paragraph, options, section, body),
         placement: {
           startYPt: cursorPt.yPt,
           paragraphXPt: cursorPt.xPt,
@@ -148,43 +138,33 @@ export function openLayoutSession(
         anchorCollisions: scene.drawingCollisions,
         anchorFrames: pageAnchorFrames(section, column, location.pageIndex),
         frozenAnchorFrames: scene.frozenAnchorFrames,
-        ...(request.deferredAnchorIds && { deferredAnchorIds: request.deferredAnchorIds }),
-        acquireCompleteStory,
-        paragraphBorderEdges: borderEdges(document.body, block, options.compat),
-        ...(cursor && {
-          continuesFromPrevious: true,
-          sourceRangeStart: cursor.sourceRangeStart,
-        }),
+        ...(deferredAnchorIds && { deferredAnchorIds }),
+        acquireCompleteStory: (story) => storyLayouter.layoutBox(story, scene),
       };
+      const layOut = (one: FlowingParagraph) =>
+        paragraphs.layout(
+          paragraphAcquisitionInput(one.paragraph, one.source),
+          paragraphRequest(one, options),
+          one.cursor,
+        );
       const frame = frames.get(block.paragraph);
       if (frame) {
         const { floats, frozenAnchorFrames: frozen } = scene;
         const place = { ...location, frozen, floats };
-        const layoutMember: LayoutMember = (member, widthPt) => {
-          const source = { ...block.source, path: [member.index] };
-          // All members have to come out alike, whichever of them is asked for.
-          const place = {
-            startYPt: 0,
-            paragraphXPt: 0,
-            availableWidthPt: widthPt,
-            suppressSpaceBefore: false,
-          };
-          return paragraphs.layout(paragraphAcquisitionInput(member.paragraph, source), {
-            ...layoutRequest,
-            id: sourceKey(source),
-            source,
-            context: resolveParagraphLineContext(member.paragraph, options, section, body),
-            placement: { ...layoutRequest.placement, ...place },
-            exclusions: [],
-          }).layout;
+        // All members have to come out alike, whichever of them is asked for.
+        const layoutMember: LayoutMember = ({ paragraph, index }, availableWidthPt) => {
+          const corner = { startYPt: 0, paragraphXPt: 0, suppressSpaceBefore: false };
+          const placement = { ...asked.placement, ...corner, availableWidthPt };
+          const source = { ...block.source, path: [index] };
+          return layOut({ ...asked, paragraph, source, placement, exclusions: [] }).layout;
         };
-        const within = [layoutRequest.environment, section, flowDomainId];
+        const within = [asked.environment, section, flowDomainId];
         const framed = measureFrameMember(frame, block.source.path[0] ?? 0, place, (widthPt) =>
           frameContents.of(frame, widthPt, within, layoutMember),
         );
         if (framed) return framed;
       }
-      const { layout, lineEnds } = paragraphs.layout(acquired, layoutRequest, cursor);
+      const { layout, lineEnds } = layOut(asked);
       return {
         layout,
         blockExtentPt: layout.advancePt,
@@ -216,13 +196,4 @@ function lineDirection({ vertical }: SectionLayout): Partial<LayoutEnvironment> 
     verticalCJK: true,
     uprightResourceOrientation: "upright-physical",
   };
-}
-
-function borderEdges(
-  blocks: readonly Block[],
-  { source, paragraph }: ParagraphBlockInput,
-  { paragraphBorderBoxSplitsOnEdgeChange: splits }: CompatSwitches,
-) {
-  const index = source.path[0] ?? 0;
-  return paragraphBorderEdgesOf(blocks[index - 1], paragraph, blocks[index + 1], splits);
 }

@@ -3,8 +3,7 @@
 // here.
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import { paragraphGap } from "../blocks/paragraph-gap.ts";
-import { spacesOf } from "../blocks/paragraph-spaces.ts";
+import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
@@ -74,9 +73,7 @@ export function keepChainFits(
     const isFirst = index === entryIndex;
     if (block.pageBreakBefore && !isFirst) return verdict(extentPt);
     if (previous) {
-      const spaces = spacesOf(previous);
-      const gapPt = paragraphGap(spaces, spacesOf(block), compat.additiveParagraphGap);
-      extentPt -= spaces.spacing.afterPt + block.spaceBeforePt - gapPt;
+      extentPt -= spacesOverlapPt(previous, block, compat.additiveParagraphGap);
     }
     const request = {
       input: block,

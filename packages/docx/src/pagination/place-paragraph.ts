@@ -1,8 +1,7 @@
 // Puts a paragraph, or as much of it as fits, into the current column.
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import { paragraphGap } from "../blocks/paragraph-gap.ts";
-import { spacesOf } from "../blocks/paragraph-spaces.ts";
+import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import { lineWith, sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { cutWithObjects, isPushedOut, objectsAlone } from "../flow/cut-with-objects.ts";
 import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
@@ -244,12 +243,7 @@ function startPt(session: LayoutSession, page: PageDraft, block: ParagraphBlockI
   const { cursorPt, topPt, columnHasContent } = regionOf(page);
   const goesOn = columnHasContent || page.regions.length > 1;
   if (!previous || !goesOn || block.framed) return cursorPt;
-  const gapPt = paragraphGap(
-    spacesOf(previous),
-    spacesOf(block),
-    session.input.compat.additiveParagraphGap,
-  );
-  const overlapPt = previous.spaceAfterPt + block.spaceBeforePt - gapPt;
+  const overlapPt = spacesOverlapPt(previous, block, session.input.compat.additiveParagraphGap);
   // The first paragraph of a section also reaches into the space left above it.
   return Math.max(columnHasContent ? topPt : textEndPt(page), cursorPt - overlapPt);
 }

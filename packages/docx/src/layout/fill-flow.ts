@@ -1,0 +1,92 @@
+// The one way to fill a height with blocks. Tables cut their cells by it.
+
+import type { Paragraph } from "@orvane/core/models/word-text";
+import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
+import { type FrameGroup, groupFrameParagraphs } from "../blocks/frame-groups.ts";
+import { joinBoxes } from "../blocks/joined-boxes.ts";
+import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import { fits } from "../flow/fit-lines.ts";
+import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
+import { fillFrame } from "./fill-frame.ts";
+import { fillParagraph } from "./fill-paragraph.ts";
+import { fillTable } from "./fill-table.ts";
+import type { FilledBlock, Flow, FlowMemory, FlowState } from "./story-flow.ts";
+import { objectsEndPt } from "./story-objects.ts";
+
+export function fillFlow(
+  flow: Flow,
+  environment: LayoutEnvironment,
+  start: FlowCursor,
+  room: FlowRoom,
+  memory: FlowMemory,
+): FlowPart {
+  const { blocks, bounds } = flow;
+  const state: FlowState = {
+    yPt: bounds.yPt,
+    exclusions: flow.early.exclusions,
+    collisions: [],
+    floats: [],
+    environment,
+  };
+  const frames = framesOf(flow);
+  const laidOut: BlockNode[] = [];
+  // Floats stand on the page of the text behind them.
+  let settledCount = 0;
+  let firstFloat: FlowCursor | undefined;
+  const part = (next?: FlowCursor): FlowPart => ({
+    blocks: joinBoxes(laidOut),
+    heightPt: Math.max(0, state.yPt - bounds.yPt),
+    ...(next && { next }),
+  });
+  const goOnWith = (cursor: FlowCursor): FlowPart => {
+    // Those that leave no room for any text have the page to themselves.
+    if (room.mustTake && settledCount === 0) return part(cursor);
+    laidOut.length = settledCount;
+    return part(firstFloat ?? cursor);
+  };
+  for (let blockIndex = start.blockIndex; blockIndex < blocks.length; blockIndex += 1) {
+    const block = blocks[blockIndex]!;
+    const cursor = blockIndex === start.blockIndex ? start : { blockIndex };
+    const left: FlowRoom = {
+      heightPt: room.heightPt - (state.yPt - bounds.yPt),
+      freshHeightPt: room.freshHeightPt,
+      mustTake: room.mustTake && settledCount === 0,
+    };
+    const isBesideFloats = laidOut.length > settledCount;
+    let filled: FilledBlock;
+    if (block.type === "table") {
+      filled = fillTable(flow, state, cursor, block, { ...left, isBesideFloats }, memory);
+    } else if (block.type === "paragraph") {
+      if (isHiddenParagraph(block) && blockIndex < blocks.length - 1) continue;
+      const frame = frames?.get(block);
+      const framed = frame && fillFrame(flow, state, frame, blockIndex, memory);
+      filled = framed
+        ? { kind: "float", node: framed }
+        : fillParagraph(flow, state, cursor, block, { ...left, isBesideFloats }, memory);
+    } else continue;
+
+    const { node } = filled;
+    if (filled.kind === "float") {
+      firstFloat ??= cursor;
+      const hasRoom = fits(objectsEndPt(filled.node) - bounds.yPt, room.heightPt);
+      if (!hasRoom && !left.mustTake) return goOnWith(cursor);
+      laidOut.push(filled.node);
+      continue;
+    }
+    if (node) {
+      laidOut.push(node);
+      settledCount = laidOut.length;
+      firstFloat = undefined;
+    }
+    if (filled.next) return node ? part(filled.next) : goOnWith(filled.next);
+  }
+  return part();
+}
+
+/** A cell is no place for frames. */
+function framesOf({ blocks, options }: Flow): ReadonlyMap<Paragraph, FrameGroup> | undefined {
+  const isShown = (paragraph: Paragraph, index: number) =>
+    !isHiddenParagraph(paragraph) || index === blocks.length - 1;
+  return options.cell ? undefined : groupFrameParagraphs(blocks, isShown);
+}

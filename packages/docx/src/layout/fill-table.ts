@@ -1,0 +1,102 @@
+// As much of a table as has room below the blocks before it, or a table that stands beside
+// the text.
+
+import type { Table, TablePosition } from "@orvane/core/models/word-tables";
+import { fits } from "../flow/fit-lines.ts";
+import type { FlowCursor, FlowRoom, TableCursor } from "../flow/flow-cursor.ts";
+import type { AcquiredTable } from "../tables/acquire-table.ts";
+import { assembleFragment } from "../tables/assemble-fragment.ts";
+import { cutTable, type TableCut } from "../tables/cut-table.ts";
+import { clearOf } from "../tables/keep-clear.ts";
+import { floatInStory, type StoryFloat } from "../tables/story-floats.ts";
+import {
+  anchorFramesOf,
+  type BlockRoom,
+  type FilledBlock,
+  type Flow,
+  type FlowMemory,
+  type FlowState,
+} from "./story-flow.ts";
+import { objectsEndPt, placeInStory } from "./story-objects.ts";
+
+const LEAST_ROW_PT = 0.1;
+
+export function fillTable(
+  flow: Flow,
+  state: FlowState,
+  cursor: FlowCursor,
+  table: Table,
+  { isBesideFloats, ...room }: BlockRoom,
+  memory: FlowMemory,
+): FilledBlock {
+  const { blockIndex } = cursor;
+  const { context, scene } = flow;
+  const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
+  const { bandTranslationPt: originPt } = flow.options;
+  const { widthPt } = flow.bounds;
+  const acquired = memory.tables.acquire({ table, source, widthPt, scene, context, originPt });
+  const position = cursor.table ? undefined : placeInStory(table, context);
+  const float = position && floatTable(flow, state, acquired, position, room);
+  if (float) {
+    const { node, exclusions } = float;
+    const { id: occurrenceId, flowBounds } = node;
+    state.exclusions = [...state.exclusions, ...exclusions];
+    state.floats = [...state.floats, { kind: "table", occurrenceId, bounds: flowBounds }];
+    return { kind: "float", node };
+  }
+  const mustTake = room.mustTake && !isBesideFloats;
+  const left = { ...room, mustTake };
+  const cut = cutClearOfFloats(flow, state, acquired, left, cursor.table, memory);
+  const { fragment, next } = cut;
+  if (next && fragment.rows.length === 0) return { kind: "text", next: cursor };
+  state.yPt += fragment.advancePt;
+  state.previous = undefined;
+  return { kind: "text", node: fragment, ...(next && { next: { blockIndex, table: next } }) };
+}
+
+/** Tables stand beside floats or begin below them, and are cut where they then end. */
+function cutClearOfFloats(
+  { bounds, flowDomainId, scene }: Flow,
+  state: FlowState,
+  acquired: AcquiredTable,
+  room: FlowRoom,
+  cursor: TableCursor | undefined,
+  memory: FlowMemory,
+): TableCut {
+  const { exclusions } = state;
+  const endPt = state.yPt + room.heightPt;
+  const place = () => ({ flowDomainId, origin: { xPt: bounds.xPt, yPt: state.yPt } });
+  if (exclusions.length > 0) {
+    const { flowBounds: start } = assembleFragment(acquired, [], [], place());
+    state.yPt += clearOf({ ...start, heightPt: LEAST_ROW_PT }, exclusions) - start.yPt;
+  }
+  for (;;) {
+    const cut = cutTable(acquired, { ...room, ...place(), heightPt: endPt - state.yPt }, cursor);
+    const { flowBounds } = cut.fragment;
+    const downPt = clearOf(flowBounds, exclusions) - flowBounds.yPt;
+    if (!(downPt > 0) || !memory.mayTryAgain(scene)) return cut;
+    state.yPt += downPt;
+  }
+}
+
+/** Undefined for one that no page can hold: it has to be cut, and stands in the text. */
+function floatTable(
+  flow: Flow,
+  { yPt }: FlowState,
+  acquired: AcquiredTable,
+  position: TablePosition,
+  { freshHeightPt }: FlowRoom,
+): StoryFloat | undefined {
+  const { bounds, flowDomainId, options } = flow;
+  const room = { heightPt: freshHeightPt, freshHeightPt, mustTake: true };
+  const place = { flowDomainId, origin: { ...bounds, yPt } };
+  const { fragment, next } = cutTable(acquired, { ...room, ...place });
+  if (next) return undefined;
+  const frames = anchorFramesOf(flow);
+  const { unplaced, cellPt } = options;
+  const column = { ...bounds, yPt };
+  const text = { column, frames, unplaced, cellPt };
+  const float = floatInStory(acquired.table, position, fragment, text);
+  const neededPt = Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - yPt);
+  return fits(neededPt, freshHeightPt) ? float : undefined;
+}

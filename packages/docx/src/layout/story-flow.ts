@@ -1,0 +1,88 @@
+// Blocks below each other, as the functions see them that fill a height with them: those of a
+// story, a cell, or the text of a shape.
+
+import type { Block } from "@orvane/core/models/word-document";
+import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
+import type {
+  LayoutEnvironment,
+  ParagraphLayoutRequest,
+} from "../blocks/paragraph-layout-request.ts";
+import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { StoryContext } from "../blocks/section-layout.ts";
+import type { StorySource } from "../blocks/story-source.ts";
+import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
+import type { Point, Rect } from "../text/rects.ts";
+import type { FrameContents } from "./frame-contents.ts";
+import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
+import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
+import type { ParagraphLayouter } from "./paragraph-layouter.ts";
+import type { EarlyObjects } from "./story-objects.ts";
+import type { StoryTables } from "./story-tables.ts";
+import type { FrameBlocker } from "./text-frame.ts";
+
+export interface FlowOptions
+  extends Pick<
+    StoryLayoutRequest,
+    "note" | "noWrap" | "verticalFrameLines" | "bandTranslationPt" | "unplaced"
+  > {
+  /** East Asian characters stand upright in lines that run downwards. */
+  readonly isUpright?: boolean;
+  readonly cell?: Rect;
+  /** Where the cell's text begins on the page. */
+  readonly cellPt?: Point | undefined;
+}
+
+export interface Flow {
+  readonly blocks: readonly Block[];
+  readonly source: StorySource;
+  readonly bounds: Rect;
+  readonly flowDomainId: string;
+  readonly context: StoryContext;
+  readonly scene: PageScene;
+  readonly options: FlowOptions;
+  readonly early: EarlyObjects;
+}
+
+/** What the blocks of a flow leave to those below them. Each of them changes it. */
+export interface FlowState {
+  yPt: number;
+  exclusions: ParagraphLayoutRequest["exclusions"];
+  collisions: ParagraphLayoutRequest["anchorCollisions"];
+  /** Frames and tables that no frame may cover. */
+  floats: readonly FrameBlocker[];
+  previous?: ParagraphBlockInput | undefined;
+  readonly environment: LayoutEnvironment;
+}
+
+/** What remembers the parts of a document that were laid out before. */
+export interface FlowMemory {
+  readonly options: DocumentLayoutOptions;
+  readonly paragraphs: ParagraphLayouter;
+  readonly tables: StoryTables;
+  readonly frameContents: FrameContents;
+  layoutBox(request: TextBoxStoryRequest, scene: PageScene, originPt?: Point): LaidOutStory;
+  mayTryAgain(scene: PageScene): boolean;
+}
+
+export interface BlockRoom extends FlowRoom {
+  /** Floats before the block can have the room without it. */
+  readonly isBesideFloats: boolean;
+}
+
+/** What became of a block. */
+export type FilledBlock =
+  /** The object stands beside the text that follows, and on the same page as that. */
+  | { readonly kind: "float"; readonly node: BlockNode }
+  /** Without a node, the block has no room here. `next` is where its rest begins. */
+  | { readonly kind: "text"; readonly node?: BlockNode; readonly next?: FlowCursor };
+
+export function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
+  const { bandTranslationPt: originPt, cell } = options;
+  const ofPage = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
+  const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
+  const { xPt, widthPt } = bounds;
+  return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
+}
