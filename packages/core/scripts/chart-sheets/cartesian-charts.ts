@@ -47,8 +47,7 @@ export const cartesianCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "stackedBar",
     barGapWidth: 60,
-    series: regions,
-    showDataLabels: true,
+    series: regions.map((region) => ({ ...region, seriesDataLabels: { showVal: true } })),
   }),
   chart("Columns of shares", { ...axes, chartType: "stackedBarPct", series: regions }),
   chart("Clustered bars", {
@@ -263,7 +262,6 @@ export const cartesianCharts: readonly ChartModel[] = [
   chart("A funnel", {
     ...axes,
     chartType: "funnel",
-    chartexSuppressGeometry: false,
     barGapWidth: 6,
     showLegend: false,
     categories: ["Visitors", "Trials", "Talks", "Offers", "Customers"],

@@ -20,7 +20,7 @@ export function chart(
     series: [],
     showLegend: true,
     legendPos: "b",
-    chartBg: "FFFFFF",
+    chartFill: { fillType: "solid", color: "FFFFFF" },
     ...fields,
   };
 }

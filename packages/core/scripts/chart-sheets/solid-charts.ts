@@ -55,8 +55,7 @@ export const solidCharts: readonly ChartModel[] = [
     ...axes,
     chartType: "stackedBar",
     view3D: slanted,
-    showDataLabels: true,
-    series: regions,
+    series: regions.map((region) => ({ ...region, seriesDataLabels: { showVal: true } })),
     plotGroups: group("bar", "stacked"),
   }),
   chart("Solid columns, one behind the other", {
@@ -134,8 +133,13 @@ export const solidCharts: readonly ChartModel[] = [
   chart("A solid pie", {
     chartType: "pie",
     view3D: { rotX: 30, rotY: 0 },
-    showDataLabels: true,
-    series: [{ values: [8.2, 3.2, 1.4, 1.2], dataPointOverrides: [{ idx: 1, explosion: 15 }] }],
+    series: [
+      {
+        values: [8.2, 3.2, 1.4, 1.2],
+        seriesDataLabels: { showVal: true },
+        dataPointOverrides: [{ idx: 1, explosion: 15 }],
+      },
+    ],
   }),
   ...[turned, undefined].map((view3D) =>
     chart(view3D ? "A surface" : "A surface from above", {

@@ -25,7 +25,7 @@ import type {
   ShapeStyle,
   TextStyle,
 } from "./look-model.ts";
-import type { ChartSeries, LabelPosition } from "./series-model.ts";
+import type { ChartSeries } from "./series-model.ts";
 
 /** Those that begin with "stacked" are stacked; "H" lies on its side, "Pct" shows shares. */
 export type ChartType =
@@ -62,8 +62,6 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly chartType: ChartType;
   /** The language of numbers and dates; set by whoever has the chart painted. */
   readonly regionalFormat?: string;
-  /** How the room for category labels is found; parsers leave it out. */
-  readonly cartesianAutoLayoutProfile?: string;
   /** Absent counts as true. */
   readonly varyColors?: boolean;
   readonly scatterStyle?: "line" | "lineMarker" | "marker" | "smooth" | "smoothMarker" | "none";
@@ -132,13 +130,6 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly legendManualLayout?: ManualLayout;
   readonly legendTextStyle?: TextStyle;
   readonly legendStyle?: BoxStyle;
-  readonly showDataLabels?: boolean;
-  readonly dataLabelPosition?: LabelPosition;
-  readonly dataLabelFontSizeHpt?: number;
-  readonly dataLabelFontColor?: string;
-  readonly dataLabelFontBold?: boolean;
-  readonly dataLabelFontFace?: string;
-  readonly dataLabelFormatCode?: string;
 
   readonly dataTable?: {
     readonly fontSizeHpt?: number;
@@ -151,11 +142,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly showOutline?: boolean;
   };
   readonly chartFill?: Fill;
-  readonly chartFillHidden?: boolean;
-  readonly chartBg?: string;
   readonly chartBorderLineFill?: Fill;
   readonly chartBorderColor?: string;
-  readonly chartBorderHidden?: boolean;
   readonly chartBorderWidthEmu?: number;
   readonly chartBorderDash?: string;
   readonly chartBorderCustomDash?: readonly number[];
@@ -216,13 +204,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly underflow?: number;
     readonly overflow?: number;
     readonly intervalClosed?: "r" | "l";
-    readonly edgeFormatCode?: string;
   };
-  readonly chartexParetoSortDescending?: boolean;
   readonly chartexParetoOwnerIndex?: number;
-  readonly chartexParetoFlatEndpoint?: boolean;
-  readonly chartexShowUnpairedPercentageAxis?: boolean;
-  readonly chartexSuppressGeometry?: boolean;
   readonly chartexPrimaryAxisRight?: boolean;
   readonly chartexDataPointStyle?: ChartexStyle;
   readonly chartexDataPointLineStyle?: ChartexStyle;

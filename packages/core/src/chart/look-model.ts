@@ -29,12 +29,8 @@ export interface ChartLine {
 export interface BoxStyle {
   readonly style?: ShapeStyle;
   readonly effectFallbackStyle?: ShapeStyle;
-  readonly effectStyleIndex?: number;
-  readonly effectFallbackIndex?: number;
-  readonly fillHidden?: boolean;
   readonly fillPaint?: Fill;
   readonly fill?: string;
-  readonly borderHidden?: boolean;
   readonly borderFill?: Fill;
   readonly borderColor?: string;
   readonly borderWidthEmu?: number;
@@ -58,10 +54,7 @@ export interface ChartexStyle {
   readonly lineJoin?: "round" | "bevel" | "miter";
   readonly linePaints?: readonly (Fill | null)[];
   readonly lineColors?: readonly (string | null)[];
-  readonly lineColorIndex?: number;
-  readonly linePaintAuthored?: boolean;
   readonly lineHidden?: boolean;
-  readonly lineNoStyle?: boolean;
 }
 
 export interface RichRun {

@@ -29,13 +29,11 @@ export interface ChartSeries {
   readonly barShape?: BarShape;
 
   readonly color?: string;
-  readonly labelColor?: string;
   readonly fill?: Fill;
   readonly pictureMode?: "stretch" | "stack" | "stackScale";
   readonly pictureStackUnit?: number;
   readonly invertIfNegative?: boolean;
   readonly dataPointColors?: readonly (string | null)[];
-  readonly dataLabelColors?: readonly (string | null)[];
   readonly dataPointOverrides?: readonly PointOverride[];
 
   readonly seriesDataLabels?: DataLabels;
@@ -53,7 +51,6 @@ export interface ChartSeries {
   readonly markerSize?: number;
   readonly markerFill?: Fill;
   readonly markerLine?: ChartLine;
-  readonly markerLineWidthEmu?: number;
   readonly lineColor?: string;
   readonly lineHidden?: boolean;
   readonly lineWidthEmu?: number;
@@ -62,7 +59,6 @@ export interface ChartSeries {
   readonly trendLines?: readonly TrendLine[];
 
   readonly chartexStyle?: ChartexStyle;
-  readonly chartexFormatIdx?: number;
 
   /** Found while painting: where bars begin that don't stand on their axis. */
   readonly starts?: readonly number[];
@@ -129,7 +125,6 @@ export interface PointOverride {
   readonly markerSize?: number;
   readonly markerFill?: Fill;
   readonly markerLine?: ChartLine;
-  readonly markerLineWidthEmu?: number;
   /** Per cent of the radius by which a slice is pulled out. */
   readonly explosion?: number;
   readonly chartexStyle?: ChartexStyle;

@@ -85,7 +85,7 @@ function isPath(chart: ChartModel, series: ChartSeries): boolean {
   const { seriesType, showMarker, seriesDataLabels, dataPointOverrides, dataLabelOverrides } =
     series;
   const isLine = (seriesType === "line" || seriesType === "scatter") && showMarker === false;
-  const hasLabels = chart.showDataLabels || seriesDataLabels || dataLabelOverrides;
+  const hasLabels = seriesDataLabels || dataLabelOverrides;
   const isFlat = !chart.view3D && !chart.dataTable && chart.chartType !== "stock";
   return isFlat && (isLine || seriesType === "area") && !hasLabels && !dataPointOverrides;
 }

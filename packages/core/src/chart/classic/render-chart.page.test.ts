@@ -54,7 +54,8 @@ describe("a chart that has nothing to show", () => {
 
   test("with too many points shows neither area nor text boxes", () => {
     const series = [testSeries(Array<number>(10_001).fill(1))];
-    const { words, pixel } = paint({ series, chartBg: "FF0000", chartTextBoxes: [note] });
+    const chartFill = { fillType: "solid", color: "FF0000" } as const;
+    const { words, pixel } = paint({ series, chartFill, chartTextBoxes: [note] });
     expect(words).toHaveLength(1);
     expect(pixel(5, 5)).toEqual([0, 0, 0, 0]);
   });
@@ -101,7 +102,7 @@ test("a shadow falls behind the chart area, not onto it", () => {
   const shadow = { color: "000000", alpha: 1, blur: 0, dist: 12_700 * 20, dir: 0 };
   const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true })!;
   const chart = testChart({
-    chartBg: "FFFFFF",
+    chartFill: { fillType: "solid", color: "FFFFFF" },
     authoredWithoutSeries: true,
     chartAreaStyle: { effects: [{ shadow }] },
   });

@@ -106,7 +106,7 @@ function paintChartModel(
     return;
   }
   const chart = applyPlotVisibleOnly(model);
-  const effects = styleEffects(chart.chartAreaStyle, 0, chart.chartStyleRoles?.chartArea);
+  const effects = styleEffects(chart.chartAreaStyle, chart.chartStyleRoles?.chartArea);
   paintWithEffects(context, effects, scale, () => {
     paintChartArea(context, chart, rect, scale, rotation);
   });
@@ -167,13 +167,9 @@ function paintChartArea(
     if (chart.roundedCorners) context.roundRect(...area, Math.max(0, 10 * scale + grown));
     else context.rect(...area);
   };
-  const plain = chart.chartBg ? ({ fillType: "solid", color: chart.chartBg } as const) : undefined;
-  const fill = chart.chartFill ?? plain;
-  if (fill && !chart.chartFillHidden)
-    fillArea(context, fill, rect, scale, rotation, () => traceArea());
+  const { chartFill, chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
+  if (chartFill) fillArea(context, chartFill, rect, scale, rotation, () => traceArea());
 
-  const { chartBorderLineFill, chartBorderColor, chartBorderWidthEmu } = chart;
-  if (chart.chartBorderHidden) return;
   const brush = chartBorderLineFill
     ? fillBrush(chartBorderLineFill, context, { rect, rotation, patternScale: scale })
     : chartBorderColor && colorToCss(chartBorderColor);

@@ -151,7 +151,6 @@ function subsetSeriesPoints(series: ChartSeries, selection: Selection): ChartSer
       ...subset(colors, selection),
       ...colors.slice(series.values.length),
     ],
-    dataLabelColors: cut(series.dataLabelColors),
     catFormatCodes: cut(series.catFormatCodes),
     bubbleSizes: cut(series.bubbleSizes),
     dataPointOverrides: renumber(series.dataPointOverrides, selection),

@@ -4,7 +4,6 @@
 import type { SecondaryValAxis } from "../../axis-model.ts";
 import type { ChartModel, ChartType } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
-import { pickCategories } from "../statistics/category-side-data.ts";
 import { binHistogram } from "../statistics/histogram.ts";
 import { type ParetoResult, paretoOrder } from "../statistics/pareto.ts";
 import { boxColumns } from "../statistics/value-spread.ts";
@@ -25,29 +24,23 @@ const MOST_VALUES = 10_000;
 
 /** Nothing for charts whose points can be painted as they are. */
 export function chartexColumnGeometry(chart: ChartModel): ColumnGeometry | undefined {
-  const { chartType, series, chartexShowUnpairedPercentageAxis: hasShareAxis } = chart;
+  const { chartType, series } = chart;
   const asColumns = otherKinds[chartType];
   if (asColumns) {
     return { kind: "columns", delegateChart: { ...asColumns(chart), varyColors: false } };
   }
-  const isPareto = chartType === "pareto";
-  const isSorted = isPareto || chart.chartexParetoSortDescending !== undefined;
-  const isColumns = chartType === "clusteredColumn" && (isSorted || hasShareAxis);
-  if (!isPareto && !isColumns && chartType !== "histogram") return undefined;
+  if (chartType !== "pareto" && chartType !== "histogram") return undefined;
   const [first] = series;
-  if (chart.chartexSuppressGeometry || !first) return columnChart(chart, [], [], []);
+  if (!first) return columnChart(chart, [], [], []);
   if (chartType === "histogram") return histogramColumns(chart, first);
 
-  const bars = series.filter(({ seriesType = "bar" }) => seriesType === "bar");
-  const overlays = series.filter(({ seriesType = "bar" }) => seriesType !== "bar");
+  const isBar = ({ seriesType = "bar" }: ChartSeries) => seriesType === "bar";
+  const bars = series.filter(isBar);
   if (bars.reduce((sum, { values }) => sum + values.length, 0) > MOST_VALUES) {
     return { kind: "tooManyInputPoints" };
   }
-  if (isPareto) return paretoColumns(chart, bars, overlays[0]);
-  if (!isSorted) return columnChart(chart, chart.categories, bars, overlays);
-  const sorted = sortBars(chart, bars);
-  const categories = sorted[0]?.categories ?? chart.categories;
-  return columnChart(chart, categories, sorted.map(barsOf), overlays);
+  const line = series.find((one) => !isBar(one));
+  return paretoColumns(chart, bars, line);
 }
 
 /** The lines stand on an axis of shares if there is one. */
@@ -57,7 +50,7 @@ function columnChart(
   bars: readonly ChartSeries[],
   lines: readonly ChartSeries[],
 ): ColumnGeometry {
-  const hasShareAxis = chart.chartType === "pareto" || chart.chartexShowUnpairedPercentageAxis;
+  const hasShareAxis = chart.chartType === "pareto";
   // An axis is there for its series, so a lone one gets a series without points.
   const overlays = hasShareAxis && lines.length === 0 ? [{ ...shareLine, values: [] }] : lines;
   const delegateChart: ChartModel = {
@@ -108,15 +101,6 @@ function histogramColumns(chart: ChartModel, series: ChartSeries): ColumnGeometr
   return columnChart({ ...chart, categoriesNumeric: false }, bins.categories, [bar], []);
 }
 
-function sortBars(chart: ChartModel, bars: readonly ChartSeries[]): ParetoResult[] {
-  const options = {
-    sortDescending: chart.chartexParetoSortDescending,
-    keepUnvaluedCategories: true,
-    chartCategoriesNumeric: chart.categoriesNumeric,
-  };
-  return bars.map((series) => paretoOrder(series, chart.categories, options));
-}
-
 /** The categories are those of the first series, in its order. */
 function barsOf({ orderedSeries }: ParetoResult): ChartSeries {
   return { ...orderedSeries, categories: undefined };
@@ -127,21 +111,23 @@ function paretoColumns(
   bars: readonly ChartSeries[],
   line: ChartSeries | undefined,
 ): ColumnGeometry {
-  const sorted = sortBars(chart, bars);
+  const sorted = bars.map((series) =>
+    paretoOrder(series, chart.categories, chart.categoriesNumeric),
+  );
   const [first] = sorted;
   const owner = sorted[chart.chartexParetoOwnerIndex ?? 0];
   if (!first?.points.length || !owner?.points.length) return columnChart(chart, [], [], []);
-  const shares = [...owner.series.values];
-  const places = [...first.categories.keys()];
-  if (chart.chartexParetoFlatEndpoint && places.length === first.points.length) {
-    places.push(places.length);
-    shares.push(shares.at(-1) ?? 0);
-  }
   const { name } = owner.series;
-  const overlay = { name, ...line, ...shareLine, values: shares, categories: undefined };
+  const overlay = {
+    name,
+    ...line,
+    ...shareLine,
+    values: owner.series.values,
+    categories: undefined,
+  };
   return columnChart(
     { ...chart, categoriesNumeric: first.categoriesNumeric },
-    pickCategories(first.categories, places),
+    first.categories,
     sorted.map(barsOf),
     [overlay],
   );

@@ -41,7 +41,7 @@ export function paintLine(space: PlotSpace, line: PlottedSeries, options: LineOp
     }
     context.restore();
   };
-  const effects = styleEffects(undefined, 0, chart.chartStyleRoles?.dataPointLine);
+  const effects = styleEffects(chart.chartStyleRoles?.dataPointLine);
   paintWithEffects(context, effects, scale, () => {
     if (series.dataPointOverrides?.some(changesLine)) {
       for (const { indexes, points } of runs) {
@@ -65,9 +65,7 @@ function changesLine({ lineColor, lineHidden, lineWidthEmu, chartexStyle }: Poin
 function pointLineStyle({ chart }: PlotSpace, { series, color }: PlottedSeries, index: number) {
   const override = pointOverride(series.dataPointOverrides, index);
   const role = chart.chartexDataPointLineStyle;
-  return resolveDataPointLineStyle(chart, series, override, index, color, role, {
-    linkedNoStyleFallback: true,
-  });
+  return resolveDataPointLineStyle(chart, series, override, index, color, role);
 }
 
 /** The pieces that lead to the points from the first to before the last. */

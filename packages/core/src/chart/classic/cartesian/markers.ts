@@ -28,13 +28,11 @@ export function resolveMarker(
   const symbol = override?.markerSymbol ?? series.markerSymbol ?? "circle";
   const isHidden = series.showMarker === false && !override?.markerSymbol;
   if (symbol === "none" || isHidden) return undefined;
-  const line = override?.markerLine ?? series.markerLine;
-  const widthEmu = override?.markerLineWidthEmu ?? series.markerLineWidthEmu;
   return {
     symbol,
     size: override?.markerSize ?? series.markerSize ?? AUTOMATIC_SIZE,
     fill: override?.markerFill ?? series.markerFill ?? { fillType: "solid", color },
-    line: line && widthEmu !== undefined ? { widthEmu, ...line } : line,
+    line: override?.markerLine ?? series.markerLine,
   };
 }
 

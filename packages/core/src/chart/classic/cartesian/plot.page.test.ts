@@ -298,12 +298,14 @@ test("long titles of axes wrap, and lose no word", () => {
 
 test("labels above narrow columns keep off the names of the value axis", () => {
   const months = Array.from({ length: 12 }, (_, at) => `${at}`);
-  const series = testSeries(months.map(() => 3_000_000));
+  const seriesDataLabels = { showVal: true, formatCode: '"Sum "#,##0' };
+  const series = testSeries(
+    months.map(() => 3_000_000),
+    { seriesDataLabels },
+  );
   const { texts } = paint({
     categories: months,
     series: [series],
-    showDataLabels: true,
-    dataLabelFormatCode: '"Sum "#,##0',
   });
   const xs = texts.filter(({ text }) => text.startsWith("Sum")).map(({ x }) => x);
   const axis = texts.filter(({ text }) => /^[\d,]{7,}$/.test(text)).map(({ x }) => x);

@@ -38,10 +38,9 @@ export function resolveSliceLabel(
   { index, share }: Slice,
 ): PointLabel | undefined {
   if (series.sourceHidden?.[index]) return undefined;
-  const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
   const category = categoryText(chart, series, index);
   const value = series.values[index] ?? undefined;
-  return resolvePointLabel(chart, series, index, category, value, defaults, share);
+  return resolvePointLabel(chart, series, index, category, value, { visible: false }, share);
 }
 
 /** Inside, labels lie on the colour of their slice, outside on that of the chart. */
@@ -184,7 +183,7 @@ export function paintPieDataLabels(
   }
   // Filled boxes come first, since they would cover the texts of their neighbours.
   const isFilled = ({ label: { labelBox } }: LabelBlock) =>
-    !labelBox?.fillHidden && Boolean(labelBox?.fill ?? labelBox?.fillPaint);
+    Boolean(labelBox?.fill ?? labelBox?.fillPaint);
   for (const isFirst of [true, false]) {
     for (const { block, box } of placed) {
       if (isFilled(block) === isFirst) paintLabel(context, block, box, scale, rotation);

@@ -1,5 +1,5 @@
-// The label of one data point, put together from what the point, its series and its
-// chart say. The point wins over the series member by member.
+// The label of one data point, put together from what the point and its series say. The
+// point wins over the series member by member.
 
 import { sectionLocales } from "../../../excel-number-format/format-number.ts";
 import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
@@ -70,7 +70,7 @@ export function resolvePointLabel(
     bubbleSize: series.bubbleSizes?.[index],
     percentRatio: typeof share === "number" ? share : undefined,
     valueDivisor: displayUnits,
-    ...labelFormats(chart, series, own, labels),
+    ...labelFormats(series, own, labels),
     date1904: chart.date1904,
     regionalFormat: chart.regionalFormat,
     separator: pick("separator"),
@@ -81,15 +81,11 @@ export function resolvePointLabel(
     source,
     showLegendKey,
     showLeaderLines: labels?.showLeaderLines ?? false,
-    position: pick("position") ?? chart.dataLabelPosition,
-    fontColor:
-      series.dataLabelColors?.[index] ??
-      pick("fontColor") ??
-      series.labelColor ??
-      chart.dataLabelFontColor,
-    fontSizeHpt: pick("fontSizeHpt") ?? chart.dataLabelFontSizeHpt,
-    fontBold: pick("fontBold") ?? chart.dataLabelFontBold,
-    fontFace: pick("fontFace") ?? chart.dataLabelFontFace,
+    position: pick("position"),
+    fontColor: pick("fontColor"),
+    fontSizeHpt: pick("fontSizeHpt"),
+    fontBold: pick("fontBold"),
+    fontFace: pick("fontFace"),
     manualLayout: own?.manualLayout,
     labelBox:
       own?.labelBox || labels?.labelBox ? { ...labels?.labelBox, ...own?.labelBox } : undefined,
@@ -99,19 +95,17 @@ export function resolvePointLabel(
 
 /** Divisors and languages come from the record that the code comes from. */
 function labelFormats(
-  chart: ChartModel,
   { valFormatCode }: ChartSeries,
   own: DataLabels | undefined,
   labels: DataLabels | undefined,
 ) {
   const plain = (code: string | undefined) => (code ? formatOf({ formatCode: code }) : undefined);
-  const shared = formatOf(labels) ?? plain(chart.dataLabelFormatCode);
-  const value = formatOf(own) ?? shared ?? plain(valFormatCode);
+  const value = formatOf(own) ?? formatOf(labels) ?? plain(valFormatCode);
   const percent =
     formatOf(own, "percentFormat") ??
     formatOf(own) ??
     formatOf(labels, "percentFormat") ??
-    shared ??
+    formatOf(labels) ??
     plain("0%");
   return {
     formatCode: value?.code,

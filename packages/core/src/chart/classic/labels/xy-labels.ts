@@ -33,10 +33,7 @@ export function paintXyDataLabels(
 ): void {
   const { context, chart, plot, rect, scale, rotation, labelBoxes } = space;
   const { series, shares, color } = plotted;
-  const isAsked = chart.showDataLabels || series.seriesDataLabels || series.dataLabelOverrides;
-  if (!isAsked) return;
-  const visible = chart.showDataLabels === true;
-  const defaults = { visible, showVal: visible && !shares, showPercent: visible && !!shares };
+  if (!series.seriesDataLabels && !series.dataLabelOverrides) return;
   const fontSize = clamp(plot.h / 25, 9 * scale, 11 * scale);
   const besidePlot = { x: rect.x, y: plot.y, w: rect.w, h: plot.h };
   const key = seriesSwatch(chart, series, color);
@@ -51,7 +48,7 @@ export function paintXyDataLabels(
       index,
       category,
       value,
-      defaults,
+      { visible: false },
       share,
       displayUnits,
     );

@@ -252,7 +252,7 @@ function paintLabels(
   scale: number,
   rotation: number,
 ): void {
-  const defaults = { visible: chart.showDataLabels === true, showVal: chart.showDataLabels };
+  const defaults = { visible: false };
   const style = { fontSize: fontSizeToUnits(AUTOMATIC_SIZE_HPT, scale), color: textColor };
   for (const [index, point] of seriesPoints(chart, series, web).entries()) {
     const value = series.values[index];

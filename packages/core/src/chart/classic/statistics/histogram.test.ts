@@ -44,11 +44,11 @@ test("there are never more than 512 bins, nor more values than a sheet has rows"
   expect(binHistogram(new Array(1_048_577).fill(0), {}).kind).toBe("tooManyInputPoints");
 });
 
-test("edges are written as their axis asks, in the reader's language", () => {
-  const label = (binning: HistogramBinning, language: string) => {
-    const bins = binHistogram([0, 0.5], { binCount: 1, ...binning }, undefined, false, language);
+test("edges are written as their values are, in the reader's language", () => {
+  const label = (code: string | undefined, language: string) => {
+    const bins = binHistogram([0, 0.5], { binCount: 1 }, code, false, language);
     return bins.kind === "bins" && bins.categories[0];
   };
-  expect(label({}, "de-DE")).toBe("[0, 0,5]");
-  expect(label({ edgeFormatCode: "0%" }, "en-US")).toBe("[0%, 50%]");
+  expect(label(undefined, "de-DE")).toBe("[0, 0,5]");
+  expect(label("0%", "en-US")).toBe("[0%, 50%]");
 });

@@ -48,7 +48,7 @@ export function binHistogram(
     overflow !== undefined && (isRightClosed ? value > overflow : value >= overflow);
   const regular = finite.filter((value) => !isUnder(value) && !isOver(value));
 
-  const format = edgeFormatter(binning.edgeFormatCode || valFormatCode, date1904, regionalFormat);
+  const format = edgeFormatter(valFormatCode, date1904, regionalFormat);
   const labels: FormattedText[] = [];
   const counts: number[] = [];
   if (underflow !== undefined) {

@@ -10,7 +10,7 @@ test("the largest come first, what has no value last, and what is below zero not
     dataPointColors: ["AA0000", null, null, "00DD00"],
     dataPointOverrides: [{ idx: 3, color: "DDDDDD" }, { idx: 1 }],
   });
-  const pareto = paretoOrder(series, categories, { keepUnvaluedCategories: true });
+  const pareto = paretoOrder(series, categories);
   expect(pareto.categories).toEqual(["D", "A", "C"]);
   expect(pareto.orderedSeries.values).toEqual([5, 3, null]);
   expect(pareto.series.values).toEqual([0.625, 1, 1]);
@@ -18,17 +18,9 @@ test("the largest come first, what has no value last, and what is below zero not
   expect(pareto.orderedSeries.dataPointOverrides).toEqual([{ idx: 0, color: "DDDDDD" }]);
 });
 
-test("an author can keep the order of the sheet", () => {
-  const pareto = paretoOrder(testSeries([1, 3]), categories, { sortDescending: false });
-  expect([pareto.categories, pareto.series.values]).toEqual([
-    ["A", "B"],
-    [0.25, 1],
-  ]);
-});
-
 test("numbers among the categories are still known after sorting", () => {
   const series = testSeries([1, 2], { categories: ["2020"], categoriesNumeric: true });
-  const sorted = paretoOrder(series, categories, {});
+  const sorted = paretoOrder(series, categories);
   expect(sorted.categories).toEqual(["B", "2020"]);
   expect(sorted.categories.map((_, at) => isNumericCategory(sorted.categories, at, false))).toEqual(
     [false, true],

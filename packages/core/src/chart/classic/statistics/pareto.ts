@@ -23,23 +23,15 @@ export interface ParetoResult {
   readonly series: ChartSeries;
 }
 
-export interface ParetoOptions {
-  readonly sortDescending?: boolean | undefined;
-  readonly keepUnvaluedCategories?: boolean | undefined;
-  readonly chartCategoriesNumeric?: boolean | undefined;
-}
-
 export function paretoOrder(
   series: ChartSeries,
   chartCategories: readonly string[],
-  { sortDescending = true, keepUnvaluedCategories, chartCategoriesNumeric }: ParetoOptions,
+  chartCategoriesNumeric?: boolean,
 ): ParetoResult {
   const valued = series.values.flatMap((value, sourceIndex) =>
     value !== null && Number.isFinite(value) && value >= 0 ? [{ value, sourceIndex }] : [],
   );
-  if (sortDescending) {
-    valued.sort((one, other) => other.value - one.value || one.sourceIndex - other.sourceIndex);
-  }
+  valued.sort((one, other) => other.value - one.value || one.sourceIndex - other.sourceIndex);
   const fractions = cumulativeFractions(valued.map(({ value }) => value));
   const categoryAt = (index: number) =>
     series.categories?.[index] ?? chartCategories[index] ?? String(index + 1);
@@ -52,12 +44,11 @@ export function paretoOrder(
     }),
   );
 
-  const order = valued.map(({ sourceIndex }) => sourceIndex);
-  if (keepUnvaluedCategories) {
-    const isKept = (index: number) => series.values[index] === null && chartCategories[index];
-    order.push(...[...series.values.keys()].filter(isKept));
-  }
-  if (!sortDescending) order.sort((one, other) => one - other);
+  const hasNoValue = (index: number) => series.values[index] === null && chartCategories[index];
+  const order = [
+    ...valued.map(({ sourceIndex }) => sourceIndex),
+    ...[...series.values.keys()].filter(hasNoValue),
+  ];
 
   const categories = order.map(categoryAt);
   const numeric = order.map((index) => {
@@ -117,7 +108,6 @@ function reorderPoints(series: ChartSeries, order: readonly number[]): ChartSeri
     categories: categories && pickCategories(categories, order),
     catFormatCodes: catFormatCodes && order.map((index) => catFormatCodes[index] ?? ""),
     dataPointColors: pick(series.dataPointColors),
-    dataLabelColors: pick(series.dataLabelColors),
     dataPointOverrides: renumber(series.dataPointOverrides),
     dataLabelOverrides: renumber(series.dataLabelOverrides),
   };

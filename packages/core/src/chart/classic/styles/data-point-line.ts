@@ -3,14 +3,7 @@
 
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartexStyle } from "../../look-model.ts";
-import type { ChartSeries } from "../../series-model.ts";
-import {
-  AUTHORED_LINE_WIDTH_EMU,
-  type LineElement,
-  type LineStyleOptions,
-  type ResolvedLineStyle,
-  resolveRoleLineStyle,
-} from "./line-style.ts";
+import { type LineElement, type ResolvedLineStyle, resolveRoleLineStyle } from "./line-style.ts";
 
 type StyledChart = Pick<ChartModel, "chartexDataPointStyle" | "chartexDataPointLineStyle">;
 
@@ -26,11 +19,10 @@ export function resolveDataPointLineStyle(
   pointIndex: number,
   defaultColor: string,
   role = chart.chartexDataPointStyle,
-  options?: LineStyleOptions,
 ): ResolvedLineStyle {
   const element = override && hasLineSettings(override) ? mergeLines(series, override) : series;
   const roles = geometryRoles(chart, role);
-  return resolveRoleLineStyle(element, [role], roles, pointIndex, defaultColor, options);
+  return resolveRoleLineStyle(element, [role], roles, pointIndex, defaultColor);
 }
 
 function hasLineSettings({ lineColor, lineHidden, lineWidthEmu, chartexStyle }: LineElement) {
@@ -45,10 +37,8 @@ function hasLineSettings({ lineColor, lineHidden, lineWidthEmu, chartexStyle }: 
 function hasPaint({ lineColor, lineHidden, chartexStyle }: LineElement): boolean {
   if (lineColor || lineHidden) return true;
   if (!chartexStyle) return false;
-  const { linePaintAuthored, lineHidden: isHidden, linePaints, lineColors } = chartexStyle;
-  return Boolean(
-    linePaintAuthored || isHidden || linePaints?.some(Boolean) || lineColors?.some(Boolean),
-  );
+  const { lineHidden: isHidden, linePaints, lineColors } = chartexStyle;
+  return Boolean(isHidden || linePaints?.some(Boolean) || lineColors?.some(Boolean));
 }
 
 function mergeLines(series: LineElement, override: LineElement): LineElement {
@@ -72,48 +62,4 @@ function mergeLines(series: LineElement, override: LineElement): LineElement {
       lineJoin: own?.lineJoin ?? inherited?.lineJoin,
     },
   };
-}
-
-/** The series with its line settled, for painters and swatches that know plain series only. */
-export function lineStyleAsSeriesFields(
-  chart: StyledChart,
-  series: ChartSeries,
-  element: LineElement,
-  role: ChartexStyle | undefined,
-  colorIndex: number,
-  defaultColor: string,
-  options: LineStyleOptions & {
-    readonly showLine?: boolean;
-    /** Leaves out lines that no style asks for. */
-    readonly dropDefaultLines?: boolean;
-  } = {},
-): ChartSeries {
-  const { showLine = true, dropDefaultLines = false } = options;
-  const roles = geometryRoles(chart, role);
-  const line = resolveRoleLineStyle(element, [role], roles, colorIndex, defaultColor, options);
-  const isShown = showLine && !(dropDefaultLines && line.semanticFallback);
-  const automaticWidth =
-    line.visible && !line.semanticFallback ? AUTHORED_LINE_WIDTH_EMU : undefined;
-  return {
-    ...series,
-    ...element,
-    color: withoutHash(defaultColor),
-    lineHidden: !isShown || !line.visible,
-    lineColor: isShown ? withoutHash(line.color) : undefined,
-    lineWidthEmu: isShown ? (line.widthEmu ?? automaticWidth) : undefined,
-    chartexStyle: isShown
-      ? {
-          linePaints: line.paint && [line.paint],
-          linePaintAuthored: line.paint && true,
-          lineDash: line.dash,
-          lineCustomDash: line.customDash,
-          lineCap: line.cap,
-          lineJoin: line.join,
-        }
-      : {},
-  };
-}
-
-function withoutHash(color: string): string {
-  return color.startsWith("#") ? color.slice(1) : color;
 }

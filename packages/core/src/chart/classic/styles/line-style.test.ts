@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { ChartexStyle } from "../../look-model.ts";
-import { lineStyleAsSeriesFields, resolveDataPointLineStyle } from "./data-point-line.ts";
+import { resolveDataPointLineStyle } from "./data-point-line.ts";
 import { type LineElement, resolveLineStyle, resolveRoleLineStyle } from "./line-style.ts";
 
 const red: ChartexStyle = { lineColors: ["FF0000"], lineWidthEmu: 12_700, lineDash: "dot" };
@@ -37,7 +37,6 @@ describe("a line", () => {
       {},
       { color: "ABCDEF", visible: true, semanticFallback: true },
     ],
-    ["is hidden by a role without lines", { lineNoStyle: true }, {}, { visible: false }],
     [
       "has dashes of its own rather than a preset",
       red,
@@ -46,12 +45,6 @@ describe("a line", () => {
     ],
   ])("%s", (_name, role, element, expected) => {
     expect(resolveLineStyle(role, element, 0, "ABCDEF")).toMatchObject(expected);
-  });
-
-  test("of a linked role without lines can still be drawn", () => {
-    const options = { linkedNoStyleFallback: true };
-    const style = resolveLineStyle({ lineNoStyle: true }, {}, 0, "ABCDEF", options);
-    expect(style).toMatchObject({ visible: true, semanticFallback: true });
   });
 
   test("takes paint and width from different roles", () => {
@@ -86,24 +79,5 @@ test("a point says what differs, and its series the rest", () => {
     color: "111111",
     customDash: [1],
     dash: undefined,
-  });
-});
-
-test("a settled line without a width is three quarters of a point wide", () => {
-  const settle = (element: LineElement, showLine = true) =>
-    lineStyleAsSeriesFields({}, { values: [] }, element, undefined, 0, "#ABCDEF", { showLine });
-  expect(settle({ lineColor: "112233" })).toMatchObject({
-    lineColor: "112233",
-    lineWidthEmu: 9525,
-    color: "ABCDEF",
-  });
-  expect(settle({})).toMatchObject({
-    lineHidden: false,
-    lineColor: "ABCDEF",
-    lineWidthEmu: undefined,
-  });
-  expect(settle({ lineColor: "112233" }, false)).toMatchObject({
-    lineHidden: true,
-    lineColor: undefined,
   });
 });

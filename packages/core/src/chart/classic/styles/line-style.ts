@@ -11,7 +11,7 @@ import type { ChartexStyle, ChartLine } from "../../look-model.ts";
 import { emuToUnits } from "../chart-units.ts";
 
 /** 0.75 points, for lines that someone asked for without a width. */
-export const AUTHORED_LINE_WIDTH_EMU = 9525;
+const AUTHORED_LINE_WIDTH_EMU = 9525;
 
 /** What series and points have in common. */
 export interface LineElement {
@@ -19,11 +19,6 @@ export interface LineElement {
   readonly lineHidden?: boolean | undefined;
   readonly lineWidthEmu?: number | undefined;
   readonly chartexStyle?: ChartexStyle | undefined;
-}
-
-export interface LineStyleOptions {
-  /** A role without a line does not hide what has no line of its own. */
-  readonly linkedNoStyleFallback?: boolean | undefined;
 }
 
 export const lineCaps = { rnd: "round", sq: "square", flat: "butt" } as const;
@@ -49,10 +44,9 @@ export interface ResolvedLineStyle extends LineGeometry {
 function stylePaint(style: ChartexStyle | undefined, colorIndex: number): Fill | undefined {
   if (!style) return undefined;
   if (style.lineHidden) return { fillType: "none" };
-  const index = style.lineColorIndex ?? colorIndex;
-  const paint = atCycled(style.linePaints, index);
+  const paint = atCycled(style.linePaints, colorIndex);
   if (paint) return paint;
-  const color = atCycled(style.lineColors, index);
+  const color = atCycled(style.lineColors, colorIndex);
   return color ? { fillType: "solid", color } : undefined;
 }
 
@@ -72,15 +66,12 @@ export function resolveLineStyle(
   element: LineElement | undefined,
   colorIndex: number,
   defaultColor: string,
-  { linkedNoStyleFallback = false }: LineStyleOptions = {},
 ): ResolvedLineStyle {
   const paint = elementPaint(element, colorIndex) ?? stylePaint(role, colorIndex);
   const own = element?.chartexStyle;
   return {
     semanticFallback: !paint,
-    visible: paint
-      ? paint.fillType !== "none"
-      : linkedNoStyleFallback || role?.lineNoStyle !== true,
+    visible: paint?.fillType !== "none",
     color: paint?.fillType === "solid" ? paint.color : defaultColor,
     paint: paint && paint.fillType !== "solid" && paint.fillType !== "none" ? paint : undefined,
     widthEmu: own?.lineWidthEmu ?? element?.lineWidthEmu ?? role?.lineWidthEmu,
@@ -100,10 +91,9 @@ export function resolveRoleLineStyle(
   geometryRoles: Roles,
   colorIndex: number,
   defaultColor: string,
-  options?: LineStyleOptions,
 ): ResolvedLineStyle {
   const resolve = (role: ChartexStyle | undefined, own: LineElement | undefined) =>
-    resolveLineStyle(role, own, colorIndex, defaultColor, options);
+    resolveLineStyle(role, own, colorIndex, defaultColor);
   const first = resolve(paintRoles[0], element);
   const painted = first.semanticFallback
     ? paintRoles
@@ -133,8 +123,7 @@ function settlesGeometry(style: ChartexStyle | undefined): boolean {
     style.lineCap !== undefined ||
     style.lineJoin !== undefined ||
     style.lineDash !== undefined ||
-    style.lineCustomDash !== undefined ||
-    (style.linePaintAuthored === true && !style.lineNoStyle)
+    style.lineCustomDash !== undefined
   );
 }
 

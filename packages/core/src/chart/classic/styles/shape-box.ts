@@ -31,15 +31,10 @@ export function paintShapeBox(
   rotation = 0,
 ): void {
   if (!style) return;
-  const effects = styleEffects(
-    style.style,
-    style.effectStyleIndex,
-    style.effectFallbackStyle,
-    style.effectFallbackIndex,
-  );
+  const effects = styleEffects(style.style, style.effectFallbackStyle);
   paintWithEffects(context, effects, scale, () => {
-    if (!style.fillHidden) fillBox(context, style, rect, scale, rotation);
-    if (!style.borderHidden) strokeBox(context, style, rect, scale, rotation);
+    fillBox(context, style, rect, scale, rotation);
+    strokeBox(context, style, rect, scale, rotation);
   });
 }
 

@@ -14,11 +14,9 @@ const OUT_OF_SIGHT = 65_536;
 
 export function styleEffects(
   style: ShapeStyle | undefined,
-  index = 0,
   fallback?: ShapeStyle,
-  fallbackIndex = 0,
 ): ShapeEffects | undefined {
-  return style?.effects?.[index] ?? fallback?.effects?.[fallbackIndex] ?? undefined;
+  return style?.effects?.[0] ?? fallback?.effects?.[0] ?? undefined;
 }
 
 /** `paint` runs once for every effect, and last for the thing itself. */
