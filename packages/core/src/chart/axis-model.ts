@@ -32,7 +32,6 @@ export interface ValAxisFields {
   readonly valAxisFontItalic?: boolean;
   readonly valAxisFontColor?: string;
   readonly valAxisFormatCode?: string;
-  readonly __valAxisFormatLocales?: readonly string[];
   /** The value of one unit. */
   readonly valAxisDisplayUnits?: number;
   readonly valAxisTitle?: string;
@@ -77,7 +76,6 @@ export interface CatAxisFields {
   readonly catAxisFontItalic?: boolean;
   readonly catAxisFontColor?: string;
   readonly catAxisFormatCode?: string;
-  readonly __catAxisFormatLocales?: readonly string[];
   readonly catAxisTitle?: string;
   readonly catAxisTitleTextStyle?: TextStyle;
   readonly catAxisTitleRotation?: number;
@@ -113,7 +111,6 @@ export interface AxisCommon {
   /** Clockwise in degrees, from −90 to 90; absent where it depends on the room. */
   readonly labelRotation?: number;
   readonly formatCode?: string;
-  readonly __formatLocales?: readonly string[];
   readonly displayUnits?: number;
   readonly orientation?: "minMax" | "maxMin";
   readonly fontSizeHpt?: number;

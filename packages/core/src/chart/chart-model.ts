@@ -3,9 +3,7 @@
 // does not set. Members ending in `Emu` are EMU, in `Hpt` hundredths of a point;
 // percent axes count 1 as 100 %.
 //
-// Beside a format code `<prefix>Code` may stand `__<prefix>Locales`, a language for
-// each of its sections, and `<prefix>Divisors`; copies must keep them. Lists that run
-// along the points may be shorter than the categories: what is missing is blank.
+// Lists that run along the points may be shorter than the categories: what is missing is blank.
 
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";

@@ -55,13 +55,7 @@ describe("what a chart can paint", () => {
       const locale = locales[random(locales.length)] ?? "en-US";
       const listed = characters({ formatCode: code }, locale);
       if (listed === "all") continue;
-      const printed = formatNumberText(
-        random(90000) + random(1000) / 1000,
-        code,
-        false,
-        undefined,
-        locale,
-      );
+      const printed = formatNumberText(random(90000) + random(1000) / 1000, code, false, locale);
       expect({
         code,
         locale,
@@ -74,11 +68,10 @@ describe("what a chart can paint", () => {
     }
   });
 
-  test("names follow the section's language, and faces are no texts", () => {
+  test("names follow the code's language, and faces are no texts", () => {
     const texts = collectChartPaintTexts(
       {
-        formatCode: "mmmm",
-        __formatLocales: ["fr-FR"],
+        formatCode: "[$-40C]mmmm",
         fontFace: "Nobody",
         series: [{ name: "Nord" }],
       },

@@ -7,8 +7,7 @@ import {
 } from "../excel-number-format/date-paint-texts.ts";
 import { isDateTimeSection } from "../excel-number-format/date-time-section.ts";
 import { splitFormatSections } from "../excel-number-format/sections.ts";
-import { sectionNumberSeparators } from "../number-symbols/section-locales.ts";
-import { separatorPaintTexts } from "../number-symbols/separators.ts";
+import { numberSeparators, separatorPaintTexts } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { builtinDatePaintTexts } from "./chart-number-format.ts";
 
@@ -27,10 +26,6 @@ export function isKnownChartImage(path: string | undefined, mimeType: string | u
   );
 }
 
-const codePrefixes = ["catAxisFormat", "valAxisFormat", "format", "percentFormat"];
-/** The key of a format code to the key of its section languages. */
-const localesKeys = new Map(codePrefixes.map((prefix) => [`${prefix}Code`, `__${prefix}Locales`]));
-const localesLists = new Set(localesKeys.values());
 const fontFaceKey = /^(?:[a-z]*fontFace|themeMajorFontLatin|themeMinorFontLatin)$/i;
 
 export function collectChartPaintTexts(
@@ -45,21 +40,12 @@ export function collectChartPaintTexts(
   const waiting: unknown[] = [chart];
 
   /** False when the code can print more than can be listed. */
-  const addFormat = (code: string, locales: readonly unknown[] | undefined): boolean => {
-    if (!locales) {
-      if (expanded.has(code)) return true;
-      expanded.add(code);
-    }
-    for (const [index, section] of splitFormatSections(code).entries()) {
+  const addFormat = (code: string): boolean => {
+    if (expanded.has(code)) return true;
+    expanded.add(code);
+    for (const section of splitFormatSections(code)) {
       if (!isDateTimeSection(section)) continue;
-      const sectionLocale = locales?.[index];
-      texts.push(
-        ...dateSectionPaintTexts(
-          section,
-          locale,
-          typeof sectionLocale === "string" ? sectionLocale : undefined,
-        ),
-      );
+      texts.push(...dateSectionPaintTexts(section, locale));
       const system = systemDatePaintTexts(section, locale);
       if (system && !system.complete) return false;
       texts.push(...(system?.texts ?? []));
@@ -91,13 +77,7 @@ export function collectChartPaintTexts(
       if (typeof member === "string") {
         if (!isList && fontFaceKey.test(key)) continue;
         texts.push(member);
-        const locales = isList ? undefined : record[localesKeys.get(key) ?? ""];
-        if (isFormat && !addFormat(member, Array.isArray(locales) ? locales : undefined))
-          return "all";
-      } else if (!isList && localesLists.has(key) && Array.isArray(member)) {
-        for (const tag of member) {
-          if (tag) texts.push(...separatorPaintTexts(sectionNumberSeparators(String(tag), locale)));
-        }
+        if (isFormat && !addFormat(member)) return "all";
       } else if (typeof member === "object" && member !== null) {
         if (isFormat && Array.isArray(member)) formatLists.add(member);
         waiting.push(member);
@@ -105,7 +85,7 @@ export function collectChartPaintTexts(
     }
   }
 
-  texts.push(...separatorPaintTexts(sectionNumberSeparators(undefined, locale)));
+  texts.push(...separatorPaintTexts(numberSeparators(locale)));
   for (const id of builtinIds) {
     const dates = builtinDatePaintTexts(id, locale);
     if (dates && !dates.complete) return "all";

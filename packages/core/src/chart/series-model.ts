@@ -138,7 +138,6 @@ export interface DataLabels {
   readonly showBubbleSize?: boolean;
   readonly showLegendKey?: boolean;
   readonly formatCode?: string;
-  readonly __formatLocales?: readonly string[];
   readonly percentFormatCode?: string;
   readonly separator?: string;
   /** Stands for the whole label. */

@@ -43,7 +43,7 @@ function disagreements(
   const found: string[] = [];
   for (const code of codes) {
     for (const value of values) {
-      const ours = formatNumberText(value, code, false, undefined, "en-US");
+      const ours = formatNumberText(value, code, false, "en-US");
       const theirs = String(numfmt.format(code, value));
       if (partsOnPurpose(code, value)) continue;
       if (read(ours) !== read(theirs)) found.push(`${code} of ${value}: ${ours} | ${theirs}`);

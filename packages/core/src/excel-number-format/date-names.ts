@@ -1,7 +1,6 @@
 // Month and weekday names, and the system's own date styles. English names are
 // fixed, so that the usual case never asks the platform.
 
-import { resolveSectionLocale } from "../number-symbols/section-locales.ts";
 import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
 import type { LocaleTagInfo, SystemFormat } from "./locale-tags.ts";
 
@@ -57,12 +56,7 @@ function platformNames(tag: string): DateNames {
   };
 }
 
-export function dateNamesFor(
-  tags: LocaleTagInfo | undefined,
-  locale: string,
-  sectionLocale: string | undefined,
-): DateNames {
-  if (sectionLocale) return localizedDateNames(resolveSectionLocale(sectionLocale, locale));
+export function dateNamesFor(tags: LocaleTagInfo | undefined, locale: string): DateNames {
   if (tags?.legacyJapaneseNames) return englishNames;
   return localizedDateNames((tags?.system === undefined && tags?.tag) || locale);
 }

@@ -15,18 +15,14 @@ export interface PaintTextSet {
 
 export const DIGITS = "0123456789";
 
-export function dateSectionPaintTexts(
-  section: string,
-  locale = resolveRegionalFormat(),
-  sectionLocale?: string,
-): string[] {
+export function dateSectionPaintTexts(section: string, locale = resolveRegionalFormat()): string[] {
   const texts: string[] = [];
   const lower = section.toLowerCase();
   const tags = localeTagInfo(section);
   const wantsMonths = lower.includes("mmm");
   const wantsWeekdays = lower.includes("ddd");
   if (wantsMonths || wantsWeekdays) {
-    const names = dateNamesFor(tags, locale, sectionLocale);
+    const names = dateNamesFor(tags, locale);
     if (wantsMonths) texts.push(...names.shortMonths, ...names.longMonths, ...names.initialMonths);
     if (wantsWeekdays) texts.push(...names.shortWeekdays, ...names.longWeekdays);
   }

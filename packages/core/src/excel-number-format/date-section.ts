@@ -1,7 +1,6 @@
 // Dates and times as a format code wants them. "#" stands for a day that the
 // date system does not have.
 
-import { resolveSectionLocale } from "../number-symbols/section-locales.ts";
 import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { type DateNames, dateNamesFor, systemDateFormatter } from "./date-names.ts";
@@ -31,9 +30,8 @@ export function formatDateWithCode(
   section: string,
   date1904 = false,
   locale = resolveRegionalFormat(),
-  sectionLocale?: string,
 ): string {
-  return formatDate(serial, compileDateSection(section), date1904, locale, sectionLocale);
+  return formatDate(serial, compileDateSection(section), date1904, locale);
 }
 
 export function formatDate(
@@ -41,7 +39,6 @@ export function formatDate(
   program: DateProgram,
   date1904: boolean,
   locale: string,
-  sectionLocale: string | undefined,
 ): string {
   const { fields, tags, hasElapsed, fractionDigits } = program;
   const valid = isValidDateSerial(serial, date1904);
@@ -64,7 +61,6 @@ export function formatDate(
     negative: serial < 0,
     elapsedMs,
     locale,
-    sectionLocale,
   }).write();
 }
 
@@ -74,7 +70,6 @@ interface Moment {
   readonly negative: boolean;
   readonly elapsedMs: number;
   readonly locale: string;
-  readonly sectionLocale: string | undefined;
 }
 
 class DateWriter {
@@ -136,8 +131,7 @@ class DateWriter {
   }
 
   get #names(): DateNames {
-    const { locale, sectionLocale } = this.#at;
-    this.#namesInUse ??= dateNamesFor(this.#program.tags, locale, sectionLocale);
+    this.#namesInUse ??= dateNamesFor(this.#program.tags, this.#at.locale);
     return this.#namesInUse;
   }
 
@@ -170,8 +164,7 @@ class DateWriter {
 
   #fraction(digits: number): string {
     if (digits === 0) return "";
-    const { locale, sectionLocale } = this.#at;
-    const { decimal } = numberSeparators(resolveSectionLocale(sectionLocale, locale));
+    const { decimal } = numberSeparators(this.#at.locale);
     return decimal + pad(this.#clockMs % 1000, 3).slice(0, digits);
   }
 

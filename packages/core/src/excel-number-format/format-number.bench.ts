@@ -9,7 +9,7 @@ for (const code of ["General", "#,##0.00", "yyyy-mm-dd hh:mm"]) {
     bench(
       "ours",
       () => {
-        for (const value of values) formatNumberText(value, code, false, undefined, "en-US");
+        for (const value of values) formatNumberText(value, code, false, "en-US");
       },
       { iterations: 3, warmupIterations: 1, time: 0 },
     );

@@ -4,8 +4,8 @@ import { joinFormattedText, maskHeldBreaks } from "./formatted-text.ts";
 import { bestFraction } from "./fraction-section.ts";
 import { generalCellText } from "./general-section.ts";
 
-const shown = (value: number, code: string, locale = "en-US", sectionLocales?: readonly string[]) =>
-  formatNumberWithCode(value, code, false, sectionLocales, locale).text;
+const shown = (value: number, code: string, locale = "en-US") =>
+  formatNumberWithCode(value, code, false, locale).text;
 
 describe("numbers", () => {
   test.each([
@@ -68,17 +68,11 @@ describe("numbers", () => {
 
   test("languages bring their own separators, and hold lines together at groups", () => {
     expect(shown(1234.5, "#,##0.00", "de-DE")).toBe("1.234,50");
-    expect(
-      formatNumberWithCode(1234567.5, "#,##0.00", false, undefined, "en-US").heldBreaks,
-    ).toEqual([1, 5]);
+    expect(formatNumberWithCode(1234567.5, "#,##0.00", false, "en-US").heldBreaks).toEqual([1, 5]);
     const joined = joinFormattedText(["≤ ", { text: "1,234", heldBreaks: [1] }]);
     expect(joined).toEqual({ text: "≤ 1,234", heldBreaks: [3] });
     expect(maskHeldBreaks("1\u00a0234 km", [1])).toBe("10234 km");
     expect(maskHeldBreaks("1,234", [1])).toBeNull();
-  });
-
-  test("a section may have a language of its own", () => {
-    expect(shown(-1234.5, "0;0.0", "en-US", ["en-US", "de-DE"])).toBe("1234,5");
   });
 
   test("a fraction is the nearest that its denominator allows", () => {
@@ -102,12 +96,12 @@ test.each([
   ["0x10", "0", "16"],
   ["1.2.3", "0", "1.2.3"],
 ])("the text %j as %s is %j", (text, code, result) => {
-  expect(formatTextValue(text, code, false, undefined, false, "en-US")).toBe(result);
+  expect(formatTextValue(text, code, false, false, "en-US")).toBe(result);
 });
 
 test("a numeric text without a code takes the language's decimal sign", () => {
-  expect(formatTextValue("12.5", undefined, false, undefined, true, "de-DE")).toBe("12,5");
-  expect(formatTextValue("12.5", undefined, false, undefined, false, "de-DE")).toBe("12.5");
+  expect(formatTextValue("12.5", undefined, false, true, "de-DE")).toBe("12,5");
+  expect(formatTextValue("12.5", undefined, false, false, "de-DE")).toBe("12.5");
 });
 
 describe("cells", () => {

@@ -2,10 +2,6 @@
 // code that makes no sense still gives some text, and "#" stands for a value
 // that no section takes.
 
-import {
-  resolveSectionLocale,
-  sectionNumberSeparators,
-} from "../number-symbols/section-locales.ts";
 import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { compileFormat } from "./compiled-format.ts";
@@ -16,19 +12,14 @@ import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
 
-/** What a chart may keep beside a code: the language of each section. */
-export type SectionLocales = readonly string[];
-
 export function formatNumberWithCode(
   value: number,
   code: string | undefined,
   date1904 = false,
-  locales: SectionLocales = [],
   locale = resolveRegionalFormat(),
 ): FormattedText {
   if (code === undefined || isGeneralCode(code)) {
-    const { decimal } = sectionNumberSeparators(locales[0], locale);
-    return plainText(generalText(value, decimal));
+    return plainText(generalText(value, numberSeparators(locale).decimal));
   }
   const choice = pickFormatSection(value, code);
   if (choice === null) return plainText(generalText(value, numberSeparators(locale).decimal));
@@ -36,14 +27,13 @@ export function formatNumberWithCode(
 
   const { program, divisor = 1 } = compileFormat(code).candidates[choice.index] ?? {};
   if (!program || program.kind === "empty") return plainText("");
-  const sectionLocale = locales[choice.index];
   const divided = value / divisor;
   const shown = choice.useMagnitude ? Math.abs(divided) : divided;
 
   if (program.kind === "date") {
-    return plainText(formatDate(shown, program.date, date1904, locale, sectionLocale));
+    return plainText(formatDate(shown, program.date, date1904, locale));
   }
-  const separators = numberSeparators(resolveSectionLocale(sectionLocale, locale));
+  const separators = numberSeparators(locale);
   if (program.kind === "general") {
     const { prefix, suffix, percent } = program.general;
     const scaled = percent ? shown * 100 : shown;
@@ -77,17 +67,16 @@ export function formatTextValueWithCode(
   text: string,
   code: string | undefined,
   date1904 = false,
-  locales: SectionLocales = [],
   numeric = false,
   locale = resolveRegionalFormat(),
 ): FormattedText {
   if (!code) {
-    return plainText(localizeNumericText(text, numeric, resolveSectionLocale(locales[0], locale)));
+    return plainText(localizeNumericText(text, numeric, locale));
   }
   const value = readNumber(text);
   return value === undefined
     ? plainText(text)
-    : formatNumberWithCode(value, code, date1904, locales, locale);
+    : formatNumberWithCode(value, code, date1904, locale);
 }
 
 export function formatTextValue(...args: Parameters<typeof formatTextValueWithCode>): string {
@@ -102,12 +91,6 @@ export function localizeNumericText(
 ): string {
   if (!numeric || readNumber(text) === undefined) return text;
   return text.replace(".", numberSeparators(locale).decimal);
-}
-
-/** What stands beside the code that a record keeps under `prefix` + "Code". */
-export function sectionLocales(record: object, prefix = "format"): SectionLocales | undefined {
-  const locales = (record as Readonly<Record<string, unknown>>)[`__${prefix}Locales`];
-  return Array.isArray(locales) ? locales : undefined;
 }
 
 /** A text that stands in a cell: `"Mr. "@` puts words before it, `;;;` hides it. */

@@ -16,9 +16,7 @@ export function chartText({ title, categories, series }: ChartModel): string {
     escapeMarkdown(names[point] ?? String(point + 1)),
     ...series.map(({ values, valFormatCode }) => {
       const value = values[point];
-      return typeof value === "number"
-        ? formatNumberText(value, valFormatCode, false, undefined, "en")
-        : "";
+      return typeof value === "number" ? formatNumberText(value, valFormatCode, false, "en") : "";
     }),
   ]);
   const columns = ["", ...series.map(({ name = "" }) => escapeMarkdown(name))];

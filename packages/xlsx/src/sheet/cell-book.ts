@@ -151,7 +151,7 @@ export class CellBook {
       const shorter = (room?: number) => generalCellText(number, decimal, room);
       return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
     }
-    const shown = formatNumberWithCode(number, code, date1904, undefined, this.regionalFormat);
+    const shown = formatNumberWithCode(number, code, date1904, this.regionalFormat);
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
     return {

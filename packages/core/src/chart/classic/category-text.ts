@@ -1,10 +1,7 @@
 // What a reader sees of a category: a number in the format and language it asks
 // for, any other text as it stands.
 
-import {
-  formatTextValueWithCode,
-  sectionLocales,
-} from "../../excel-number-format/format-number.ts";
+import { formatTextValueWithCode } from "../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../chart-model.ts";
 import { formatBuiltinDate } from "../chart-number-format.ts";
@@ -40,7 +37,6 @@ function formatNumericCategory(
     if (date !== undefined) return plainText(date);
   }
   const ownCode = series?.catFormatCodes?.[index] || series?.catFormatCode;
-  const locales = ownCode ? undefined : sectionLocales(chart, "catAxisFormat");
   const code = ownCode || chart.catAxisFormatCode;
-  return formatTextValueWithCode(text, code, date1904, locales, true, regionalFormat);
+  return formatTextValueWithCode(text, code, date1904, true, regionalFormat);
 }

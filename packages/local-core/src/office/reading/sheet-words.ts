@@ -123,13 +123,7 @@ function cellText(
     case "shared":
       return sharedStrings[value.si]?.text ?? "";
     case "number":
-      return formatNumberText(
-        value.number,
-        codeOf(styleIndex),
-        workbook.date1904,
-        undefined,
-        "en",
-      ).trim();
+      return formatNumberText(value.number, codeOf(styleIndex), workbook.date1904, "en").trim();
     case "boolean":
       return value.boolean ? "TRUE" : "FALSE";
     case "error":

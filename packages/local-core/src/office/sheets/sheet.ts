@@ -46,7 +46,7 @@ export const partsOf = (cell: Cell): Exclude<Cell, CellValue> =>
 export function shownText(cell: Cell, columnLook: NumberLook | undefined): string {
   const { value, look = columnLook } = partsOf(cell);
   if (isError(value)) return value.error;
-  if (typeof value === "number") return formatNumberText(value, codeOf(look ?? 0), false, [], "en");
+  if (typeof value === "number") return formatNumberText(value, codeOf(look ?? 0), false, "en");
   return typeof value === "boolean" ? String(value).toUpperCase() : (value ?? "");
 }
 

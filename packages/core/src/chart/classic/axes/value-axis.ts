@@ -4,7 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import { formatNumberText, sectionLocales } from "../../../excel-number-format/format-number.ts";
+import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
@@ -40,11 +40,10 @@ export function formatAxisValue(
   const { formatCode, displayUnits = 1 } = axis;
   const { date1904, regionalFormat } = chart;
   if (isPercent && isGeneralCode(formatCode)) {
-    return formatNumberText(value / 100, "0%", date1904, undefined, regionalFormat);
+    return formatNumberText(value / 100, "0%", date1904, regionalFormat);
   }
   const shown = value / (isPercent ? 100 : displayUnits);
-  const locales = sectionLocales(axis);
-  return formatNumberText(shown, formatCode, date1904, locales, regionalFormat);
+  return formatNumberText(shown, formatCode, date1904, regionalFormat);
 }
 
 export function measureValueLabels(

@@ -4,7 +4,6 @@
 import {
   formatNumberWithCode,
   formatTextValueWithCode,
-  sectionLocales,
 } from "../../../excel-number-format/format-number.ts";
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
@@ -76,9 +75,8 @@ export function axisCategoryText(
   const { formatCode } = axis;
   if (!isNumeric(index) || isGeneralCode(formatCode)) return categoryText(chart, series, index);
   const { date1904, regionalFormat } = chart;
-  const locales = sectionLocales(axis);
   const text = texts[index] ?? "";
-  return formatTextValueWithCode(text, formatCode, date1904, locales, true, regionalFormat);
+  return formatTextValueWithCode(text, formatCode, date1904, true, regionalFormat);
 }
 
 /** A date that may fall between the categories. */
@@ -95,6 +93,5 @@ export function axisDateText(
     const builtinId = series?.catFormatBuiltinId ?? BUILTIN_DATE;
     return plainText(formatBuiltinDate(builtinId, serial, date1904, regionalFormat) ?? "");
   }
-  const locales = code === ownCode ? undefined : sectionLocales(axis);
-  return formatNumberWithCode(serial, code, date1904, locales, regionalFormat);
+  return formatNumberWithCode(serial, code, date1904, regionalFormat);
 }

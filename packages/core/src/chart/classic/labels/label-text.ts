@@ -1,9 +1,6 @@
 // The text of a data label: what it shows, in a fixed order, with a separator between.
 
-import {
-  formatNumberWithCode,
-  type SectionLocales,
-} from "../../../excel-number-format/format-number.ts";
+import { formatNumberWithCode } from "../../../excel-number-format/format-number.ts";
 import {
   type FormattedText,
   formattedTextString,
@@ -28,9 +25,7 @@ export interface DataLabelTextInput {
   /** Display units, for the value alone. */
   readonly valueDivisor?: number | undefined;
   readonly formatCode?: string | undefined;
-  readonly formatLocales?: SectionLocales | undefined;
   readonly percentFormatCode?: string | undefined;
-  readonly percentFormatLocales?: SectionLocales | undefined;
   readonly date1904?: boolean | undefined;
   readonly regionalFormat?: string | undefined;
   readonly separator?: string | undefined;
@@ -39,29 +34,22 @@ export interface DataLabelTextInput {
 
 export function dataLabelText(input: DataLabelTextInput): FormattedText {
   if (input.customText !== undefined) return plainText(input.customText);
-  const { formatCode, formatLocales, percentFormatCode, valueDivisor = 1 } = input;
+  const { formatCode, percentFormatCode, valueDivisor = 1 } = input;
   const parts: (string | FormattedText | undefined)[] = [];
-  const format = (
-    number: number | undefined,
-    code: string | undefined,
-    locales: SectionLocales | undefined,
-  ) => {
+  const format = (number: number | undefined, code: string | undefined) => {
     if (number === undefined) return;
     const { date1904, regionalFormat } = input;
-    parts.push(formatNumberWithCode(number, code, date1904, locales, regionalFormat));
+    parts.push(formatNumberWithCode(number, code, date1904, regionalFormat));
   };
 
   if (input.showCategory) parts.push(input.category);
   if (input.showSeries) parts.push(input.seriesName);
   if (input.showValue && input.sourceValue !== undefined) {
     const divisor = Number.isFinite(valueDivisor) && valueDivisor > 0 ? valueDivisor : 1;
-    format(input.sourceValue / divisor, formatCode, formatLocales);
+    format(input.sourceValue / divisor, formatCode);
   }
-  if (input.showPercent) {
-    const locales = percentFormatCode ? input.percentFormatLocales : formatLocales;
-    format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%", locales);
-  }
-  if (input.showBubbleSize) format(input.bubbleSize, formatCode, formatLocales);
+  if (input.showPercent) format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%");
+  if (input.showBubbleSize) format(input.bubbleSize, formatCode);
 
   const separator = input.separator ?? input.defaultSeparator ?? " ";
   const shown = parts.filter((part) => part !== undefined && formattedTextString(part) !== "");

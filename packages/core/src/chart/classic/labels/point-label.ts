@@ -1,7 +1,6 @@
 // The label of one data point, put together from what the point and its series say. The
 // point wins over the series member by member.
 
-import { sectionLocales } from "../../../excel-number-format/format-number.ts";
 import type { FormattedText } from "../../../excel-number-format/formatted-text.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { BoxStyle, ManualLayout, RichRun } from "../../look-model.ts";
@@ -93,29 +92,19 @@ export function resolvePointLabel(
   };
 }
 
-/** Divisors and languages come from the record that the code comes from. */
+/** A code that stands beside the label wins over that of the values. */
 function labelFormats(
   { valFormatCode }: ChartSeries,
   own: DataLabels | undefined,
   labels: DataLabels | undefined,
 ) {
-  const plain = (code: string | undefined) => (code ? formatOf({ formatCode: code }) : undefined);
-  const value = formatOf(own) ?? formatOf(labels) ?? plain(valFormatCode);
-  const percent =
-    formatOf(own, "percentFormat") ??
-    formatOf(own) ??
-    formatOf(labels, "percentFormat") ??
-    formatOf(labels) ??
-    plain("0%");
   return {
-    formatCode: value?.code,
-    formatLocales: value?.locales,
-    percentFormatCode: percent?.code,
-    percentFormatLocales: percent?.locales,
+    formatCode: own?.formatCode || labels?.formatCode || valFormatCode || undefined,
+    percentFormatCode:
+      own?.percentFormatCode ||
+      own?.formatCode ||
+      labels?.percentFormatCode ||
+      labels?.formatCode ||
+      "0%",
   };
-}
-
-function formatOf(labels: DataLabels | undefined, prefix: "format" | "percentFormat" = "format") {
-  const code = labels?.[`${prefix}Code`];
-  return labels && code ? { code, locales: sectionLocales(labels, prefix) } : undefined;
 }

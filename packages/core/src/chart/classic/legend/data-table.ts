@@ -96,7 +96,7 @@ export function measureDataTable(
 function cellText(chart: ChartModel, { values, valFormatCode }: ChartSeries, at: number): string {
   const value = values[at];
   if (value === null || value === undefined) return "";
-  return formatNumberText(value, valFormatCode, chart.date1904, undefined, chart.regionalFormat);
+  return formatNumberText(value, valFormatCode, chart.date1904, chart.regionalFormat);
 }
 
 function linesOf(text: string): string[] {

@@ -4,7 +4,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import { formatNumberText, sectionLocales } from "../../../excel-number-format/format-number.ts";
+import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { paintMarker, resolveMarker } from "../cartesian/markers.ts";
@@ -174,12 +174,11 @@ function paintValues(context: Context2d, chart: ChartModel, web: Web, scale: num
   context.fillStyle = chart.valAxisFontColor ? colorToCss(chart.valAxisFontColor) : textColor;
   context.textAlign = "right";
   context.textBaseline = "middle";
-  const locales = sectionLocales(chart, "valAxisFormat");
   const { valAxisFormatCode, valAxisDisplayUnits = 1, date1904, regionalFormat } = chart;
   for (const value of web.scale.majorLines) {
     const { x, y } = pointAt(web, 0, web.scale.frac(value));
     const shown = value / valAxisDisplayUnits;
-    const text = formatNumberText(shown, valAxisFormatCode, date1904, locales, regionalFormat);
+    const text = formatNumberText(shown, valAxisFormatCode, date1904, regionalFormat);
     context.fillText(text, x - size / 2, y);
   }
 }

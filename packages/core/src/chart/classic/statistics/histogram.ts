@@ -110,7 +110,7 @@ function edgeFormatter(
   regionalFormat = resolveRegionalFormat(),
 ): (edge: number) => FormattedText {
   if (!isGeneralCode(code)) {
-    return (edge) => formatNumberWithCode(edge, code, date1904, undefined, regionalFormat);
+    return (edge) => formatNumberWithCode(edge, code, date1904, regionalFormat);
   }
   const { decimal } = numberSeparators(regionalFormat);
   return (edge) => plainText(String(edge === 0 ? 0 : edge).replace(".", decimal));
