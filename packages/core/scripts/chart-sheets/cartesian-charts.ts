@@ -167,7 +167,6 @@ export const cartesianCharts: readonly ChartModel[] = [
   chart("Scatter with a trend", {
     ...axes,
     chartType: "scatter",
-    scatterStyle: "lineMarker",
     catAxisMajorGridlines: true,
     catAxisTitle: "Age",
     valAxisTitle: "Height",

@@ -62,7 +62,6 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly regionalFormat?: string;
   /** Absent counts as true. */
   readonly varyColors?: boolean;
-  readonly scatterStyle?: "line" | "lineMarker" | "marker" | "smooth" | "smoothMarker" | "none";
   readonly radarStyle?: "standard" | "marker" | "filled";
   /** Of surfaces: only their grid is painted. */
   readonly isWireframe?: boolean;

@@ -23,7 +23,6 @@ export function readKindSettings(
     ...(kind === "radar" && {
       radarStyle: textValue(element, "c:radarStyle") === "filled" ? "filled" : "marker",
     }),
-    ...(kind === "scatter" && { scatterStyle: "lineMarker" }),
     ...(kind === "surface" && { isWireframe: isSwitchedOn(element, "c:wireframe") }),
     ...(kind === "bubble" && {
       bubbleScale: numberValue(element, "c:bubbleScale"),

@@ -34,8 +34,7 @@ export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
       paintPoint(context, chart, series.series, index, series.color, box, trace, scale, rotation);
     }
   } else {
-    const isSmooth = chart.scatterStyle?.startsWith("smooth") || series.series.smooth;
-    if (chart.scatterStyle !== "marker") paintLine(space, series, { xOf, isSmooth });
+    paintLine(space, series, { xOf, isSmooth: series.series.smooth });
     paintMarkers(space, series, xOf);
   }
   paintErrorBars(space, series, errorAnchor, xOf);

@@ -37,9 +37,8 @@ export function seriesSwatch(chart: ChartModel, series: ChartSeries, color: stri
     return { swatchStyle: "area", fillPaint, outline: areaOutline(series) };
   }
   const isPlain = isRadarLine && chart.radarStyle !== "marker";
-  const hasLine = !series.lineHidden && !(isScatter && chart.scatterStyle === "marker");
   return {
-    swatchStyle: hasLine ? "line" : "marker",
+    swatchStyle: series.lineHidden ? "marker" : "line",
     fillPaint: { fillType: "solid", color },
     outline: { color: series.lineColor ?? color, widthEmu: series.lineWidthEmu },
     marker: isPlain ? undefined : resolveMarker(series, undefined, color),
