@@ -151,7 +151,7 @@ export const radialCharts: readonly ChartModel[] = [
       ],
     },
     chartAreaStyle: {
-      effects: [{ shadow: { color: "000000", alpha: 0.4, blur: 76_200, dist: 38_100, dir: 45 } }],
+      effects: { shadow: { color: "000000", alpha: 0.4, blur: 76_200, dist: 38_100, dir: 45 } },
     },
     legendStyle: { fill: "FFFFFF", borderColor: "A6A6A6" },
     legendTextStyle: { fontSizeHpt: 1200, bold: true, color: "1F3864" },

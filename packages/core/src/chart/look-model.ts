@@ -41,8 +41,7 @@ export interface BoxStyle {
 }
 
 export interface ShapeStyle {
-  /** By style index. */
-  readonly effects?: readonly (ShapeEffects | null)[];
+  readonly effects?: ShapeEffects;
 }
 
 /** Lines and fills by colour index. */

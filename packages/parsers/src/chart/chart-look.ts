@@ -102,7 +102,7 @@ export function readShapeStyle(
   context: DrawingContext,
 ): ShapeStyle | undefined {
   const effects = readEffects(child(properties, "a:effectLst"), context);
-  return Object.keys(effects).length === 0 ? undefined : { effects: [effects] };
+  return Object.keys(effects).length === 0 ? undefined : { effects };
 }
 
 /** Of a `c:spPr`; most boxes have neither fill nor border unless they say so. */

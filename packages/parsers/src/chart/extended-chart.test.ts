@@ -114,7 +114,7 @@ test("what says nothing about its look has that of the chart's style", () => {
     { links: ["s chartStyle style1.xml"], parts: { "ppt/charts/style1.xml": style } },
   );
   expect(chart).toMatchObject({
-    chartStyleRoles: { dataPointLine: { effects: [{ glow: { color: "FF0000" } }] } },
+    chartStyleRoles: { dataPointLine: { effects: { glow: { color: "FF0000" } } } },
     chartexDataPointStyle: { lineWidthEmu: 7, lineCap: "rnd", lineColors: ["4F81BD"] },
     chartexDataPointLineStyle: { lineWidthEmu: 8, lineCap: "rnd" },
   });

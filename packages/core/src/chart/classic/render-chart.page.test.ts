@@ -104,7 +104,7 @@ test("a shadow falls behind the chart area, not onto it", () => {
   const chart = testChart({
     chartFill: { fillType: "solid", color: "FFFFFF" },
     authoredWithoutSeries: true,
-    chartAreaStyle: { effects: [{ shadow }] },
+    chartAreaStyle: { effects: { shadow } },
   });
   renderChart(context, chart, { x: 50, y: 50, w: 200, h: 200 }, 1);
   const pixel = (x: number) => [...context.getImageData(x, 100, 1, 1).data];

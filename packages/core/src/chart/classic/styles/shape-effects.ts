@@ -16,7 +16,7 @@ export function styleEffects(
   style: ShapeStyle | undefined,
   fallback?: ShapeStyle,
 ): ShapeEffects | undefined {
-  return style?.effects?.[0] ?? fallback?.effects?.[0] ?? undefined;
+  return style?.effects ?? fallback?.effects;
 }
 
 /** `paint` runs once for every effect, and last for the thing itself. */
