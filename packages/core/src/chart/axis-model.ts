@@ -3,16 +3,20 @@
 
 import type { BoxStyle, ChartLine, ManualLayout, TextStyle } from "./look-model.ts";
 
+/** The first value axis. */
 export interface ValAxisFields {
   readonly valMin?: number;
   readonly valMax?: number;
   readonly valAxisMajorUnit?: number;
   readonly valAxisMinorUnit?: number;
+  /** The axis is logarithmic and counts in powers of this number. */
   readonly valAxisLogBase?: number;
   readonly valAxisReversed?: boolean;
-  /** Where on this axis the category axis stands. */
+  /** The value at which the category axis stands. */
   readonly valAxisCrosses?: "autoZero" | "min" | "max";
+  /** That value as a number. It wins over `valAxisCrosses`. */
   readonly valAxisCrossesAt?: number;
+  /** Where the value axis stands: beside the first category, or in its middle. */
   readonly valAxisCrossBetween?: "between" | "midCat";
   readonly valAxisMajorTickMark?: TickMark;
   readonly valAxisMinorTickMark?: TickMark;
@@ -32,7 +36,7 @@ export interface ValAxisFields {
   readonly valAxisFontItalic?: boolean;
   readonly valAxisFontColor?: string;
   readonly valAxisFormatCode?: string;
-  /** The value of one unit. */
+  /** The labels count in this unit: with 1000, the value 5000 reads 5. */
   readonly valAxisDisplayUnits?: number;
   readonly valAxisTitle?: string;
   readonly valAxisTitleTextStyle?: TextStyle;
@@ -40,15 +44,16 @@ export interface ValAxisFields {
   readonly valAxisTitleVerticalMode?: VerticalMode;
 }
 
+/** The first category axis. */
 export interface CatAxisFields {
   readonly catAxisHidden?: boolean;
   readonly catAxisLineHidden?: boolean;
   readonly catAxisLineColor?: string;
   readonly catAxisLineWidthEmu?: number;
   readonly catAxisReversed?: boolean;
-  /** There for date axes alone. */
+  /** There for axes alone on which dates stand where they belong in time. */
   readonly catAxisDate?: DateAxis;
-  /** Of scatter and bubble charts, whose x axis counts. */
+  /** The bounds and units of the x axis in scatter and bubble charts, where x is a number. */
   readonly catAxisScale?: {
     readonly min?: number;
     readonly max?: number;
@@ -58,7 +63,10 @@ export interface CatAxisFields {
   };
   /** Where on this axis the value axis stands: at its start or, in scatter charts, at zero. */
   readonly catAxisCrosses?: "min" | "max";
-  /** The number of a category, a date or, in scatter charts, a value. */
+  /**
+   * Where the value axis stands instead, as the number of a category, a date or, in scatter
+   * charts, a value.
+   */
   readonly catAxisCrossesAt?: number;
   readonly catAxisMajorTickMark?: TickMark;
   readonly catAxisMinorTickMark?: TickMark;
@@ -66,9 +74,15 @@ export interface CatAxisFields {
   readonly catAxisMajorGridlineStyle?: ChartLine;
   readonly catAxisTickLabelPos?: TickLabelPos;
   readonly catAxisLabelRotation?: number;
+  /**
+   * There is one tick mark for so many categories. `catAxisTickLabelSkip` tells the same of
+   * the names.
+   */
   readonly catAxisTickMarkSkip?: number;
   readonly catAxisTickLabelSkip?: number;
+  /** The distance of the names from the axis, in per cent of the usual one. */
   readonly catAxisLabelOffsetPercent?: number;
+  /** Grouped categories show their innermost names alone. */
   readonly catAxisNoMultiLevelLabels?: boolean;
   readonly catAxisFontSizeHpt?: number;
   readonly catAxisFontFace?: string;
@@ -85,6 +99,7 @@ export interface CatAxisFields {
 export type TimeUnit = "days" | "months" | "years";
 
 export interface DateAxis {
+  /** What the axis counts in: all dates within one unit stand at the same place. */
   readonly baseTimeUnit?: TimeUnit;
   readonly majorUnit?: number;
   readonly majorTimeUnit?: TimeUnit;
@@ -99,6 +114,7 @@ export type TickMark = "none" | "in" | "out" | "cross";
 
 export type TickLabelPos = "nextTo" | "high" | "low" | "none";
 
+/** What all axes have. */
 export interface AxisCommon {
   readonly hidden?: boolean;
   readonly lineHidden?: boolean;
@@ -108,9 +124,13 @@ export interface AxisCommon {
   readonly majorTickMark?: TickMark;
   readonly minorTickMark?: TickMark;
   readonly tickLabelPos?: TickLabelPos;
-  /** Clockwise in degrees, from −90 to 90; absent where it depends on the room. */
+  /**
+   * How far the labels are turned, in degrees clockwise from −90 to 90. When absent, it
+   * depends on the room.
+   */
   readonly labelRotation?: number;
   readonly formatCode?: string;
+  /** The labels count in this unit: with 1000, the value 5000 reads 5. */
   readonly displayUnits?: number;
   readonly orientation?: "minMax" | "maxMin";
   readonly fontSizeHpt?: number;
@@ -139,6 +159,7 @@ export interface SecondaryValAxis extends AxisCommon {
 }
 
 export interface SecondaryCatAxis extends AxisCommon {
+  /** The value of the second value axis at which this axis stands. It wins over `crosses`. */
   readonly crossesAt?: number;
   readonly crosses?: "min" | "max";
   readonly labelOffsetPercent?: number;

@@ -3,7 +3,11 @@
 import type { Fill } from "../drawingml/drawing-records.ts";
 import type { ShapeEffects } from "../drawingml/effect-records.ts";
 
-/** Fractions of the chart's box; a missing mode is "factor". */
+/**
+ * Where an author moved something to, in fractions of the chart's box. "edge" counts from
+ * the chart's corner, "factor" from where the thing would stand by itself; absent modes are
+ * "factor".
+ */
 export interface ManualLayout {
   readonly x?: number;
   readonly y?: number;
@@ -17,20 +21,30 @@ export interface ManualLayout {
 
 export interface ChartLine {
   readonly color?: string;
+  /** A gradient or a pattern, painted in place of `color`. */
   readonly fill?: Fill;
   readonly hidden?: boolean;
   readonly widthEmu?: number;
   readonly dash?: string;
+  /**
+   * Lengths of dashes and gaps in turn, counted in widths of the line and painted in place
+   * of `dash`.
+   */
   readonly customDash?: readonly number[];
   readonly cap?: "rnd" | "sq" | "flat";
   readonly join?: "round" | "bevel" | "miter";
 }
 
+/** The box behind a title, a label, the legend or the plot. */
 export interface BoxStyle {
+  /** Shadows and glows of the box itself. */
   readonly style?: ShapeStyle;
+  /** The shadows and glows of the chart's style, for boxes without their own. */
   readonly effectFallbackStyle?: ShapeStyle;
+  /** Any kind of fill, painted in place of the plain colour `fill`. */
   readonly fillPaint?: Fill;
   readonly fill?: string;
+  /** A gradient or a pattern, painted in place of `borderColor`. */
   readonly borderFill?: Fill;
   readonly borderColor?: string;
   readonly borderWidthEmu?: number;
@@ -40,22 +54,29 @@ export interface BoxStyle {
   readonly borderJoin?: "round" | "bevel" | "miter";
 }
 
+/** The shadows and glows of a part of a chart. */
 export interface ShapeStyle {
   readonly effects?: ShapeEffects;
 }
 
-/** Lines and fills by colour index. */
+/**
+ * What a plain colour and width can't say of a line. Series, single points and the chart's
+ * own style have it.
+ */
 export interface ChartexStyle {
   readonly lineWidthEmu?: number;
   readonly lineDash?: string;
   readonly lineCustomDash?: readonly number[];
   readonly lineCap?: "rnd" | "sq" | "flat";
   readonly lineJoin?: "round" | "bevel" | "miter";
+  /** Gradients and patterns, which points take in turn. */
   readonly linePaints?: readonly (Fill | null)[];
+  /** Plain colours, which points take in turn. */
   readonly lineColors?: readonly (string | null)[];
   readonly lineHidden?: boolean;
 }
 
+/** A piece of text that looks the same from end to end. */
 export interface RichRun {
   readonly text: string;
   readonly fontSizeHpt?: number;
@@ -67,7 +88,10 @@ export interface RichRun {
 
 export type TextStyle = Omit<RichRun, "text">;
 
-/** Place and size are fractions of the chart's box, insets EMU. */
+/**
+ * A text that its author put on the chart. Its place and size are fractions of the chart's
+ * box, its insets EMU.
+ */
 export interface ChartTextBox {
   readonly x: number;
   readonly y: number;

@@ -3,45 +3,67 @@
 import type { Fill } from "../drawingml/drawing-records.ts";
 import type { BoxStyle, ChartexStyle, ChartLine, ManualLayout, RichRun } from "./look-model.ts";
 
-/** What ends in a point does so where its bar ends, or else at the end of the axis. */
+/**
+ * The shape of bars in three-dimensional charts. Names that end in "ToMax" taper to a point
+ * at the end of the axis, so that a short bar is cut off below its point; the others end in
+ * a point where the bar ends.
+ */
 export type BarShape = "box" | "cylinder" | "cone" | "coneToMax" | "pyramid" | "pyramidToMax";
 
 export interface ChartSeries {
   readonly name?: string;
+  /** The value of each point; null where the point has none. */
   readonly values: readonly (number | null)[];
-  /** Anything but the first three is a bar. */
+  /** What the series is drawn as; bars when absent. */
   readonly seriesType?: "line" | "area" | "scatter" | "bar";
   readonly useSecondaryAxis?: boolean;
 
-  /** The x values of scatter and bubble series. */
+  /** The series' own categories, or the x values of scatter and bubble charts. */
   readonly categories?: readonly string[];
+  /** The categories are numbers or dates, which a format code turns into text. */
   readonly categoriesNumeric?: boolean;
+  /** The levels of grouped categories around `categories`, from the inside out. */
   readonly categoryOuterLevels?: readonly (readonly string[])[];
+  /** Tells for each point whether its cell is hidden in the sheet. */
   readonly sourceHidden?: readonly boolean[];
   readonly bubbleSizes?: readonly number[];
 
+  /** Bars with the same number stand side by side or on top of each other. */
   readonly barGroupIndex?: number;
+  /** Where the bars lead: "bar" to the side, "col" upwards. */
   readonly barGroupDirection?: "bar" | "col";
   readonly barGroupGrouping?: "clustered" | "stacked" | "percentStacked";
   readonly barGroupOverlap?: number;
   readonly barGroupGapWidth?: number;
-  /** Of bars in three-dimensional charts. */
+  /** The shape of the series' bars in three-dimensional charts. */
   readonly barShape?: BarShape;
 
   readonly color?: string;
   readonly fill?: Fill;
+  /**
+   * How a picture fills a bar: stretched to its length, as often as it fits, or once for
+   * every `pictureStackUnit` of the value.
+   */
   readonly pictureMode?: "stretch" | "stack" | "stackScale";
   readonly pictureStackUnit?: number;
   readonly invertIfNegative?: boolean;
+  /**
+   * A colour for each point. One more behind them is that of the slice which stands for
+   * several points.
+   */
   readonly dataPointColors?: readonly (string | null)[];
+  /** What the file says of single points. It wins over what the series says. */
   readonly dataPointOverrides?: readonly PointOverride[];
 
+  /** What the labels of all points show. */
   readonly seriesDataLabels?: DataLabels;
+  /** What the file says of single labels. It wins over `seriesDataLabels`. */
   readonly dataLabelOverrides?: readonly DataLabelOverride[];
 
   readonly catFormatCode?: string;
+  /** A format code for each category, where they differ; `catFormatCode` serves the rest. */
   readonly catFormatCodes?: readonly string[];
-  /** 14 is the built-in date, 22 the built-in date and time. */
+  /** A format that looks different in each language: 14 is the date, 22 the date with the time. */
   readonly catFormatBuiltinId?: number;
   readonly valFormatCode?: string;
 
@@ -60,25 +82,36 @@ export interface ChartSeries {
 
   readonly chartexStyle?: ChartexStyle;
 
-  /** Found while painting: where bars begin that don't stand on their axis. */
+  /**
+   * The values at which bars begin that don't stand on their axis. They are found while
+   * painting; no file holds them.
+   */
   readonly starts?: readonly number[];
-  /** Found while painting: the boxes that stand for many values each. */
+  /**
+   * The boxes that each stand for many values. They are found while painting; no file holds
+   * them.
+   */
   readonly spreads?: readonly (ValueSpread | undefined)[];
 }
 
+/** How the values behind one box with whiskers spread. */
 export interface ValueSpread {
-  /** The ends of the whiskers, and of the box and its line between them. */
+  /**
+   * The lower whisker's end. `high` is the upper one's, and the box reaches from one
+   * quartile to the other.
+   */
   readonly low: number;
   readonly lowerQuartile: number;
   readonly median: number;
   readonly upperQuartile: number;
   readonly high: number;
   readonly mean: number | undefined;
-  /** Values that have a marker of their own. */
+  /** Values that get a marker of their own. */
   readonly points: readonly number[];
 }
 
 export interface ErrorBars {
+  /** How far the bars reach above each point. `minus` tells the same for below. */
   readonly plus: readonly (number | null)[];
   readonly minus: readonly (number | null)[];
   readonly direction?: "x" | "y";
@@ -88,10 +121,17 @@ export interface ErrorBars {
 
 export interface TrendLine {
   readonly type: "linear" | "exp" | "log" | "movingAvg" | "poly" | "power";
+  /** The highest power of x in a polynomial. */
   readonly order?: number;
+  /** How many points a moving average takes together. */
   readonly period?: number;
+  /**
+   * How far the line goes on beyond the last point, in units of the category axis.
+   * `backward` tells the same for before the first.
+   */
   readonly forward?: number;
   readonly backward?: number;
+  /** The value that the curve must have where x is 0. */
   readonly intercept?: number;
   readonly name?: string;
   readonly displayEquation?: boolean;
@@ -113,8 +153,9 @@ export type MarkerSymbol =
   | "triangle"
   | "x";
 
-/** Wins over the series member by member. */
+/** What one point has that its series has not. It wins member by member. */
 export interface PointOverride {
+  /** The point's place in the series. */
   readonly idx: number;
   readonly color?: string;
   readonly fill?: Fill;
@@ -125,7 +166,7 @@ export interface PointOverride {
   readonly markerSize?: number;
   readonly markerFill?: Fill;
   readonly markerLine?: ChartLine;
-  /** Per cent of the radius by which a slice is pulled out. */
+  /** How far a slice is pulled out, in per cent of the radius. */
   readonly explosion?: number;
   readonly chartexStyle?: ChartexStyle;
 }
@@ -138,10 +179,12 @@ export interface DataLabels {
   readonly showBubbleSize?: boolean;
   readonly showLegendKey?: boolean;
   readonly formatCode?: string;
+  /** The format code for shares, where it differs from that for values. */
   readonly percentFormatCode?: string;
   readonly separator?: string;
-  /** Stands for the whole label. */
+  /** The author's own text, shown in place of everything else. */
   readonly text?: string;
+  /** The same text in pieces that look different. */
   readonly richRuns?: readonly RichRun[];
   readonly position?: LabelPosition;
   readonly fontColor?: string;
@@ -150,10 +193,12 @@ export interface DataLabels {
   readonly fontFace?: string;
   readonly manualLayout?: ManualLayout;
   readonly labelBox?: BoxStyle;
+  /** Lines lead from labels that stand far away to their points. */
   readonly showLeaderLines?: boolean;
 }
 
 export interface DataLabelOverride extends DataLabels {
+  /** The labelled point's place in the series. */
   readonly idx: number;
   readonly deleted?: boolean;
 }
