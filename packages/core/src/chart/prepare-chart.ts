@@ -28,7 +28,10 @@ import {
   renderChart,
 } from "./classic-chart-loader.ts";
 
-/** Of the embedding page; each may leave a chart to the next, and to those that come along. */
+/**
+ * Renderers that the embedding page brings. Each may leave a chart to the next, and at last
+ * to those that come along.
+ */
 export interface ChartRenderers {
   readonly threeD?: CustomChartRenderer | undefined;
   readonly regionMap?: CustomChartRenderer | undefined;
@@ -36,7 +39,7 @@ export interface ChartRenderers {
 }
 
 export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff" | "svgDecoder"> {
-  /** Without it the chart has no pictures. */
+  /** Loads the pictures in the chart; without it they are missing. */
   readonly fetchImage: ImageLoader | undefined;
   readonly regionalFormat?: string | undefined;
   readonly faceNames?: FindFaceNames | undefined;
@@ -46,14 +49,14 @@ export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff
 export interface ChartSize {
   readonly widthPt: number;
   readonly heightPt: number;
-  /** Of the device. */
+  /** How many pixels of the device one point covers. */
   readonly pixelsPerPt: number;
-  /** Of the canvas that it is painted on; 1 when absent. */
+  /** How many units of the canvas one point covers; 1 when absent. */
   readonly unitsPerPt?: number;
   readonly host?: ChartHost;
 }
 
-/** In a rectangle of the size that the chart was prepared for. */
+/** Paints the chart into a rectangle of the size that it was prepared for. */
 export type ChartPainter = (context: Context2d, rect: Rect) => void;
 
 export async function prepareChart(

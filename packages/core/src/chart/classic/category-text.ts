@@ -8,7 +8,10 @@ import { formatBuiltinDate } from "../chart-number-format.ts";
 import type { ChartSeries } from "../series-model.ts";
 import { holdCategoryBreaks, isNumericCategory } from "./statistics/category-side-data.ts";
 
-/** Of the series' own categories, else of the chart's; a missing one is its number. */
+/**
+ * The category's text: from the series, if it has categories of its own, or else from the
+ * chart. A missing one reads as its number.
+ */
 export function categoryText(
   chart: ChartModel,
   series: ChartSeries | undefined,

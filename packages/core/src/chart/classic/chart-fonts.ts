@@ -22,7 +22,7 @@ export function chartFontFamily(
 }
 
 export interface ChartFont {
-  /** In canvas units. */
+  /** The size is counted in canvas units. */
   readonly size: number;
   readonly family: string;
   readonly bold?: boolean | undefined;

@@ -23,7 +23,7 @@ export interface ChartFrameParams {
   readonly legendReserve?: LegendReserve | undefined;
   /** Makes a radial frame: the gap above the plot as a fraction of the chart's height. */
   readonly radialGapFrac?: number | undefined;
-  /** From each side of the chart to the plot; a cartesian frame needs it. */
+  /** The distance from each side of the chart to the plot. A cartesian frame needs it. */
   readonly pad?: Sides | undefined;
   readonly honorPlotAreaManualLayout?: boolean | undefined;
   /** Room for labels and titles that an "outer" manual layout includes. */

@@ -6,7 +6,7 @@ import type { ChartSeries } from "../series-model.ts";
 
 export const ELEMENT_BUDGET = 10_000;
 const OVER_BUDGET = ELEMENT_BUDGET + 1;
-/** Of lines and areas that are one path, whatever their length, this many points cost as one. */
+/** Lines and areas are one path whatever their length, so this many of their points cost as one. */
 const PATH_POINTS = 20;
 
 /** One over the budget for charts that are too large, or whose groups do not fit their series. */

@@ -8,7 +8,7 @@ import { pickCategories } from "./statistics/category-side-data.ts";
 
 interface Selection {
   readonly keep: readonly number[];
-  /** From an old index to the new one, −1 for hidden points. */
+  /** The new index of each old one; −1 for hidden points. */
   readonly remap: readonly number[];
 }
 

@@ -19,7 +19,7 @@ import { atlasFor, mainlandOf, type RegionShape, regionKey } from "./region-shap
 interface ShownRegion {
   readonly shape: RegionShape;
   readonly mainland: RegionShape;
-  /** Of the row in the chart. */
+  /** The place of the region's row in the chart. */
   readonly index: number;
   readonly region: string;
   readonly value: number | null;
@@ -32,7 +32,7 @@ interface ValueColors {
 }
 
 const groundColor = "#E7E6E6";
-/** Of the colour, that the lowest value has. */
+/** The lowest value has this share of the full colour. */
 const LIGHTEST = 0.25;
 
 export const regionMapRenderer: CustomChartRenderer = {

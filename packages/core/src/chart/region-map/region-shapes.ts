@@ -14,7 +14,7 @@ export type RegionShape = Feature<Geometry, { readonly name: string }>;
 export interface Atlas {
   readonly kind: "countries" | "states";
   readonly shapes: readonly RegionShape[];
-  /** Into the shapes. */
+  /** The place of each region's shape in `shapes`, by the key of its name. */
   readonly placeOf: ReadonlyMap<string, number>;
 }
 

@@ -48,7 +48,10 @@ export function paintPictureSolid(
   return true;
 }
 
-/** On the canvas; `perLength` is how long a bar of the length 1 is there. */
+/**
+ * The size of a bar's front on the canvas. `perLength` is how long a bar of the length 1 is
+ * there.
+ */
 function frontOf({ project }: BoxView, { x, y, z }: Cuboid, axis: "x" | "y") {
   const [corner, right, up] = [
     project(x[0], y[0], z[0]),

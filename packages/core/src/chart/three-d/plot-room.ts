@@ -27,11 +27,11 @@ export interface PlotRoom {
   readonly values: ValueLabels;
   readonly categories: CategoryScale;
   readonly categoryLabels: CategoryLabels;
-  /** Of the series that stand one behind the other. */
+  /** The names of the series that stand one behind the other. */
   readonly depthNames: readonly string[];
 }
 
-/** Of the chart's width, that the names of series take at most. */
+/** The names of series take at most this share of the chart's width. */
 const LARGEST_NAME_SHARE = 0.3;
 const DEEPEST = 1.2;
 const GAP_PT = 5;

@@ -29,9 +29,9 @@ import { pointFill } from "../classic/styles/series-colors.ts";
 import { paintFace, type SolidPaint } from "./solids.ts";
 
 const USUAL_TILT = 30;
-/** Of the radius. */
+/** The height of the rim, as a share of the radius. */
 const THICKNESS = 0.2;
-/** Of a circle, that one edge of a rim spans. */
+/** The rim is painted in pieces that each span this much of the circle. */
 const edgeAngle = Math.PI / 60;
 
 export function paintSolidPie(
@@ -46,7 +46,7 @@ export function paintSolidPie(
   const rise = THICKNESS * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
   paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot }) => {
     if (!series) return;
-    // Of the plot's height the disc takes all but its rim.
+    // The disc takes all of the plot's height but what its rim needs.
     const radius = Math.min(plot.w / 2, plot.h / (2 * tilt + rise)) * 0.96;
     const flat = (box: Rect) => ({ ...box, y: (box.y - plot.y) / tilt, h: box.h / tilt });
     const whole = { ...plot, h: plot.h - rise * radius };

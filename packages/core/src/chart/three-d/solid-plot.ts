@@ -23,7 +23,7 @@ import { layoutPlotRoom, type PlotRoom, paintRoom, paintRoomLabels } from "./plo
 import { paintRibbon, paintSolidArea, paintSolidBars } from "./solid-series.ts";
 import type { SolidPaint } from "./solids.ts";
 
-/** Of a series' share of the depth, that is free before and behind it. */
+/** This share of a series' depth stays free before and behind it. */
 const DEPTH_MARGIN = 0.3;
 
 export interface SolidFrame {

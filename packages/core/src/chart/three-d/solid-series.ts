@@ -74,7 +74,10 @@ function tipsOfColumns(bodies: readonly BarBody[], { values }: PlotSpace): Map<s
   return tips;
 }
 
-/** At both ends of a bar, of the breadth that it has on its axis. */
+/**
+ * How broad a tapered bar is at each of its ends, as a share of its breadth where it stands
+ * on the axis.
+ */
 function breadthsOf(
   body: BarBody,
   shape: BarShape,

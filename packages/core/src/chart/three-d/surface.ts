@@ -15,7 +15,7 @@ import type { ChartSeries } from "../series-model.ts";
 import { paintInRoom, type SolidFrame } from "./solid-plot.ts";
 import { traceFace } from "./solids.ts";
 
-/** Without a view the surface is seen from above, as a map of heights. */
+/** A surface whose view the file doesn't name is seen from above, as a map of heights. */
 const fromAbove = { rotX: 90, rotY: 0, perspective: 0, rightAngleAxes: false };
 
 interface GridPoint {

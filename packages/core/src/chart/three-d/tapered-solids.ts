@@ -11,7 +11,10 @@ export interface TaperedSolid {
   readonly room: Cuboid;
   readonly isHorizontal: boolean;
   readonly isRound: boolean;
-  /** Of the room's breadth, at the lower and at the upper end of its values. */
+  /**
+   * How much of the room's breadth the solid fills, at the lower and at the upper end of
+   * its values.
+   */
   readonly breadths: readonly [number, number];
 }
 
@@ -67,7 +70,7 @@ function between([from, to]: readonly [number, number], share: number): number {
   return from + (to - from) * share;
 }
 
-/** In one piece, since strips side by side would show their seams. */
+/** Fills the mantle in one piece, since strips side by side would show their seams. */
 function paintMantle(
   paint: SolidPaint,
   low: readonly Point[],

@@ -30,10 +30,10 @@ export interface AxisTitle {
 const AUTOMATIC_SIZE_HPT = 1000;
 const automaticColor = "555555";
 
-/** Of the chart, that a title takes across its axis before it wraps. */
+/** A title wraps when it would take more than this share of the chart across its axis. */
 const LARGEST_SHARE = 0.3;
 
-/** Between the title and what it stands beside; larger charts have more air. */
+/** The space between the title and what it stands beside. Larger charts have more of it. */
 function axisTitleGap(chartLength: number): number {
   return chartLength * 0.01;
 }

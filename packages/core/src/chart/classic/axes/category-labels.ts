@@ -47,9 +47,9 @@ export const noCategoryLabels: CategoryLabels = {
 const MOST_LINES = 4;
 /** Words, except in scripts that break between any two characters. */
 const unbreakable = /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
-/** Between the ends of neighbours, in points. */
+/** Neighbouring labels stay this many points apart. */
 const SPACING = 4;
-/** Of the chart's height, that leaning and standing labels take. */
+/** Leaning and standing labels take at most this share of the chart's height. */
 const LARGEST_SHARE = 0.3;
 
 export function categoryFont(
@@ -78,7 +78,7 @@ function labelsAt(scale: CategoryScale, skip: number): AxisLabel[] {
   return labels;
 }
 
-/** For an axis below a plot of this width. */
+/** Lays out the names of an axis below a plot of this width. */
 export function layoutCategoryLabels(
   context: Context2d,
   chart: ChartModel,
@@ -189,7 +189,7 @@ function flatOverhang(context: Context2d, shown: readonly ShownLabel[], width: n
   return { left, right };
 }
 
-/** For bars that lie on their side: the labels stand beside the plot, one below another. */
+/** Lays out the names beside a plot whose bars lie on their side: one stands below another. */
 export function layoutSideLabels(
   context: Context2d,
   chart: ChartModel,
@@ -234,7 +234,7 @@ export function layoutSideLabels(
   };
 }
 
-/** From one label to the next below it. */
+/** How far turned labels must stand below each other. */
 function turnedSpacing(
   context: Context2d,
   labels: readonly AxisLabel[],

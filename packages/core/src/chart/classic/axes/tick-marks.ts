@@ -23,7 +23,7 @@ export interface Outward {
   readonly dy: number;
 }
 
-/** Into the path that the context has begun. */
+/** Adds the tick to the path that the context has begun. */
 export function traceTick(
   context: Context2d,
   x: number,

@@ -14,7 +14,10 @@ export function turnedSize(w: number, h: number, degrees: number) {
   return { w: w * cos + h * sin, h: w * sin + h * cos };
 }
 
-/** Beside an upright axis, texts that are steeper than this stand with their middle at their place. */
+/**
+ * Texts beside an upright axis that are steeper than this stand with their middle at their
+ * place.
+ */
 const STEEP = 60;
 
 /** Away from a point, clockwise by `degrees`. */

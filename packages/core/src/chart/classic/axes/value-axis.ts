@@ -26,7 +26,7 @@ export interface ValueLabels {
   readonly texts: readonly string[];
   readonly font: string;
   readonly fontPx: number;
-  /** Of the largest text, turned as it is. */
+  /** The size of the largest text, turned as it is. */
   readonly width: number;
   readonly height: number;
 }
@@ -70,7 +70,7 @@ export function measureValueLabels(
   return { axis, values, texts, font, fontPx, width: w, height: texts.length > 0 ? h : 0 };
 }
 
-/** From the axis to its labels, or below the plot to their middle. */
+/** The distance from the axis to its labels, or to their middle where they stand below the plot. */
 export function valueLabelGap(
   { axis: { fontSizeHpt }, fontPx }: ValueLabels,
   isSecondary: boolean,

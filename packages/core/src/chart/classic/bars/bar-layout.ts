@@ -7,13 +7,13 @@ import { clamp } from "../chart-units.ts";
 
 export interface BarLayout {
   readonly barWidth: number;
-  /** From one bar to the next; 0 when they are stacked. */
+  /** How far each bar begins behind the one before; 0 when they are stacked. */
   readonly step: number;
-  /** From the category's edge to the first bar. */
+  /** The free space between the category's edge and its first bar. */
   readonly margin: number;
 }
 
-/** Per cent of a bar's width. */
+/** The gap between categories that name none, in per cent of a bar's width. */
 const AUTOMATIC_GAP = 150;
 
 export function barLayout(

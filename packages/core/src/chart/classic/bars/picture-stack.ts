@@ -54,7 +54,7 @@ export function unitLength({ plot, values }: PlotSpace, { bar }: BarBody): numbe
   return share * (bar.isHorizontal ? plot.w : plot.h);
 }
 
-/** From the foot of the bar towards its end. */
+/** Where one copy of the picture goes. Copies are laid from the foot of the bar towards its end. */
 function copyBox(
   { x, y, w, h }: Rect,
   from: number,

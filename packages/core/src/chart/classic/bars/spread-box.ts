@@ -64,7 +64,7 @@ export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boo
   return true;
 }
 
-/** From mean to mean of the series whose author wants it. */
+/** Joins the means of a series' boxes, if its author wants it. */
 export function paintMeanLines(
   { context, chart, plot, values, scale }: PlotSpace,
   bodies: readonly (readonly BarBody[])[],

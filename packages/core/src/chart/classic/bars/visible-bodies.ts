@@ -15,8 +15,8 @@ export interface BarBody {
 }
 
 /**
- * Of each series in the order given. `group` are those that stand side by side or on top of
- * each other.
+ * The bars of each series, in the order of `group`: the series that stand side by side or
+ * on top of each other.
  */
 export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
   const { chart, plot, categories, values, base } = space;

@@ -62,7 +62,7 @@ export function categoryAxisPlace(
   return axisPlace(start, crossing, axis.tickLabelPos);
 }
 
-/** For what can only stand below the plot. */
+/** The same axis with its labels below the plot, for texts that can stand nowhere else. */
 export function belowPlot({ line }: AxisPlace): AxisPlace {
   return { line, labels: { at: 1, outward: 1 } };
 }

@@ -34,7 +34,7 @@ function inverted({ series, color }: PlottedSeries): PlottedSeries["series"] {
   return { ...series, fill: { fillType: "solid", color: "FFFFFF" }, lineColor: color };
 }
 
-/** From where each step of a waterfall ends to where the next begins. */
+/** Joins the end of each step of a waterfall with the start of the next. */
 function paintConnectors(
   { context, chart, scale }: PlotSpace,
   bodies: readonly (readonly BarBody[])[],

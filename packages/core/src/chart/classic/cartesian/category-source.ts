@@ -65,7 +65,7 @@ export function categorySources(chart: ChartModel, { all }: SeriesRoles) {
   };
 }
 
-/** In the format of the axis, else in that of the data. */
+/** The category in the axis's format, or in that of the data where the axis has none. */
 export function axisCategoryText(
   chart: ChartModel,
   axis: CategoryAxis,

@@ -14,7 +14,7 @@ import type { PlotInsets } from "./plot-insets.ts";
 import { scaleOfAxis } from "./value-extents.ts";
 
 export interface LayoutGuess {
-  /** Of the value axes. */
+  /** How long the value axes are. `categoryLength` is the plot's size across them. */
   readonly valueLength: number;
   /** Across them. */
   readonly categoryLength: number;
@@ -32,7 +32,7 @@ export interface LayoutTrial {
   readonly secondaryValues: ValueLabels | undefined;
 }
 
-/** Of the chart's width, kept free beside a plot. */
+/** This share of the chart's width stays free beside a plot. */
 export const MARGIN_SHARE = 0.03;
 /** Points between the outermost texts and the chart's edge. */
 export const EDGE_MARGIN = 4;

@@ -11,7 +11,7 @@ import { clipToPlot, type PlotSpace, type SpaceOf } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
-/** Per cent of a bar's width. */
+/** The gap between bars that name none, in per cent of a bar's width. */
 const AUTOMATIC_GAP = 150;
 
 export function paintLineDecorations(data: CartesianData, spaceOf: SpaceOf): void {
@@ -36,7 +36,7 @@ interface Span {
   readonly index: number;
   readonly low: number;
   readonly high: number;
-  /** Of the first and the last line, where both have a point. */
+  /** The values of the first and the last line, where both have a point. */
   readonly change: readonly [from: number, to: number] | undefined;
 }
 

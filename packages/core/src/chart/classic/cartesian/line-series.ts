@@ -16,7 +16,7 @@ import type { PlottedSeries } from "./stacking.ts";
 const AUTOMATIC_WIDTH_EMU = 25_400;
 
 export interface LineOptions {
-  /** Of each point; that of its category when absent. */
+  /** The x value of each point. When absent, points stand at their categories. */
   readonly xOf?: ((index: number) => number) | undefined;
   readonly isSmooth?: boolean | undefined;
 }
@@ -92,7 +92,7 @@ function tracePieces(
   }
 }
 
-/** Of a point that is to be seen. */
+/** The marker of a point, or nothing where none is to be seen. */
 export function markerAt(space: PlotSpace, line: PlottedSeries, index: number): Marker | undefined {
   const { series, ends, color } = line;
   const isShown = !isBlank(line, index) && !series.sourceHidden?.[index];

@@ -32,7 +32,7 @@ export interface PlotInsets {
   readonly legend: LegendLayout | undefined;
   readonly legendBands: LegendBands;
   readonly bottomTitle: TitleInset;
-  /** Of the primary axis that stands beside the plot. */
+  /** The title of the primary axis that stands beside the plot. */
   readonly sideTitle: TitleInset;
   readonly secondarySideTitle: TitleInset;
   readonly secondaryCategoryTitle: AxisTitle | undefined;

@@ -3,7 +3,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import { renderChart } from "../render-chart.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
 
-/** As many points as a chart may have. */
+/** No chart may have more points than this. */
 const count = 9999;
 const places = Array.from({ length: count }, (_, at) => String(at + 1));
 const values = places.map((_, at) => 50 + 40 * Math.sin(at / 300) + ((at * 7919) % 11));

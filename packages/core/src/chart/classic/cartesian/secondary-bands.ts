@@ -15,7 +15,7 @@ type Side = "top" | "bottom" | "inside";
 export interface SecondaryCategoryBands {
   readonly axisSide: Side;
   readonly labelSide: Side;
-  /** From the axis, or from the plot's edge, to the labels. */
+  /** The distance to the labels, from the axis or from the plot's edge. */
   readonly gap: number;
   readonly secondaryTopBandH: number;
   readonly secondaryBottomBandH: number;

@@ -93,7 +93,10 @@ function pointOf(space: PlotSpace, { ends }: PlottedSeries, index: number): Poin
   return space.pointAt(space.categories.xOf(index), ends[index]!);
 }
 
-/** In the middle of the layer, and at its ends still on it. */
+/**
+ * The label stands in the middle of its layer. At the layer's ends it moves inwards, to
+ * stay on it.
+ */
 function areaLabelPlace(space: PlotSpace, area: PlottedSeries, index: number): LabelPlace {
   const x = space.categories.xOf(index);
   const inward = index === 0 ? "r" : index === area.ends.length - 1 ? "l" : "ctr";

@@ -76,13 +76,13 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   };
 }
 
-/** Above or below the plot. */
+/** The height that the value labels take above or below the plot. */
 export function valueLabelBand(values: ValueLabels, scale: number): number {
   if (values.texts.length === 0) return 0;
   return valueLabelGap(values, false, scale, true) + values.height - values.fontPx / 2;
 }
 
-/** Between bars that lie on their side and their names. */
+/** The distance between bars that lie on their side and their names. */
 export function sideLabelGap({ fontPx }: CategoryLabels, scale: number): number {
   return Math.max(4 * scale, fontPx * 0.6);
 }

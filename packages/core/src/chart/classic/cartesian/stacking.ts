@@ -1,5 +1,5 @@
-// From where to where each point reaches on its value axis. Bars pile up away from zero
-// on both sides of it; lines and areas add signed values.
+// Finds where on its value axis each point begins and ends. Bars pile up away from zero on
+// both sides of it; lines and areas add signed values.
 
 import type { ErrorBars } from "../../series-model.ts";
 import { type SeriesRole, type SeriesRoles, seriesGroups } from "./series-roles.ts";
@@ -9,7 +9,7 @@ export interface PlottedSeries extends SeriesRole {
   readonly starts: readonly number[];
   /** Blank points end where they start; whether one is blank stands in the series. */
   readonly ends: readonly number[];
-  /** Of the whole at each point, for shares alone. */
+  /** Each point's share of the whole. Only charts of shares have it. */
   readonly shares?: readonly number[] | undefined;
   readonly errorBars: readonly ErrorBars[];
 }
@@ -33,7 +33,7 @@ function stackGroup(group: readonly SeriesRole[], count: number, whole: number) 
   const { grouping, kind } = group[0]!;
   const isShare = grouping === "percentStacked";
   const factors = isShare ? shareFactors(group, count, whole) : undefined;
-  // Above and below zero; lines and areas have one pile for both.
+  // One pile grows above zero and one below; lines and areas use the first for both.
   const piles = [new Float64Array(count), new Float64Array(count)] as const;
   return group.map((role) => {
     const starts: number[] = [];

@@ -80,7 +80,7 @@ function movingAverage(samples: readonly Sample[], { type, period = 2 }: TrendLi
   });
 }
 
-/** Above the end of the curve, or below it where the plot ends too soon. */
+/** The equation stands above the end of the curve, or below it where the plot ends too soon. */
 function paintEquation(
   { context, chart, plot, scale, pointAt }: PlotSpace,
   curve: Curve,

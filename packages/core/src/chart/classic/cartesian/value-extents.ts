@@ -13,11 +13,11 @@ import type { PlottedSeries } from "./stacking.ts";
 export interface ValueExtent {
   readonly low: number;
   readonly high: number;
-  /** Of smoothed lines, which percent axes treat apart. */
+  /** How far smoothed lines reach, which percent axes treat apart. */
   readonly smoothed: readonly [low: number, high: number] | undefined;
 }
 
-/** Of the data's span, for the halves of bubbles at its ends. */
+/** The axis grows by this share of the data's span, so that bubbles at its ends are whole. */
 export const BUBBLE_ROOM = 0.12;
 
 export function valueExtent(

@@ -13,7 +13,7 @@ import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { paintTrendLines } from "./trendlines.ts";
 
-/** Of the plot's smaller side, that the largest bubble is wide. */
+/** The largest bubble is as wide as this share of the plot's smaller side. */
 const LARGEST_BUBBLE = 0.25;
 
 export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {

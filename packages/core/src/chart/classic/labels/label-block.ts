@@ -19,7 +19,7 @@ export interface LabelBlock {
   readonly lines: readonly RichLine[];
   readonly key: Swatch | undefined;
   readonly keyWidth: number;
-  /** Of key and text together. */
+  /** The size of key and text together. */
   readonly width: number;
   readonly height: number;
 }

@@ -18,7 +18,7 @@ export interface LabelAnchor {
   readonly chart: Rect;
 }
 
-/** Between a marker and its label. */
+/** A label keeps this distance from its marker. */
 const DISTANCE = 3;
 
 /** Where the label's middle lies from the point, to the right and down. */
@@ -60,7 +60,10 @@ export function drawDataLabel(
   paintLabel(context, block, placeLabel(block, anchor), scale, rotation);
 }
 
-/** To the nearest point of a label that stands away from what it names. */
+/**
+ * Draws a line from a point to the nearest place of its label, where the label stands away
+ * from it.
+ */
 export function paintLeaderLine(
   context: Context2d,
   { x, y }: { readonly x: number; readonly y: number },

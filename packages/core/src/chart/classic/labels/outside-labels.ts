@@ -6,11 +6,11 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { clamp } from "../chart-units.ts";
 import type { Ring } from "../radial/slices.ts";
 
-/** Between the rim and a label, in canvas units. */
+/** Labels keep this distance from the rim, in canvas units. */
 const GAP = 5;
-/** Between two labels. */
+/** Labels keep this distance from each other. */
 const SPACING = 2;
-/** Of its own radius, that labels leave a disc at least. */
+/** Labels leave the disc at least this share of its own radius. */
 const SMALLEST_SHARE = 0.5;
 
 export interface RimLabel {
@@ -98,7 +98,7 @@ export function layoutOutsideEndLabels<Label extends RimLabel>(
   return places;
 }
 
-/** From top to bottom, then back up for what went over the edge. */
+/** Pushes the boxes down until none overlap, then back up if the last ones went over the edge. */
 function moveApart(boxes: { y: number; readonly h: number }[], chart: Rect): void {
   let top = chart.y;
   for (const box of boxes) {

@@ -29,7 +29,7 @@ export interface SliceLabel extends RimLabel {
   readonly startsAtRim?: boolean;
 }
 
-/** From the rim to a label that needs a line to be found, in canvas units. */
+/** A label farther from the rim than this, in canvas units, needs a line to be found. */
 const LEADER_DISTANCE = 12;
 
 export function resolveSliceLabel(

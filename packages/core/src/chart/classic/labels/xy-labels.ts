@@ -81,7 +81,7 @@ function readableOn(color: string): string {
   return 0.299 * r + 0.587 * g + 0.114 * b < 150 ? lightText : darkText;
 }
 
-/** Beyond the end of a bar, or inside it at its end, its foot or its middle. */
+/** The label stands beyond the end of its bar, or inside it: at its end, its foot or its middle. */
 export function barLabelPlace(
   { bar, index, box, isBackward }: BarBody,
   wanted: LabelPosition | undefined,

@@ -15,11 +15,11 @@ import { paintSwatch, seriesSwatch, swatchWidth } from "./swatch.ts";
 export interface DataTableLayout {
   readonly fontPx: number;
   readonly lineHeight: number;
-  /** Of each category. */
+  /** The lines of each category's name. */
   readonly headerLines: readonly (readonly string[])[];
   readonly headerHeight: number;
   readonly rowHeight: number;
-  /** Of each series, for the lines beyond its first. */
+  /** How much higher each series' row is than one line. */
   readonly rowExtraHeights: readonly number[];
   readonly totalHeight: number;
 }
@@ -104,7 +104,7 @@ function linesOf(text: string): string[] {
 }
 
 export interface DataTablePlace {
-  /** Of the columns, which stand below the categories of the plot. */
+  /** Where the columns begin, which stand below the categories of the plot. */
   readonly x: number;
   readonly y: number;
   readonly width: number;

@@ -30,7 +30,7 @@ export function buildLegendEntries(
   return growsUpwardsBesideLegend(chart) ? listed.reverse() : listed;
 }
 
-/** Beside layers, and bars that lie above each other, the names stand as these do. */
+/** A legend beside the plot lists the series from the bottom up, if the plot has them so. */
 function growsUpwardsBesideLegend(chart: ChartModel): boolean {
   const { chartType, legendPos = "r", series, catAxisReversed } = chart;
   if (!/[lr]/.test(legendPos)) return false;

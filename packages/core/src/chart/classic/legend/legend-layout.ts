@@ -41,11 +41,11 @@ export interface LegendBands {
   readonly legBottomH: number;
 }
 
-/** Between a swatch and its text, in canvas units. */
+/** The space between a swatch and its text, in canvas units. */
 export const SWATCH_GAP = 4;
 
 const defaultStyle = { fontSizeHpt: 1000, color: "555555" } as const satisfies TextStyle;
-/** Of the chart, that a legend takes at most. */
+/** A legend takes at most this share of the chart. */
 const LARGEST_SHARE = 0.4;
 
 export function measureLegend(
@@ -102,7 +102,7 @@ export interface LegendGrid<Item> {
   readonly columnWidths: readonly number[];
 }
 
-/** As many columns as fit, which all rows share so that their keys stand in line. */
+/** Finds the most columns that fit. All rows share them, so that their keys stand in line. */
 export function legendGrid<Item extends { readonly itemWidth: number }>(
   items: readonly Item[],
   width: number,

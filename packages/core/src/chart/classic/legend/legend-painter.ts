@@ -21,7 +21,7 @@ const TOLERANCE = 0.5;
 
 interface PlacedEntry {
   readonly entry: MeasuredLegendEntry;
-  /** Of the swatch; the text follows it. */
+  /** Where the swatch begins; the text follows it. */
   readonly x: number;
   readonly middle: number;
   readonly lines: readonly string[];
@@ -104,7 +104,10 @@ function placeRows(
   return { entries: placed, content: { x: box.x + (box.w - w) / 2, y: box.y, w, h } };
 }
 
-/** In the middle of the box when all fit, else from its top as many as do. */
+/**
+ * The entries stand in the middle of the box when all fit. Otherwise they begin at its top,
+ * and the last ones are left out.
+ */
 function placeColumn(
   context: Context2d,
   { entries, sidePadding }: LegendLayout,

@@ -53,7 +53,7 @@ export function swatchWidth({ swatchStyle }: Swatch, fontSize: number): number {
   return fontSize * { area: 0.65, marker: 0.8, line: 2.4 }[swatchStyle];
 }
 
-/** From `x` on, centred on the height `middle`. */
+/** Paints the swatch from `x` on, centred on the height `middle`. */
 export function paintSwatch(
   context: Context2d,
   { swatchStyle, fillPaint, outline, marker }: Swatch,

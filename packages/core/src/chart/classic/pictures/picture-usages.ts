@@ -17,7 +17,7 @@ import { chartImageFillNeedsRenderedSize } from "./picture-keys.ts";
 type IsWanted = (usage: ChartFillUsage, chartIndex: number) => boolean;
 
 const MOST_RENDERED_SIZES = 1024;
-/** At 96 pixels to the inch. */
+/** Pictures count 96 pixels to the inch. */
 const EMU_PER_PIXEL = 9525;
 
 /** Fills stand in many places of a chart; markers have theirs under one name. */

@@ -103,7 +103,7 @@ function smallPoints(
   return (index) => index >= values.length - Math.ceil(count);
 }
 
-/** From the corners of the slice to the top and the bottom of the second plot. */
+/** Joins the corners of the shared slice with the top and the bottom of the second plot. */
 function paintSeriesLines(
   context: Context2d,
   { barGroupDecorations }: ChartModel,

@@ -39,7 +39,7 @@ export function paintPieChart(
   });
 }
 
-/** Of the room, that a disc without a size of its own fills. */
+/** A disc without a size of its own fills this share of its room. */
 const AUTOMATIC_SHARE = 0.96;
 
 export function discRadius({ rect, isManual }: RadialPlot): number {

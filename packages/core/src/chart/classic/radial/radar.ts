@@ -39,7 +39,7 @@ interface Point {
 }
 
 const AUTOMATIC_SIZE_HPT = 900;
-/** Of the plot's width. */
+/** Names take at most this share of the plot's width. */
 const WIDEST_NAME = 0.3;
 const gridColor = "D9D9D9";
 const textColor = "#555555";
@@ -183,7 +183,7 @@ function paintValues(context: Context2d, chart: ChartModel, web: Web, scale: num
   }
 }
 
-/** Of each spoke; blanks are missing, or lie where zero does. */
+/** Where the series meets each spoke. Blanks are missing, or lie where zero does. */
 function seriesPoints({ dispBlanksAs }: ChartModel, series: ChartSeries, web: Web) {
   return Array.from({ length: web.spokes }, (_, index) => {
     const value = series.values[index] ?? (dispBlanksAs === "zero" ? 0 : undefined);

@@ -16,7 +16,7 @@ export interface RadialPlot {
   readonly isManual: boolean;
 }
 
-/** Of the chart's height, around a plot without a size of its own. */
+/** This share of the chart's height stays free around a plot without a size of its own. */
 const GAP_FRACTION = 0.03;
 
 export function paintRadialChart(

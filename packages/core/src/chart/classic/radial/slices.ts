@@ -16,11 +16,11 @@ export interface Ring {
 }
 
 export interface Slice {
-  /** Of the point in its series. */
+  /** The place of the slice's point in its series. */
   readonly index: number;
   readonly start: number;
   readonly sweep: number;
-  /** Of the whole, 0 to 1. */
+  /** The slice's part of the whole, from 0 to 1. */
   readonly share: number;
 }
 
@@ -53,7 +53,7 @@ export function layoutSlices(
   });
 }
 
-/** Of the radius. */
+/** How far the slice is pulled out, as a share of the radius. */
 function explosionOf(series: ChartSeries, index: number): number {
   const override = pointOverride(series.dataPointOverrides, index);
   return Math.max(0, override?.explosion ?? 0) / 100;

@@ -14,7 +14,7 @@ export interface DateAxisPlacement {
   readonly minorTicks: readonly DateTick[];
   /** Where a date stands, from 0 at the start of the axis to 1 at its end. */
   readonly fractionOf: (serial: number) => number;
-  /** Of one base unit. */
+  /** The share of the axis that one base unit fills. */
   readonly bandFraction: number;
 }
 

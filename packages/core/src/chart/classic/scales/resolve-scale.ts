@@ -22,7 +22,7 @@ export interface ScaleRequest {
   readonly needMinor: boolean;
   /** Lets an axis begin near its data when that lies far from zero, as years do. */
   readonly mayLeaveZero?: boolean | undefined;
-  /** As the chart has it: below 2 the axis is linear. */
+  /** The base that the chart names. An axis with a base below 2 is linear. */
   readonly logBase?: number | undefined;
   readonly reversed: boolean;
 }
@@ -33,17 +33,17 @@ export interface ResolvedScale {
   readonly majorUnit: number;
   readonly majorTicks: readonly number[];
   readonly minorTicks: readonly number[];
-  /** From the axis's start to its end, 0 to 1. */
+  /** Where a value stands, from 0 at the axis's start to 1 at its end. */
   readonly fraction: (value: number) => number;
 }
 
 const MOST_INTERVALS = 10;
 /** Points that a label needs along the axis. */
 const labelRoom = { vertical: 15, horizontal: 36 };
-/** Of the data's span, left free beyond it. */
+/** This share of the data's span stays free beyond it. */
 const AIR = 0.05;
 const MINOR_TICKS_PER_MAJOR = 5;
-/** Of the way to zero, that data spans at most when its axis leaves zero out. */
+/** An axis leaves zero out only if its data spans at most this share of the way to zero. */
 const NEAR_SHARE = 1 / 6;
 
 export function isLogarithmic(logBase: number | undefined): logBase is number {

@@ -16,7 +16,10 @@ export function controlPoints(
   return [start + (end - before) * TENSION, end - (after - start) * TENSION];
 }
 
-/** Of runs without blanks, in values of the axis. Nothing when no run bends. */
+/**
+ * How far smoothed lines reach, in values of the axis. The runs hold no blanks. Nothing
+ * when no run bends.
+ */
 export function smoothedLineExtent(
   runs: readonly (readonly number[])[],
   logBase?: number,

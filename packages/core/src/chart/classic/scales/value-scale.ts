@@ -20,7 +20,7 @@ export interface ValueScale {
   /** Empty unless the chart asks for minor gridlines. */
   readonly minorLines: readonly number[];
   readonly minorTicks: readonly number[];
-  /** From the start of the axis to its end, 0 to 1. */
+  /** Where a value stands, from 0 at the axis's start to 1 at its end. */
   readonly frac: (value: number) => number;
 }
 

@@ -4,9 +4,9 @@
 import { type FormattedText, noHeldBreaks } from "../../../excel-number-format/formatted-text.ts";
 
 export interface CategorySideData {
-  /** Of each category, whether it is a number. */
+  /** Tells for each category whether it is a number. */
   readonly numeric?: readonly boolean[] | undefined;
-  /** Of each category, where a line must not break. */
+  /** The places in each category where a line must not break. */
   readonly heldBreaks?: readonly (readonly number[] | undefined)[] | undefined;
 }
 

@@ -11,7 +11,10 @@ import {
 
 export interface HierarchyNode {
   readonly name: string;
-  /** In the order in which the data names them, from 0; styles and labels go by it. */
+  /**
+   * The node's number in the order in which the data names them, from 0. Styles and labels
+   * go by it.
+   */
   readonly index: number;
   /** 1 for the branches at the root. */
   readonly depth: number;

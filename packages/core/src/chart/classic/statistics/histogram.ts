@@ -26,7 +26,7 @@ export type HistogramResult =
 
 const MOST_POINTS = 1_048_576;
 const MOST_BINS = 512;
-/** Beyond this a bin width is not worth correcting for rounding. */
+/** Histograms with more bins than this keep the rounding errors of their widths. */
 const MOST_CORRECTED_BINS = 2048;
 
 export function binHistogram(
@@ -194,7 +194,7 @@ function firstAtLeast(edges: readonly number[], value: number, isBeyond = false)
 
 const FALLBACK_WIDTH = 5;
 
-/** By Scott's rule, which suits data around one peak. */
+/** Scott's rule finds a width that suits data around one peak. */
 function histogramBinWidth(values: readonly number[]): number {
   let [count, mean, squares] = [0, 0, 0];
   for (const value of values) {

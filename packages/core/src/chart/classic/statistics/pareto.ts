@@ -8,7 +8,7 @@ interface ParetoPoint {
   readonly sourceIndex: number;
   readonly category: string;
   readonly value: number;
-  /** Of the whole, this point and all before it. */
+  /** What this point and all before it make up of the whole. */
   readonly cumulativeFraction: number;
 }
 
@@ -17,7 +17,7 @@ export interface ParetoResult {
   readonly categories: readonly string[];
   /** Absent for a mixed list, whose flags are its side data. */
   readonly categoriesNumeric?: boolean | undefined;
-  /** For the bars. */
+  /** The series in its new order, for the bars. */
   readonly orderedSeries: ChartSeries;
   /** The same with the cumulative fractions, for the line. */
   readonly series: ChartSeries;

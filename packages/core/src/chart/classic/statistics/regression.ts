@@ -5,7 +5,7 @@ export type CurveKind = "linear" | "exp" | "log" | "poly" | "power";
 
 export interface Curve {
   readonly valueAt: (x: number) => number;
-  /** By rising powers of x, with the axes of the kind bent. */
+  /** The factors of x to the power of 0, 1, 2 and so on, with the axes of the kind bent. */
   readonly coefficients: readonly number[];
   /** 1 for a perfect fit. */
   readonly rSquared: number;
@@ -94,7 +94,7 @@ function solve(matrix: readonly number[][]): number[] | undefined {
   return rows.map((row, index) => row.at(-1)! / row[index]!);
 }
 
-/** From powers of (x − centre) to powers of x. */
+/** Turns a polynomial in (x − centre) into one in x. */
 function expandAround(factors: readonly number[], centre: number): number[] {
   let sum: number[] = [];
   for (const factor of factors.toReversed()) {

@@ -6,7 +6,7 @@ import type { ValueSpread } from "../../series-model.ts";
 
 type BoxSeries = NonNullable<ChartModel["chartexBox"]>["series"][number];
 
-/** Of the box's height, that a value may lie beyond it and still belong to its whisker. */
+/** A value belongs to a whisker if it lies at most this many heights of the box beyond it. */
 const WHISKER_REACH = 1.5;
 
 /** A place between two values takes its share of both. */

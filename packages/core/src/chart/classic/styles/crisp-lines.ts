@@ -8,7 +8,7 @@ export interface CrispLines {
   readonly y: (position: number) => number;
 }
 
-/** For lines of the width that the context has. Turned canvases are left alone. */
+/** Places lines of the width that the context has. Turned canvases are left alone. */
 export function crispLines(context: Context2d): CrispLines {
   const transform = currentTransform(context);
   if (!transform) return { x: keep, y: keep };

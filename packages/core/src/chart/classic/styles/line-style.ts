@@ -167,7 +167,10 @@ export function dashPattern(
   return dash ? presetDashPattern(dash, lineWidth) : [];
 }
 
-/** For the plain lines of axes, gridlines, markers and error bars; false when hidden. */
+/**
+ * Prepares the context for the plain lines of axes, gridlines, markers and error bars.
+ * False when the line is hidden.
+ */
 export function applyChartLine(
   context: Context2d,
   line: ChartLine | undefined,

@@ -8,7 +8,7 @@ import type { ChartSeries } from "../../series-model.ts";
 import { pointOverride } from "../point-overrides.ts";
 
 const accents = ["4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
-/** Below 1 towards black, above 1 towards white. */
+/** Numbers below 1 darken the accents, numbers above 1 lighten them. */
 const rounds = [1, 0.6, 1.4, 0.8, 1.6, 0.5, 1.2];
 
 /** Six hexadecimal digits. */

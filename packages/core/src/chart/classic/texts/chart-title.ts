@@ -13,7 +13,7 @@ import { LINE_HEIGHT_RATIO, layoutRichLines, paintRichLine, type RichLine } from
 export interface TitleBand {
   /** Padding included; without a title there is no more than padding. */
   readonly bandH: number;
-  /** From the chart's top to the title's. */
+  /** The distance from the chart's top to the title's. */
   readonly topPad: number;
   readonly fontPx: number;
 }

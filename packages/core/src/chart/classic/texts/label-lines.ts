@@ -51,7 +51,7 @@ export function writeLines(
   if (isRtl) context.direction = "ltr";
 }
 
-/** As much of the text as fits, with an ellipsis behind what is left out. */
+/** Keeps as much of the text as fits, with an ellipsis behind what is left out. */
 export function fitLabel(context: Context2d, text: string, maxWidth: number): string {
   const fits = (candidate: string) => context.measureText(candidate).width <= maxWidth;
   if (fits(text)) return text;

@@ -11,7 +11,10 @@ import type { RichRun } from "../../look-model.ts";
 import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
 import { textWidth } from "./text-width.ts";
 
-/** Of the font's size: how high a line is, and how far below its top the baseline. */
+/**
+ * Fractions of the font's size: how high a line is, and how far below its top the baseline
+ * lies.
+ */
 export const LINE_HEIGHT_RATIO = 1.2;
 export const BASELINE_RATIO = 0.9;
 
@@ -32,13 +35,13 @@ export interface RichLine {
 
 /** What a run has where it says nothing. */
 export interface RichDefaults {
-  /** In canvas units. */
+  /** The size is counted in canvas units. */
   readonly size: number;
   readonly role: FontRole;
   readonly face?: string | undefined;
   readonly bold?: boolean | undefined;
   readonly italic?: boolean | undefined;
-  /** As the canvas takes it. */
+  /** A colour as the canvas takes it. */
   readonly color: string;
 }
 

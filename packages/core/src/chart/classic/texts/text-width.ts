@@ -6,7 +6,10 @@ import { measureText } from "../../../text/shown-texts.ts";
 
 let context: Context2d | undefined;
 
-/** In units of the font's size; 0 where the platform has no canvas at all. */
+/**
+ * The width in the units that the font's size is written in; 0 where the platform has no
+ * canvas at all.
+ */
 export function textWidth(text: string, font: string): number {
   context ??= createSurface(1, 1)?.context;
   if (!context) return 0;
