@@ -15,17 +15,17 @@ import {
 } from "../xml/xml-element.ts";
 
 export interface AutomaticColors {
-  /** Of one of `count` series or points. Six digits, like the others. */
+  /** The colour of one of `count` series or points, as six hexadecimal digits like the others. */
   readonly at: (index: number, count: number) => string;
   readonly text: string;
-  /** Of axes and gridlines. */
+  /** The colour of axes and gridlines. */
   readonly lines: string;
-  /** Of a chart's area, where it has one. */
+  /** The colour of a chart's area, where it has one. */
   readonly ground: string;
 }
 
 const accents = ["accent1", "accent2", "accent3", "accent4", "accent5", "accent6"];
-/** Of black, for charts in gray. */
+/** Charts in gray take these shares of black. */
 const grayTints = [0.885, 0.55, 0.78, 0.925, 0.7, 0.3];
 
 export function automaticColors(

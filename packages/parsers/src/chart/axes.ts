@@ -23,7 +23,7 @@ const THIN_LINE = 9525;
 const tickMarks = ["none", "in", "out", "cross"] as const;
 const timeUnits = ["days", "months", "years"] as const;
 
-/** Of an axis, a gridline or a line between bars. */
+/** Reads the line of an axis, of a gridline, or between bars. */
 export function readThinLine(owner: XmlElement, { context, colors }: ChartScope): ChartLine {
   const automatic = plainLine(colors.lines, THIN_LINE);
   return chartLine(readOutline(child(owner, "c:spPr"), context, automatic));

@@ -10,7 +10,7 @@ import type { StoredPoints } from "./stored-points.ts";
 
 type ChartCategories = Pick<ChartModel, "categories" | "categoriesNumeric" | "categoryLevels">;
 
-/** Without names the points are numbered; points beyond the last name have none. */
+/** Points are numbered if the chart names none. Points beyond the last name have an empty one. */
 export function chartCategories(
   shared: StoredPoints | undefined,
   pointCount: number,

@@ -20,7 +20,10 @@ export interface CellReader {
   readHidden(formula: string): readonly (readonly boolean[])[];
 }
 
-/** Of a reference to cells, in this reader's own markup: 1 for each hidden point, 0 for others. */
+/**
+ * An attribute of this reader's own, which a reference to cells gets: 1 for each hidden
+ * point, 0 for the others.
+ */
 const hiddenPoints = "hidden";
 
 const references = new Set(["c:numRef", "c:strRef", "c:multiLvlStrRef"]);

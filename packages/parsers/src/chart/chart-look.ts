@@ -22,7 +22,10 @@ export function plainLine(color: string, widthEmu: number): XmlElement {
   return element("a:ln", [["w", String(widthEmu)]], fill);
 }
 
-/** Of a `c:spPr`; `automatic` settles what its line leaves open. Nothing when none is drawn. */
+/**
+ * Reads the line of a `c:spPr`; `automatic` settles what it leaves open. Nothing when none
+ * is drawn.
+ */
 export function readOutline(
   properties: XmlElement | undefined,
   context: DrawingContext,
@@ -105,7 +108,7 @@ export function readShapeStyle(
   return Object.keys(effects).length === 0 ? undefined : { effects };
 }
 
-/** Of a `c:spPr`; most boxes have neither fill nor border unless they say so. */
+/** Reads the fill and border of a `c:spPr`. Most boxes have neither unless they say so. */
 export function readBoxStyle(
   properties: XmlElement | undefined,
   context: DrawingContext,

@@ -17,7 +17,7 @@ export interface ChartScope {
   readonly file: OfficeParts;
   readonly relationships: Relationships;
   readonly context: DrawingContext;
-  /** Of texts that say nothing themselves. */
+  /** The look of texts that say nothing themselves. */
   readonly text: TextStyle;
   readonly colors: AutomaticColors;
   readonly isInWorkbook: boolean;

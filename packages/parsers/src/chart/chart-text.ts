@@ -15,12 +15,12 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 
-/** Of a `c:txPr` or its like, which has an empty paragraph for them. */
+/** The look of all letters in a `c:txPr` or its like, which holds an empty paragraph for them. */
 export function textProperties(body: XmlElement | undefined): XmlElement | undefined {
   return descendant(body, "a:p", "a:pPr", "a:defRPr");
 }
 
-/** Of an `a:rPr` or `a:defRPr`. */
+/** Reads an `a:rPr` or `a:defRPr`; `base` serves for what it leaves open. */
 export function readTextStyle(
   properties: XmlElement | undefined,
   base: TextStyle,

@@ -6,7 +6,7 @@ export function textValue(parent: XmlElement | undefined, name: string): string 
   return attribute(child(parent, name), "val");
 }
 
-/** Per cents may be written with their sign. */
+/** Reads a number, behind which a percent sign may stand. */
 export function numberValue(parent: XmlElement | undefined, name: string): number | undefined {
   return readNumber(textValue(parent, name)?.replace(/%$/, ""));
 }
@@ -33,7 +33,10 @@ export function choiceValue<Choice extends string>(
   return choices.find((choice) => choice === value);
 }
 
-/** For switches that are off when they are left out, whatever the edition of the file. */
+/**
+ * Tells whether a switch is on that counts as off when it is left out, whatever the edition
+ * of the file.
+ */
 export function isSwitchedOn(parent: XmlElement | undefined, name: string): boolean {
   const element = child(parent, name);
   return element !== undefined && booleanAttribute(element, "val") !== false;

@@ -16,9 +16,9 @@ export function element(name: string, content: string, attributes = ""): string 
 }
 
 export interface ChartFile {
-  /** Of the program that wrote the file. */
+  /** The version of the program that wrote the file. */
   readonly version?: string;
-  /** Beside the chart, as "id kind target". */
+  /** The relationships of the chart's part, each as "id kind target". */
   readonly links?: readonly string[];
   readonly parts?: Readonly<Record<string, string | Uint8Array>>;
   readonly folder?: string;

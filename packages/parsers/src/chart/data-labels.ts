@@ -44,7 +44,7 @@ export const labelPositions: readonly LabelPosition[] = [
 
 type Labels = Pick<ChartSeries, "seriesDataLabels" | "dataLabelOverrides">;
 
-/** Of the `c:dLbls` of a series or, where it has none, of its group. */
+/** Reads the `c:dLbls` of a series or, where it has none, of its group. */
 export function readDataLabels(
   labels: XmlElement | undefined,
   facts: LabelFacts,
@@ -91,7 +91,7 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     showBubbleSize: isSwitchedOn(label, "c:showBubbleSize"),
     showLegendKey: isOn(label, "c:showLegendKey"),
     formatCode: readFormatCode(label) || undefined,
-    // Beside the value, the format belongs to the value.
+    // A label with value and share has its format for the value alone.
     ...(showVal && showPercent && { percentFormatCode: "0%" }),
     separator: child(label, "c:separator")?.text ?? (showPercent && !showVal ? "\n" : ", "),
     position: choiceValue(label, "c:dLblPos", labelPositions),

@@ -56,7 +56,7 @@ function errorLengths(bars: XmlElement, values: Values): (side: string) => Value
   }
 }
 
-/** Of a sample. */
+/** The variance of a sample, which divides by one less than the count. */
 function variance(values: Values): number {
   const known = values.filter((value) => value !== null);
   if (known.length < 2) return 0;

@@ -174,7 +174,7 @@ function readShareLine(line: XmlElement, index: number, scope: ChartScope): Char
     useSecondaryAxis: true,
     showMarker: false,
     color,
-    // Without a line of its own it has that of the chart's style.
+    // A series without a line of its own has that of the chart's style.
     ...(child(properties, "a:ln") && seriesLine(readOutline(properties, scope.context, automatic))),
   };
 }

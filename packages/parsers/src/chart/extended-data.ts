@@ -14,7 +14,10 @@ import { readNumber, textValue } from "./chart-values.ts";
 import { listByPlace } from "./stored-points.ts";
 
 export interface ExtendedData {
-  /** At least one, which may be empty. */
+  /**
+   * The names of the categories, level by level. There is at least one level, which may be
+   * empty.
+   */
   readonly levels: readonly [innermost: readonly string[], ...outer: (readonly string[])[]];
   readonly values: readonly (number | null)[];
   readonly formatCode?: string;
@@ -75,7 +78,10 @@ function valuesByCategory({ levels: [names], values }: ExtendedData): Map<string
   return groups;
 }
 
-/** For charts whose columns stand for categories rather than rows. */
+/**
+ * Adds up the values of each category, for charts whose columns stand for categories and
+ * not for rows.
+ */
 export function sumsByCategory(data: ExtendedData): ExtendedData {
   const groups = valuesByCategory(data);
   return {

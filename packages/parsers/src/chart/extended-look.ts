@@ -10,10 +10,10 @@ import type { ChartScope } from "./chart-scope.ts";
 import { readTextStyle, textProperties } from "./chart-text.ts";
 
 export interface ExtendedLook {
-  /** Of what has a `cx:txPr` and a role in the style. */
+  /** The look of the texts in an element that has a `cx:txPr` and a role in the style. */
   readonly text: (owner: XmlElement | undefined, role: string) => TextStyle;
   readonly line: (owner: XmlElement | undefined, role: string) => ChartLine;
-  /** For the painter, which asks them about whatever settles less itself. */
+  /** What the chart's style says of its parts. The painter takes it where the parts say nothing. */
   readonly roles: StyleRoles;
 }
 

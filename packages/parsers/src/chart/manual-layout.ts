@@ -4,7 +4,7 @@ import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { descendant, type XmlElement } from "../xml/xml-element.ts";
 import { choiceValue, numberValue } from "./chart-values.ts";
 
-/** Of whatever has a `c:layout`; nothing when the part stands where it would by itself. */
+/** Reads the `c:layout` of an element; nothing when the part stands where it would by itself. */
 export function readManualLayout(
   owner: XmlElement | undefined,
 ): ChartModel["plotAreaManualLayout"] {

@@ -2,7 +2,7 @@
 
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
-/** Of an axis or a label; nothing when it follows the data. */
+/** Reads the format code of an axis or a label; nothing when it follows the data. */
 export function readFormatCode(owner: XmlElement | undefined): string | undefined {
   const format = child(owner, "c:numFmt");
   return booleanAttribute(format, "sourceLinked") ? undefined : attribute(format, "formatCode");

@@ -10,10 +10,10 @@ export interface SeriesGroup {
   readonly kind: PlotGroup["kind"];
   readonly grouping: NonNullable<PlotGroup["grouping"]>;
   readonly isThreeDimensional: boolean;
-  /** In the order in which they are painted and listed. */
+  /** The series in the order in which they are painted and listed. */
   readonly series: readonly XmlElement[];
   readonly valueAxis?: XmlElement;
-  /** Of scatter and bubble charts the x axis. */
+  /** The category axis or, in scatter and bubble charts, the x axis. */
   readonly categoryAxis?: XmlElement;
 }
 

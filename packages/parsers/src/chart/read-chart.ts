@@ -19,7 +19,7 @@ export function readChart(
   file: OfficeParts,
   part: string | undefined,
   host: DrawingContext,
-  /** Of the workbook around the chart; elsewhere a chart has one of its own. */
+  /** Reads cells of the workbook around the chart. Elsewhere a chart has a workbook of its own. */
   cells?: CellReader,
 ): ChartModel | undefined {
   if (part === undefined) return undefined;

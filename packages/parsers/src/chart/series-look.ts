@@ -59,7 +59,7 @@ export function readSeriesLook(series: XmlElement, place: SeriesPlace): Partial<
   };
 }
 
-/** Of series that say nothing about markers. */
+/** Tells whether series have markers that say nothing about them. */
 function hasAutomaticMarkers({ kind, element }: SeriesGroup, { isOn }: ChartScope): boolean {
   if (kind === "line") return isOn(element, "c:marker");
   return kind === "scatter" || textValue(element, "c:radarStyle") === "marker";
@@ -82,7 +82,10 @@ function readAreaLook(owner: XmlElement, { scope: { context } }: SeriesPlace) {
 
 type Marker = Pick<PointOverride, "markerSymbol" | "markerSize" | "markerFill" | "markerLine">;
 
-/** Without the members that the markup leaves to the chart, which are those of the line. */
+/**
+ * Reads what the markup itself says of a marker. Members that it leaves out are absent, so
+ * that the automatic ones or those of the series show through.
+ */
 function readMarker(marker: XmlElement | undefined, { scope }: SeriesPlace): Marker {
   const properties = child(marker, "c:spPr");
   const symbol = choiceValue(marker, "c:symbol", symbols);

@@ -19,7 +19,7 @@ export interface SeriesFacts {
   /** Each point has an automatic colour of its own. */
   readonly isVaried: boolean;
   readonly isSecondary: boolean;
-  /** Among the groups of bars. */
+  /** The number of the series' group among the groups of bars. */
   readonly barGroupIndex: number;
   readonly date1904: boolean;
 }

@@ -16,9 +16,9 @@ export interface StoredPoints {
   readonly texts: readonly string[];
   readonly isNumeric: boolean;
   readonly formatCode?: string;
-  /** Of single points, empty for the others. */
+  /** The format codes of single points; empty for points without one. */
   readonly formatCodes?: readonly string[];
-  /** Of categories that stand in groups: the names of the groups, the innermost first. */
+  /** The names of the groups in which categories stand, the innermost first. */
   readonly outerLevels: readonly (readonly string[])[];
   /** Points whose cells are hidden, where any are. */
   readonly hidden?: readonly boolean[] | undefined;
@@ -30,7 +30,7 @@ const MOST_LEVELS = 8;
 
 const noPoints: StoredPoints = { texts: [], isNumeric: false, outerLevels: [] };
 
-/** Of a `c:cat`, `c:val` or their like, which hold the points or refer to them. */
+/** Reads a `c:cat`, `c:val` or their like, which hold the points or refer to them. */
 export function readStoredPoints(owner: XmlElement | undefined, limit = MOST_POINTS): StoredPoints {
   const source = owner?.children[0];
   const hidden = hiddenPointsOf(source);
@@ -73,7 +73,7 @@ function readNumbers(list: XmlElement | undefined, limit: number): StoredPoints 
   };
 }
 
-/** Of anything with `c:pt` elements. */
+/** Reads the texts of an element with `c:pt` elements, each at its place. */
 export function readPointTexts(list: XmlElement | undefined, limit = MOST_POINTS): string[] {
   return listByPlace(childrenOf(list, "c:pt"), textOf, numberValue(list, "c:ptCount"), limit);
 }

@@ -27,7 +27,10 @@ export interface ChartTitle {
   readonly box?: BoxStyle;
 }
 
-/** Of a `c:title` or `cx:title`; `automatic` is the text of a title that brings none, or is not there. */
+/**
+ * Reads a `c:title` or `cx:title`; `automatic` is the text of a title that brings none, or
+ * is not there.
+ */
 export function readTitle(
   title: XmlElement | undefined,
   automatic: string,
@@ -80,7 +83,7 @@ export function readTurn(
   };
 }
 
-/** For the title of the chart itself. */
+/** The title as members of the chart itself. */
 export function titleMembers(title: ChartTitle): Partial<ChartModel> {
   return {
     title: title.text,
