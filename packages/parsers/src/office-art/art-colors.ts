@@ -13,14 +13,17 @@ export type SchemeColor = (index: number) => XmlElement | undefined;
 const IS_SCHEME_COLOR = 0x08;
 const IS_SYSTEM_COLOR = 0x10;
 
-/** As RRGGBB, whatever the marks say. */
+/** The colour as RRGGBB, whatever the marks in its highest byte say. */
 export function hexColor(value: number): string {
   const red = (value & 0xff) << 16;
   const blue = (value >> 16) & 0xff;
   return (red | (value & 0xff00) | blue).toString(16).padStart(6, "0").toUpperCase();
 }
 
-/** As RRGGBB; nothing for a number that hangs on something else. */
+/**
+ * The colour as RRGGBB; nothing for a number that stands for a colour of the scheme or the
+ * system.
+ */
 export function plainColor(value: number): string | undefined {
   return (value >>> 24) & (IS_SCHEME_COLOR | IS_SYSTEM_COLOR) ? undefined : hexColor(value);
 }

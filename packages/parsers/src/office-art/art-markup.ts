@@ -14,7 +14,7 @@ import { patternNameOf } from "./pattern-names.ts";
 /** What only the format around the drawing knows. */
 export interface ArtSurroundings {
   readonly schemeColor: SchemeColor;
-  /** By its place in the list; counts from 1. */
+  /** Finds a picture by its place in the list, which counts from 1. */
   readonly pictureAt: (index: number) => LinkedPicture | undefined;
 }
 
@@ -45,7 +45,7 @@ function inkMarkup(
 }
 
 const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
-/** From here to the background, all are gradients. */
+/** All kinds from this one up to the background are gradients. */
 const FIRST_GRADIENT = 4;
 
 type FilledShape = Pick<ArtShape, "kind" | "properties" | "isConnector"> &

@@ -4,7 +4,7 @@
 import type { VmlOutline, VmlSpace } from "../docx/vml/vml-path.ts";
 import { type ArtProperties, artProperty } from "./art-properties.ts";
 
-/** Of the space that an outline runs over, where a shape states none. */
+/** Outlines run over a square with this side, where a shape states no other space. */
 export const USUAL_SIDE = 21_600;
 const MOST_ADJUSTMENTS = 10;
 const FORMULA_MARK = 0x80000000;

@@ -43,7 +43,10 @@ const bitmapTypes: ReadonlyMap<number, string> = new Map([
   [0xf02a, "image/jpeg"],
 ]);
 
-/** Of a file's `drawingGroup`. `elsewhere` is the stream that pictures may lie in. */
+/**
+ * Reads the pictures in a file's `drawingGroup`. `elsewhere` is the stream that they may
+ * lie in.
+ */
 export function readPictureList(
   drawingGroup: ArtRecord | undefined,
   elsewhere?: Uint8Array,
@@ -53,7 +56,7 @@ export function readPictureList(
   return Array.from(artRecords(store.data), (record) => readPicture(record, elsewhere));
 }
 
-/** Of a picture's own record, or of its entry in a list. */
+/** Reads a picture from its own record, or from its entry in a list. */
 export function readPicture(record: ArtRecord, elsewhere?: Uint8Array): ArtPicture | undefined {
   if (record.type === artType.pictureEntry) {
     const inside = pictureOfEntry(record.data, elsewhere);

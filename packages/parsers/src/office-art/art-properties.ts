@@ -14,7 +14,7 @@ export const artProperty = {
   textWrap: 0x0085,
   textAnchor: 0x0087,
   textFlow: 0x0088,
-  /** In quarters, with the clock. */
+  /** The text is turned clockwise by this many quarters. */
   textTurn: 0x0089,
   textSwitches: 0x00bf,
   wordArtText: 0x00c0,
@@ -150,7 +150,7 @@ function joinSwitches(known: number, later: number): number {
 export class ArtProperties {
   readonly #stored = new Map<number, StoredProperty>();
 
-  /** Of the records `properties`, `secondProperties` and `thirdProperties`. */
+  /** Takes the records `properties`, `secondProperties` and `thirdProperties` together. */
   constructor(records: readonly ArtRecord[]) {
     for (const { data, instance } of records) {
       const view = viewOf(data);

@@ -22,7 +22,7 @@ export interface ArtShape {
   readonly isBackground: boolean;
   readonly isConnector: boolean;
   readonly properties: ArtProperties;
-  /** In the coordinates of the group around it. */
+  /** The shape's place, in the coordinates of the group around it. */
   readonly childAnchor?: ArtRect;
   readonly clientAnchor?: ArtRecord;
   readonly clientData?: ArtRecord;
@@ -48,8 +48,8 @@ export function turnOfShape({
 const MOST_DEPTH = 32;
 
 /**
- * Of the record `drawing`. The page itself, which every drawing has as a group around all
- * shapes, is not among them.
+ * Reads the shapes in the record `drawing`. The page itself, which every drawing has as a
+ * group around all shapes, is not among them.
  */
 export function readArtShapes({ data }: ArtRecord): readonly ArtShape[] {
   return Array.from(artRecords(data)).flatMap((record) => {
@@ -74,7 +74,7 @@ function readGroup({ data }: ArtRecord, depth: number): ArtShape | undefined {
   return { ...own, group: { space, shapes } };
 }
 
-/** Of one `shape` record, as documents have for each picture within their text. */
+/** Reads one `shape` record, as documents have for each picture within their text. */
 export function readShape({ type, data }: ArtRecord): ArtShape | undefined {
   if (type !== artType.shape) return undefined;
   const records = new Map(Array.from(artRecords(data), (record) => [record.type, record]));

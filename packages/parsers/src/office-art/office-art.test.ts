@@ -122,7 +122,7 @@ test("names patterns by their dots, and keeps others in the colours of the shape
     return markup(lookMarkup(readArtShapes(drawing)[0]!, { ...surroundings, pictureAt })[1]!);
   };
   const colors = ["a:srgbClr val=FF0000", "a:srgbClr val=FFFFFF"];
-  // From the lowest row up, and begun elsewhere than usual.
+  // These rows run from the lowest up, and begin elsewhere than usual.
   expect(fillWith(0x08, 0x10, 0x20, 0x40, 0x80, 0x01, 0x02, 0x04)).toBe(
     `a:pattFill prst=dnDiag(a:fgClr(${colors[0]}) a:bgClr(${colors[1]}))`,
   );

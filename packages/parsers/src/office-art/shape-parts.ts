@@ -75,7 +75,10 @@ export function pictureParts(
 const flows = ["horz", "vert", "vert270", "vert", "horz", "vert"];
 /** The last ones stand on the line of their letters, which is as good as the edge. */
 const anchors = ["t", "ctr", "b", "t", "ctr", "b", "t", "b", "t", "b"];
-/** With these, the text also stands in the middle between both sides, as wide as it is. */
+/**
+ * Texts with these anchors are only as wide as their lines, and stand in the middle between
+ * both sides.
+ */
 const centeredAnchors: ReadonlySet<number> = new Set([3, 4, 5, 8, 9]);
 const NO_WRAP = 2;
 

@@ -39,7 +39,7 @@ export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined
 
 const HALF_TURN = 180 * 60_000;
 
-/** Of the shapes that have a second value, which may be stated alone. */
+/** These shapes have two values. A file may state the second one alone; the first is then this. */
 const usualFirst: Readonly<Record<string, number>> = {
   textArchUpPour: HALF_TURN,
   textArchDownPour: 0,

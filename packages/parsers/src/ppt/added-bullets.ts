@@ -11,10 +11,13 @@ interface Numbering {
   readonly start: number;
 }
 
-/** Without any member, it ends what the level below has added. */
+/**
+ * A bullet that later programs show. One without any member ends what the level below has
+ * added.
+ */
 export interface AddedBullet {
   readonly numbering?: Numbering;
-  /** By its place in the deck's list. */
+  /** The picture's place in the deck's list. */
   readonly picture?: number;
 }
 
@@ -37,7 +40,7 @@ function skipLetters(reader: FormatReader): void {
   if (reader.long() & (1 << 20)) reader.long();
 }
 
-/** Of the record that stands beside a text, by the numbers that its letters refer to. */
+/** Reads the record that stands beside a text. Letters refer to its bullets by their place. */
 export function readAddedBullets(
   record: ArtRecord | undefined,
 ): readonly (AddedBullet | undefined)[] | undefined {
@@ -52,7 +55,7 @@ export function readAddedBullets(
   return bullets;
 }
 
-/** Of the record that a master has for a kind of text, by level. */
+/** Reads the bullets of each level, from the record that a master has for a kind of text. */
 export function readLevelBullets(
   record: ArtRecord | undefined,
   namesLevels: boolean,

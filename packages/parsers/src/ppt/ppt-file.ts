@@ -8,7 +8,10 @@ import { deckStream, readPlaces, recordAt, userStream } from "./stored-places.ts
 
 /** Decks saved for readers of 1995 as well hold the usual edition in here. */
 const USUAL_EDITION = "PP97_DUALSTORAGE";
-/** Of editions before 1997: a list of parts by itself, or a deck under another name. */
+/**
+ * Editions before 1997 have one of these: a list of parts by itself, or a deck under
+ * another name.
+ */
 const olderStreams = ["PersistentStorage Directory", "PP40"];
 
 export class PptFile {

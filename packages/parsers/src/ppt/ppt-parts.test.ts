@@ -77,7 +77,7 @@ test("a title lacks the footer of the deck where that is for the other slides", 
     const slide = inside(deck, pptType.slide);
     inside(inside(deck, pptType.document), pptType.documentFacts)[37] = isForOthers;
     inside(slide, pptType.slideFacts)[0] = 0;
-    // Without footers of its own, the slide has those of the deck.
+    // A slide without footers of its own has those of the deck.
     deck[inside(slide, pptType.footers).byteOffset - deck.byteOffset - 6] = 0;
     // The place for lists on the master becomes that for the footer.
     const place = [0xc3, 0x0b, 8, 0, 0, 0, 1, 0, 0, 0, 2];

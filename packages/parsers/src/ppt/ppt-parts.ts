@@ -24,7 +24,7 @@ import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts"
 const mainPart = "presentation";
 
 interface Listed {
-  /** By which slides name their masters and notes. */
+  /** Slides name their masters and notes by this number. */
   readonly id: number;
   readonly record: PptRecord;
   readonly texts: readonly StoredText[];
@@ -51,7 +51,7 @@ export class PptParts implements OfficeParts {
   readonly #links: ReadonlyMap<number, string>;
   readonly #masters: ReadonlyMap<number, Listed>;
   readonly #slides: readonly Listed[];
-  /** By their numbers, of which links name one each. */
+  /** The place of each slide in the deck, by the number that links name. */
   readonly #slideIndexes: ReadonlyMap<number, number>;
   readonly #defaultLevels: TextLevels;
   readonly #parts = new Map<string, Part>();
@@ -360,7 +360,7 @@ function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
   return links;
 }
 
-/** By the slides that have them, and the kinds of their texts. */
+/** Finds the bullets by the slide that has them and the kind of their text. */
 function readOutlineBullets(newer: PptRecord | undefined) {
   const found = new Map<number, Map<number, readonly (AddedBullet | undefined)[]>>();
   let place: { readonly slide: number; readonly kind: number } | undefined;

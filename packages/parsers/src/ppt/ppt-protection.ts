@@ -20,7 +20,7 @@ const HEADER_BYTES = 8;
 const LOCK_TYPE = 0x2f14;
 const pictureStream = "Pictures";
 
-/** Within the file's own bytes. */
+/** Decrypts the presentation in place: the file's own bytes change. */
 export function unlockPresentation(file: CompoundFile, password: string): void {
   const user = file.read(userStream);
   const stored = file.read(deckStream);

@@ -60,7 +60,10 @@ export function placeholderType({ clientData }: ArtShape): string | undefined {
 }
 
 const ELEMENTS_OF_SHAPE = 30;
-/** Of the points of an outline and the colours of a gradient, which a shape lists at will. */
+/**
+ * A shape lists as many points of its outline and colours of its gradient as it likes. They
+ * count by their bytes.
+ */
 const BYTES_OF_ELEMENT = 4;
 
 /** Nothing for shapes that are never seen. */
@@ -134,7 +137,10 @@ export function shapeMarkup(
   ]);
 }
 
-/** Above, left, right and below; some write them with half as many bytes. */
+/**
+ * The file stores the top, left, right and bottom; some programs write them with half as
+ * many bytes.
+ */
 function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
   if (!clientAnchor) return scaled(frameOf(childAnchor));
   const bytes = new StreamBytes(clientAnchor.data);

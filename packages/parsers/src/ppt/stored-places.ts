@@ -9,7 +9,10 @@ import { pptType } from "./ppt-records.ts";
 
 export const deckStream = "PowerPoint Document";
 export const userStream = "Current User";
-/** Beside which the newest list is named. */
+/**
+ * Where the user's stream tells whether the deck has a password. The place of the newest
+ * list follows.
+ */
 export const PASSWORD_MARK_AT = 12;
 const NEWEST_EDIT_AT = 16;
 const PASSWORD_MARK = 0xf3d1c4df;
@@ -19,7 +22,7 @@ export const NO_PASSWORD_MARK = 0xe391c05f;
 const MOST_EDITS = 10_000;
 
 export interface StoredPlaces {
-  /** By the numbers that parts know each other by. */
+  /** Where each part begins, by the number that other parts know it by. */
   readonly places: ReadonlyMap<number, number>;
   readonly documentId?: number | undefined;
   /** The part that a password is tried on. */

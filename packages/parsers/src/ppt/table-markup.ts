@@ -111,7 +111,7 @@ function placeOf(shape: ArtShape, rows: readonly number[], columns: readonly num
 
 type Borders = ReadonlyMap<string, XmlElement>;
 
-/** By the edge that they lie on: one row or column after the other, and along which cell. */
+/** Finds the lines of a table by the edge that they lie on, and by the cell along it. */
 function bordersOf(
   lines: readonly ArtShape[],
   rows: readonly number[],

@@ -12,10 +12,10 @@ export interface ParagraphFormat {
   readonly bulletHasColor?: boolean;
   readonly bulletColor?: number;
   readonly bulletHasSize?: boolean;
-  /** Per cent, or points when negative. */
+  /** The size in per cent of the letters, or in points when negative. */
   readonly bulletSize?: number;
   readonly alignment?: number;
-  /** Per cent, or a length when negative; so are the next two. */
+  /** The distance in per cent of a line, or a length when negative. The next two count alike. */
   readonly lineSpacing?: number;
   readonly spaceBefore?: number;
   readonly spaceAfter?: number;
@@ -38,7 +38,7 @@ export interface LetterFormat {
   readonly symbolFont?: number;
   readonly size?: number;
   readonly color?: number;
-  /** Per cent that the letters stand above the line. */
+  /** How far the letters stand above the line, in per cent of their size. */
   readonly raised?: number;
   /** Which of the bullets added to the text its paragraph has. */
   readonly addedBullet?: number;
@@ -118,7 +118,7 @@ export class FormatReader {
     const word = (bit: number) => (has(bit) ? this.signedWord() : undefined);
     const font = word(16);
     const eastAsianFont = word(21);
-    // Of letters beyond ASCII; the first font serves them as well.
+    // The next word names the font of letters beyond ASCII, which the first font serves as well.
     word(22);
     return withValues<LetterFormat>({
       bold: flag(0),

@@ -34,7 +34,10 @@ export const MOST_LEVELS = 5;
 
 export type TextLevels = (kind: number) => readonly TextLevel[];
 
-/** Of a master, or of the deck's surroundings, whose levels then serve where it has none. */
+/**
+ * Reads the levels of a master. The levels `below`, of the deck around it, serve where it
+ * has none.
+ */
 export function readTextLevels(owner: PptRecord | undefined, below?: TextLevels): TextLevels {
   const stored = new Map(
     owner?.all(pptType.masterStyle).map(({ instance, data }) => [instance, data]) ?? [],

@@ -6,7 +6,7 @@ import { wordArtMarkup } from "./word-art.ts";
 
 const surroundings = { schemeColor: () => undefined, pictureAt: () => undefined };
 
-/** Of a text that says "Hi". */
+/** A shape whose text says "Hi". */
 function wordArt(kind: number, ...stated: readonly (readonly [property: number, value: number])[]) {
   const text = new Uint8Array([...new TextEncoder().encode("Hi")].flatMap((byte) => [byte, 0]));
   const properties = [[artProperty.wordArtText | 0x8000, text.length] as const, ...stated];
