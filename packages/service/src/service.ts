@@ -54,7 +54,7 @@ export class Service {
   });
   readonly #server: HttpServer;
   readonly #shares = new Shares();
-  /** For how many beats each application has been silent. */
+  /** Counts the beats for which each application has been silent. */
   readonly #silence = new Map<WebSocket, number>();
   readonly #beat: NodeJS.Timeout;
 

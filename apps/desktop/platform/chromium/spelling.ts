@@ -11,7 +11,7 @@ import type { DevToolsConnection } from "./devtools.ts";
 import { changePreferences } from "./preferences.ts";
 import type { SpellingAnswer, SpellingStart } from "./spelling-thread.ts";
 
-/** For each language, the browser's name for the dictionary, and for its file. */
+/** The browser's name for each language's dictionary, and for its file. */
 const dictionaries: Readonly<Record<string, { readonly code: string; readonly file: string }>> = {
   en: { code: "en-US", file: "en-US" },
   es: { code: "es", file: "es-ES" },

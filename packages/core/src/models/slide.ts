@@ -65,7 +65,7 @@ export interface Slide {
   readonly comments?: readonly SlideComment[];
   /** Everything on the slide, from back to front, what its layout and master put there included. */
   readonly elements: readonly SlideElement[];
-  /** For each element in turn, whether the slide itself, its layout or its master holds it. */
+  /** Tells where each element comes from: the slide itself, its layout or its master. */
   readonly elementSources: { readonly origin: "slide" | "layout" | "master" }[];
   readonly background?: Fill;
   readonly theme?: {

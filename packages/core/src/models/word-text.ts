@@ -11,7 +11,7 @@ export interface Paragraph {
   readonly styleId?: string;
   /** Names of the bookmarks that begin in this paragraph. */
   readonly bookmarkStarts?: readonly string[];
-  /** For each of these bookmarks, the index of the run that it stands before. */
+  /** Each of these bookmarks stands before the run with this index. */
   readonly bookmarkRuns?: readonly number[];
   /** The `default` members hold for whatever the runs leave open. */
   readonly defaultFontSize?: number;

@@ -64,6 +64,6 @@ export interface ParagraphBorderEdges {
 
 export interface ReflowedParagraph {
   readonly layout: ParagraphNode;
-  /** For each line, where the text goes on behind it. The paragraph can be cut there. */
+  /** Where the text goes on behind each line. The paragraph can be cut there. */
   readonly lineEnds: readonly ParagraphContinuation[];
 }

@@ -45,7 +45,7 @@ export interface SentRun extends Omit<PageRun, Shared> {
   readonly letters: number | PageRun["clusterBoxes"];
 }
 
-/** Of a run whose place nobody asks for. */
+/** What is sent of a run whose place nobody asks for. */
 export type SentWords = Pick<SentRun, "text" | "paragraph" | "endsLine">;
 
 const nowhere: Rect = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };

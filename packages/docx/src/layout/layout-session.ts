@@ -74,11 +74,11 @@ export interface ParagraphMeasureRequest {
 export interface ParagraphMeasurement {
   readonly layout: ParagraphNode;
   readonly blockExtentPt: number;
-  /** For each line, where the text goes on behind it. A paragraph without them can't be cut. */
+  /** Where the text goes on behind each line. A paragraph without them can't be cut. */
   readonly lineEnds?: readonly ParagraphContinuation[];
   /** Only text frames have it, since they don't stand in the flow. */
   readonly placement?: TablePlacement;
-  /** For a frame that stands in the text, how far its lower edge lies below the present place. */
+  /** How far the lower edge of a frame that stands in the text lies below the present place. */
   readonly framePt?: number;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }

@@ -19,7 +19,7 @@ export interface NoteNumbers {
 
 export type NumberOfNote = Pick<ReadonlyMap<string, number>, "get">;
 
-/** For each footnote, the page on which the text first refers to it. */
+/** The page on which the text first refers to each footnote. */
 export type NotePages = ReadonlyMap<string, number>;
 
 export function numbersOnPage(

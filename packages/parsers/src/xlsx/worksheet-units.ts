@@ -77,7 +77,7 @@ export interface SheetContent {
   readonly rows: Iterable<SheetRow>;
   /** Asked for once the rows are read: they may show what stands in them. */
   readObjects(): SheetObjects;
-  /** Of other sheets, for its formulas. */
+  /** The cells of other sheets that this one's formulas need. */
   borrowCells(): readonly BorrowedCells[];
 }
 

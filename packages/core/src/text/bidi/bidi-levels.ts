@@ -98,7 +98,10 @@ export function resolveBidiLevels(
   return { levels, paragraphLevel };
 }
 
-/** For each isolate initiator the offset of its PDI, for a matched PDI that of its initiator. */
+/**
+ * Leads from each isolate initiator to the offset of its PDI, and from a matched PDI to
+ * that of its initiator.
+ */
 type IsolateMatches = ReadonlyMap<number, number>;
 
 function matchIsolates(classes: Uint8Array, length: number): IsolateMatches {

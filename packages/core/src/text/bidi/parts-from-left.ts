@@ -54,7 +54,7 @@ function cutByDirection<Item extends { readonly text: string }>(
   });
 }
 
-/** For each item, the offsets in its text at which the direction changes. */
+/** Finds the offsets in each item's text at which the direction changes. */
 export function directionCuts<Item>(
   items: readonly Item[],
   isRtlParagraph: boolean,

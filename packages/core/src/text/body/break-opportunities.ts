@@ -10,7 +10,7 @@ const ZERO_WIDTH_SPACE = 0x200b;
 const noBreakCharacters = new Set([0x00a0, 0x202f, 0x2060, 0xfeff]);
 const latin = /^\p{Script_Extensions=Latin}$/u;
 
-/** For each position, whether a line may end before the piece there. */
+/** Tells for each position whether a line may end before the piece there. */
 export function findBreakOpportunities<Style, Payload>(
   pieces: readonly Piece<Style, Payload>[],
   eastAsianLineBreak: boolean,

@@ -78,7 +78,7 @@ export function planCharacterDistribution(request: SpreadRequest): Justification
   return { perGap, perSeg };
 }
 
-/** For each segment, where its graphemes begin. Offsets count code points. */
+/** Finds where the graphemes of each segment begin. Offsets count code points. */
 function distributionUnits({
   segments,
   firstContent,

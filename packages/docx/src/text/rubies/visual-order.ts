@@ -22,7 +22,7 @@ export interface OrderedItem {
 export interface VisualOrder {
   /** Indices from left to right. */
   readonly order: readonly number[];
-  /** For each item, whether it runs from right to left. */
+  /** Tells for each item whether it runs from right to left. */
   readonly rtl: readonly boolean[];
 }
 
