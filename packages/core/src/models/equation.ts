@@ -2,12 +2,14 @@
 // limit counts as empty.
 
 export type MathNode =
+  /** Signs that look the same. `style` is upright, bold, italic or both; `script` is a kind of letters, such as "fraktur". */
   | {
       readonly kind: "run";
       readonly text: string;
       readonly style?: "p" | "b" | "i" | "bi";
       readonly script?: string;
     }
+  /** One thing over another. "lin" writes both in one line with a slash, "skw" beside a slanted line. */
   | {
       readonly kind: "fraction";
       readonly num: readonly MathNode[];
@@ -22,12 +24,14 @@ export type MathNode =
       readonly sub?: readonly MathNode[];
       readonly sup?: readonly MathNode[];
     }
+  /** Both scripts stand before their base. */
   | {
       readonly kind: "sPre";
       readonly base: readonly MathNode[];
       readonly sub?: readonly MathNode[];
       readonly sup?: readonly MathNode[];
     }
+  /** A sum, an integral or the like. `limLoc` puts the limits above and below the sign, or beside it. */
   | {
       readonly kind: "nary";
       readonly op: string;
@@ -36,6 +40,7 @@ export type MathNode =
       readonly body: readonly MathNode[];
       readonly limLoc?: "undOvr" | "subSup";
     }
+  /** Things within brackets, with a sign between each two. */
   | {
       readonly kind: "delimiter";
       readonly begChar: string;
@@ -48,6 +53,7 @@ export type MathNode =
       readonly index?: readonly MathNode[];
       readonly radicand: readonly MathNode[];
     }
+  /** Something stands right below its base, or above it, as under "lim". */
   | {
       readonly kind: "limit";
       readonly base: readonly MathNode[];
@@ -55,6 +61,7 @@ export type MathNode =
       readonly upper?: readonly MathNode[];
     }
   | { readonly kind: "array"; readonly rows: MathNode[][][] }
+  /** A sign above or below its base: a brace over all of it, or a hat or an arrow. */
   | {
       readonly kind: "groupChr" | "accent";
       readonly char: string;
@@ -65,4 +72,5 @@ export type MathNode =
   | { readonly kind: "box" | "borderBox"; readonly base: readonly MathNode[] }
   | { readonly kind: "func"; readonly name: readonly MathNode[]; readonly arg: readonly MathNode[] }
   | { readonly kind: "group"; readonly items: readonly MathNode[] }
+  /** Takes the room of its base, and may leave it empty. */
   | { readonly kind: "phant"; readonly base: readonly MathNode[]; readonly show: boolean };

@@ -9,8 +9,11 @@ export interface Table extends PreferredWidth {
   readonly rows: readonly TableRow[];
   readonly colWidths: readonly number[];
   readonly layout?: "fixed" | "autofit";
+  /** Where the table stands in its column. */
   readonly jc?: "left" | "start" | "center" | "right" | "end" | "both";
+  /** How far the table is moved in from the start of its column. */
   readonly tblInd?: number;
+  /** The first column stands on the right. */
   readonly bidiVisual?: boolean;
   readonly borders?: TableBorders;
   readonly cellMarginTop: number;
@@ -22,6 +25,7 @@ export interface Table extends PreferredWidth {
   /** How much of the line above it belongs to the table above as well. */
   readonly sharedRulePt?: number;
   readonly styleId?: string;
+  /** The place of a table that text runs around. Other tables stand in the flow of the text. */
   readonly tblpPr?: TablePosition;
   readonly overlap?: "never" | "overlap";
 }
@@ -29,10 +33,15 @@ export interface Table extends PreferredWidth {
 export interface TablePosition {
   readonly horzAnchor: "text" | "margin" | "page";
   readonly vertAnchor: "text" | "margin" | "page";
+  /** The distance from the side that `horzAnchor` names. `xAlign` wins over it. */
   readonly xPt?: number;
   readonly yPt?: number;
   readonly xAlign?: "left" | "center" | "right" | "inside" | "outside";
   readonly yAlign?: "inline" | "top" | "center" | "bottom" | "inside" | "outside";
+  /**
+   * How much room the table keeps free for itself on this side. The next three tell the
+   * same of the others.
+   */
   readonly leftFromTextPt?: number;
   readonly rightFromTextPt?: number;
   readonly topFromTextPt?: number;
@@ -46,6 +55,7 @@ export interface TableBorders {
   readonly right?: Border | null;
   readonly bottom?: Border | null;
   readonly left?: Border | null;
+  /** The lines between rows. `insideV` stands between columns. */
   readonly insideH?: Border | null;
   readonly insideV?: Border | null;
 }
@@ -58,6 +68,10 @@ export interface PreferredWidth {
 
 export interface TableRow {
   readonly cells: readonly TableCell[];
+  /**
+   * How many columns of the table the row skips before its first cell. `gridAfter` tells
+   * the same of its end.
+   */
   readonly gridBefore?: number;
   readonly gridAfter?: number;
   /** The width of the columns that the row skips before its cells, and after them. */
@@ -69,7 +83,9 @@ export interface TableRow {
   readonly borders?: TableBorders;
   readonly height?: number;
   readonly heightRule?: "auto" | "atLeast" | "exact";
+  /** A row that doesn't fit on its page moves to the next as a whole. */
   readonly cantSplit?: boolean;
+  /** The row is repeated on top of each page that the table reaches. */
   readonly isHeader?: boolean;
   readonly revision?: Revision;
 }
@@ -77,11 +93,17 @@ export interface TableRow {
 export interface TableCell extends PreferredWidth {
   readonly content: readonly Block[];
   readonly colSpan?: number;
+  /**
+   * True opens a cell that may reach over several rows, and false belongs to the one that
+   * was opened above.
+   */
   readonly vMerge?: boolean;
   readonly noWrap?: boolean;
   readonly vAlign?: "top" | "center" | "bottom";
+  /** The colour behind the text. */
   readonly background?: string | null;
   readonly borders?: TableBorders;
+  /** A line across the cell, from the top left to the bottom right. `tr2bl` is the other one. */
   readonly tl2br?: Border | null;
   readonly tr2bl?: Border | null;
   readonly marginTop?: number;
@@ -89,5 +111,6 @@ export interface TableCell extends PreferredWidth {
   readonly marginLeft?: number;
   readonly marginRight?: number;
   readonly textDirection?: TextDirection;
+  /** An empty paragraph at the end of the cell takes no room. */
   readonly hideMark?: boolean;
 }
