@@ -91,19 +91,29 @@ export interface PageBackground {
 export interface DocSettings {
   /** The generation of word processors whose rules hold. 15 is the latest. */
   readonly compatibilityMode?: number;
+  /** The distance between the tab stops behind a paragraph's own. */
   readonly defaultTabStop?: number;
+  /** Tells whether East Asian punctuation may be narrowed. */
   readonly characterSpacingControl?:
     | "doNotCompress"
     | "compressPunctuation"
     | "compressPunctuationAndJapaneseKana";
+  /** Some signs may not begin or end a line, as is usual in East Asian text. */
   readonly kinsoku?: boolean;
+  /** The signs that may not begin a line. `noLineBreaksAfter` are those that may not end one. */
   readonly noLineBreaksBefore?: string;
   readonly noLineBreaksAfter?: string;
+  /** Where equations stand that are lines of their own. */
   readonly mathDefJc?: "left" | "right" | "center" | "centerGroup";
+  /** The pages become a booklet: two stand on each sheet, which is folded in the middle. */
   readonly bookFoldPrinting?: boolean;
+  /** The same for a booklet that is read from right to left. */
   readonly bookFoldRevPrinting?: boolean;
+  /** Two pages are printed on one sheet. */
   readonly printTwoOnOne?: boolean;
+  /** The pages are bound at the top, and not at a side. */
   readonly gutterAtTop?: boolean;
+  /** The left and right margins of even pages are swapped, as in a book. */
   readonly mirrorMargins?: boolean;
   readonly enableOpenTypeFeatures?: boolean;
   readonly lineWrapLikeWord6?: boolean;
