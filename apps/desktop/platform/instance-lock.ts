@@ -40,7 +40,7 @@ export interface InstanceLock {
 
 /** What later starts learn of the application that runs. */
 export interface Instance {
-  /** Where its program lies. */
+  /** The folder with the application's program. */
   readonly folder: string;
   readonly hasDisplay: boolean;
 }

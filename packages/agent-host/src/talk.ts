@@ -19,7 +19,7 @@ export interface FoundProgram {
   readonly error: string | null;
   readonly models: readonly ProgramModel[];
   readonly defaultModelId: string | null;
-  /** Added by hand. */
+  /** The person added this program by hand. */
   readonly isCustom: boolean;
 }
 

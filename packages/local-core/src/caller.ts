@@ -14,7 +14,7 @@ const everywhere: ReadonlySet<CoreTopic> = new Set<CoreTopic>(["connectors", "re
 export class Caller {
   readonly open = new OpenConversations();
   readonly news: AccountNews;
-  /** Its sign-in has ended. */
+  /** Called when the caller's sign-in has ended. */
   onEnd = (): void => undefined;
   #knownId: string | undefined;
   /** Lists of the web interface that it has been given. At this computer, all are told of. */

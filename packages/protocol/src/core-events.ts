@@ -36,7 +36,7 @@ export interface NotificationDue {
   readonly kind: string;
   readonly count?: number;
   readonly name?: string;
-  /** Markdown. */
+  /** The beginning of the message, as Markdown. */
   readonly preview?: string;
   readonly workspaceId: string;
   readonly convStreamId?: ConvStreamId;

@@ -5,7 +5,7 @@ import type { AddressInfo } from "node:net";
 import { connect, createServer, type Server, type Socket } from "node:net";
 
 export interface LineTrouble {
-  /** Each way. */
+  /** The line holds up what is said for so long, each way. */
   readonly delayMs: number;
   /** How much of it is lost and said again, which holds up all that follows. */
   readonly lost: number;

@@ -24,7 +24,7 @@ export interface Guest {
 const MAX_MEMORY_KIB = 512 * 1024;
 const PATIENCE_SECONDS = 3;
 const LOOK_EVERY_MS = 500;
-/** Ten seconds and more. */
+/** A guest may leave this many looks unanswered, which is ten seconds and more. */
 const PATIENCE_LOOKS = 20;
 /** Whoever has worked less since the last look can't have filled much. */
 const IDLE_SECONDS = 0.1;

@@ -122,6 +122,6 @@ export type HostDelivery =
 /** Long texts, and then the delivery that they belong to, come in parts that hold no page up. */
 export interface DeliveryPart {
   readonly part: string;
-  /** What is whole with it. */
+  /** Tells what is complete with this part: one text, the whole delivery, or nothing yet. */
   readonly ends: "text" | "delivery" | null;
 }

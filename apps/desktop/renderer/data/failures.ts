@@ -7,7 +7,7 @@ import { type TextFunction, useI18n } from "../i18n/provider.tsx";
 import { knownReason } from "./errors.ts";
 
 export interface FailureTexts<Code extends string = string> {
-  /** What could not be done. */
+  /** The sentence that tells what could not be done. */
   readonly failed?: string;
   /** What refusals mean here, by code or else category. Null: nothing to tell, or the caller goes on from there. */
   readonly reasons?:

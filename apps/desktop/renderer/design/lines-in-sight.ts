@@ -11,7 +11,7 @@ interface SectionSize {
   readonly lines: number;
   /** The height of what stands above the lines, or 0 for nothing. */
   readonly titleHeight: number;
-  /** Its lines take no room. */
+  /** The section is folded, so that its lines take no room. */
   readonly folded?: boolean;
 }
 

@@ -221,7 +221,7 @@ class MarkReader {
     return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(above);
   }
 
-  /** An item may be empty. */
+  /** Tells whether the line above belongs to a list. The item there may be empty. */
   #isInList(at: number): boolean {
     const above = this.#lineAbove(at);
     return (

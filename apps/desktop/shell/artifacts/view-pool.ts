@@ -30,7 +30,7 @@ interface ArtifactViewRecord {
   readonly window: HostWindow;
   readonly host: string;
   readonly view: View;
-  /** Where it began. */
+  /** The address that the view began with. */
   readonly path: string;
   content: ArtifactViewContent;
   /** Only a viewer that was opened ahead of its document has this. */

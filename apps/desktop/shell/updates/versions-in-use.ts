@@ -16,7 +16,7 @@ export async function holdVersion({ inUse }: Installation): Promise<void> {
   }
 }
 
-/** The window is there. */
+/** Keeps the version that runs, now that its window is there. */
 export function settleVersion(installation: Installation): void {
   if (!installation.isWritable) return;
   try {

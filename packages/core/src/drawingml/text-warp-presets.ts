@@ -89,7 +89,7 @@ function waves(height: number, shift: number, count: number): TextWarp {
   return band(wave(room, Math.max(0, -2 * shift)), wave(1 - room, Math.max(0, 2 * shift)));
 }
 
-/** Fractions of the box. */
+/** Each preset by its name. Its values are fractions of the box. */
 const bands: Readonly<Record<string, (first?: number, second?: number) => TextWarp>> = {
   textPlain: (a = 0.5) => plain(a),
   textStop: (a = 0.25) => band(flattened(a, 0), flattened(1 - a, 1)),

@@ -39,7 +39,7 @@ export function matches(wanted: Value, asItStands = false): (value: Value) => bo
 export const isSame = (value: Value, other: Value) =>
   value !== null && typeof value === typeof other && compareValues(value, other) === 0;
 
-/** Capitals don't count. */
+/** Tests texts for a pattern with wildcards. Capital letters don't matter. */
 function pattern(text: string): (value: string) => boolean {
   const wanted = readWildcards(text);
   const [only, ...others] = wanted;

@@ -17,7 +17,7 @@ interface Entry {
 }
 
 interface Lease {
-  /** Counts up. */
+  /** Each lease gets a number of its own. */
   readonly id: number;
   readonly bytes: number;
 }

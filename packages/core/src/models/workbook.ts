@@ -112,7 +112,7 @@ export type WorksheetUnit =
   /** The first one: all but the rows, and the objects that lie over them. */
   | { readonly kind: "begun"; readonly worksheet: Worksheet }
   | { readonly kind: "rows"; readonly rows: readonly SheetRow[] }
-  /** The last one. */
+  /** The last unit: what could be told only once all rows were read. */
   | { readonly kind: "finished"; readonly added: Partial<Worksheet>; readonly size: WorksheetSize };
 
 /** How much the sheet holds, which is compared with what the reader may take. */

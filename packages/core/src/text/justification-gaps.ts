@@ -236,7 +236,7 @@ export interface SegmentStretch {
   /** Offsets before which the segment is split, and how far each split opens. */
   readonly splitBefore: readonly number[];
   readonly gapDeltas: readonly number[];
-  /** All of them together. */
+  /** How far all splits open together. */
   readonly internalStretch: number;
   /** The room behind the segment, which it may have without growing. */
   readonly trailingGap: boolean;

@@ -46,7 +46,7 @@ export interface DocumentViewerOptions<Types extends FormatTypes>
   readonly onLateCopy?: (() => void) | undefined;
   /** Failures that reject no promise. */
   readonly onError?: ((error: Error) => void) | undefined;
-  /** Once for each part. */
+  /** Called once for each part that could not be read. */
   readonly onPartFailure?: ((failure: Types["failure"]) => void) | undefined;
 }
 

@@ -13,7 +13,7 @@ export interface DrawingLinksHooks<Types extends FormatTypes> {
   onLink(link: Types["link"], unit: number): void;
 }
 
-/** The result ends it. */
+/** Lets links in drawings be followed, until the function that it gives back is called. */
 export function followDrawingLinks<Types extends FormatTypes>(
   hooks: DrawingLinksHooks<Types>,
 ): () => void {

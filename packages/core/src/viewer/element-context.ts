@@ -77,7 +77,7 @@ export class ElementContextController<Types extends FormatTypes> {
     options.onSelectionContextChange?.(structuredClone(context));
   }
 
-  /** Nobody is told. */
+  /** Forgets the chosen element without telling anybody. */
   clear(): void {
     this.#element = undefined;
     this.#redrawOutlines();

@@ -13,7 +13,7 @@ export type WaitList = Promise<unknown>[];
 
 export interface SlotPoolHooks {
   readonly scrollHost: HTMLElement;
-  /** Positions of the stack. */
+  /** How many positions the stack has. */
   count(): number;
   /** What the viewport shows at the moment. */
   range(): UnitRange;

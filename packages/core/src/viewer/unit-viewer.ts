@@ -217,7 +217,7 @@ export abstract class UnitViewer<
     this.#notify();
   }
 
-  /** A unit is on the page. */
+  /** Called when a unit has come onto the page. */
   protected onShown(_slot: UnitSlot): void {}
   /** It is no longer, or is about to be painted anew. */
   protected onCleared(): void {}

@@ -25,7 +25,7 @@ export interface BentText {
   /** Its first run decides how all of it looks. */
   readonly runs: readonly TextRun[];
   readonly warp: TextWarp;
-  /** Along a path. */
+  /** Where the text stands along its path. */
   readonly alignment: WatermarkTextCommand["alignment"];
 }
 

@@ -15,7 +15,7 @@ export interface ParagraphPlacement {
   /** Nobody asks for lines that begin below it, so some may be left out. */
   readonly neededYPt: number;
   readonly suppressSpaceBefore: boolean;
-  /** Lines have no end. */
+  /** Lines are as long as their text. */
   readonly noWrap?: true;
   readonly wrap?: ParagraphWrap;
 }

@@ -63,7 +63,7 @@ export interface PageNews extends Pick<LayoutOrder, "layout"> {
   readonly from: number;
   readonly pages: readonly PageFacts[];
   readonly isComplete: boolean;
-  /** When they are new. */
+  /** The places of comments, if they have changed. */
   readonly commentAnchors?: CommentAnchors;
 }
 
@@ -137,7 +137,7 @@ export type PageCalls = {
 
 /** What the page is asked by a worker that has none of its own. */
 export type WorkerHelp = {
-  /** Long work goes on. */
+  /** Tells the page that long work still goes on. */
   onSignOfLife(): void;
   /** How far apart they stand, per em; nothing where nobody can tell. */
   measureLines(lines: readonly LineRequest[]): Promise<readonly (number | undefined)[]>;

@@ -27,7 +27,7 @@ export interface SectionNoteSettings {
 export interface NoteSeparators {
   readonly separator?: SeparatorStory;
   readonly continuationSeparator?: SeparatorStory;
-  /** Only of footnotes. */
+  /** Only footnotes have this one. */
   readonly continuationNotice?: SeparatorStory;
 }
 export interface SeparatorStory {

@@ -247,7 +247,7 @@ export function spacedLines(
   return [...boxLines(box, outerAt), ...cells];
 }
 
-/** Inside the box. */
+/** The lines along the inner edges of the box. */
 function boxLines(
   { xPt, yPt, widthPt, heightPt }: Rect,
   borderAt: (side: Side) => Border | undefined,

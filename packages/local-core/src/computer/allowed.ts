@@ -53,7 +53,7 @@ function placeOf(told: string): string {
   return posix.isAbsolute(path) || win32.isAbsolute(path) ? path : `/tmp/${path}`;
 }
 
-/** However deep they lie. */
+/** Finds all texts in a value, however deep they lie. */
 function textsIn(value: unknown): readonly string[] {
   const texts: string[] = [];
   const left = [value];

@@ -81,7 +81,7 @@ export function reachesProtected(
   });
 }
 
-/** All of it. */
+/** Tells whether the path is a whole home folder. */
 export function isHome(path: string): boolean {
   const place = posix.normalize(slashed(path)).replace(/\/\**$/, "");
   return place === slashed(homedir()) || homes.exec(place)?.[0] === place;

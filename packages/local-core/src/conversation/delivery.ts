@@ -13,7 +13,7 @@ import { addMessage } from "./messages.ts";
 import { tellReaders } from "./notices.ts";
 
 export interface Outgoing {
-  /** Given by the sender. */
+  /** The sender chose this name for the message. */
   readonly id?: string;
   readonly content: string;
   readonly entities: readonly unknown[];

@@ -71,7 +71,7 @@ export const cancelSpeech: Command<"speech.cancel", Needs> = ({ core }, args) =>
   recording?.dictation?.finish();
 };
 
-/** Sent as a whole. */
+/** Writes down a recording that is sent as a whole. */
 export const transcribeFile: LastingCommand<"speech.transcribeFile", Needs> = async (
   call,
   args,

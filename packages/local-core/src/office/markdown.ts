@@ -12,7 +12,7 @@ export interface ReadMarkdown {
   readonly tree: Root;
   /** A part of the tree, as it was written. */
   source(node: Nodes): string;
-  /** What stands around it. */
+  /** The marks that stand around a part of the tree. */
   around(node: Nodes): readonly [before: string, after: string];
   /** Some links and pictures have their addresses written apart from their words. */
   addressOf(reference: { readonly identifier: string }): string | undefined;

@@ -37,9 +37,9 @@ const MOST_FOR_A_WORD = 22;
 const MOST_FOR_A_LINE = 70;
 
 export interface ColumnNeed {
-  /** That no word breaks. */
+  /** The width at which no word breaks. */
   readonly least: number;
-  /** That no line breaks. */
+  /** The width at which no line breaks. */
   readonly most: number;
 }
 

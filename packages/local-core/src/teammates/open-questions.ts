@@ -10,7 +10,7 @@ export type Answer = "yes" | "no" | "left";
 export class OpenQuestions {
   readonly #waiting = new Map<string, (answer: Answer) => void>();
 
-  /** Stopping is a no. */
+  /** Waits for the person's answer. Stopping the agent counts as a no. */
   wait(approvalId: string, stopped: AbortSignal, left?: AbortSignal): Promise<Answer> {
     return new Promise((resolve) => {
       const end = new AbortController();

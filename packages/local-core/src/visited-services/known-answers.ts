@@ -23,7 +23,7 @@ export function withKnown(context: string, answer: string | undefined): string {
   return known ? JSON.stringify({ ...JSON.parse(context), known }) : context;
 }
 
-/** What the service sends. */
+/** Makes the service's answer short where the asker already has the same. */
 export function unlessKnown(context: string, answer: string): string {
   const { known } = JSON.parse(context) as { readonly known?: unknown };
   const [beginning] = SUCCESS.exec(answer) ?? [];

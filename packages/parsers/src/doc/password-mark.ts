@@ -5,7 +5,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import type { CompoundFile } from "../compound/compound-file.ts";
 
 export const mainStream = "WordDocument";
-/** What no password hides. */
+/** A password hides nothing in these first bytes. */
 export const READABLE_BYTES = 68;
 export const PROTECTION_FLAGS_AT = 10;
 const IS_PROTECTED = 0x100;

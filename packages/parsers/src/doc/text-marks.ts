@@ -7,7 +7,7 @@ import { type FileHeader, PlaceList, storedList } from "./file-header.ts";
 import { readStringTable } from "./string-table.ts";
 
 export interface TextMark {
-  /** That it stands before. */
+  /** The place of the letter that the mark stands before. */
   readonly letter: number;
   readonly element: XmlElement;
 }

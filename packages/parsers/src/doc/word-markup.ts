@@ -126,7 +126,7 @@ export function shadingMarkup(stored: StreamBytes, at = 0): XmlElement {
   });
 }
 
-/** The same in two bytes. */
+/** Reads shading that older files keep in two bytes. */
 export function olderShadingMarkup(stated: number): XmlElement {
   if (stated === NO_PATTERN) return element("w:shd", { "w:val": "nil" });
   return element("w:shd", {

@@ -54,7 +54,7 @@ export function halfPointsAttribute(
   return readLength(attribute(element, name), 1 / 2);
 }
 
-/** Widths of borders. */
+/** Reads a width of borders, which files give in eighths of a point. */
 export function eighthsAttribute(
   element: XmlElement | undefined,
   name: string,

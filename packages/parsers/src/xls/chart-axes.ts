@@ -11,7 +11,7 @@ export interface AxisPair {
   readonly isSecondary: boolean;
   /** Categories run down the side. */
   readonly isHorizontal: boolean;
-  /** Both axes count. */
+  /** Both axes show numbers. */
   readonly isScatter: boolean;
 }
 

@@ -72,7 +72,7 @@ function countedText(reader: RecordReader): string {
   return wideText(reader, reader.u32());
 }
 
-/** Ends with a zero. */
+/** Reads a text that ends with a zero. */
 function wideText(reader: RecordReader, length: number): string {
   const [text = ""] = reader.letters(Math.max(0, Math.floor(length)), true).split("\0", 1);
   return text;

@@ -54,7 +54,7 @@ export interface OpenDeck {
   readonly fonts: DeckFonts;
   /** The caller releases them. */
   readonly sourceFonts: SourceFonts;
-  /** These too. */
+  /** The caller releases these fonts as well. */
   readonly officeFonts: OfficeFonts;
   readonly paintOptions: DeckPaintOptions;
   /** Paints slides in a worker. Without it they are painted on the page's thread. */

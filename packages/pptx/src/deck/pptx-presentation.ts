@@ -130,7 +130,7 @@ export class PptxPresentation {
     return this.#slides[index]?.hidden ?? false;
   }
 
-  /** The speaker's. */
+  /** What the speaker wrote below the slide. */
   getNotes(index: number): string | undefined {
     return this.#slides[index]?.notes;
   }

@@ -56,7 +56,7 @@ interface RowDemand {
   readonly growsRow: boolean;
 }
 
-/** Pixels. */
+/** Finds the height of each row, in pixels. */
 export function layOutRows(
   context: Context2d,
   table: TableElement,

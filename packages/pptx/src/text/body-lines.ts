@@ -22,7 +22,7 @@ export interface BodyLine extends LineHeights {
   readonly start: number;
   /** Only the first line of a paragraph with a bullet has it. */
   readonly bullet?: FramedBullet | undefined;
-  /** Free above the line. */
+  /** The free room above the line. */
   readonly topGapPx: number;
   /** The distance from the line's top to where the next one begins, gaps aside. */
   readonly linePx: number;

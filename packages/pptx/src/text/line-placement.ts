@@ -38,7 +38,7 @@ export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
   Placed & {
     /** Its place among the line's pieces when they are read. */
     readonly readingIndex: number;
-    /** The width counts them. */
+    /** The gaps within the piece, which its width includes. */
     readonly gaps: SegmentGaps;
     /** What lines under and through the text cover, where that is not all of it. */
     readonly ruled?: { readonly x: number; readonly width: number };

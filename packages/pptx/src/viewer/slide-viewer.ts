@@ -71,7 +71,7 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
     return this.currentUnit;
   }
 
-  /** The speaker's. */
+  /** What the speaker wrote below the slide. */
   getNotes(index: number): string | undefined {
     return this.document?.getNotes(index);
   }

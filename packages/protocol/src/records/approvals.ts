@@ -30,7 +30,7 @@ export interface MarketplaceApprovalNotice {
   readonly kind: "agent" | "group";
   /** The entry's name in the catalogue. */
   readonly entry: string;
-  /** The name it gets here. */
+  /** The name that the entry gets in this workspace. */
   readonly name: string;
 }
 

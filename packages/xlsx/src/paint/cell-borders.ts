@@ -36,7 +36,7 @@ export interface EdgePainting {
   readonly isOutermost: boolean;
 }
 
-/** A level or upright one. */
+/** Paints a border along one edge, which is level or upright. */
 export function paintEdge(
   context: Context2d,
   border: CellBorder,

@@ -45,7 +45,7 @@ export interface PreparedObject extends Size {
   readonly release: () => void;
 }
 
-/** Lines are hard to hit. */
+/** A click this near to a line counts, since lines are hard to hit. */
 const NEAR_LINES = 4;
 
 /** The size is in CSS pixels at zoom 1. */

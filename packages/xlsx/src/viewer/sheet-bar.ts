@@ -64,7 +64,7 @@ export class SheetBar {
     this.#slider.ariaValueText = this.#label.textContent;
   }
 
-  /** About the sheet shown. */
+  /** Shows a note about the sheet in sight. */
   showNote(text: string): void {
     this.#note.textContent = text;
     this.#note.title = text;

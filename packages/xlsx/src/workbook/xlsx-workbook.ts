@@ -58,7 +58,7 @@ type OnPart = (sheet: OpenSheet) => void;
 
 interface KeptSheet {
   readonly sheet: Promise<OpenSheet>;
-  /** Once it is read. */
+  /** Known once the sheet is read. */
   size?: WorksheetSize;
   /** Whoever looks at the sheet before all of it is read is shown this. */
   onPart?: OnPart | undefined;

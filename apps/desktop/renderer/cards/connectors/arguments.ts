@@ -24,7 +24,7 @@ interface ArgumentRow {
   readonly name: string;
   readonly canonicalKey: string | null;
   readonly value: ArgumentValue;
-  /** People or accounts. */
+  /** The value names people or accounts. */
   readonly isIdentity: boolean;
 }
 

@@ -6,7 +6,7 @@ import type { StagedAttachment } from "@orvane/protocol/records/drafts";
 import { onePerTransport } from "../../data/transport.ts";
 
 interface LocalPreview {
-  /** A picture's own bytes. */
+  /** Leads to a picture's own bytes. */
   readonly blobUrl: string | null;
   /** The beginning of a long pasted text. */
   readonly snippet: string | null;

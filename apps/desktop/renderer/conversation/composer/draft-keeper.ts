@@ -44,5 +44,5 @@ class DraftKeeper {
   }
 }
 
-/** One for the page. */
+/** The whole page shares one keeper. */
 export const draftKeeperOf = onePerTransport((transport) => new DraftKeeper(transport));

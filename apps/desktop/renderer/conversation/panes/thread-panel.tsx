@@ -28,7 +28,7 @@ interface ThreadPanelProps {
   readonly record: GroupMeta | null;
   readonly billing: BillingStatus | undefined;
   readonly standaloneWindow: boolean;
-  /** A file lies over it. */
+  /** A file lies over the thread. */
   readonly hidden: boolean;
   readonly onClose: () => void;
 }

@@ -13,7 +13,7 @@ import type { MessageActions } from "./message-actions.ts";
 
 interface MessageContextMenuProps {
   readonly actions: MessageActions;
-  /** Once the menu is gone. */
+  /** Called once the menu is gone. */
   readonly onReact: () => void;
 }
 

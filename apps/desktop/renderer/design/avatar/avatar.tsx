@@ -269,7 +269,7 @@ const entityFallbacks = {
 
 interface EntityAvatarProps extends Omit<AvatarProps, "size" | "fallback"> {
   readonly kind: keyof typeof entityFallbacks;
-  /** A name or pixels. */
+  /** One of the named sizes, or a number of pixels. */
   readonly size?: AvatarSize | number;
   readonly src?: string | null;
 }

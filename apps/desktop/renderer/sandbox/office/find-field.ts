@@ -10,7 +10,7 @@ export interface SearchedViewer {
 }
 
 interface FindParts {
-  /** Holds the others. */
+  /** The form holds all the other parts. */
   readonly form: HTMLFormElement;
   readonly words: HTMLInputElement;
   readonly count: HTMLElement;
@@ -21,7 +21,7 @@ interface FindParts {
   readonly controls: HTMLElement;
 }
 
-/** People go on typing. */
+/** The search waits this long, since people go on typing. */
 const TYPING_MS = 200;
 
 export class FindField {

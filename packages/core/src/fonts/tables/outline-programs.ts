@@ -11,7 +11,7 @@ const DEEPEST_CALLS = 10;
 const LONGEST_DICTIONARY = 4096;
 const MOST_PARTS = 256;
 
-/** Places in the table. */
+/** Where the programs lie in the table. */
 interface ProgramList {
   readonly count: number;
   readonly end: number;

@@ -33,9 +33,9 @@ export interface StackedParagraph<Style, Payload> {
 
 /** What the layout reads of the caller's glyphs; the rest comes back untouched. */
 export interface StackedGlyph {
-  /** Down the column. */
+  /** The room that the glyph takes down the column. */
   readonly advance: number;
-  /** Across it. */
+  /** The room that the glyph takes across the column. */
   readonly thickness: number;
   readonly space: boolean;
 }

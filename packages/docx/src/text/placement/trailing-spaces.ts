@@ -67,7 +67,7 @@ export function trimTrailingSpaceDecorations(
   };
 }
 
-/** Never past its start. */
+/** Shortens the line, but never past its start. */
 function trimDecorationEnd(line: DecorationLine, widthPt: number): DecorationLine {
   const lengthPt = Math.max(0, line.to.xPt - line.from.xPt);
   const xPt = line.to.xPt - Math.min(widthPt, lengthPt);

@@ -69,7 +69,7 @@ const sharedBlocks: readonly Block[] = [
   [0xfb00, 0xfb1c],
 ];
 const sharedLatin1 = new Set("¡¤§¨ª\u00ad¯°±²³´¶·¸¹º¼½¾¿×÷");
-/** Letters of Pinyin. */
+/** Chinese texts use these letters for Pinyin. */
 const chineseLatin1 = new Set("àáèéêìíòóùúü");
 
 function slotOfBlock(

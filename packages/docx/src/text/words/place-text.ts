@@ -146,7 +146,7 @@ function fitsWhole(breaker: Breaker, candidate: TextCandidate, width: number): b
   return endsWithHangingMark(breaker, segment);
 }
 
-/** However many there are. */
+/** Spaces behind spaces hang over the line's end, however many there are. */
 function hangsBehindSpaces(breaker: Breaker, { text, joinPrev }: TextSegment): boolean {
   const previous = breaker.state.currentLine.at(-1);
   if (!joinPrev || previous?.kind !== "text" || rtlWithoutVisiblePrefix(breaker)) return false;

@@ -50,7 +50,7 @@ export function currencyOf(sign: string): string | undefined {
 }
 
 export interface NumberHabits {
-  /** The sign before tenths. */
+  /** The sign between a whole number and its tenths. */
   readonly decimal: string;
   /** The month comes first, as in 1/15/2026. */
   readonly isMonthFirst: boolean;

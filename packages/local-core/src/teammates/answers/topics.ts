@@ -24,7 +24,7 @@ export interface Topic {
   readonly english: Pick<RegExp, "test">;
   readonly others?: RegExp;
   readonly answer: Answer;
-  /** Who knows best. */
+  /** The teammate who knows the topic best. */
   readonly expert?: Script;
 }
 

@@ -24,7 +24,7 @@ interface SessionRow {
   readonly told: string;
 }
 
-/** What the pages call it. */
+/** The codes by which the pages know each trouble. */
 const codes: Readonly<Record<TroubleKind, string>> = {
   signed_out: "local_auth_failed",
   quota: "local_quota_exceeded",

@@ -27,7 +27,7 @@ export interface Workplace {
   attach(file: FileRow): Promise<PromptPart>;
   /** What a step would do, as its question says it. */
   wishOf(step: Step): Promise<ComputerWish>;
-  /** What it made meanwhile. */
+  /** The files that the agent made while it worked. */
   made(): readonly MadeFile[];
 }
 

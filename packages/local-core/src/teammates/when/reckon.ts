@@ -32,7 +32,7 @@ const FIRST_MORNING_HOUR = 8;
 const MOST_YEARS_AHEAD = 5;
 /** Until then, "tomorrow" is for many the day that has already begun. */
 const FIRST_HOUR_OF_DAY = 4;
-/** Every month has it. */
+/** The last day that every month has. */
 const LAST_COMMON_DAY = 28;
 
 /** All that it can mean: one thing, or those to choose from, or nothing. */

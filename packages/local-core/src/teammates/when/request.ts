@@ -34,7 +34,7 @@ export interface ReminderRequest {
 const MOST_READ = 1000;
 const LEAST_MATTER = 3;
 
-/** All that it can mean. */
+/** Finds every time that the request can mean. */
 export function timesMeant(
   request: ReminderRequest,
   now: number,

@@ -20,7 +20,7 @@ type BorderSide = "top" | "bottom" | "left" | "right" | "between" | "bar";
 /** A length that a file may also give in characters or lines, for which it needs the font or grid. */
 export interface Measure {
   readonly points?: number;
-  /** Characters or lines. */
+  /** The length in characters or lines. */
   readonly units?: number;
 }
 

@@ -20,7 +20,7 @@ export type TextFormat = FontFacts &
 
 /** Letters may be outlined without a word on how. Their outline is this thick. */
 const PLAIN_OUTLINE_PT = 0.5;
-/** The same of a shadow. */
+/** A shadow without a word on how looks like this. */
 const plainShadow: Shadow = { color: "000000", alpha: 0.5, blur: 0, dist: 12_700, dir: 45 };
 
 /** Remembers what it has made of a look; members without a value are dropped for good. */

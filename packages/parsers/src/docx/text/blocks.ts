@@ -50,7 +50,7 @@ const markNames: ReadonlySet<string> = new Set([
 
 interface BlockElement {
   readonly element: XmlElement;
-  /** That stand before it. */
+  /** The marks that stand before the element. */
   readonly marks: readonly XmlElement[];
   readonly next?: XmlElement;
 }

@@ -35,7 +35,7 @@ const alignOfOption = new Map([
   ["ar", "right"],
   ["ad", "distributeSpace"],
 ]);
-/** Points. */
+/** How many points letters are moved up or down, where the field names no number. */
 const USUAL_SHIFT = 2;
 
 class TextWriter {

@@ -42,7 +42,7 @@ export interface ParagraphLook
   readonly before?: Spacing;
   readonly after?: Spacing;
   readonly bullet?: BulletKind;
-  /** Null: as the text. */
+  /** Null means that the bullet looks like its text. */
   readonly bulletFont?: string | null;
   readonly bulletColor?: string | null;
   readonly bulletSize?: Spacing | null;

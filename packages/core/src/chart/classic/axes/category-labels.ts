@@ -23,7 +23,7 @@ export interface CategoryLabels {
   readonly shown: readonly ShownLabel[];
   /** Clockwise in degrees; 0 for labels that lie flat. */
   readonly angle: number;
-  /** Across the axis. */
+  /** The room that the labels take across the axis. */
   readonly height: number;
   /** How far the outermost labels reach beyond the plot. */
   readonly overhang: { readonly left: number; readonly right: number };

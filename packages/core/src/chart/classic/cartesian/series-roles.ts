@@ -15,7 +15,7 @@ export interface SeriesRole {
   /** Measured on the secondary value axis. */
   readonly isSecondary: boolean;
   readonly hasSecondaryCategories: boolean;
-  /** Six digits. */
+  /** The colour as six hexadecimal digits. */
   readonly color: string;
 }
 

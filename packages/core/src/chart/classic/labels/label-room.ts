@@ -6,7 +6,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 /** Where there are more, no place is free anyway. */
 const MOST_LABELS = 400;
 const FARTHEST = 3;
-/** Labels may touch. */
+/** Labels that overlap no more than this only touch. */
 const TOLERANCE = 0.5;
 
 /** `taken` learns of the place. */

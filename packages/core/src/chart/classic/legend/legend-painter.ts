@@ -29,7 +29,7 @@ interface PlacedEntry {
 
 interface PlacedLegend {
   readonly entries: readonly PlacedEntry[];
-  /** Around the entries. */
+  /** The box around all entries. */
   readonly content: Rect;
 }
 
