@@ -35,7 +35,7 @@ const layers = {
   shell: [...system, "platform", "local-core"],
   // What shows a file stands alone.
   worklets: [],
-  sandbox: [...engine, "docx", "pptx", "xlsx"],
+  sandbox: ["protocol", ...engine, "docx", "pptx", "xlsx"],
   ...Object.fromEntries(
     pages.map((name, at) => [
       name,

@@ -10,6 +10,9 @@ import type { CoreResult } from "./core-protocol.ts";
  */
 export const FRAME_ENDED = "orvane-frame-ended";
 
+/** What a view tells the page around it when there is something to fill in. */
+export const WANTS_FOCUS = "wants-focus";
+
 export type PlatformName = "macos" | "windows" | "linux";
 
 export type DomainEventListener = (event: DomainEvent) => void;

@@ -5,6 +5,7 @@ import { basename, dirname, extname } from "node:path";
 import type { DefinedInterface } from "dbus-native";
 import { parseAccelerator } from "../accelerators.ts";
 import type { MenuItem, Off, Tray, TrayIcon } from "../host.ts";
+import { keyName } from "./key-name.ts";
 import type { MessageBus } from "./message-bus.ts";
 
 const ITEM = "/StatusNotifierItem";
@@ -171,12 +172,10 @@ class BusTrayIcon implements TrayIcon {
   }
 }
 
-/** Names of keys are those of X. */
 function shortcutOf(accelerator: string): Variant {
   const { key, ctrl, alt, shift, meta } = parseAccelerator(accelerator, "linux");
   const held = [ctrl && "Control", alt && "Alt", shift && "Shift", meta && "Super"];
-  const name = key === "Space" || /^[A-Z]$/.test(key) ? key.toLowerCase() : key;
-  return ["aas", [[...held.filter(Boolean), name]]];
+  return ["aas", [[...held.filter(Boolean), keyName(key)]]];
 }
 
 function properties(item: MenuItem): Properties {

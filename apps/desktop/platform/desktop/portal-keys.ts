@@ -4,25 +4,11 @@
 
 import { parseAccelerator } from "../accelerators.ts";
 import type { GlobalKeys } from "../host.ts";
+import { keyName } from "./key-name.ts";
 import type { MessageBus } from "./message-bus.ts";
 import { type Options, type Portal, portalToken } from "./portal.ts";
 
 const service = "GlobalShortcuts";
-
-const keyNames: Readonly<Record<string, string>> = {
-  Space: "space",
-  ",": "comma",
-  ".": "period",
-  "/": "slash",
-  ";": "semicolon",
-  "'": "apostrophe",
-  "[": "bracketleft",
-  "]": "bracketright",
-  "\\": "backslash",
-  "-": "minus",
-  "=": "equal",
-  "`": "grave",
-};
 
 interface Shortcut {
   readonly session: string;
@@ -96,8 +82,6 @@ export class PortalKeys implements GlobalKeys {
 
 function trigger(accelerator: string): string {
   const { key, ctrl, alt, shift, meta } = parseAccelerator(accelerator, "linux");
-  const isLetter = /^[A-Z]$/.test(key);
-  const name = keyNames[key] ?? (isLetter ? key.toLowerCase() : key);
-  const names = [ctrl && "CTRL", alt && "ALT", shift && "SHIFT", meta && "LOGO", name];
+  const names = [ctrl && "CTRL", alt && "ALT", shift && "SHIFT", meta && "LOGO", keyName(key)];
   return names.filter(Boolean).join("+");
 }

@@ -37,7 +37,7 @@ export class PageKeys {
 
   /** The content has seen the key. */
   #left(event: KeyboardEvent): void {
-    if (this.escape?.use !== "offered" || event.defaultPrevented) return;
+    if (this.escape?.use !== "offered" || event.defaultPrevented || event.isComposing) return;
     if (this.#isForOwner(event, "taken")) event.preventDefault();
   }
 

@@ -1,11 +1,9 @@
 // The frames of views, above the page's content and below its menus and dialogs. Who listens, or
 // goes by Tab, finds them behind the page, which ends with the panel that they lie in.
 
+import { WANTS_FOCUS } from "@orvane/protocol/bridge";
 import { element, Layer } from "./layer.ts";
 import type { HostOrder } from "./relay-messages.ts";
-
-/** What a view says when there is something to fill in. */
-const WANTS_FOCUS = "wants-focus";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 

@@ -128,9 +128,11 @@ export function Toaster({ className }: { readonly className?: string }) {
     <div
       aria-live="polite"
       onPointerEnter={() => hold(true)}
-      onPointerLeave={() => hold(false)}
+      onPointerLeave={({ currentTarget }) => hold(currentTarget.matches(":focus-within"))}
       onFocus={() => hold(true)}
-      onBlur={() => hold(false)}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        hold(currentTarget.contains(relatedTarget) || currentTarget.matches(":hover"))
+      }
       className={mergeClassNames(
         // Toasts stand above the composer, whose button people press again.
         "fixed right-4 bottom-[anchor(--composer_top,0px)] z-60 mb-4 flex flex-col gap-2",

@@ -2,6 +2,7 @@
 // its address, the document from its own host.
 
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
+import { WANTS_FOCUS } from "@orvane/protocol/bridge";
 import "../design/styles.css";
 import { fetchFile } from "./fetch-file.ts";
 import { FindField } from "./office/find-field.ts";
@@ -13,9 +14,6 @@ import {
   viewers,
 } from "./office/viewers.ts";
 import { followTheme } from "./theme.ts";
-
-/** What a view says to the page around it when there is something to fill in. */
-const WANTS_FOCUS = "wants-focus";
 
 const NOTICE_MS = 10_000;
 

@@ -38,7 +38,13 @@ interface Card {
   readonly notice: MessageBlock;
 }
 
-export function cardFor(store: Store, id: string, wish: Wish, asking: Asking): Card {
+export function cardFor(
+  store: Store,
+  id: string,
+  wish: Wish,
+  asking: Asking,
+  isAllowed: boolean,
+): Card {
   switch (wish.kind) {
     case "computer": {
       const { tool, elsewhere } = wish;
@@ -53,9 +59,10 @@ export function cardFor(store: Store, id: string, wish: Wish, asking: Asking): C
     case "connector": {
       const { accountId, accountName, tool, input } = wish;
       const place = placeOfAccount(store, asking, accountId);
+      const approval = { ...callNotice(id, wish), ...(isAllowed && { allowed: true as const }) };
       return {
         shown: { status: "pending", tool, input, account_name: accountName, place },
-        notice: { type: "notice", key: "connector_approval", approval: callNotice(id, wish) },
+        notice: { type: "notice", key: "connector_approval", approval },
       };
     }
     case "post": {

@@ -51,6 +51,8 @@ export interface ConnectorApprovalNotice {
   readonly id: string;
   readonly title: string;
   readonly connector: string;
+  /** Its person always allows it, and nobody was asked. */
+  readonly allowed?: true;
 }
 
 export interface ConnectorApproval {

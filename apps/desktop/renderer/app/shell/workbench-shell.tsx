@@ -1,7 +1,14 @@
 // The main window: workspaces on the left, their conversations, and what is open.
 
 import type { WorkspaceRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ReactNode,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from "react";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import {
@@ -202,7 +209,7 @@ function useKeyboardFallback(
 /** Where there is no room for the list it hides by itself, and the setting stays. */
 function useListColumn(reservedRightWidth: number) {
   const sidebarCollapsed = useWorkbenchState((state) => state.sidebarCollapsed);
-  const { toggleSidebar } = useWorkbenchActions();
+  const workbench = useWorkbenchActions();
   const frame = useRef<HTMLDivElement>(null);
   const [width, setWidth] = useState<number>();
   useLayoutEffect(() => {
@@ -214,18 +221,20 @@ function useListColumn(reservedRightWidth: number) {
   const needed = RAIL_WIDTH + LIST_MIN + MAIN_MIN + reservedRightWidth;
   const narrow = width !== undefined && width < needed;
   // What is chosen in the list takes its place, which only a narrow window has to know.
-  const place = useWorkbenchState(({ page, activeConvStreamId }) =>
-    narrow ? (page ?? activeConvStreamId) : undefined,
+  const arrivals = useSyncExternalStore(workbench.subscribe, () =>
+    narrow ? workbench.getArrivals() : 0,
   );
-  const [override, setOverride] = useState({ narrow, place, hidden: true });
-  if (override.narrow !== narrow || override.place !== place)
-    setOverride({ narrow, place, hidden: true });
+  const [override, setOverride] = useState({ narrow, arrivals, hidden: true });
+  if (override.narrow !== narrow || override.arrivals !== arrivals)
+    setOverride({ narrow, arrivals, hidden: true });
   return {
     frame,
     /** The list and what is open don't fit beside each other. */
     narrow,
     collapsed: narrow ? override.hidden : sidebarCollapsed,
-    toggle: narrow ? () => setOverride({ narrow, place, hidden: !override.hidden }) : toggleSidebar,
+    toggle: narrow
+      ? () => setOverride({ narrow, arrivals, hidden: !override.hidden })
+      : workbench.toggleSidebar,
   };
 }
 

@@ -104,7 +104,9 @@ export function SessionMessageList({
     const { onToggleReaction } = rows;
     const label = rowLabel(name, text);
     const isAsking = message.blocks.some(
-      (block) => block.type === "notice" && ("approval" in block || "request" in block),
+      (block) =>
+        block.type === "notice" &&
+        ("request" in block || ("approval" in block && !("allowed" in block.approval))),
     );
     return {
       label,

@@ -46,7 +46,9 @@ export class FindField {
     next.addEventListener("click", () => void this.#step(1));
     close.addEventListener("click", () => this.close());
     document.addEventListener("keydown", (event) => {
-      if (!event.defaultPrevented && this.#onKey(event)) event.preventDefault();
+      // Keys that choose among the signs of a language are the system's.
+      if (event.isComposing || event.defaultPrevented) return;
+      if (this.#onKey(event)) event.preventDefault();
     });
   }
 

@@ -1,6 +1,7 @@
 // The words of documents, piece by piece, for those who can't open them. The parsers are
 // large: each comes only for a file of its kind.
 
+import { errorCode } from "@orvane/core/errors/coded-errors";
 import type { OfficeParts } from "@orvane/parsers/package/office-package";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../office-types.ts";
 
@@ -90,6 +91,7 @@ async function withoutProtection(file: Uint8Array): Promise<Uint8Array> {
   try {
     return unlock(file, undefined);
   } catch (cause) {
+    if (errorCode(cause) !== "encrypted") throw cause;
     throw new ProtectedFile("The file has a password", { cause });
   }
 }
