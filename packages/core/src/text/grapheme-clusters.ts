@@ -50,10 +50,17 @@ function platformSegmenter(): Intl.Segmenter | null {
 /** Offsets in UTF-16 units, ascending, without 0 and without the text's length. */
 export function graphemeClusterOffsets(text: string): number[] {
   if (text.length < 2) return [];
-  if (plainText.test(text)) return Array.from({ length: text.length - 1 }, (_, at) => at + 1);
+  if (plainText.test(text)) return unitOffsets(text.length);
   if (!joining.test(text)) return startsOf(text);
   const own = needsSegmenter.test(text) ? platformSegmenter() : null;
   return own ? segmentStarts(own, text) : startsOf(text.match(letters) ?? []);
+}
+
+/** Layout asks this of every word, and a loop takes a fraction of what `Array.from` does. */
+function unitOffsets(length: number): number[] {
+  const offsets: number[] = [];
+  for (let at = 1; at < length; at += 1) offsets.push(at);
+  return offsets;
 }
 
 /** The characters that a reader sees. */
