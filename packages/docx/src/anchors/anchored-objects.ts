@@ -3,7 +3,6 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import { assembleLines } from "../blocks/assemble-paragraph.ts";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
@@ -43,6 +42,7 @@ export function layoutAnchoredObjects(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
+  lines: readonly RetainedLine[],
 ): readonly AnchorOccurrenceLayout[] {
   const occurrences = new Map<string, Member[]>();
   for (const [index, run] of paragraph.runs.entries()) {
@@ -53,7 +53,6 @@ export function layoutAnchoredObjects(
     occurrences.set(anchor.occurrenceId, members);
   }
   if (occurrences.size === 0) return [];
-  const lines = assembleLines(paragraph, request, measured);
   const hosts = hostsIn(lines);
   const standUp = request.anchorFrames?.standUp;
   const own = standUp ? withUprightText(request) : request;

@@ -1,11 +1,9 @@
 // In documents of 2010, the line that an object hangs on keeps its width if its text does not
 // touch the object's outline.
 
-import { assembleLines } from "../blocks/assemble-paragraph.ts";
 import { paragraphFontSize } from "../blocks/font-shape-input.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
 import { anchorIds } from "../blocks/slice-paragraph.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
@@ -18,14 +16,13 @@ import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 export function exemptLineTops(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
-  measured: ParagraphLineLayout,
+  lines: readonly RetainedLine[],
   anchors: readonly AnchorOccurrenceLayout[],
 ): ReadonlyMap<string, number> {
   const tight = request.environment.compat.mode14TightAnchor
     ? anchors.flatMap(({ exclusion }) => (exclusion?.wrap === "tight" ? [exclusion] : []))
     : [];
   if (tight.length === 0) return new Map();
-  const lines = assembleLines(paragraph, request, measured);
   return new Map(
     tight.flatMap(({ anchorOccurrenceId: id, polygon }): [string, number][] => {
       const host = id && lines.find((line) => anchorIds(line).includes(id));

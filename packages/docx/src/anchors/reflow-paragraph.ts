@@ -1,7 +1,11 @@
 // Lays a paragraph out among the floats of its page, its own included: an object hangs on
 // a line, and the lines flow around the object.
 
-import { assembleParagraph, borderEdgeExtent } from "../blocks/assemble-paragraph.ts";
+import {
+  assembleLines,
+  assembleParagraph,
+  borderEdgeExtent,
+} from "../blocks/assemble-paragraph.ts";
 import { layoutParagraphLines } from "../blocks/layout-paragraph-lines.ts";
 import type { ParagraphLineContext } from "../blocks/line-context.ts";
 import { textBandOf } from "../blocks/lines-request.ts";
@@ -59,15 +63,17 @@ export function reflowParagraphAnchors(
       request.environment,
       continuation,
     );
+    const lines = assembleLines(paragraph, ownRequest, measured);
     if (isFirst) columnStart = columnStartOf(ownRequest, measured);
     const placed = layoutAnchoredObjects(
       paragraph,
       { ...ownRequest, ...columnStart, ...(frozenAnchorFrames && { frozenAnchorFrames }) },
       measured,
+      lines,
     );
     if (isFirst) {
       frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed, hangsOnLine);
-      exemptTops = exemptLineTops(paragraph, ownRequest, measured, placed);
+      exemptTops = exemptLineTops(paragraph, ownRequest, lines, placed);
     }
     const anchors = withExemptLines(placed, exemptTops);
     // What the page knows already is not counted twice.
@@ -75,7 +81,7 @@ export function reflowParagraphAnchors(
       exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
     );
     if (isLast || areSameExclusions(found, own)) {
-      const layout = assembleParagraph(paragraph, ownRequest, measured, anchors);
+      const layout = assembleParagraph(paragraph, ownRequest, measured, lines, anchors);
       return { layout, lineEnds: lineEndsOf(measured, layout) };
     }
     // Objects and lines may follow each other forever. Then the objects stay, and the text

@@ -33,10 +33,10 @@ export function assembleParagraph(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
-  anchors: readonly AnchorOccurrenceLayout[] = [],
+  lines: readonly RetainedLine[],
+  anchors: readonly AnchorOccurrenceLayout[],
 ): ParagraphNode {
   const { placement, source } = request;
-  const lines = assembleLines(paragraph, request, measured);
   const { startYPt, paragraphXPt, availableWidthPt, suppressSpaceBefore } = placement;
   const { top, bottom } = request.paragraphBorderEdges;
   const belowPt = borderEdgeExtent(paragraph, bottom) + measured.requestedSpaceAfterPt;
