@@ -11,7 +11,7 @@ import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
 import { fillFrame } from "./fill-frame.ts";
 import { fillParagraph } from "./fill-paragraph.ts";
 import { fillTable } from "./fill-table.ts";
-import type { FilledBlock, Flow, FlowMemory, FlowState } from "./story-flow.ts";
+import type { BlockRoom, FilledBlock, Flow, FlowMemory, FlowState } from "./story-flow.ts";
 import { objectsEndPt } from "./story-objects.ts";
 
 export function fillFlow(
@@ -46,26 +46,15 @@ export function fillFlow(
     return part(firstFloat ?? cursor);
   };
   for (let blockIndex = start.blockIndex; blockIndex < blocks.length; blockIndex += 1) {
-    const block = blocks[blockIndex]!;
     const cursor = blockIndex === start.blockIndex ? start : { blockIndex };
-    const left: FlowRoom = {
+    const left: BlockRoom = {
       heightPt: room.heightPt - (state.yPt - bounds.yPt),
       freshHeightPt: room.freshHeightPt,
       mustTake: room.mustTake && settledCount === 0,
+      isBesideFloats: laidOut.length > settledCount,
     };
-    const isBesideFloats = laidOut.length > settledCount;
-    let filled: FilledBlock;
-    if (block.type === "table") {
-      filled = fillTable(flow, state, cursor, block, { ...left, isBesideFloats }, memory);
-    } else if (block.type === "paragraph") {
-      if (isHiddenParagraph(block) && blockIndex < blocks.length - 1) continue;
-      const frame = frames?.get(block);
-      const framed = frame && fillFrame(flow, state, frame, blockIndex, memory);
-      filled = framed
-        ? { kind: "float", node: framed }
-        : fillParagraph(flow, state, cursor, block, { ...left, isBesideFloats }, memory);
-    } else continue;
-
+    const filled = fillBlock(flow, state, cursor, left, frames, memory);
+    if (!filled) continue;
     const { node } = filled;
     if (filled.kind === "float") {
       firstFloat ??= cursor;
@@ -84,9 +73,34 @@ export function fillFlow(
   return part();
 }
 
+type Frames = ReadonlyMap<Paragraph, FrameGroup>;
+
+/** Undefined for a block that nobody sees. */
+function fillBlock(
+  flow: Flow,
+  state: FlowState,
+  cursor: FlowCursor,
+  room: BlockRoom,
+  frames: Frames | undefined,
+  memory: FlowMemory,
+): FilledBlock | undefined {
+  const { blockIndex } = cursor;
+  const block = flow.blocks[blockIndex];
+  if (block?.type === "table") return fillTable(flow, state, cursor, block, room, memory);
+  if (block?.type !== "paragraph" || !isShown(flow, block, blockIndex)) return undefined;
+  const frame = frames?.get(block);
+  const framed = frame && fillFrame(flow, state, frame, blockIndex, memory);
+  if (framed) return { kind: "float", node: framed };
+  return fillParagraph(flow, state, cursor, block, room, memory);
+}
+
+function isShown({ blocks }: Pick<Flow, "blocks">, paragraph: Paragraph, index: number): boolean {
+  return !isHiddenParagraph(paragraph) || index === blocks.length - 1;
+}
+
 /** A cell is no place for frames. */
-function framesOf({ blocks, options }: Flow): ReadonlyMap<Paragraph, FrameGroup> | undefined {
-  const isShown = (paragraph: Paragraph, index: number) =>
-    !isHiddenParagraph(paragraph) || index === blocks.length - 1;
-  return options.cell ? undefined : groupFrameParagraphs(blocks, isShown);
+function framesOf(flow: Flow): Frames | undefined {
+  const { blocks, options } = flow;
+  if (options.cell) return undefined;
+  return groupFrameParagraphs(blocks, (paragraph, index) => isShown(flow, paragraph, index));
 }
