@@ -3,7 +3,7 @@
 import type { ControlKind } from "../xlsx/form-controls.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 
-export const objectKind = { chart: 5, picture: 8, comment: 25 } as const;
+export const objectKind = { chart: 5, picture: 8 } as const;
 
 const controls: Readonly<Record<number, ControlKind>> = {
   7: "button",

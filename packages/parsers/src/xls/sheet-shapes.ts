@@ -35,7 +35,7 @@ function namesMarkup(shape: ArtShape): XmlElement {
   return element("p:nvPr", {}, [element("p:cNvPr", { id: shape.id }, [link])]);
 }
 
-/** Nothing for shapes that are never seen, and for comments, which belong to their cells. */
+/** Nothing for shapes that are never seen. Remarks on cells are, if their author left them open. */
 export function shapeMarkup(
   shape: ArtShape,
   stated: ShapeFrame,
@@ -46,7 +46,7 @@ export function shapeMarkup(
   const text = parts.texts.get(shape);
   if (shape.isDeleted || shape.isBackground || properties.isOn(artSwitch.isHidden))
     return undefined;
-  if (object?.kind === objectKind.comment || object?.isOfCell) return undefined;
+  if (object?.isOfCell) return undefined;
   const frame = uprightFrame(shape, stated);
   if (group) {
     return element("p:grpSp", {}, [

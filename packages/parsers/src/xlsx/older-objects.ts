@@ -16,6 +16,7 @@ import {
   type XmlElement,
   xmlLimits,
 } from "../xml/xml-element.ts";
+import { readCellComments } from "./cell-comments.ts";
 import {
   type Choice,
   type ControlKind,
@@ -35,8 +36,8 @@ export interface OlderObjects extends Pick<SheetObjects, "partFailures"> {
 
 const nothing: OlderObjects = { objects: new Map() };
 
-/** Most of these parts hold nothing but the boxes of remarks, and there may be thousands. */
-const hasObject = /ObjectType=["'](?!Note["'])/;
+/** Most of these parts hold nothing but closed remarks, and there may be thousands. */
+const hasObject = /ObjectType=["'](?!Note["'])|<(?:\w+:)?Visible\b/;
 
 /** `root` is the sheet's own markup. */
 export function readOlderObjects(
@@ -62,10 +63,13 @@ export function readOlderObjects(
     });
     const objects = new Map<string, SheetObject>();
     const places = exactPlaces(root);
-    const readChoice = choiceReader(workbook, sheetPart);
+    const texts: SheetTexts = {
+      choiceOf: choiceReader(workbook, sheetPart),
+      remarkOf: remarkReader(workbook, sheetPart),
+    };
     for (const shape of scope.views[0].root.children) {
       const id = attribute(shape, "o:spid") ?? attribute(shape, "id") ?? "";
-      const anchor = anchorMarkup(shape, places.get(id), readChoice);
+      const anchor = anchorMarkup(shape, places.get(id), texts);
       const object = anchor && readObject(anchor, scope);
       if (object) objects.set(id, object);
     }
@@ -109,16 +113,16 @@ function exactPlaces(root: XmlElement): ReadonlyMap<string, readonly XmlElement[
   );
 }
 
-/** Nothing for remarks on cells, and for what is hidden. */
+/** Nothing for what is hidden, as most remarks on cells are. */
 function anchorMarkup(
   shape: XmlElement,
   corners: readonly XmlElement[] | undefined,
-  readChoice: ChoiceReader,
+  texts: SheetTexts,
 ): XmlElement | undefined {
   const style = readStyleText(attribute(shape, "style"));
   const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
   const [cx, cy] = [length("width"), length("height")];
-  const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy }, readChoice);
+  const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy }, texts);
   if (!content) return undefined;
   if (corners) return element("p:twoCellAnchor", {}, [...corners, content]);
   const places = descendant(shape, "xvml:ClientData", "xvml:Anchor")?.text.split(",").map(Number);
@@ -144,15 +148,15 @@ function anchorMarkup(
 function drawingMarkup(
   shape: XmlElement,
   frame: ShapeFrame,
-  readChoice: ChoiceReader,
+  texts: SheetTexts,
 ): XmlElement | undefined {
   if (readStyleText(attribute(shape, "style")).get("visibility") === "hidden") return undefined;
-  if (shape.name === "v:group") return groupMarkup(shape, frame, readChoice);
-  return pictureMarkup(shape, frame) ?? formMarkup(shape, frame, readChoice);
+  if (shape.name === "v:group") return groupMarkup(shape, frame, texts);
+  return pictureMarkup(shape, frame) ?? formMarkup(shape, frame, texts);
 }
 
 /** Members stand in units of the group's own, which are stretched to its size beforehand. */
-function groupMarkup(group: XmlElement, frame: ShapeFrame, readChoice: ChoiceReader): XmlElement {
+function groupMarkup(group: XmlElement, frame: ShapeFrame, texts: SheetTexts): XmlElement {
   const pair = (name: string) => attribute(group, name)?.split(",").map(Number) ?? [];
   const [left = 0, top = 0] = pair("coordorigin");
   const [across = 0, down = 0] = pair("coordsize");
@@ -166,7 +170,7 @@ function groupMarkup(group: XmlElement, frame: ShapeFrame, readChoice: ChoiceRea
       width: amount("width") * unitX,
       height: amount("height") * unitY,
     };
-    return drawingMarkup(member, place, readChoice);
+    return drawingMarkup(member, place, texts);
   });
   return groupOf(frame, members);
 }
@@ -194,19 +198,70 @@ function pictureMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undef
 function formMarkup(
   shape: XmlElement,
   frame: ShapeFrame,
-  readChoice: ChoiceReader,
+  texts: SheetTexts,
 ): XmlElement | undefined {
   const facts = child(shape, "xvml:ClientData");
+  if (attribute(facts, "ObjectType") === "Note") return remarkMarkup(shape, frame, texts);
   const kind = controls[attribute(facts, "ObjectType") ?? ""];
   const state = states[child(facts, "xvml:Checked")?.text.trim() ?? ""];
   const text = child(shape, "v:textbox")?.children.map(lineMarkup);
-  return kind && controlMarkup({ kind, state, text, choice: readChoice(facts) }, frame);
+  return kind && controlMarkup({ kind, state, text, choice: texts.choiceOf(facts) }, frame);
 }
 
-type ChoiceReader = (facts: XmlElement | undefined) => Choice | undefined;
+/** Remarks lie on the sheet if their author left them open. */
+function remarkMarkup(
+  shape: XmlElement,
+  frame: ShapeFrame,
+  { remarkOf }: SheetTexts,
+): XmlElement | undefined {
+  const facts = child(shape, "xvml:ClientData");
+  if (!child(facts, "xvml:Visible")) return undefined;
+  const solid = (val: string) => element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+  const lines = remarkOf(facts).split("\n");
+  const look = element("a:rPr", { sz: REMARK_SIZE }, [solid("000000")]);
+  const insets = { lIns: REMARK_INSET, tIns: REMARK_INSET, rIns: REMARK_INSET, bIns: 0 };
+  return element("p:sp", {}, [
+    element("p:spPr", {}, [
+      frameMarkup(frame),
+      element("a:prstGeom", { prst: "rect" }),
+      solid(vmlColor(attribute(shape, "fillcolor")) ?? "FFFFE1"),
+      element("a:ln", { w: EMU_PER_PIXEL }, [solid("000000")]),
+    ]),
+    element("p:txBody", {}, [
+      element("a:bodyPr", insets),
+      ...lines.map((line) =>
+        element("a:p", {}, [element("a:r", {}, [look, element("a:t", {}, line)])]),
+      ),
+    ]),
+  ]);
+}
+
+/** The size of the letters, in hundredths of a point. */
+const REMARK_SIZE = 900;
+const REMARK_INSET = 4 * EMU_PER_PIXEL;
+
+/** Looks up what objects show of the sheet, as far as it is stored elsewhere. */
+interface SheetTexts {
+  choiceOf(facts: XmlElement | undefined): Choice | undefined;
+  remarkOf(facts: XmlElement | undefined): string;
+}
+
+function remarkReader(workbook: WorkbookFile, sheetPart: string): SheetTexts["remarkOf"] {
+  let texts: ReadonlyMap<string, string> | undefined;
+  return (facts) => {
+    texts ??= new Map(
+      readCellComments(workbook, sheetPart).map(({ row, col, messages }) => [
+        `${row} ${col}`,
+        messages.map(({ author, text }) => (author ? `${author}:\n${text}` : text)).join("\n"),
+      ]),
+    );
+    const place = ["xvml:Row", "xvml:Column"].map((name) => Number(child(facts, name)?.text) + 1);
+    return texts.get(place.join(" ")) ?? "";
+  };
+}
 
 /** Lists show what stands in cells. */
-function choiceReader(workbook: WorkbookFile, sheetPart: string): ChoiceReader {
+function choiceReader(workbook: WorkbookFile, sheetPart: string): SheetTexts["choiceOf"] {
   const cells = cellReader(workbook);
   const own = workbook.sheets.find((sheet) => workbook.partOfSheet(sheet) === sheetPart);
   return (facts) => {

@@ -108,6 +108,24 @@ test.each([
   expect(sheet.partFailures).toHaveLength(1);
 });
 
+test("remarks that their author left open lie on the sheet", () => {
+  const remark = (
+    row: number,
+    more: string,
+  ) => `<v:shape id="s${row}" style="width:90pt;height:60pt">
+    <x:ClientData ObjectType="Note">${more}<x:Row>${row}</x:Row><x:Column>0</x:Column></x:ClientData></v:shape>`;
+  const comment = (cell: string) =>
+    `<comment ref="${cell}"><text><t>About ${cell}</t></text></comment>`;
+  const workbook = openWorkbook({
+    sheets: ['<legacyDrawing r:id="v"/>'],
+    controls: remark(0, "") + remark(1, "<x:Visible/>"),
+    comments: `<commentList>${comment("A1")}${comment("A2")}</commentList>`,
+  });
+  expect(elementsOn(readSheet(workbook), "shape")).toMatchObject([
+    { textBody: { paragraphs: [{ runs: [{ text: "About A2" }] }] } },
+  ]);
+});
+
 test("cells are shown without the style of a damaged table", () => {
   const sheet = '<sheetData><row/></sheetData><tableParts><tablePart r:id="t"/></tableParts>';
   expect(readSheet(openWorkbook({ sheets: [sheet], table: "<broken" })).rows).toHaveLength(1);
