@@ -64,10 +64,10 @@ function alignRows(rows: readonly StoredRow[]): readonly StoredRow[] {
     }));
     return { ...format, cells };
   };
-  return rows.map(({ format, cells }) => {
-    const own = moved.get(format) ?? move(format);
-    moved.set(format, own);
-    return { format: own, cells };
+  return rows.map((row) => {
+    const own = moved.get(row.format) ?? move(row.format);
+    moved.set(row.format, own);
+    return { ...row, format: own };
   });
 }
 
