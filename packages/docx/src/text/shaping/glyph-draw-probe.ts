@@ -17,6 +17,15 @@ import type { TextMeasurer } from "./shaping-records.ts";
 /** Machines draw these with a font of their own, whatever the list says. */
 const pictures = /\p{Extended_Pictographic}|\p{Regional_Indicator}|[\u20e3\ufe00-\ufe0f]/u;
 
+type Drawn = Parameters<TextMeasurer["namedFamiliesDraw"]>[0];
+
+interface KnownList extends Omit<Drawn, "text"> {
+  readonly format: string;
+  readonly families: string;
+  /** Whether they draw a character themselves. */
+  readonly answers: Map<string, boolean>;
+}
+
 /** Always false until the two fonts are loaded; see `probeNativeRouteSentinels`. */
 export function createGlyphDrawProbe(
   owner: Context2d,
@@ -24,7 +33,8 @@ export function createGlyphDrawProbe(
 ): TextMeasurer["namedFamiliesDraw"] {
   const contexts = ROUTE_SENTINELS.map(() => createProbeContext(owner, createCanvas, 1));
   const [first, second] = contexts;
-  const answers = new Map<string, Map<string, boolean>>();
+  const lists = new Map<string, KnownList>();
+  let last: KnownList | undefined;
   const fonts = ["", ""];
   let hasSentinels: boolean | undefined;
 
@@ -41,22 +51,35 @@ export function createGlyphDrawProbe(
     );
   }
 
-  return ({ text, fontRoute, weight, style }) => {
+  /** Most words are set in the font of the word before them. */
+  function listOf({ fontRoute, weight, style }: Drawn): KnownList {
+    if (last?.fontRoute === fontRoute && last.weight === weight && last.style === style)
+      return last;
+    const { familyList } = fontRoute;
+    const format = `${style} ${weight} ${sentinelMeasuringSizePx}px`;
+    const key = `${format} ${familyList}`;
+    const { families, answers } = lists.get(key) ?? {
+      families: namedFamilies(familyList),
+      answers: new Map<string, boolean>(),
+    };
+    last = { fontRoute, weight, style, format, families, answers };
+    lists.set(key, last);
+    return last;
+  }
+
+  return (drawn) => {
+    const { text } = drawn;
     hasSentinels ??= contexts.every((context) => context && measureRouteSentinels(context));
     if (!hasSentinels || text === "") return false;
-    const format = `${style} ${weight} ${sentinelMeasuringSizePx}px`;
-    const list = `${format} ${fontRoute.familyList}`;
-    const known = answers.get(list) ?? new Map<string, boolean>();
-    answers.set(list, known);
-    let families: string | undefined;
+    const { format, families, answers } = listOf(drawn);
+    if (families === "") return false;
     let start = 0;
     for (const end of [...graphemeClusterOffsets(text), text.length]) {
       const grapheme = text.slice(start, end);
-      let answer = known.get(grapheme);
+      let answer = answers.get(grapheme);
       if (answer === undefined) {
-        families ??= namedFamilies(fontRoute.familyList);
-        answer = families !== "" && draws(grapheme, format, families);
-        known.set(grapheme, answer);
+        answer = draws(grapheme, format, families);
+        answers.set(grapheme, answer);
       }
       if (!answer) return false;
       start = end;
