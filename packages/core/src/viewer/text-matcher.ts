@@ -53,7 +53,7 @@ const ACCENTS =
   "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u0640\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
 /** Places where words may end, and the like. */
 const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069\\ufeff";
-const alike = ["'‘’ʼ", '"“”„', "\\-‐‑"] as const;
+const alike = ["'‘’ʼ", '"“”„', "-‐‑"] as const;
 const unseen = new RegExp(`[${UNSEEN}]`, "gu");
 const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)`, "gu");
 
@@ -64,7 +64,9 @@ function queryPattern(query: string): string | undefined {
   const pattern = typed.replace(letters, (_, blanks, letter, accents) => {
     if (blanks) return "\\s+";
     const signs = alike.find((signs) => signs.includes(letter));
-    const own = signs ? `[${signs}]` : letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
+    const own = signs
+      ? `[${signs.replace("-", "\\-")}]`
+      : letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
     return `${own}${accents}[${accents ? "" : ACCENTS}${UNSEEN}]*`;
   });
   // Tried from each blank of a long row, a match would cost the square of its length.
