@@ -73,14 +73,20 @@ class InstructionReader {
   #readPart(depth: number): EquationPart[] {
     const parts: EquationPart[] = [];
     let name: string | undefined;
+    /** Whether the element's brackets are still to come. */
+    let isAwaited = false;
     let options: EquationOption[] = [];
+    /** Brackets that are shown; what ends a part elsewhere is shown within them. */
+    let plainBrackets = 0;
     while (this.#at < this.#text.length) {
       const sign = this.#text[this.#at] ?? "";
-      if (depth > 0 && (sign === ")" || sign === this.#separator)) break;
-      if (sign === "(" && name !== undefined && depth < DEEPEST_PART) {
+      const isEnd = sign === ")" || sign === this.#separator;
+      if (depth > 0 && plainBrackets === 0 && isEnd) break;
+      if (sign === "(" && isAwaited && name !== undefined && depth < DEEPEST_PART) {
         parts.push({ kind: "element", name, options, parts: this.#readBrackets(depth + 1) });
         // Another option of the same element may follow, with brackets of its own.
         options = [];
+        isAwaited = false;
         continue;
       }
       if (sign === "\\") {
@@ -93,10 +99,12 @@ class InstructionReader {
         }
         const chosen = stated || begun ? undefined : this.#take(option);
         if (chosen) options.push(optionOf(chosen));
+        if (begun || chosen) isAwaited = true;
         if (stated || begun || chosen) continue;
         // A sign that would mean something else without the backslash.
         this.#at++;
-      }
+      } else if (sign === "(") plainBrackets++;
+      else if (sign === ")") plainBrackets--;
       name = undefined;
       this.#readLetter(parts);
     }

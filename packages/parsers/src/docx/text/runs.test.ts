@@ -134,6 +134,23 @@ test.each([
     ],
   ],
   [
+    "brackets in a fraction, and behind it",
+    unstored(instruction("EQ \\f(f(x,y),(\\r(2)+1))(z)")),
+    [
+      {
+        type: "math",
+        nodes: [
+          {
+            kind: "fraction",
+            num: [upright("f(x,y)")],
+            den: [upright("("), { kind: "radical", radicand: [upright("2")] }, upright("+1)")],
+          },
+          upright("(z)"),
+        ],
+      },
+    ],
+  ],
+  [
     "the words of a button, in their looks",
     `${mark("begin")}${instruction("MACROBUTTON NoMacro [Click ")}${instruction("here", "<w:b/>")}${instruction("] ")}${mark("end")}`,
     [{ text: "[Click " }, { text: "here", bold: true }, { text: "]" }],
