@@ -31,6 +31,11 @@ export const withResults =
       }),
     );
 
+export const withSheet =
+  (callOn: (sheet: Reckoner) => Call): Call =>
+  (given, sheet) =>
+    callOn(sheet)(given, sheet);
+
 export const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
   withResults((...results) => compute(...results.map(single)));
 

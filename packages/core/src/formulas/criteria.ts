@@ -1,10 +1,14 @@
 // What a cell has to fit: ">=5", "done", "<>", "north*".
 
-import { compareValues, isError, type Value } from "./values.ts";
-import { isLike, readWildcards } from "./wildcards.ts";
+import { compareValues, isError, type Reckoner, type Value } from "./values.ts";
+import { isLike, readWildcards, stepsOfLikeness } from "./wildcards.ts";
 
 /** Signs of comparison don't count where a value is looked for as it stands. */
-export function matches(wanted: Value, asItStands = false): (value: Value) => boolean {
+export function matches(
+  wanted: Value,
+  sheet: Pick<Reckoner, "spend">,
+  asItStands = false,
+): (value: Value) => boolean {
   if (typeof wanted !== "string") return (value) => !isError(value) && isSame(value, wanted);
   const [, sign = "", rest = ""] = (!asItStands && /^(<=|>=|<>|<|>|=)?([\s\S]*)$/.exec(wanted)) || [
     "",
@@ -13,7 +17,7 @@ export function matches(wanted: Value, asItStands = false): (value: Value) => bo
   ];
   const number = rest.trim() === "" ? Number.NaN : Number(rest);
   const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
-  const isAlike = typeof sought === "string" ? pattern(sought) : undefined;
+  const isAlike = typeof sought === "string" ? pattern(sought, sheet) : undefined;
   const equals = (value: Value) => {
     if (isError(value)) return false;
     if (sought === "") return value === null || value === "";
@@ -40,11 +44,14 @@ export const isSame = (value: Value, other: Value) =>
   value !== null && typeof value === typeof other && compareValues(value, other) === 0;
 
 /** Tests texts for a pattern with wildcards. Capital letters don't matter. */
-function pattern(text: string): (value: string) => boolean {
+function pattern(text: string, sheet: Pick<Reckoner, "spend">): (value: string) => boolean {
   const wanted = readWildcards(text);
   const [only, ...others] = wanted;
   if (!only || others.length > 0 || only.includes(undefined))
-    return (value) => isLike(value, wanted);
+    return (value) => {
+      sheet.spend(stepsOfLikeness(value, wanted));
+      return isLike(value, wanted);
+    };
   const plain = only.join("");
   return (value) => value.toLowerCase() === plain;
 }

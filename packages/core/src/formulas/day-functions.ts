@@ -1,7 +1,7 @@
 // Functions that reckon with days.
 
 import { dateToSerial, serialToDate } from "../excel-number-format/date-serials.ts";
-import { type Call, numbersIn, single, withNumbers, withResults } from "./calls.ts";
+import { type Call, numbersIn, single, withNumbers, withResults, withSheet } from "./calls.ts";
 import { cellError, Failed, numberFrom, type Reckoner, type Value, wrongValue } from "./values.ts";
 
 /** So many days lie between the first day of sheets that count from 1904 and that of all others. */
@@ -9,10 +9,10 @@ const DAYS_TO_1904 = 1462;
 const daysBefore = ({ usesDate1904 }: Reckoner) => (usesDate1904 ? DAYS_TO_1904 : 0);
 
 /** The first number is a day, which is given as sheets from 1900 on count it. */
-const withDay =
-  (compute: (...numbers: readonly number[]) => Value): Call =>
-  (given, sheet) =>
-    withNumbers((day = 0, ...others) => compute(day + daysBefore(sheet), ...others))(given, sheet);
+const withDay = (compute: (...numbers: readonly number[]) => Value): Call =>
+  withSheet((sheet) =>
+    withNumbers((day = 0, ...others) => compute(day + daysBefore(sheet), ...others)),
+  );
 
 /** What is computed is a day, which the sheet may count in its own way. */
 const asDay =
@@ -52,12 +52,17 @@ function isoWeek(serial: number): number {
   return Math.floor((thursday - newYear) / 7) + 1;
 }
 
+/** Weeks of these numbers begin on Saturday. */
+const isWorkDay = (day: number) => day % 7 > 1;
+const workDaysBefore = (day: number) => Math.floor(day / 7) * 5 + Math.max(0, (day % 7) - 2);
+
 /** Saturdays and Sundays don't count, and neither do the days that are named. */
 function workDays(from: number, to: number, free: readonly number[]): number {
   const [first, last] = [Math.floor(Math.min(from, to)), Math.floor(Math.max(from, to))];
-  if (last - first > 1_000_000) throw new Failed(cellError("#NUM!"));
-  let count = 0;
-  for (let day = first; day <= last; day++) if (day % 7 > 1 && !free.includes(day)) count += 1;
+  if (first < 0) throw new Failed(cellError("#NUM!"));
+  const isTaken = (day: number) => day >= first && day <= last && isWorkDay(day);
+  const taken = new Set(free.map(Math.floor).filter(isTaken));
+  const count = workDaysBefore(last + 1) - workDaysBefore(first) - taken.size;
   return from <= to ? count : -count;
 }
 
@@ -94,10 +99,11 @@ export const dayFunctions: Readonly<Record<string, Call>> = {
   DAYS: withNumbers((to = 0, from = 0) => Math.floor(to) - Math.floor(from)),
   EDATE: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months))),
   EOMONTH: asDay(withDay((serial = 0, months = 0) => monthsLater(serial, months, 31))),
-  NETWORKDAYS: (given, sheet) =>
+  NETWORKDAYS: withSheet((sheet) =>
     withResults((from = null, to = null, free = null) => {
       const dayOf = (number: number) => number + daysBefore(sheet);
       const [first, last] = [from, to].map((day) => dayOf(numberFrom(single(day))));
       return workDays(first!, last!, numbersIn([free]).map(dayOf));
-    })(given, sheet),
+    }),
+  ),
 };

@@ -7,9 +7,11 @@ import {
   compareValues,
   Failed,
   isGrid,
+  joined,
   numberFrom,
   type Reckoner,
   type Result,
+  stepsOver,
   textFrom,
   type Value,
 } from "./values.ts";
@@ -39,7 +41,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "name":
       return sheet.named(node.name);
     case "operation":
-      return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right));
+      return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right), sheet);
     case "call": {
       // These are later names of older functions.
       const name = node.name.replace(/^(RANK\.EQ|PERCENTILE\.INC|QUARTILE\.INC)$/, (later) =>
@@ -56,7 +58,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
 }
 
 /** If there is a range on a side, each of its cells is reckoned with by itself. */
-function operate(sign: string, left: Result, right: Result): Result {
+function operate(sign: string, left: Result, right: Result, sheet: Reckoner): Result {
   if (!isGrid(left) && !isGrid(right)) return operateOnce(sign, left, right);
   const rows = Math.max(isGrid(left) ? left.length : 1, isGrid(right) ? right.length : 1);
   const at = (result: Result, row: number, column: number): Value => {
@@ -66,22 +68,25 @@ function operate(sign: string, left: Result, right: Result): Result {
   };
   const widthOf = (result: Result) => (isGrid(result) ? (result[0]?.length ?? 1) : 1);
   const columns = Math.max(widthOf(left), widthOf(right));
-  return Array.from({ length: rows }, (_row, row) =>
-    Array.from({ length: columns }, (_column, column) => {
+  const letters = [left, right].map((side) => (typeof side === "string" ? side.length : 0));
+  const stepsOfRow = columns * (1 + stepsOver(Math.max(...letters)));
+  return Array.from({ length: rows }, (_row, row) => {
+    sheet.spend(stepsOfRow);
+    return Array.from({ length: columns }, (_column, column) => {
       try {
         return operateOnce(sign, at(left, row, column), at(right, row, column));
       } catch (error) {
         if (error instanceof Failed) return error.value;
         throw error;
       }
-    }),
-  );
+    });
+  });
 }
 
 function operateOnce(sign: string, left: Value, right: Value): Value {
   switch (sign) {
     case "&":
-      return textFrom(left) + textFrom(right);
+      return joined([textFrom(left), textFrom(right)]);
     case "=":
       return compareValues(left, right) === 0;
     case "<>":

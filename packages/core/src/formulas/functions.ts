@@ -10,6 +10,7 @@ import {
   single,
   withNumbers,
   withResults,
+  withSheet,
   withValues,
 } from "./calls.ts";
 import { matches } from "./criteria.ts";
@@ -22,9 +23,12 @@ import {
   type Grid,
   isError,
   isGrid,
+  joined,
   missing,
   numberFrom,
+  type Reckoner,
   type Result,
+  stepsOver,
   textFrom,
   truthOf,
   type Value,
@@ -52,17 +56,27 @@ function variance(numbers: readonly number[], isSample: boolean): number {
   return numbers.reduce((total, number) => total + (number - middle) ** 2, 0) / count;
 }
 
-function median(numbers: readonly number[]): number {
-  if (numbers.length === 0) throw new Failed(cellError("#NUM!"));
-  const sorted = numbers.toSorted((one, other) => one - other);
+function sorted(numbers: readonly number[], sheet: Reckoner): Float64Array {
+  sheet.spend(numbers.length * Math.ceil(Math.log2(numbers.length + 1) / 4));
+  return Float64Array.from(numbers).sort();
+}
+
+const ofSorted = (compute: (sorted: Float64Array, place: number) => Value): Call =>
+  withSheet((sheet) =>
+    withResults((range = null, place = 1) =>
+      compute(sorted(numbersIn([range]), sheet), numberFrom(single(place))),
+    ),
+  );
+
+function median(sorted: Float64Array): number {
+  if (sorted.length === 0) throw new Failed(cellError("#NUM!"));
   const half = Math.floor(sorted.length / 2);
   const upper = sorted[half] ?? 0;
   return sorted.length % 2 === 1 ? upper : (upper + (sorted[half - 1] ?? 0)) / 2;
 }
 
 /** The answer may lie between two of the numbers. */
-function percentile(numbers: readonly number[], share: number): Value {
-  const sorted = numbers.toSorted((one, other) => one - other);
+function percentile(sorted: Float64Array, share: number): Value {
   const place = share * (sorted.length - 1);
   const [below, above] = [sorted[Math.floor(place)], sorted[Math.ceil(place)]];
   if (below === undefined || above === undefined) return cellError("#NUM!");
@@ -95,15 +109,24 @@ const rounding = (way: Rounding): Call =>
   withNumbers((number = 0, digits = 0) => rounded(number, digits, way));
 
 /** The pairs are a range and what its cells have to fit. */
-function fitting(pairs: readonly Result[]): (row: number, column: number) => boolean {
+function fitting(
+  pairs: readonly Result[],
+  sheet: Reckoner,
+): (row: number, column: number) => boolean {
   const tests: { readonly cells: Grid; readonly fits: (value: Value) => boolean }[] = [];
   for (let at = 0; at + 1 < pairs.length; at += 2)
-    tests.push({ cells: gridOf(pairs[at] ?? null), fits: matches(single(pairs[at + 1] ?? null)) });
-  return (row, column) => tests.every(({ cells, fits }) => fits(cells[row]?.[column] ?? null));
+    tests.push({
+      cells: gridOf(pairs[at] ?? null),
+      fits: matches(single(pairs[at + 1] ?? null), sheet),
+    });
+  return (row, column) => {
+    sheet.spend(tests.length);
+    return tests.every(({ cells, fits }) => fits(cells[row]?.[column] ?? null));
+  };
 }
 
-function chosen(values: Result, pairs: readonly Result[]): number[] {
-  const fits = fitting(pairs);
+function chosen(values: Result, pairs: readonly Result[], sheet: Reckoner): number[] {
+  const fits = fitting(pairs, sheet);
   const numbers: number[] = [];
   for (const [row, cells] of gridOf(values).entries())
     for (const [column, value] of cells.entries())
@@ -113,11 +136,15 @@ function chosen(values: Result, pairs: readonly Result[]): number[] {
 
 /** The range to reckon with comes last, and may be the one that is looked at. */
 const withOneTest = (compute: (numbers: readonly number[]) => number): Call =>
-  withResults((range = null, test = null, values = range) =>
-    compute(chosen(values, [range, test])),
+  withSheet((sheet) =>
+    withResults((range = null, test = null, values = range) =>
+      compute(chosen(values, [range, test], sheet)),
+    ),
   );
 const withTests = (compute: (numbers: readonly number[]) => number): Call =>
-  withResults((values = null, ...pairs) => compute(chosen(values, pairs)));
+  withSheet((sheet) =>
+    withResults((values = null, ...pairs) => compute(chosen(values, pairs, sheet))),
+  );
 
 /** What stands in a range how often, for ranges that are asked again. */
 const countsOfRanges = new WeakMap<Grid, ReadonlyMap<Value, number> | "asked once">();
@@ -141,17 +168,19 @@ function countOf(range: Grid, wanted: Value): number | undefined {
   return counts.get(keyOf(wanted)) ?? 0;
 }
 
-const countFitting = withResults((...pairs) => {
-  const [range = null, wanted = null] = pairs;
-  const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
-  if (known !== undefined) return known;
-  const fits = fitting(pairs);
-  const grid = gridOf(range);
-  let count = 0;
-  for (let row = 0; row < grid.length; row++)
-    for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
-  return count;
-});
+const countFitting = withSheet((sheet) =>
+  withResults((...pairs) => {
+    const [range = null, wanted = null] = pairs;
+    const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
+    if (known !== undefined) return known;
+    const fits = fitting(pairs, sheet);
+    const grid = gridOf(range);
+    let count = 0;
+    for (let row = 0; row < grid.length; row++)
+      for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
+    return count;
+  }),
+);
 
 /** Only the way that is taken is computed: the other one may divide by zero. */
 const ifTrue: Call = ([test, then, otherwise], sheet) => {
@@ -229,15 +258,18 @@ const withTried =
 
 /** Places count from 1. Only a search takes wildcards, and leaves capitals alone. */
 const placeIn = (isExact: boolean): Call =>
-  withValues((wanted = null, within = null, start = 1) => {
-    const [sought, text] = [textFrom(wanted), textFrom(within)];
-    const from = Math.trunc(numberFrom(start)) - 1;
-    if (from < 0 || from > text.length) return wrongValue;
-    const at = isExact
-      ? text.indexOf(sought, from)
-      : placeOfLike(text, readWildcards(sought), from);
-    return at < 0 ? wrongValue : at + 1;
-  });
+  withSheet((sheet) =>
+    withValues((wanted = null, within = null, start = 1) => {
+      const [sought, text] = [textFrom(wanted), textFrom(within)];
+      const from = Math.trunc(numberFrom(start)) - 1;
+      if (from < 0 || from > text.length) return wrongValue;
+      sheet.spend(stepsOver(text.length * sought.length));
+      const at = isExact
+        ? text.indexOf(sought, from)
+        : placeOfLike(text, readWildcards(sought), from);
+      return at < 0 ? wrongValue : at + 1;
+    }),
+  );
 
 /** The place of the range that is named, or of the formula's own cell. */
 const placeNumber =
@@ -267,7 +299,9 @@ export const functions: Readonly<Record<string, Call>> = {
   SUM: ofNumbers(sum),
   PRODUCT: ofNumbers((numbers) => numbers.reduce((total, number) => total * number, 1)),
   AVERAGE: ofNumbers(mean),
-  MEDIAN: ofNumbers(median),
+  MEDIAN: withSheet((sheet) =>
+    withResults((...results) => median(sorted(numbersIn(results), sheet))),
+  ),
   MIN: ofNumbers(lowest),
   MAX: ofNumbers(highest),
   STDEV: deviation(true),
@@ -282,20 +316,12 @@ export const functions: Readonly<Record<string, Call>> = {
   COUNTBLANK: withResults(
     (range = null) => flat(range).filter((value) => value === null || value === "").length,
   ),
-  LARGE: withResults((range = null, place = 1) => {
-    const sorted = numbersIn([range]).sort((one, other) => other - one);
-    return sorted[numberFrom(single(place)) - 1] ?? cellError("#NUM!");
-  }),
-  SMALL: withResults((range = null, place = 1) => {
-    const sorted = numbersIn([range]).sort((one, other) => one - other);
-    return sorted[numberFrom(single(place)) - 1] ?? cellError("#NUM!");
-  }),
-  PERCENTILE: withResults((range = null, share = null) =>
-    percentile(numbersIn([range]), numberFrom(single(share))),
+  LARGE: ofSorted(
+    (sorted, place) => sorted[sorted.length - Math.ceil(place)] ?? cellError("#NUM!"),
   ),
-  QUARTILE: withResults((range = null, quarter = null) =>
-    percentile(numbersIn([range]), numberFrom(single(quarter)) / 4),
-  ),
+  SMALL: ofSorted((sorted, place) => sorted[Math.ceil(place) - 1] ?? cellError("#NUM!")),
+  PERCENTILE: ofSorted(percentile),
+  QUARTILE: ofSorted((sorted, quarter) => percentile(sorted, quarter / 4)),
   RANK: withResults((number = null, range = null, isRising = false) => {
     const own = numberFrom(single(number));
     const isUp = truthOf(single(isRising));
@@ -315,18 +341,21 @@ export const functions: Readonly<Record<string, Call>> = {
       ),
     );
   },
-  SUMPRODUCT: withResults((...ranges) => {
-    const grids = ranges.map(flat);
-    const factor = (value: Value | undefined) => {
-      if (isError(value)) throw new Failed(value);
-      return typeof value === "number" ? value : 0;
-    };
-    return sum(
-      (grids[0] ?? []).map((_, at) =>
-        grids.reduce((product, values) => product * factor(values[at]), 1),
-      ),
-    );
-  }),
+  SUMPRODUCT: withSheet((sheet) =>
+    withResults((...ranges) => {
+      const grids = ranges.map(flat);
+      sheet.spend((grids[0]?.length ?? 0) * grids.length);
+      const factor = (value: Value | undefined) => {
+        if (isError(value)) throw new Failed(value);
+        return typeof value === "number" ? value : 0;
+      };
+      return sum(
+        (grids[0] ?? []).map((_, at) =>
+          grids.reduce((product, values) => product * factor(values[at]), 1),
+        ),
+      );
+    }),
+  ),
 
   SUMIF: withOneTest(sum),
   AVERAGEIF: withOneTest(mean),
@@ -385,19 +414,23 @@ export const functions: Readonly<Record<string, Call>> = {
   ROWS: extent("row"),
   COLUMNS: extent("column"),
 
-  CONCAT: withResults((...results) => results.flatMap(flat).map(textFrom).join("")),
-  CONCATENATE: withValues((...values) => values.map(textFrom).join("")),
+  CONCAT: withResults((...results) => joined(results.flatMap(flat).map(textFrom))),
+  CONCATENATE: withValues((...values) => joined(values.map(textFrom))),
   TEXTJOIN: withResults((between = null, skipsEmpty = null, ...results) => {
     const texts = results.flatMap(flat).map(textFrom);
     const skips = truthOf(single(skipsEmpty));
-    return texts.filter((text) => text !== "" || !skips).join(textFrom(single(between)));
+    return joined(
+      texts.filter((text) => text !== "" || !skips),
+      textFrom(single(between)),
+    );
   }),
-  TEXT: (given, sheet) =>
+  TEXT: withSheet((sheet) =>
     withValues((value = null, code = null) =>
       typeof value === "string"
         ? value
         : formatNumberText(numberFrom(value), textFrom(code), sheet.usesDate1904),
-    )(given, sheet),
+    ),
+  ),
   LEN: withValues((value = null) => textFrom(value).length),
   LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, numberFrom(count))),
   RIGHT: withValues((value = null, count = 1) => {
@@ -416,10 +449,8 @@ export const functions: Readonly<Record<string, Call>> = {
   FIND: placeIn(true),
   SUBSTITUTE: withValues((value = null, old = null, next = null, which = null) => {
     if (which !== null) throw new FormulaTrouble("SUBSTITUTE of one place is not known here");
-    const sought = textFrom(old);
-    return sought === ""
-      ? textFrom(value)
-      : textFrom(value).replaceAll(sought, () => textFrom(next));
+    const [text, sought] = [textFrom(value), textFrom(old)];
+    return sought === "" ? text : joined(text.split(sought), textFrom(next));
   }),
   VALUE: withNumbers((number = 0) => number),
 };

@@ -1,6 +1,6 @@
 // Functions that look for a value, and give what stands beside it.
 
-import { type Call, flat, gridOf, single, withResults } from "./calls.ts";
+import { type Call, flat, gridOf, single, withResults, withSheet } from "./calls.ts";
 import { isSame, matches } from "./criteria.ts";
 import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import {
@@ -18,8 +18,13 @@ import {
 } from "./values.ts";
 
 /** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
-function placeOf(wanted: Value, list: readonly Value[], isSorted: boolean): number {
-  const fits = matches(wanted, true);
+function placeOf(
+  wanted: Value,
+  list: readonly Value[],
+  isSorted: boolean,
+  sheet: Reckoner,
+): number {
+  const fits = matches(wanted, sheet, true);
   const found = isSorted
     ? list.findLastIndex(
         (value) => typeof value === typeof wanted && compareValues(value, wanted) <= 0,
@@ -53,7 +58,7 @@ const lookup =
     const { grid, height, width } = tableOf(range, sheet);
     const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
     const isSorted = truthOf(given(sorted, sheet, true));
-    const place = placeOf(given(wanted, sheet, null), first, isSorted);
+    const place = placeOf(given(wanted, sheet, null), first, isSorted, sheet);
     const other = Math.trunc(numberFrom(given(index, sheet, null)));
     if (other < 1) return wrongValue;
     if (other > (isDown ? width : height)) return cellError("#REF!");
@@ -83,7 +88,7 @@ const lookupAnywhere: Call = ([wanted, range, values, otherwise, match, search],
   const found =
     Math.abs(way) === 1
       ? placeOfNearest(sought, list, way)
-      : list.findIndex(way === 2 ? matches(sought, true) : (value) => isSame(value, sought));
+      : list.findIndex(way === 2 ? matches(sought, sheet, true) : (value) => isSame(value, sought));
   if (found < 0) return otherwise ? sheet.resultOf(otherwise) : missing;
   const place = isBackwards ? list.length - 1 - found : found;
   const grid = gridOf(values ? sheet.resultOf(values) : null);
@@ -108,10 +113,12 @@ export const lookupFunctions: Readonly<Record<string, Call>> = {
   VLOOKUP: lookup(true),
   HLOOKUP: lookup(false),
   XLOOKUP: lookupAnywhere,
-  MATCH: withResults((wanted = null, range = null, kind = 1) => {
-    const way = numberFrom(single(kind));
-    if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
-    return placeOf(single(wanted), flat(range), way > 0) + 1;
-  }),
+  MATCH: withSheet((sheet) =>
+    withResults((wanted = null, range = null, kind = 1) => {
+      const way = numberFrom(single(kind));
+      if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
+      return placeOf(single(wanted), flat(range), way > 0, sheet) + 1;
+    }),
+  ),
   INDEX: cellAt,
 };

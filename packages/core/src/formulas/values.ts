@@ -27,6 +27,11 @@ export interface Reckoner {
   cellsToTotal(range: FormulaRange): Result;
   /** Gives what the workbook has under a name. */
   named(name: string): Result;
+  /**
+   * Ends formulas that take too long. Reading cells is counted already; whatever takes more
+   * steps than it reads cells, or makes new ones, tells so before it begins.
+   */
+  spend(steps: number): void;
 }
 
 export const isGrid = (result: Result): result is Grid => Array.isArray(result);
@@ -37,6 +42,10 @@ export const isError = (value: unknown): value is CellError =>
 export const cellError = (error: string): CellError => ({ error });
 export const wrongValue = cellError("#VALUE!");
 export const missing = cellError("#N/A");
+
+/** A step goes over so many letters. */
+const LETTERS_OF_STEP = 32;
+export const stepsOver = (letters: number) => Math.floor(letters / LETTERS_OF_STEP);
 
 /** Ends a calculation whose result is an error. */
 export class Failed extends Error {
@@ -63,6 +72,15 @@ export function textFrom(value: Value): string {
   return typeof value === "number" ? String(Number(value.toPrecision(15))) : (value ?? "");
 }
 
+/** Cells hold no more letters than these. */
+export const MOST_LETTERS = 32_767;
+
+export function joined(texts: readonly string[], between = ""): string {
+  const letters = texts.reduce((sum, { length }) => sum + length + between.length, 0);
+  if (letters - between.length > MOST_LETTERS) throw new Failed(wrongValue);
+  return texts.join(between);
+}
+
 export function truthOf(value: Value): boolean {
   if (typeof value === "string" && /^(?:true|false)$/i.test(value)) return /^t/i.test(value);
   return numberFrom(value) !== 0;
@@ -72,6 +90,7 @@ export function truthOf(value: Value): boolean {
 export function compareValues(one: Value, other: Value): number {
   // Nearly all are, and whole columns are compared.
   if (typeof one === "number" && typeof other === "number") return compareNumbers(one, other);
+  if (typeof one === "string" && typeof other === "string") return compareTexts(one, other);
   for (const value of [one, other]) if (isError(value)) throw new Failed(value);
   const like = (value: Value, sample: Value) =>
     value === null
@@ -84,11 +103,14 @@ export function compareValues(one: Value, other: Value): number {
   const [left, right] = [like(one, other), like(other, one)];
   const rank = (value: Value) => ["number", "string", "boolean"].indexOf(typeof value);
   if (rank(left) !== rank(right)) return rank(left) - rank(right);
-  if (typeof left === "string" && typeof right === "string") {
-    const [a, b] = [left.toLowerCase(), right.toLowerCase()];
-    return a === b ? 0 : a < b ? -1 : 1;
-  }
+  if (typeof left === "string" && typeof right === "string") return compareTexts(left, right);
   return compareNumbers(Number(left), Number(right));
+}
+
+function compareTexts(one: string, other: string): number {
+  if (one === other) return 0;
+  const [left, right] = [one.toLowerCase(), other.toLowerCase()];
+  return left === right ? 0 : left < right ? -1 : 1;
 }
 
 /** The last digits of a sum are no difference. */

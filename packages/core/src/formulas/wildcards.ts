@@ -2,16 +2,31 @@
 // and a wave before one of them takes that from it. Capitals don't count. Between stars, the
 // first fitting place is always good enough, so that no text is read again and again.
 
+import { Failed, stepsOver, wrongValue } from "./values.ts";
+
 /** The letters between stars; undefined stands for any one. */
 export type Wildcards = readonly (readonly (string | undefined)[])[];
 
+/** No program takes longer ones: each of their letters may be compared with each of a text. */
+const MOST_LETTERS = 255;
+
 export function readWildcards(text: string): Wildcards {
+  if (text.length > MOST_LETTERS && /[*?]/.test(text)) throw new Failed(wrongValue);
   const pieces: (string | undefined)[][] = [[]];
   for (const [sign] of text.toLowerCase().matchAll(/~[*?~]|[\s\S]/g)) {
     if (sign === "*") pieces.push([]);
     else pieces.at(-1)!.push(sign === "?" ? undefined : sign.at(-1));
   }
   return pieces;
+}
+
+/** Question marks are compared place by place. */
+export function stepsOfLikeness(text: string, wildcards: Wildcards): number {
+  const longest = wildcards.reduce(
+    (most, piece) => (piece.includes(undefined) ? Math.max(most, piece.length) : most),
+    1,
+  );
+  return stepsOver(text.length * longest);
 }
 
 export function isLike(text: string, wildcards: Wildcards): boolean {

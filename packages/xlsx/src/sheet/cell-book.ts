@@ -10,7 +10,7 @@ import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
-import type { Value } from "@orvane/core/formulas/values";
+import { MOST_LETTERS, type Value } from "@orvane/core/formulas/values";
 import type {
   CellBorders,
   CellChange,
@@ -18,6 +18,7 @@ import type {
   CellFont,
   CellFormat,
   CellValue,
+  NamedFormula,
   RichText,
   WorkbookModel,
 } from "@orvane/core/models/workbook";
@@ -55,12 +56,21 @@ export class CellBook {
     { readonly code: string; readonly text: CellText }
   >();
 
+  /** By their names in capitals: formulas ask for many, and workbooks may have thousands. */
+  readonly #names = new Map<string, NamedFormula[]>();
+
   readonly regionalFormat: string;
 
   constructor(model: WorkbookModel, regionalFormat: string) {
     this.regionalFormat = regionalFormat;
     this.#model = model;
     this.#fonts = inOneLanguage(model.styles.fonts);
+    for (const named of model.workbook.names ?? []) {
+      const name = named.name.toUpperCase();
+      const same = this.#names.get(name);
+      if (same) same.push(named);
+      else this.#names.set(name, [named]);
+    }
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
     );
@@ -93,9 +103,8 @@ export class CellBook {
 
   /** Names of a single sheet count more there than those of all sheets. */
   namedFormula(wanted: string, sheetName: string): string | undefined {
-    const { names = [], sheets } = this.#model.workbook;
-    const sheet = sheets.findIndex(({ name }) => name === sheetName);
-    const same = names.filter(({ name }) => name.toUpperCase() === wanted);
+    const sheet = this.#model.workbook.sheets.findIndex(({ name }) => name === sheetName);
+    const same = this.#names.get(wanted) ?? [];
     const found =
       same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
     return found?.formula;
@@ -105,9 +114,9 @@ export class CellBook {
   valueOf(value: CellValue): Value {
     switch (value.type) {
       case "text":
-        return value.text;
+        return value.text.slice(0, MOST_LETTERS);
       case "shared":
-        return this.#model.sharedStrings[value.si]?.text ?? "";
+        return (this.#model.sharedStrings[value.si]?.text ?? "").slice(0, MOST_LETTERS);
       case "number":
         return value.number;
       case "boolean":

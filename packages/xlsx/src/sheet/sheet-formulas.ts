@@ -20,7 +20,7 @@ import {
 } from "@orvane/core/formulas/values";
 import type { Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
-import { MOST_CELLS, remember, SheetValues } from "./sheet-values.ts";
+import { MOST_CELLS, remember, SheetValues, type Spend } from "./sheet-values.ts";
 
 /** Undefined where it isn't understood. */
 export type SheetFormula = (place: CellPlace) => Value | undefined;
@@ -115,8 +115,8 @@ export class SheetFormulas {
     return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
   }
 
-  cellsOf(range: FormulaRange): Result {
-    return this.#valuesOf(range).cellsOf(range);
+  cellsOf(range: FormulaRange, spend: Spend): Result {
+    return this.#valuesOf(range).cellsOf(range, spend);
   }
 
   #valuesOf({ sheet = this.#worksheet.name }: FormulaRange): SheetValues {
@@ -156,6 +156,13 @@ class Patience {
   }
 }
 
+/** A formula that takes longer for a single cell is given up. */
+const MOST_MS_OF_ONE = 500;
+/** The clock is looked at now and then: that costs more than most steps. */
+const STEPS_BETWEEN_LOOKS = 50_000;
+/** Finding a name and taking its formula apart costs as much as reading so many cells. */
+const STEPS_OF_NAME = 10_000;
+
 /** What a part of a formula depends on. */
 interface Reach {
   /** It reads more than a few cells. */
@@ -171,7 +178,9 @@ class AskedFormula implements Reckoner {
   readonly #results = new WeakMap<FormulaNode, Map<string, Result | Failed>>();
   readonly #names = new Map<string, FormulaNode>();
   #namesDeep = 0;
-  #work = 0;
+  #steps = 0;
+  #nextLook = 0;
+  #start = 0;
   place: CellPlace;
 
   constructor(sheet: SheetFormulas, origin: CellPlace) {
@@ -182,13 +191,15 @@ class AskedFormula implements Reckoner {
 
   valueAt(place: CellPlace, tree: FormulaNode): Value {
     this.place = place;
-    this.#work = 0;
+    this.#steps = 0;
+    this.#nextLook = STEPS_BETWEEN_LOOKS;
+    this.#start = performance.now();
     this.#namesDeep = 0;
     return valueOfFormula(tree, this);
   }
 
   resultOf(node: FormulaNode): Result {
-    this.#spend(1);
+    this.spend(1);
     const { isFar, hangsOnRow, hangsOnColumn } = this.#reachOf(node);
     if (!isFar || node.kind === "range") return evaluate(node, this);
     const { row, column } = this.place;
@@ -212,9 +223,7 @@ class AskedFormula implements Reckoner {
   }
 
   cellsOf(range: FormulaRange): Result {
-    const result = this.#sheet.cellsOf(this.rangeAt(range));
-    if (isGrid(result)) this.#spend(result.length * (result[0]?.length ?? 0));
-    return result;
+    return this.#sheet.cellsOf(this.rangeAt(range), (steps) => this.spend(steps));
   }
 
   cellsToTotal(): Result {
@@ -222,7 +231,9 @@ class AskedFormula implements Reckoner {
   }
 
   named(name: string): Result {
-    const tree = this.#names.get(name) ?? this.#sheet.named(name);
+    const known = this.#names.get(name);
+    if (!known) this.spend(STEPS_OF_NAME);
+    const tree = known ?? this.#sheet.named(name);
     this.#names.set(name, tree);
     const { hangsOnRow, hangsOnColumn } = this.#reachOf(tree);
     if (hangsOnRow || hangsOnColumn) throw new FormulaTrouble(`${name} is not the same everywhere`);
@@ -233,9 +244,12 @@ class AskedFormula implements Reckoner {
     return result;
   }
 
-  #spend(work: number): void {
-    this.#work += work;
-    if (this.#work > MOST_CELLS) throw new FormulaTrouble("it takes too long");
+  spend(steps: number): void {
+    this.#steps += steps;
+    if (this.#steps < this.#nextLook) return;
+    this.#nextLook = this.#steps + STEPS_BETWEEN_LOOKS;
+    const isOver = this.#steps > MOST_CELLS || performance.now() - this.#start > MOST_MS_OF_ONE;
+    if (isOver) throw new FormulaTrouble("it takes too long");
   }
 
   #tried(node: FormulaNode): Result | Failed {

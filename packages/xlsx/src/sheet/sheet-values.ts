@@ -5,7 +5,7 @@ import {
   type FormulaRange,
   FormulaTrouble,
 } from "@orvane/core/formulas/formula-tree";
-import type { Grid, Result, Value } from "@orvane/core/formulas/values";
+import { type Grid, type Result, stepsOver, type Value } from "@orvane/core/formulas/values";
 import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
 import { cellsByColumn } from "./row-cells.ts";
@@ -18,6 +18,9 @@ const FEW_CELLS = 256;
 /** A small chart shows at most so many points. */
 const MOST_POINTS = 10_000;
 
+/** Takes the steps of a formula, or ends it. */
+export type Spend = (steps: number) => void;
+
 type Sheet = Pick<Worksheet, "rows"> & Partial<Pick<Worksheet, "colWidths">>;
 
 export class SheetValues {
@@ -25,6 +28,7 @@ export class SheetValues {
   readonly #cells: CellBook;
   #rows: ReadonlyMap<number, SheetRow> | undefined;
   #end: CellPlace | undefined;
+  #cellCount: number | undefined;
   readonly #columns = new Map<string, Grid>();
   readonly #grids = new Map<string, Grid>();
 
@@ -34,9 +38,12 @@ export class SheetValues {
   }
 
   /** What lies beyond the last cell is empty, however far a range reaches. */
-  cellsOf({ from, to }: Pick<FormulaRange, "from" | "to">): Result {
-    if (from.column === to.column && from.row === to.row)
-      return this.#valueAt(from.row, from.column);
+  cellsOf({ from, to }: Pick<FormulaRange, "from" | "to">, spend: Spend): Result {
+    if (from.column === to.column && from.row === to.row) {
+      const value = this.#valueAt(from.row, from.column);
+      spend(stepsOf(value));
+      return value;
+    }
     this.#end ??= this.#findEnd();
     const last = {
       row: Math.min(to.row, this.#end.row),
@@ -44,15 +51,21 @@ export class SheetValues {
     };
     const [height, width] = [last.row - from.row + 1, last.column - from.column + 1];
     if (height <= 0 || width <= 0) return [];
-    if (height * width <= FEW_CELLS) return this.#read(from, last);
+    if (height * width <= FEW_CELLS) {
+      const cells = this.#read(from, last);
+      spend(stepsOfAll(cells));
+      return cells;
+    }
     if (this.#end.row * width > MOST_CELLS) throw new FormulaTrouble("the range is too large");
     const columnKey = `${from.column} ${last.column}`;
-    const columns =
-      this.#columns.get(columnKey) ?? this.#readColumns(from.column, last.column, this.#end.row);
+    const known = this.#columns.get(columnKey);
+    if (!known) spend(this.#countCells());
+    const columns = known ?? this.#readColumns(from.column, last.column, this.#end.row);
     remember(this.#columns, columnKey, columns, keptOf(this.#end.row * width));
     const key = `${columnKey} ${from.row} ${last.row}`;
     const grid = this.#grids.get(key) ?? columns.slice(from.row - 1, last.row);
     remember(this.#grids, key, grid, keptOf(height));
+    spend(stepsOfAll(grid));
     return grid;
   }
 
@@ -95,6 +108,11 @@ export class SheetValues {
     return grid;
   }
 
+  #countCells(): number {
+    this.#cellCount ??= this.#sheet.rows.reduce((sum, { cells }) => sum + cells.length, 0);
+    return this.#cellCount;
+  }
+
   #valueAt(row: number, column: number): Value {
     const cell = cellsByColumn(this.#rowAt(row)).get(column);
     return cell ? this.#cells.valueOf(cell.value) : null;
@@ -113,6 +131,20 @@ export class SheetValues {
     }
     return { row, column };
   }
+}
+
+/** Whoever reads texts goes over their letters. */
+const stepsOf = (value: Value) => (typeof value === "string" ? 1 + stepsOver(value.length) : 1);
+
+const stepsOfGrids = new WeakMap<Grid, number>();
+
+function stepsOfAll(grid: Grid): number {
+  let steps = stepsOfGrids.get(grid);
+  if (steps !== undefined) return steps;
+  steps = 0;
+  for (const cells of grid) for (const value of cells) steps += stepsOf(value);
+  stepsOfGrids.set(grid, steps);
+  return steps;
 }
 
 /** All ranges that are remembered have so many cells together. A few are kept in any case. */

@@ -35,6 +35,7 @@ test.each([
   ['IFERROR(VLOOKUP("x",A2:C5,2,FALSE),0)', 0],
   ["EDATE(DATE(2026,1,31),1)", 46081],
   ["NETWORKDAYS(D2,D3)", 2],
+  ["NETWORKDAYS(D4,D2,{46037,46037,46039,46040})", -45],
   ['IF(ISNUMBER(SEARCH("l?",A3)),FIND("m",A3),0)', 3],
   ['COUNTIF(A2:A5,"*a*h")+COUNTIF(A2:A5,"~*")', 1],
   ["ROW()*10+COLUMN(B1)", 62],

@@ -8,9 +8,24 @@ import {
   FormulaTrouble,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
-import { isError, type Reckoner, type Result, type Value } from "@orvane/core/formulas/values";
+import {
+  type Grid,
+  isError,
+  isGrid,
+  type Reckoner,
+  type Result,
+  type Value,
+} from "@orvane/core/formulas/values";
 
 export type FormulaCell = Value | { readonly formula: string };
+
+/** Everything else waits while a sheet is computed. */
+const MOST_MS = 10_000;
+/** The clock is looked at now and then: that costs more than most steps. */
+const STEPS_BETWEEN_LOOKS = 100_000;
+
+/** All ranges that are remembered hold no more together. */
+const MOST_KEPT_CELLS = 2_000_000;
 
 export class Calculation implements Reckoner {
   readonly #rows: readonly (readonly FormulaCell[])[];
@@ -18,12 +33,24 @@ export class Calculation implements Reckoner {
   /** The place of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
   readonly usesDate1904 = false;
+  readonly #start = performance.now();
+  #steps = 0;
+  readonly #ranges = new Map<string, Grid>();
+  #keptCells = 0;
   readonly #results = new Map<string, Value | FormulaTrouble>();
 
   /** All cells from A1 on. */
   constructor(rows: readonly (readonly FormulaCell[])[]) {
     this.#rows = rows;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
+  }
+
+  spend(steps: number): void {
+    this.#steps += steps;
+    if (this.#steps < STEPS_BETWEEN_LOOKS) return;
+    if (performance.now() - this.#start > MOST_MS)
+      throw new FormulaTrouble("the sheet takes too long to compute");
+    this.#steps = 0;
   }
 
   /** Throws a FormulaTrouble that says why it can't be known. */
@@ -78,8 +105,24 @@ export class Calculation implements Reckoner {
     throw new FormulaTrouble(`${name} is no cell and no function`);
   }
 
+  /** Nothing changes while a sheet is computed, and whole columns are asked for row by row. */
   cellsOf(range: FormulaRange): Result {
-    return this.#cellsIn(range, (place) => this.valueAt(place));
+    const { from, to } = range;
+    const key = `${from.column} ${from.row} ${to.column} ${to.row}`;
+    const known = this.#ranges.get(key);
+    if (known) {
+      this.spend(known.length * (known[0]?.length ?? 0));
+      return known;
+    }
+    const cells = this.#cellsIn(range, (place) => this.valueAt(place));
+    if (!isGrid(cells)) return cells;
+    this.#keptCells += cells.length * (cells[0]?.length ?? 0);
+    if (this.#keptCells > MOST_KEPT_CELLS) {
+      this.#ranges.clear();
+      this.#keptCells = 0;
+    }
+    this.#ranges.set(key, cells);
+    return cells;
   }
 
   cellsToTotal(range: FormulaRange): Result {
@@ -94,10 +137,15 @@ export class Calculation implements Reckoner {
   /** What lies beyond the last cell is empty, however far a range reaches. */
   #cellsIn({ from, to }: FormulaRange, valueAt: (place: CellPlace) => Value): Result {
     if (from.column === to.column && from.row === to.row) return valueAt(from);
+    const last = {
+      row: Math.min(to.row, this.#rows.length),
+      column: Math.min(to.column, this.#width),
+    };
+    this.spend(Math.max(0, last.row - from.row + 1) * Math.max(1, last.column - from.column + 1));
     const rows: Value[][] = [];
-    for (let row = from.row; row <= Math.min(to.row, this.#rows.length); row++) {
+    for (let row = from.row; row <= last.row; row++) {
       const cells: Value[] = [];
-      for (let column = from.column; column <= Math.min(to.column, this.#width); column++)
+      for (let column = from.column; column <= last.column; column++)
         cells.push(valueAt({ column, row }));
       rows.push(cells);
     }
