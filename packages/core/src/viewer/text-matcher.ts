@@ -52,24 +52,31 @@ export function findTextMatches<Run extends TextRun>(
 const ACCENTS =
   "\\u0300-\\u036f\\u0591-\\u05bd\\u05bf\\u05c1\\u05c2\\u05c4\\u05c5\\u05c7\\u0610-\\u061a\\u0640\\u064b-\\u065f\\u0670\\u06d6-\\u06dc";
 /** Places where words may end, and the like. */
-const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069\\ufeff";
+const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069";
+/** This one is a blank as well. */
+const UNSEEN_BLANK = "\\ufeff";
 const alike = ["'‘’ʼ", '"“”„', "-‐‑"] as const;
-const unseen = new RegExp(`[${UNSEEN}]`, "gu");
-const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)`, "gu");
+const unseen = new RegExp(`[${UNSEEN}${UNSEEN_BLANK}]`, "gu");
+const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)(?=(\\s?))`, "gu");
+const accent = new RegExp(`[${ACCENTS}]`, "u");
 
 /** Nothing for a text in which nothing can be seen. */
 function queryPattern(query: string): string | undefined {
   const typed = splitAccents(query.replace(unseen, "")).text;
   if (typed === "") return undefined;
-  const pattern = typed.replace(letters, (_, blanks, letter, accents) => {
+  const pattern = typed.replace(letters, (_, blanks, letter, accents, blankAfter) => {
     if (blanks) return "\\s+";
     const signs = alike.find((signs) => signs.includes(letter));
     const own = signs
       ? `[${signs.replace("-", "\\-")}]`
       : letter.replace(/[\\^$.*+?()[\]{}|/]/, "\\$&");
-    return `${own}${accents}[${accents ? "" : ACCENTS}${UNSEEN}]*`;
+    // What may be left out never matches what comes next: tried with each share of a long row,
+    // a match would cost the square of its length.
+    const isTyped = accent.test(letter + accents);
+    const leftOut = `${isTyped ? "" : ACCENTS}${UNSEEN}${blankAfter ? "" : UNSEEN_BLANK}`;
+    return `${own}${accents}[${leftOut}]*`;
   });
-  // Tried from each blank of a long row, a match would cost the square of its length.
+  // The same holds for a match that is tried from each blank of a long row.
   return pattern.startsWith("\\s") ? `(?<!\\s)${pattern}` : pattern;
 }
 
