@@ -28,3 +28,19 @@ test("searches and copies get the words alone, with what stands between them", (
   expect(places).toEqual(whole.map(({ text, paragraph: { source } }) => [text, source.path]));
   expect(runs.flatMap(({ clusterBoxes }) => clusterBoxes)).toEqual([]);
 });
+
+test("who only reads a page gets the same runs as who sees it", () => {
+  const cut = `<w:tbl><w:tr><w:trPr><w:trHeight w:val="200" w:hRule="exact"/></w:trPr><w:tc>
+    ${paragraph(run("seen"))}${paragraph(run("hidden"))}</w:tc></w:tr></w:tbl>`;
+  const mixed = paragraph(run("one ") + run("two אב ", "<w:rtl/>") + run("three four", "<w:b/>"));
+  const [page] = pagesOf(
+    cut + mixed + paragraph("<w:r><w:t>first</w:t><w:br/><w:t>second</w:t></w:r>"),
+  );
+  const wordsOf = (record: ReturnType<typeof readSentPage>) =>
+    record.runs.map(({ text, endsLine, visibleBounds, paragraph: { id } }) => {
+      return { text, endsLine, id, isCut: visibleBounds !== undefined };
+    });
+  const read = wordsOf(readSentPage(sendText(page!)));
+  expect(read).toEqual(wordsOf(readSentPage(sendPage(page!, new Map()))));
+  expect(read.map(({ text }) => text).join("")).toContain("three four");
+});

@@ -17,7 +17,7 @@ export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
 /** Searches look at thousands of pages, and get no places but those of what is cut off. */
 export function sendText(page: LaidOutPage): SentPage {
   const writer = new PageWriter((run) => run.visibleBounds !== undefined);
-  return writer.write(collectPageRuns(page), { pictures: [], elements: [], comments: [] });
+  return writer.write(collectPageRuns(page, false), { pictures: [], elements: [], comments: [] });
 }
 
 class PageWriter {

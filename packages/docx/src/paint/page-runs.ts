@@ -5,7 +5,11 @@ import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
-import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
+import {
+  type ClusterBox,
+  splitTextPaintRuns,
+  splitTextRuns,
+} from "../text/placement/cluster-boxes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
 import { type Rect, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
@@ -65,8 +69,9 @@ export interface PageText {
   readonly pictures: readonly DescribedPicture[];
 }
 
-export function collectPageRuns(page: LaidOutPage): readonly PageRun[] {
-  return collectPageText(page).runs;
+/** Searches and copies don't ask where the runs stand, but for what is cut off. */
+export function collectPageRuns(page: LaidOutPage, isPlaced = true): readonly PageRun[] {
+  return collectPageText(page, isPlaced).runs;
 }
 
 interface Piece {
@@ -76,7 +81,7 @@ interface Piece {
 }
 
 /** Pieces stand in reading order. */
-export function collectPageText(page: LaidOutPage): PageText {
+export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
   const pieces: Piece[] = [];
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
@@ -84,7 +89,8 @@ export function collectPageText(page: LaidOutPage): PageText {
     const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context);
     paragraphs.set(node, paragraph);
     let last: Piece | undefined;
-    const { pointToPage } = frame;
+    const { pointToPage, clips } = frame;
+    const split = isPlaced || clips.length > 0 ? splitTextPaintRuns : splitTextRuns;
     const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {
       const seen = visiblePart(run.textBounds, frame);
       if (seen && (seen.widthPt <= 0 || seen.heightPt <= 0)) return;
@@ -119,7 +125,7 @@ export function collectPageText(page: LaidOutPage): PageText {
         continue;
       }
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
-      for (const part of splitTextPaintRuns(item)) {
+      for (const part of split(item)) {
         const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;
         const { letterSpacingPt, highlightBounds, fontRoute, fontSizePt, fontWeight } = part;
         const { yPt, heightPt } = highlightBounds;
