@@ -191,8 +191,8 @@ export class DocumentCore implements DocumentCalls {
   }
 
   async readText(index: number): Promise<SentPage | undefined> {
-    const page = this.#pageAt(index);
-    return page && sendText(page);
+    const stored = this.#pages[index];
+    return stored && sendText(this.#keeper.read(stored));
   }
 
   async readNotes(): Promise<DocumentNotes> {

@@ -20,4 +20,7 @@ test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)
   const textOf = ({ roots }: LaidOutPage) =>
     roots.map(({ node, pointToPage }) => [node.source, node.flowBounds, pointToPage.f]);
   expect(stored.map((page) => textOf(keeper.open(page)))).toEqual(first.map(textOf));
+  const last = keeper.open(stored.at(-1)!);
+  for (const page of stored) keeper.read(page);
+  expect(keeper.open(stored.at(-1)!)).toBe(last);
 });

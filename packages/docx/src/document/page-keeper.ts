@@ -37,6 +37,11 @@ export class PageKeeper {
     return stored;
   }
 
+  /** Whoever searches or copies a whole document needs each page once. */
+  read(stored: StoredPage): LaidOutPage {
+    return this.#kept.get(stored) ?? stored.layOutAgain();
+  }
+
   /** The same record, as long as it is kept. */
   open(stored: StoredPage): LaidOutPage {
     const page = this.#kept.get(stored) ?? stored.layOutAgain();

@@ -44,6 +44,8 @@ export interface LayoutSession {
   prepareTable(request: TablePreparation, scene: PageScene): Steps<void>;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
   layoutStory(request: StoryLayoutRequest, scene: PageScene, cut?: StoryCut): StoryPart;
+  /** No other pass follows, so only single pages will ask again for what is remembered. */
+  endPasses(): void;
 }
 
 /** The page around a block, and what stands on it already. Replaced, never changed. */

@@ -46,7 +46,7 @@ export function openLayoutSession(
 ): (facts: PassFacts) => LayoutSession {
   const { document, input, options, services } = source;
   const stories = collectStories(document);
-  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY);
+  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, source.pageFields.length > 0);
   const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents();
@@ -180,6 +180,7 @@ export function openLayoutSession(
       prepareTable: (request, scene) => storyLayouter.prepareTable(request, scene),
       measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
       layoutStory: (request, scene, cut) => storyLayouter.layout(request, scene, cut),
+      endPasses: () => paragraphs.endPasses(),
     };
   };
 }

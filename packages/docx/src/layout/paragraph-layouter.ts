@@ -1,5 +1,6 @@
 // Lays single paragraphs out, wherever they stand, and remembers them: pagination asks for
-// the same paragraph again on every try of a page.
+// the same paragraph again on every try of a page. What nobody will ask about again is let go
+// soon: it would fill the memory with the layout of the whole document.
 
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
@@ -19,15 +20,33 @@ interface Remembered {
   readonly result: ReflowedParagraph;
 }
 
+interface KnownParagraph {
+  /** Where it was asked about last. */
+  readonly pageIndex: number;
+  /** The latest first. */
+  readonly layouts: readonly Remembered[];
+}
+
 /** While a page settles, one paragraph is asked about in as many places. */
 const REMEMBERED = 2;
+/** A page may ask ahead of itself, and leave to the next what doesn't fit. */
+const PAGES_IN_WORK = 2;
+
 export class ParagraphLayouter {
   readonly #mostKept: number;
+  #keepsAllPages: boolean;
   /** The latest last. */
-  readonly #known = new Map<ParagraphAcquisitionInput, readonly Remembered[]>();
+  readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  constructor(mostKept: number) {
+  /** Whoever goes through the document once more asks about all of its pages again. */
+  constructor(mostKept: number, keepsAllPages = false) {
     this.#mostKept = mostKept;
+    this.#keepsAllPages = keepsAllPages;
+  }
+
+  endPasses(): void {
+    this.#keepsAllPages = false;
+    this.#known.clear();
   }
 
   layout(
@@ -36,16 +55,28 @@ export class ParagraphLayouter {
     continuation?: ParagraphContinuation,
   ): ReflowedParagraph {
     const request = withoutFloatsAbove(asked);
-    const known = this.#known.get(paragraph) ?? [];
-    const same = known.find((one) => isSamePlace(paragraph, one, request, continuation));
-    if (same) return moved(same, request);
+    const { pageIndex } = request.environment;
+    const known = this.#known.get(paragraph);
+    const layouts = known?.layouts ?? [];
+    const same = layouts.find((one) => isSamePlace(paragraph, one, request, continuation));
+    if (same) {
+      if (known?.pageIndex !== pageIndex) this.#remember(paragraph, { pageIndex, layouts });
+      return moved(same, request);
+    }
     const result = reflowParagraphAnchors(paragraph, request, continuation);
     const entry = { request, result, ...(continuation && { continuation }) };
-    this.#known.delete(paragraph);
-    this.#known.set(paragraph, [entry, ...known].slice(0, REMEMBERED));
-    const [oldest] = this.#known.size > this.#mostKept ? this.#known.keys() : [];
-    if (oldest) this.#known.delete(oldest);
+    this.#remember(paragraph, { pageIndex, layouts: [entry, ...layouts].slice(0, REMEMBERED) });
     return result;
+  }
+
+  #remember(paragraph: ParagraphAcquisitionInput, latest: KnownParagraph): void {
+    this.#known.delete(paragraph);
+    this.#known.set(paragraph, latest);
+    for (const [oldest, { pageIndex }] of this.#known) {
+      const isNear = Math.abs(latest.pageIndex - pageIndex) <= PAGES_IN_WORK;
+      if (this.#known.size <= this.#mostKept && (isNear || this.#keepsAllPages)) break;
+      this.#known.delete(oldest);
+    }
   }
 }
 

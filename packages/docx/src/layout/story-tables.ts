@@ -50,18 +50,30 @@ export interface StoryTablesParts {
   readonly fillCell: (cell: CellFlow, start: FlowCursor, room: FlowRoom) => FlowPart;
 }
 
-interface KnownTable {
-  /** The widths of column and page are the key: a table may go on in another column. */
-  readonly geometries: Map<string, TableGeometry>;
+/** By the widths of column and page: a table may go on in another column. */
+type Geometries = Map<string, TableGeometry>;
+
+/** A table with the text that its page has laid out in it. */
+interface FilledTable {
   readonly asked: AskedTable;
   readonly acquired: AcquiredTable;
   /** How often cells had found or changed their place. */
   readonly cellMoves: number;
 }
 
+interface PageTables {
+  readonly pageIndex: number;
+  readonly tables: Map<Table, FilledTable>;
+}
+
+/** While one page is tried, the next may be asked about, too. */
+const MOST_PAGES = 3;
+
 export class StoryTables {
   readonly #parts: StoryTablesParts;
-  readonly #known = new WeakMap<Table, KnownTable>();
+  readonly #geometries = new WeakMap<Table, Geometries>();
+  /** The latest first. */
+  #pages: readonly PageTables[] = [];
 
   constructor(parts: StoryTablesParts) {
     this.#parts = parts;
@@ -74,18 +86,28 @@ export class StoryTables {
   *acquireInSteps(all: AskedTable): Steps<AcquiredTable> {
     const { table, source, widthPt } = all;
     const asked = reachesPage(table) ? all : { ...all, originPt: undefined };
-    const known = this.#known.get(table);
+    const { tables } = this.#page(asked.scene);
+    const known = tables.get(table);
     const cellMoves = reachesPage(table) ? this.#parts.cellPlaces.moves : 0;
     if (known?.cellMoves === cellMoves && isSamePlace(known.asked, asked)) return known.acquired;
     const host = this.#host(asked);
     const { pageWidthPt, besidePt } = host;
-    const geometries = known?.geometries ?? new Map<string, TableGeometry>();
+    const geometries: Geometries = this.#geometries.get(table) ?? new Map();
     const key = [widthPt, pageWidthPt, besidePt?.left, besidePt?.right].join();
     const geometry = geometries.get(key) ?? (yield* tableGeometry(table, source, widthPt, host));
     geometries.set(key, geometry);
+    this.#geometries.set(table, geometries);
     const acquired = acquireTable(table, source, geometry, host);
-    this.#known.set(table, { geometries, asked, acquired, cellMoves });
+    tables.set(table, { asked, acquired, cellMoves });
     return acquired;
+  }
+
+  #page({ pageIndex }: PageScene): PageTables {
+    const known = this.#pages.find((page) => page.pageIndex === pageIndex);
+    if (known) return known;
+    const page: PageTables = { pageIndex, tables: new Map() };
+    this.#pages = [page, ...this.#pages].slice(0, MOST_PAGES);
+    return page;
   }
 
   #host({ source, widthPt, scene, context: outer, originPt }: AskedTable): TableHost {
@@ -120,7 +142,6 @@ export class StoryTables {
 
 function isSamePlace(one: AskedTable, other: AskedTable): boolean {
   return (
-    one.scene.pageIndex === other.scene.pageIndex &&
     one.scene.section === other.scene.section &&
     one.widthPt === other.widthPt &&
     isSamePoint(one.originPt, other.originPt)

@@ -133,6 +133,7 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
   return {
     input,
     blocksOf: () => [],
+    endPasses: () => {},
     prepareTable: () => {
       throw new Error("Documents of lines have no tables");
     },

@@ -42,7 +42,10 @@ export function* paginateDocument(
       yield { page: step.page, layOutAgain: () => finish(layoutPage(session, start)).page };
       position = step.next && checked(start, step.next, diagnostics);
     }
-    if (found.agreesWith(facts, pageFields) || pass === MAX_PASSES) return [...diagnostics];
+    if (found.agreesWith(facts, pageFields) || pass === MAX_PASSES) {
+      session.endPasses();
+      return [...diagnostics];
+    }
     facts = found;
   }
 }

@@ -22,24 +22,32 @@ export interface WordFrame {
 }
 
 export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
-  readonly #reader: DocumentReader;
+  /** It holds the markup of the whole text, and goes when that is being read. */
+  #reader: DocumentReader | undefined;
   #signs: ReadonlySet<number> | undefined;
 
   readonly file: OfficeParts;
 
   constructor(file: OfficeParts) {
     this.file = file;
-    this.#reader = new DocumentReader(new DocumentFile(file));
+    this.#reader = this.#open();
+  }
+
+  #open(): DocumentReader {
+    return new DocumentReader(new DocumentFile(this.file));
   }
 
   readFrame(): WordFrame {
+    this.#reader ??= this.#open();
     return { document: this.#reader.readFrame() };
   }
 
   *readPieces(): Generator<DocumentPiece> {
+    const reader = this.#reader ?? this.#open();
+    this.#reader = undefined;
     let body: Block[] = [];
     try {
-      for (const block of this.#reader.readBody()) {
+      for (const block of reader.readBody()) {
         if (block.type !== "table" || block.rows.length <= MOST_ROWS) {
           body.push(block);
           if (body.length < MOST_BLOCKS) continue;
