@@ -88,6 +88,8 @@ function* formulasOf({
     for (const { formula } of cells) yield { formula, reach: stays };
   }
   for (const { rule, ranges } of conditionalFormats) {
+    // In damaged files, rules may be for no cells at all.
+    if (ranges.length === 0) continue;
     const reach = reachOf(ranges);
     if (rule.kind === "formula") yield { formula: rule.formula, reach };
     if (rule.kind === "compare") for (const formula of rule.operands) yield { formula, reach };

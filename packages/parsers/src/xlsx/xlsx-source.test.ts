@@ -126,9 +126,15 @@ test("remarks that their author left open lie on the sheet", () => {
   ]);
 });
 
-test("cells are shown without the style of a damaged table", () => {
-  const sheet = '<sheetData><row/></sheetData><tableParts><tablePart r:id="t"/></tableParts>';
-  expect(readSheet(openWorkbook({ sheets: [sheet], table: "<broken" })).rows).toHaveLength(1);
+test.each([
+  ["a damaged table", '<tableParts><tablePart r:id="t"/></tableParts>'],
+  [
+    "a rule for no cells",
+    '<conditionalFormatting sqref="?"><cfRule type="expression"><formula>A1</formula></cfRule></conditionalFormatting>',
+  ],
+])("cells are shown in spite of %s", (_name, markup) => {
+  const sheets = [`<sheetData><row/></sheetData>${markup}`];
+  expect(readSheet(openWorkbook({ sheets, table: "<broken" })).rows).toHaveLength(1);
 });
 
 test("a chart that only names its cells shows what they hold", () => {
