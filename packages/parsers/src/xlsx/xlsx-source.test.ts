@@ -134,7 +134,8 @@ test.each([
   ],
 ])("cells are shown in spite of %s", (_name, markup) => {
   const sheets = [`<sheetData><row/></sheetData>${markup}`];
-  expect(readSheet(openWorkbook({ sheets, table: "<broken" })).rows).toHaveLength(1);
+  const { rows, parseError } = readSheet(openWorkbook({ sheets, table: "<broken" }));
+  expect({ rows: rows.length, parseError }).toEqual({ rows: 1, parseError: undefined });
 });
 
 test("a chart that only names its cells shows what they hold", () => {
