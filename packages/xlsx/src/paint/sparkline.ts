@@ -19,8 +19,14 @@ export function paintSparkline(context: Context2d, cell: CellArea, sparkline: Sp
     height: cell.height - 2 * INSET,
   };
   if (area.width <= 0 || area.height <= 0) return;
+  context.save();
+  // An axis of its own may end before the numbers do.
+  context.beginPath();
+  context.rect(cell.x, cell.y, cell.width, cell.height);
+  context.clip();
   if (sparkline.group.kind === "line") paintLine(context, area, sparkline);
   else paintColumns(context, area, sparkline);
+  context.restore();
 }
 
 function paintLine(

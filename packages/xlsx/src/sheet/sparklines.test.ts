@@ -26,3 +26,21 @@ test("small charts show the cells that aren't hidden, in the measure of their gr
   });
   expect(sparklines.at(3, 6)).toBeUndefined();
 });
+
+test.each([
+  ["zero", 0],
+  ["gap", 50],
+])("a line whose empty cells are shown as %s reaches down to %i", (empty, least) => {
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetData><row><c><v>50</v></c><c/><c><v>60</v></c></row></sheetData>
+      <extLst><ext xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main">
+      <x14:sparklineGroups xmlns:xm="http://schemas.microsoft.com/office/excel/2006/main">
+      <x14:sparklineGroup displayEmptyCellsAs="${empty}"><x14:sparklines><x14:sparkline>
+      <xm:f>'Sheet 1'!A1:C1</xm:f><xm:sqref>F1</xm:sqref></x14:sparkline></x14:sparklines>
+      </x14:sparklineGroup></x14:sparklineGroups></ext></extLst>`,
+    ],
+  });
+  const sparklines = new Sparklines(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+  expect(sparklines.at(1, 6)).toMatchObject({ least, most: 60 });
+});

@@ -42,7 +42,7 @@ export class Sparklines {
 
   #read(group: SparklineGroup, cell: SparklineCell): Sparkline | undefined {
     const values = this.#valuesOf(group, cell);
-    const own = numbersIn(values);
+    const own = shownNumbers(group, values);
     if (own.length === 0) return undefined;
     const isShared = group.least === "group" || group.most === "group";
     const all = isShared ? this.#rangeOf(group) : own;
@@ -67,7 +67,7 @@ export class Sparklines {
     const known = this.#ranges.get(group);
     if (known) return known;
     const ends = group.cells.flatMap((cell) => {
-      const numbers = numbersIn(this.#valuesOf(group, cell));
+      const numbers = shownNumbers(group, this.#valuesOf(group, cell));
       return numbers.length > 0 ? [extreme(numbers, "min"), extreme(numbers, "max")] : [];
     });
     this.#ranges.set(group, ends);
@@ -75,8 +75,15 @@ export class Sparklines {
   }
 }
 
-const numbersIn = (values: readonly (number | undefined)[]) =>
-  values.filter((value) => value !== undefined);
+/** Among numbers, empty cells may count as zeros. */
+function shownNumbers(
+  { emptyCells }: SparklineGroup,
+  values: readonly (number | undefined)[],
+): readonly number[] {
+  const numbers = values.filter((value) => value !== undefined);
+  const hasZeros = emptyCells === "zero" && numbers.length > 0 && numbers.length < values.length;
+  return hasZeros ? [...numbers, 0] : numbers;
+}
 
 const extreme = (numbers: readonly number[], way: "min" | "max") =>
   numbers.reduce((best, number) => Math[way](best, number));
