@@ -19,6 +19,10 @@ export const flat = (result: Result): readonly Value[] => gridOf(result).flat();
 export const single = (result: Result): Value =>
   isGrid(result) ? (result[0]?.[0] ?? null) : result;
 
+/** A grid with one cell is as good as its value, which can be remembered. */
+export const plain = (grid: Grid): Result =>
+  grid.length === 1 && grid[0]!.length === 1 ? grid[0]![0]! : grid;
+
 /** All at once; those that were left out are empty. A single cell is a range, too. */
 export const withResults =
   (compute: (...results: readonly Result[]) => Result): Call =>

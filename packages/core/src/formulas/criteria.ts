@@ -1,6 +1,6 @@
 // What a cell has to fit: ">=5", "done", "<>", "north*".
 
-import { compareValues, isError, type Reckoner, type Value } from "./values.ts";
+import { compareValues, isError, numberInText, type Reckoner, type Value } from "./values.ts";
 import { isLike, readWildcards, stepsOfLikeness } from "./wildcards.ts";
 
 /** Signs of comparison don't count where a value is looked for as it stands. */
@@ -15,13 +15,15 @@ export function matches(
     "",
     wanted,
   ];
-  const number = rest.trim() === "" ? Number.NaN : Number(rest);
+  const number = numberInText(rest.trim());
   const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
   const isAlike = typeof sought === "string" ? pattern(sought, sheet) : undefined;
   const equals = (value: Value) => {
     if (isError(value)) return false;
     if (sought === "") return value === null || value === "";
-    return isAlike ? typeof value === "string" && isAlike(value) : isSame(value, sought);
+    if (isAlike) return typeof value === "string" && isAlike(value);
+    // Numbers may have been typed as texts.
+    return typeof value === "string" ? value.trim() === rest.trim() : isSame(value, sought);
   };
   switch (sign) {
     case "":

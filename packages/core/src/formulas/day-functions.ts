@@ -76,7 +76,9 @@ export const dayFunctions: Readonly<Record<string, Call>> = {
   TODAY: asDay(() => Math.floor(now())),
   NOW: asDay(now),
   DATE: asDay(
-    withNumbers((year = 0, month = 1, day = 1) => {
+    withNumbers((given = 0, month = 1, day = 1) => {
+      // Earlier years count from 1900 on.
+      const year = Math.trunc(given) + (given < 1900 ? 1900 : 0);
       const serial = dateToSerial(new Date(Date.UTC(year, month - 1, day)));
       return year < 1900 || Number.isNaN(serial) ? cellError("#NUM!") : serial;
     }),

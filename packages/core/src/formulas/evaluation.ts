@@ -83,6 +83,12 @@ function operate(sign: string, left: Result, right: Result, sheet: Reckoner): Re
   });
 }
 
+/** What the last digits leave of two numbers that cancel each other out is nothing. */
+function total(one: number, other: number): number {
+  const sum = one + other;
+  return Math.abs(sum) < Math.abs(one) * 1e-15 ? 0 : sum;
+}
+
 function operateOnce(sign: string, left: Value, right: Value): Value {
   switch (sign) {
     case "&":
@@ -103,9 +109,9 @@ function operateOnce(sign: string, left: Value, right: Value): Value {
   const [one, other] = [numberFrom(left), numberFrom(right)];
   switch (sign) {
     case "+":
-      return one + other;
+      return total(one, other);
     case "-":
-      return one - other;
+      return total(one, -other);
     case "*":
       return one * other;
     case "^":

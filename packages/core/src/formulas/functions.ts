@@ -7,6 +7,7 @@ import {
   flat,
   gridOf,
   numbersIn,
+  plain,
   single,
   withNumbers,
   withResults,
@@ -15,7 +16,7 @@ import {
 } from "./calls.ts";
 import { matches } from "./criteria.ts";
 import { dayFunctions } from "./day-functions.ts";
-import { FormulaTrouble } from "./formula-tree.ts";
+import { type FormulaRange, FormulaTrouble } from "./formula-tree.ts";
 import { lookupFunctions } from "./lookup-functions.ts";
 import {
   cellError,
@@ -26,6 +27,7 @@ import {
   joined,
   missing,
   numberFrom,
+  numberInText,
   type Reckoner,
   type Result,
   stepsOver,
@@ -134,13 +136,29 @@ function chosen(values: Result, pairs: readonly Result[], sheet: Reckoner): numb
   return numbers;
 }
 
-/** The range to reckon with comes last, and may be the one that is looked at. */
-const withOneTest = (compute: (numbers: readonly number[]) => number): Call =>
-  withSheet((sheet) =>
-    withResults((range = null, test = null, values = range) =>
+/**
+ * The range to reckon with comes last, and may be the one that is looked at. Only where it
+ * begins counts: it is as large as the other one.
+ */
+const withOneTest =
+  (compute: (numbers: readonly number[]) => number): Call =>
+  ([range, test, values], sheet) => {
+    const reckoned = values ?? range;
+    const isOther = range?.kind === "range" && reckoned?.kind === "range" && reckoned !== range;
+    return withResults((range = null, test = null, values = null) =>
       compute(chosen(values, [range, test], sheet)),
-    ),
-  );
+    )(
+      [range ?? null, test ?? null, isOther ? asLarge(reckoned, range) : (reckoned ?? null)],
+      sheet,
+    );
+  };
+
+function asLarge(range: FormulaRange, other: FormulaRange): FormulaRange {
+  const [height, width] = [other.to.row - other.from.row, other.to.column - other.from.column];
+  const [row, column] = [range.from.row + height, range.from.column + width];
+  if (row === range.to.row && column === range.to.column) return range;
+  return { ...range, to: { ...range.to, row, column } };
+}
 const withTests = (compute: (numbers: readonly number[]) => number): Call =>
   withSheet((sheet) =>
     withResults((values = null, ...pairs) => compute(chosen(values, pairs, sheet))),
@@ -152,7 +170,9 @@ const countsOfRanges = new WeakMap<Grid, ReadonlyMap<Value, number> | "asked onc
 /** A column in which each cell looks for its like would be read as often as it has cells. */
 function countOf(range: Grid, wanted: Value): number | undefined {
   const isPlain =
-    typeof wanted === "string" && /^[^<>=*?~][^*?~]*$/.test(wanted) && Number.isNaN(Number(wanted));
+    typeof wanted === "string" &&
+    /^[^<>=*?~][^*?~]*$/.test(wanted) &&
+    Number.isNaN(numberInText(wanted.trim()));
   if (!isPlain && typeof wanted !== "number") return undefined;
   const known = countsOfRanges.get(range);
   if (known === undefined) {
@@ -168,17 +188,24 @@ function countOf(range: Grid, wanted: Value): number | undefined {
   return counts.get(keyOf(wanted)) ?? 0;
 }
 
+function countIn(pairs: readonly Result[], sheet: Reckoner): number {
+  const [range = null, wanted = null] = pairs;
+  const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
+  if (known !== undefined) return known;
+  const fits = fitting(pairs, sheet);
+  const grid = gridOf(range);
+  let count = 0;
+  for (let row = 0; row < grid.length; row++)
+    for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
+  return count;
+}
+
+/** Several wanted values have a count each: the sum of 1/COUNTIF(A1:A9,A1:A9) tells how many differ. */
 const countFitting = withSheet((sheet) =>
   withResults((...pairs) => {
     const [range = null, wanted = null] = pairs;
-    const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
-    if (known !== undefined) return known;
-    const fits = fitting(pairs, sheet);
-    const grid = gridOf(range);
-    let count = 0;
-    for (let row = 0; row < grid.length; row++)
-      for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
-    return count;
+    if (pairs.length !== 2 || !isGrid(wanted)) return countIn(pairs, sheet);
+    return plain(wanted.map((cells) => cells.map((value) => countIn([range, value], sheet))));
   }),
 );
 
@@ -241,6 +268,10 @@ const totals: Readonly<Record<number, (numbers: readonly number[]) => number>> =
   9: sum,
 };
 
+/** What stands in the formula itself counts as a number if it can be one. */
+const isNumeric = (value: Value) =>
+  typeof value === "string" ? !Number.isNaN(numberInText(value.trim())) : !isError(value);
+
 const deviation = (isSample: boolean) =>
   ofNumbers((numbers) => Math.sqrt(variance(numbers, isSample)));
 
@@ -288,6 +319,12 @@ const extent =
     return to[side] - from[side] + 1;
   };
 
+function lengthFrom(value: Value): number {
+  const length = Math.trunc(numberFrom(value));
+  if (length < 0) throw new Failed(wrongValue);
+  return length;
+}
+
 const toMultiple = (way: Rounding): Call =>
   withNumbers((number = 0, step = 1) => (step === 0 ? 0 : exact(way(exact(number / step)) * step)));
 
@@ -297,7 +334,9 @@ export const functions: Readonly<Record<string, Call>> = {
   ...dayFunctions,
   ...lookupFunctions,
   SUM: ofNumbers(sum),
-  PRODUCT: ofNumbers((numbers) => numbers.reduce((total, number) => total * number, 1)),
+  PRODUCT: ofNumbers((numbers) =>
+    numbers.length === 0 ? 0 : numbers.reduce((total, number) => total * number, 1),
+  ),
   AVERAGE: ofNumbers(mean),
   MEDIAN: withSheet((sheet) =>
     withResults((...results) => median(sorted(numbersIn(results), sheet))),
@@ -308,7 +347,14 @@ export const functions: Readonly<Record<string, Call>> = {
   "STDEV.S": deviation(true),
   "STDEV.P": deviation(false),
   COUNT: withResults(
-    (...results) => results.flatMap(flat).filter((value) => typeof value === "number").length,
+    (...results) =>
+      results.flatMap((result) =>
+        isGrid(result)
+          ? result.flat().filter((value) => typeof value === "number")
+          : isNumeric(result)
+            ? [result]
+            : [],
+      ).length,
   ),
   COUNTA: withResults(
     (...results) => results.flatMap(flat).filter((value) => value !== null).length,
@@ -432,17 +478,18 @@ export const functions: Readonly<Record<string, Call>> = {
     ),
   ),
   LEN: withValues((value = null) => textFrom(value).length),
-  LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, numberFrom(count))),
+  LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, lengthFrom(count))),
   RIGHT: withValues((value = null, count = 1) => {
     const text = textFrom(value);
-    return text.slice(Math.max(0, text.length - numberFrom(count)));
+    return text.slice(Math.max(0, text.length - lengthFrom(count)));
   }),
-  MID: withValues((value = null, start = 1, count = 0) =>
-    textFrom(value).slice(numberFrom(start) - 1, numberFrom(start) - 1 + numberFrom(count)),
-  ),
+  MID: withValues((value = null, start = 1, count = 0) => {
+    const before = lengthFrom(start) - 1;
+    return before < 0 ? wrongValue : textFrom(value).slice(before, before + lengthFrom(count));
+  }),
   UPPER: withValues((value = null) => textFrom(value).toUpperCase()),
   LOWER: withValues((value = null) => textFrom(value).toLowerCase()),
-  TRIM: withValues((value = null) => textFrom(value).trim().replace(/ +/g, " ")),
+  TRIM: withValues((value = null) => textFrom(value).replace(/ +/g, " ").replace(/^ | $/g, "")),
 
   EXACT: withValues((one = null, other = null) => textFrom(one) === textFrom(other)),
   SEARCH: placeIn(false),

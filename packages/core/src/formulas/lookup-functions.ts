@@ -1,6 +1,6 @@
 // Functions that look for a value, and give what stands beside it.
 
-import { type Call, flat, gridOf, single, withResults, withSheet } from "./calls.ts";
+import { type Call, flat, gridOf, plain, single, withResults, withSheet } from "./calls.ts";
 import { isSame, matches } from "./criteria.ts";
 import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import {
@@ -17,6 +17,22 @@ import {
   wrongValue,
 } from "./values.ts";
 
+/** Halves the list again and again, so that one that isn't sorted gives what it does elsewhere. */
+function placeInSorted(wanted: Value, list: readonly Value[]): number {
+  let found = -1;
+  let [first, last] = [0, list.length - 1];
+  while (first <= last) {
+    const middle = (first + last) >> 1;
+    let at = middle;
+    while (at >= first && typeof list[at] !== typeof wanted) at -= 1;
+    if (at < first || compareValues(list[at]!, wanted) <= 0) {
+      if (at >= first) found = at;
+      first = middle + 1;
+    } else last = at - 1;
+  }
+  return found;
+}
+
 /** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
 function placeOf(
   wanted: Value,
@@ -24,12 +40,9 @@ function placeOf(
   isSorted: boolean,
   sheet: Reckoner,
 ): number {
-  const fits = matches(wanted, sheet, true);
   const found = isSorted
-    ? list.findLastIndex(
-        (value) => typeof value === typeof wanted && compareValues(value, wanted) <= 0,
-      )
-    : list.findIndex(fits);
+    ? placeInSorted(wanted, list)
+    : list.findIndex(matches(wanted, sheet, true));
   if (found < 0) throw new Failed(missing);
   return found;
 }
@@ -92,7 +105,7 @@ const lookupAnywhere: Call = ([wanted, range, values, otherwise, match, search],
   if (found < 0) return otherwise ? sheet.resultOf(otherwise) : missing;
   const place = isBackwards ? list.length - 1 - found : found;
   const grid = gridOf(values ? sheet.resultOf(values) : null);
-  return isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]);
+  return plain(isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]));
 };
 
 /** The place 0 stands for all rows, or all columns. */

@@ -1,5 +1,6 @@
 // What formulas reckon with, and how one kind of value becomes another.
 
+import { dateToSerial } from "../excel-number-format/date-serials.ts";
 import type { CellPlace, FormulaNode, FormulaRange } from "./formula-tree.ts";
 
 /** The error as cells show it, like "#DIV/0!". */
@@ -59,17 +60,30 @@ export class Failed extends Error {
 export function numberFrom(value: Value): number {
   if (isError(value)) throw new Failed(value);
   if (typeof value === "string") {
-    const number = value.trim() === "" ? Number.NaN : Number(value);
+    const number = numberInText(value.trim());
     if (Number.isNaN(number)) throw new Failed(wrongValue);
     return number;
   }
   return Number(value ?? 0);
 }
 
+/** Understands "12%" and "2026-01-15", too. Commas mean one thing here and another there. */
+export function numberInText(text: string): number {
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dateToSerial(new Date(text));
+  const [, written, percent] = /^([-+]?[\d.]+(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
+  if (written === undefined) return Number.NaN;
+  return percent ? Number(written) / 100 : Number(written);
+}
+
 export function textFrom(value: Value): string {
   if (isError(value)) throw new Failed(value);
   if (typeof value === "boolean") return value ? "TRUE" : "FALSE";
-  return typeof value === "number" ? String(Number(value.toPrecision(15))) : (value ?? "");
+  if (typeof value !== "number") return value ?? "";
+  // Powers of ten have two digits at least: "1E+21", "1E-07".
+  return String(Number(value.toPrecision(15))).replace(
+    /e([-+])(\d+)$/,
+    (_, sign, power) => `E${sign}${power.padStart(2, "0")}`,
+  );
 }
 
 /** Cells hold no more letters than these. */

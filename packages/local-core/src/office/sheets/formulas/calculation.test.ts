@@ -58,6 +58,17 @@ test.each([
   ["XLOOKUP(9,B2:B5,A2:A5,,-1)&XLOOKUP(9,B2:B5,A2:A5,,1)", "OakAsh"],
   ['XLOOKUP("E*",A2:A5,C2:C5,"none")&XLOOKUP("E*",A2:A5,C2:C5,,2)', "none0.4"],
   ['SUM(XLOOKUP("Ash",A2:A5,B2:C5))', 110],
+  ["VLOOKUP(2,B2:C5,2)", 0.4],
+  ['SUMIF(E2:E5,"done",B2)', 12],
+  ['COUNT(1,"2","a",A2:B5)', 5],
+  ["0.1+0.2-0.3=0", true],
+  ["SUMPRODUCT(1/COUNTIF(E2:E5,E2:E5))", 2],
+  ['COUNTIF({"5",5,"a"},"5")', 2],
+  ['"1234"+"50%"', 1234.5],
+  ['COUNTIF(D2:D5,">=2026-01-18")', 2],
+  ['YEAR("2026-01-15")', 2026],
+  ['LEFT("Oak",-1)', { error: "#VALUE!" }],
+  ['"x"&10^21', "x1E+21"],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);
 });
