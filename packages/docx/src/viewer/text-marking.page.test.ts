@@ -145,6 +145,26 @@ test("what has left the page is copied as well, and what was never on it", async
   await vi.waitFor(() => expect(copied()).toBe(all.join("\n")));
 });
 
+test("the keys go on from the ends of the document, and show them", async () => {
+  const lines = Array.from({ length: 80 }, (_, line) => text(`Line ${line}.`));
+  const tall = '<w:sectPr><w:pgSz w:w="9000" w:h="15000"/></w:sectPr>';
+  await open(`${text("Start")}${pageBreak.repeat(9)}${lines.join("")}${text("The end")}`, tall);
+  host().focus();
+  const seen = (words: string) =>
+    vi.waitFor(() => {
+      const { top, bottom } = boxOf(words);
+      expect([top >= 0, bottom <= 500]).toEqual([true, true]);
+    });
+  await userEvent.keyboard("{Control>}a{/Control}{Shift>}{ArrowLeft}{/Shift}");
+  await seen("The end");
+  await userEvent.keyboard("{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}");
+  await vi.waitFor(() => expect(copied()).toMatch(/^Start\n.*\nThe e$/s));
+  await userEvent.keyboard("{Control>}{Shift>}{Home}{/Shift}{/Control}");
+  await seen("Start");
+  await userEvent.keyboard("{Control>}{Shift>}{End}{/Shift}{/Control}");
+  await seen("The end");
+});
+
 test("text that is read too late to be copied says so, and is copied the next time", async () => {
   await open(Array.from({ length: 12 }, () => text("Page")).join(pageBreak));
   const tooLate = vi.spyOn(document, "execCommand").mockReturnValue(false);

@@ -78,7 +78,9 @@ function placeIn({ element, runs }: MarkedLayer, { run, letter }: TextPlace): Do
   const span = runElement(element, run);
   if (!span) return undefined;
   let offset = letter;
-  for (let at = Number(span.dataset.runIndex); at < run; at++) offset += runs[at]!.text.length;
+  // A place behind all text may have been told before the text was known.
+  const end = Math.min(run, runs.length);
+  for (let at = Number(span.dataset.runIndex); at < end; at++) offset += runs[at]!.text.length;
   const node = span.firstChild ?? span;
   return { node, offset: Math.min(offset, node.textContent?.length ?? 0) };
 }

@@ -203,6 +203,10 @@ export class SelectionInput<Run extends TextRun> {
     const key = (course !== "level" && turnedArrows[course][pressed]) || pressed;
     const isUpright = key === "ArrowUp" || key === "ArrowDown";
     if (!isUpright) this.#column = undefined;
+    const isEdge = key === "Home" || key === "End";
+    if (isEdge && isFar) return key === "Home" ? wholeDocument.start : wholeDocument.end;
+    // What stands around a place is known on the page, so the first key leads back to it.
+    if (!selection.isOnPage(unit)) return isEdge || key.startsWith("Arrow") ? from : undefined;
     switch (key) {
       case "ArrowLeft":
       case "ArrowRight": {
@@ -220,7 +224,6 @@ export class SelectionInput<Run extends TextRun> {
       }
       case "Home":
       case "End": {
-        if (isFar) return key === "Home" ? wholeDocument.start : wholeDocument.end;
         const ends = map?.lineEnds(from.run);
         return ends && { unit, ...ends[key === "Home" ? 0 : 1] };
       }
@@ -234,12 +237,9 @@ export class SelectionInput<Run extends TextRun> {
     const { selection } = this.#hooks;
     const unit = selection.unitBeside(from.unit, step);
     if (unit === undefined) return from;
-    const runs = selection.textOf(unit)?.runs ?? [];
-    const last = runs.at(-1);
-    if (!last) return { unit, run: step > 0 ? 0 : Number.POSITIVE_INFINITY, letter: 0 };
-    const run = step > 0 ? 0 : runs.length - 1;
-    const inLine = column !== undefined && selection.mapOf(unit)?.placeInLine(run, column);
-    return { unit, ...(inLine || { run, letter: step > 0 ? 0 : last.text.length }) };
+    const entry = selection.entryOf(unit, step);
+    const inLine = column !== undefined && selection.mapOf(unit)?.placeInLine(entry.run, column);
+    return inLine ? { unit, ...inLine } : entry;
   }
 }
 

@@ -53,6 +53,8 @@ export class TextSelection<Run extends TextRun> {
   /** What was marked first; the rest grows from it. */
   #anchor: TextRange | undefined;
   #focus: TextPlace | undefined;
+  /** Whether the reader is on the way to the focus, whose unit is still to be painted. */
+  #isFocusAwaited = false;
   #marked: MarkedText | undefined;
   /** The text of what is marked now, once somebody has asked for it. */
   #reading: Promise<string | undefined> | undefined;
@@ -80,9 +82,16 @@ export class TextSelection<Run extends TextRun> {
     return this.#read ?? this.#textOnPage();
   }
 
-  /** The keys go on from here. */
+  /** The keys go on from here. The ends of the document are told as places on its units. */
   get focus(): TextPlace | undefined {
-    return this.#focus;
+    const focus = this.#focus;
+    if (!focus) return undefined;
+    const count = this.#hooks.unitCount();
+    const step = focus.unit < 0 ? 1 : -1;
+    const isOnUnit = focus.unit >= 0 && focus.unit < count;
+    if (isOnUnit && Number.isFinite(focus.run)) return focus;
+    const unit = isOnUnit ? focus.unit : this.unitBeside(step > 0 ? -1 : count, step);
+    return unit === undefined ? focus : this.entryOf(unit, step);
   }
 
   /** A paint has brought the text of a unit. */
@@ -97,6 +106,9 @@ export class TextSelection<Run extends TextRun> {
       },
     });
     this.refresh();
+    if (!this.#isFocusAwaited || this.focus?.unit !== slot.unit) return;
+    this.#isFocusAwaited = false;
+    this.#scrollToFocus();
   }
 
   /** Marks what is on the page now. */
@@ -120,6 +132,20 @@ export class TextSelection<Run extends TextRun> {
       if (hasPlace(next)) return next;
     }
     return undefined;
+  }
+
+  /** Whether the unit is near enough to be seen soon, if it isn't yet. */
+  isOnPage(unit: number): boolean {
+    return this.#hooks.slots().has(unit);
+  }
+
+  /** Where the text of a unit is entered on the way forward, or on the way back. */
+  entryOf(unit: number, step: 1 | -1): TextPlace {
+    const text = this.textOf(unit);
+    const run = text?.properEdge(step > 0 ? -1 : 1) ?? -1;
+    const { length } = text?.runs[run]?.text ?? "";
+    if (run < 0) return { unit, run: step > 0 ? 0 : Number.POSITIVE_INFINITY, letter: 0 };
+    return { unit, run, letter: step > 0 ? 0 : length };
   }
 
   /** The place that a pointer means, also beside all text. */
@@ -168,11 +194,9 @@ export class TextSelection<Run extends TextRun> {
 
   /** Brings the end that the reader holds into view. */
   revealFocus(): void {
-    const focus = this.#focus;
-    const slot = focus && this.#hooks.slots().get(focus.unit);
-    const element = slot?.textLayer && runElement(slot.textLayer, focus!.run);
-    if (element) element.scrollIntoView({ block: "nearest", inline: "nearest" });
-    else if (focus && Number.isFinite(focus.unit)) this.#hooks.reveal(focus.unit);
+    const { focus } = this;
+    this.#isFocusAwaited = !this.#scrollToFocus();
+    if (focus && this.#isFocusAwaited) this.#hooks.reveal(focus.unit);
   }
 
   clear(): void {
@@ -183,6 +207,15 @@ export class TextSelection<Run extends TextRun> {
   destroy(): void {
     this.#listeners.abort();
     this.clear();
+  }
+
+  /** Nothing happens while the text around it isn't on the page. */
+  #scrollToFocus(): boolean {
+    const { focus } = this;
+    const slot = focus && this.#hooks.slots().get(focus.unit);
+    const element = slot?.textLayer && runElement(slot.textLayer, focus!.run);
+    element?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    return element !== undefined;
   }
 
   #shownAt(unit: number): ShownText<Run> | undefined {
@@ -219,6 +252,7 @@ export class TextSelection<Run extends TextRun> {
 
   #select({ start, end }: TextRange): void {
     this.#stopReading();
+    this.#isFocusAwaited = false;
     const isNothing = comparePlaces(start, end) === 0;
     const previous = this.#marked;
     const asideOf = (place: TextPlace, known?: TextPlace, aside?: string) =>
