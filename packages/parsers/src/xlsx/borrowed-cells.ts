@@ -24,7 +24,8 @@ import { isDamage } from "../source/coded-failure.ts";
 const MOST_CELLS = 200_000;
 /** More ranges of a sheet become one around them all. */
 const MOST_RANGES = 50;
-const MOST_NAMES = 1000;
+/** The formulas of a sheet, with what their names stand for, have so many parts at most. */
+const MOST_PARTS = 5_000_000;
 
 export interface LendingBook {
   readonly names: readonly NamedFormula[];
@@ -37,8 +38,9 @@ export function borrowCells(
   book: LendingBook,
 ): BorrowedCells[] {
   const wanted = new Map<string, CellRange[]>();
+  const asked = new AskedRanges(book.names);
   for (const { formula, reach } of formulasOf(sheet)) {
-    for (const range of namedRanges(formula, book.names)) {
+    for (const range of asked.rangesOf(formula)) {
       const { sheet: other } = range;
       if (other === undefined || other.toLowerCase() === sheet.name.toLowerCase()) continue;
       const ranges = wanted.get(other) ?? [];
@@ -127,23 +129,43 @@ function movedOver({ from, to }: FormulaRange, { rows, columns }: Reach): CellRa
   };
 }
 
-function namedRanges(formula: string, names: readonly NamedFormula[]): FormulaRange[] {
-  const ranges: FormulaRange[] = [];
-  const followed = new Set<string>();
-  const waiting = [treeOf(formula)];
-  for (let node = waiting.pop(); node; node = waiting.pop()) {
-    if (node.kind === "range") ranges.push(node);
-    else if (node.kind === "operation") waiting.push(node.left, node.right);
-    else if (node.kind === "call") waiting.push(...node.given.filter((part) => part !== null));
-    else if (node.kind === "name" && !followed.has(node.name) && followed.size < MOST_NAMES) {
-      const { name: wanted } = node;
-      followed.add(wanted);
-      for (const { name, formula: meaning } of names) {
-        if (name.toUpperCase() === wanted) waiting.push(treeOf(meaning));
-      }
+/** Thousands of rules may ask for the same of thousands of names. */
+class AskedRanges {
+  /** What each name stands for, which may differ from sheet to sheet. */
+  readonly #meanings = new Map<string, string[]>();
+  readonly #trees = new Map<string, readonly FormulaNode[]>();
+  #room = MOST_PARTS;
+
+  constructor(names: readonly NamedFormula[]) {
+    for (const { name, formula } of names) {
+      const known = this.#meanings.get(name.toUpperCase());
+      if (known) known.push(formula);
+      else this.#meanings.set(name.toUpperCase(), [formula]);
     }
   }
-  return ranges;
+
+  rangesOf(formula: string): FormulaRange[] {
+    const ranges: FormulaRange[] = [];
+    const followed = new Set<string>();
+    const waiting = [treeOf(formula)];
+    for (let node = waiting.pop(); node && this.#room > 0; node = waiting.pop()) {
+      this.#room -= 1;
+      if (node.kind === "range") ranges.push(node);
+      else if (node.kind === "operation") waiting.push(node.left, node.right);
+      else if (node.kind === "call") waiting.push(...node.given.filter((part) => part !== null));
+      else if (node.kind === "name" && !followed.has(node.name)) {
+        followed.add(node.name);
+        for (const tree of this.#treesOf(node.name)) waiting.push(tree);
+      }
+    }
+    return ranges;
+  }
+
+  #treesOf(name: string): readonly FormulaNode[] {
+    const known = this.#trees.get(name) ?? (this.#meanings.get(name) ?? []).map(treeOf);
+    this.#trees.set(name, known);
+    return known;
+  }
 }
 
 /** One that isn't understood asks for nothing. */

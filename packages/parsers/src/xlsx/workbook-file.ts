@@ -22,6 +22,7 @@ export class WorkbookFile {
   readonly theme: Theme;
   readonly colors: CellColors;
   readonly sheets: readonly SheetRef[];
+  readonly names: readonly NamedFormula[];
   readonly #part: string;
 
   readonly file: OfficePackage;
@@ -47,6 +48,7 @@ export class WorkbookFile {
         ...((state === "hidden" || state === "veryHidden") && { state }),
       };
     });
+    this.names = readNames(root);
   }
 
   get usesDate1904(): boolean {
@@ -56,17 +58,6 @@ export class WorkbookFile {
   get activeSheet(): number {
     const view = child(child(this.root, "x:bookViews"), "x:workbookView");
     return numberAttribute(view, "activeTab") ?? 0;
-  }
-
-  get names(): NamedFormula[] {
-    const definitions = childrenOf(child(this.root, "x:definedNames"), "x:definedName");
-    return definitions.flatMap((definition) => {
-      const name = attribute(definition, "name") ?? "";
-      const sheet = numberAttribute(definition, "localSheetId");
-      // Those of the program itself name filters and printed pages.
-      if (name === "" || name.startsWith("_xlnm.")) return [];
-      return [{ name, formula: definition.text, ...(sheet !== undefined && { sheet }) }];
-    });
   }
 
   readSharedStrings(): RichText[] {
@@ -95,4 +86,15 @@ export class WorkbookFile {
   drawingContextOf(part: string): DrawingContext {
     return drawingContext(this.theme, standardColorMap, pictureFinder(this.file, part));
   }
+}
+
+function readNames(root: XmlElement): NamedFormula[] {
+  const definitions = childrenOf(child(root, "x:definedNames"), "x:definedName");
+  return definitions.flatMap((definition) => {
+    const name = attribute(definition, "name") ?? "";
+    const sheet = numberAttribute(definition, "localSheetId");
+    // Those of the program itself name filters and printed pages.
+    if (name === "" || name.startsWith("_xlnm.")) return [];
+    return [{ name, formula: definition.text, ...(sheet !== undefined && { sheet }) }];
+  });
 }
