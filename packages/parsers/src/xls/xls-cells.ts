@@ -3,6 +3,7 @@
 
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import { heightWithin } from "../xlsx/worksheet-units.ts";
 import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { placesOfSheet, RecordReader, recordAt, recordType } from "./xls-records.ts";
@@ -89,7 +90,7 @@ function readRowFacts(reader: RecordReader): RowFacts {
   const styleIndex = flags & 0x80 ? (flags >> 16) & 0xfff : 0;
   return {
     // The highest bit marks the usual height.
-    height: height & 0x8000 ? null : height / TWIPS_PER_POINT,
+    height: height & 0x8000 ? null : heightWithin(height / TWIPS_PER_POINT),
     ...((flags & 0x20) !== 0 && { hidden: true }),
     ...(styleIndex !== 0 && { styleIndex }),
   };

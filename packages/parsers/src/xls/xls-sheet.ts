@@ -2,7 +2,13 @@
 
 import type { Worksheet } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { emptyWorksheet, frozenPart, usualColumnWidth } from "../xlsx/worksheet-units.ts";
+import {
+  emptyWorksheet,
+  frozenPart,
+  heightWithin,
+  usualColumnWidth,
+  widthWithin,
+} from "../xlsx/worksheet-units.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import { readRanges } from "./xls-conditions.ts";
 import {
@@ -65,11 +71,11 @@ export function readXlsFrame(records: SheetRecords): SheetFrame {
   rowHeight?.skip(2);
   return {
     ...readColumns(all(recordType.column)),
-    defaultColWidth: usualWidth(
-      all(recordType.standardWidth)[0],
-      all(recordType.defaultColumnWidth)[0],
+    defaultColWidth: widthWithin(
+      usualWidth(all(recordType.standardWidth)[0], all(recordType.defaultColumnWidth)[0]),
     ),
-    defaultRowHeight: (rowHeight?.u16() ?? 0) / TWIPS_PER_POINT || emptyWorksheet.defaultRowHeight,
+    defaultRowHeight:
+      heightWithin((rowHeight?.u16() ?? 0) / TWIPS_PER_POINT) || emptyWorksheet.defaultRowHeight,
     mergeCells: all(recordType.mergedCells).flatMap(readRanges),
     ...readView(all(recordType.view)[0], all(recordType.pane)[0]),
   };
@@ -89,7 +95,7 @@ function readColumns(columns: readonly RecordReader[]): Pick<Worksheet, "colWidt
     const first = column.u16() + 1;
     const last = Math.min(LAST_XLS_COLUMN, first + left - 1, column.u16() + 1);
     left -= Math.max(0, last - first + 1);
-    const width = column.u16() / WIDTH_UNIT;
+    const width = widthWithin(column.u16() / WIDTH_UNIT);
     const style = column.u16();
     const isHidden = (column.u16() & 1) !== 0;
     for (let index = first; index <= last; index += 1) {

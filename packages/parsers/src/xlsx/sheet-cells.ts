@@ -13,6 +13,7 @@ import {
 import type { CellColors } from "./cell-colors.ts";
 import { readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
+import { heightWithin } from "./worksheet-units.ts";
 
 /** Rows and cells without a place follow the one before them. */
 export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Generator<SheetRow> {
@@ -21,10 +22,11 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
     if (row.name !== "x:row") continue;
     index = numberAttribute(row, "r") ?? index + 1;
     if (!(index >= 1 && index <= LAST_ROW)) continue;
+    const height = numberAttribute(row, "ht");
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
     yield {
       index,
-      height: numberAttribute(row, "ht") ?? null,
+      height: height === undefined ? null : heightWithin(height),
       cells: readCells(row, index, colors),
       ...(booleanAttribute(row, "hidden") && { hidden: true }),
       ...(styleIndex && { styleIndex }),

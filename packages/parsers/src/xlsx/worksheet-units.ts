@@ -42,6 +42,14 @@ export function usualColumnWidth(digits = USUAL_DIGITS): number {
   return (Math.ceil((digits * DIGIT_PIXELS + 5) / 8) * 8) / DIGIT_PIXELS;
 }
 
+/** No row is higher, in points, and no column has room for more digits. */
+const MOST_HEIGHT = 409.5;
+const MOST_WIDTH = 255;
+
+/** Damaged files state sizes below zero, with which rows and columns would run backwards. */
+export const heightWithin = (height: number) => Math.min(MOST_HEIGHT, Math.max(0, height));
+export const widthWithin = (width: number) => Math.min(MOST_WIDTH, Math.max(0, width));
+
 export const emptyWorksheet = {
   rows: [],
   colWidths: {},

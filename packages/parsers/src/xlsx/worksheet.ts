@@ -27,8 +27,10 @@ import type { WorkbookFile } from "./workbook-file.ts";
 import {
   emptyWorksheet,
   frozenPart,
+  heightWithin,
   type SheetObjects,
   usualColumnWidth,
+  widthWithin,
 } from "./worksheet-units.ts";
 
 export function readWorksheet(
@@ -48,11 +50,13 @@ export function readWorksheet(
     name,
     rows: [],
     ...readColumns(root),
-    defaultColWidth:
+    defaultColWidth: widthWithin(
       numberAttribute(format, "defaultColWidth") ??
-      usualColumnWidth(numberAttribute(format, "baseColWidth")),
-    defaultRowHeight:
+        usualColumnWidth(numberAttribute(format, "baseColWidth")),
+    ),
+    defaultRowHeight: heightWithin(
       numberAttribute(format, "defaultRowHeight") ?? emptyWorksheet.defaultRowHeight,
+    ),
     mergeCells: merged
       .map((cell) => readCellRange(attribute(cell, "ref")))
       .filter((range): range is CellRange => range !== undefined),
@@ -92,7 +96,7 @@ function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles
     const width = booleanAttribute(column, "hidden") ? 0 : numberAttribute(column, "width");
     const style = numberAttribute(column, "style");
     for (let index = first; index <= last; index += 1) {
-      if (width !== undefined) colWidths[index] = width;
+      if (width !== undefined) colWidths[index] = widthWithin(width);
       if (style) colStyles[index] = style;
     }
   }

@@ -19,3 +19,18 @@ test("only places without a cell look like their row or column", () => {
     [undefined, 2],
   ]);
 });
+
+test("sizes below zero count as none", () => {
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetFormatPr defaultColWidth="-8"/><cols><col min="1" max="1" width="-3"/></cols>
+       <sheetData><row ht="-40"/><row hidden="1"/><row ht="1e9"/></sheetData>`,
+    ],
+  });
+  const { rows, columns } = openSheet(
+    readSheet(archive),
+    new CellBook(readModel(archive), "en-US"),
+  );
+  expect(rows.shownPlaces(1, 4)).toEqual([3, 4]);
+  expect([columns.size(1), columns.size(2), rows.size(3)]).toEqual([0, 0, 546]);
+});
