@@ -241,12 +241,16 @@ const unless =
     return otherwise ? sheet.resultOf(otherwise) : 0;
   };
 
-const truths = (results: readonly Result[]) =>
-  results.flatMap((result) =>
+/** Ranges without any are no answer: AND of texts is neither true nor false. */
+function truths(results: readonly Result[]): boolean[] {
+  const values = results.flatMap((result) =>
     isGrid(result)
-      ? result.flat().filter((value) => typeof value === "number" || typeof value === "boolean")
+      ? result.flat().filter((value) => value !== null && typeof value !== "string")
       : [result],
   );
+  if (values.length === 0) throw new Failed(wrongValue);
+  return values.map(truthOf);
+}
 
 function payment(
   rate: number,
@@ -259,6 +263,12 @@ function payment(
   const growth = (1 + rate) ** count;
   return (-rate * (value * growth + rest)) / ((growth - 1) * (isEarly ? 1 + rate : 1));
 }
+
+const countFilled = (results: readonly Result[]) =>
+  results.flatMap(flat).filter((value) => value !== null).length;
+
+/** The kind of subtotal that counts texts, too. */
+const COUNT_OF_ALL = 3;
 
 const totals: Readonly<Record<number, (numbers: readonly number[]) => number>> = {
   1: mean,
@@ -356,9 +366,7 @@ export const functions: Readonly<Record<string, Call>> = {
             : [],
       ).length,
   ),
-  COUNTA: withResults(
-    (...results) => results.flatMap(flat).filter((value) => value !== null).length,
-  ),
+  COUNTA: withResults((...results) => countFilled(results)),
   COUNTBLANK: withResults(
     (range = null) => flat(range).filter((value) => value === null || value === "").length,
   ),
@@ -376,16 +384,15 @@ export const functions: Readonly<Record<string, Call>> = {
     return 1 + numbers.filter((other) => (isUp ? other < own : other > own)).length;
   }),
   SUBTOTAL: ([kind, ...ranges], sheet) => {
-    const total = totals[numberFrom(kind ? single(sheet.resultOf(kind)) : null) % 100];
+    const way = numberFrom(kind ? single(sheet.resultOf(kind)) : null) % 100;
+    const grids = ranges.map((range) => {
+      if (range?.kind !== "range") throw new FormulaTrouble("SUBTOTAL is known of cells only");
+      return gridOf(sheet.cellsToTotal(range));
+    });
+    if (way === COUNT_OF_ALL) return countFilled(grids);
+    const total = totals[way];
     if (!total) throw new FormulaTrouble("this kind of SUBTOTAL is not known here");
-    return total(
-      numbersIn(
-        ranges.map((range) => {
-          if (range?.kind !== "range") throw new FormulaTrouble("SUBTOTAL is known of cells only");
-          return gridOf(sheet.cellsToTotal(range));
-        }),
-      ),
-    );
+    return total(numbersIn(grids));
   },
   SUMPRODUCT: withSheet((sheet) =>
     withResults((...ranges) => {
@@ -438,10 +445,10 @@ export const functions: Readonly<Record<string, Call>> = {
   },
   IFERROR: unless(() => true),
   IFNA: unless((error) => error === missing.error),
-  AND: withResults((...results) => truths(results).every(truthOf)),
-  OR: withResults((...results) => truths(results).some(truthOf)),
+  AND: withResults((...results) => truths(results).every(Boolean)),
+  OR: withResults((...results) => truths(results).some(Boolean)),
   NOT: withValues((value = null) => !truthOf(value)),
-  XOR: withResults((...results) => truths(results).filter(truthOf).length % 2 === 1),
+  XOR: withResults((...results) => truths(results).filter(Boolean).length % 2 === 1),
   TRUE: () => true,
   FALSE: () => false,
   ISBLANK: withTried((value) => value === null),
@@ -495,9 +502,15 @@ export const functions: Readonly<Record<string, Call>> = {
   SEARCH: placeIn(false),
   FIND: placeIn(true),
   SUBSTITUTE: withValues((value = null, old = null, next = null, which = null) => {
-    if (which !== null) throw new FormulaTrouble("SUBSTITUTE of one place is not known here");
     const [text, sought] = [textFrom(value), textFrom(old)];
-    return sought === "" ? text : joined(text.split(sought), textFrom(next));
+    if (sought === "") return text;
+    const parts = text.split(sought);
+    if (which === null) return joined(parts, textFrom(next));
+    const place = Math.trunc(numberFrom(which));
+    if (place < 1) return wrongValue;
+    if (place >= parts.length) return text;
+    const around = [parts.slice(0, place), parts.slice(place)].map((side) => side.join(sought));
+    return joined(around, textFrom(next));
   }),
   VALUE: withNumbers((number = 0) => number),
 };

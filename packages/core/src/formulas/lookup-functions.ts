@@ -2,7 +2,7 @@
 
 import { type Call, flat, gridOf, plain, single, withResults, withSheet } from "./calls.ts";
 import { isSame, matches } from "./criteria.ts";
-import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
+import type { FormulaNode } from "./formula-tree.ts";
 import {
   cellError,
   compareValues,
@@ -18,14 +18,15 @@ import {
 } from "./values.ts";
 
 /** Halves the list again and again, so that one that isn't sorted gives what it does elsewhere. */
-function placeInSorted(wanted: Value, list: readonly Value[]): number {
+function placeInSorted(wanted: Value, list: readonly Value[], isFalling = false): number {
   let found = -1;
   let [first, last] = [0, list.length - 1];
   while (first <= last) {
     const middle = (first + last) >> 1;
     let at = middle;
     while (at >= first && typeof list[at] !== typeof wanted) at -= 1;
-    if (at < first || compareValues(list[at]!, wanted) <= 0) {
+    const order = at < first ? 0 : compareValues(list[at]!, wanted);
+    if (isFalling ? order >= 0 : order <= 0) {
       if (at >= first) found = at;
       first = middle + 1;
     } else last = at - 1;
@@ -33,16 +34,13 @@ function placeInSorted(wanted: Value, list: readonly Value[]): number {
   return found;
 }
 
-/** Places count from 0. Where the list is sorted, the last value counts that isn't larger. */
-function placeOf(
-  wanted: Value,
-  list: readonly Value[],
-  isSorted: boolean,
-  sheet: Reckoner,
-): number {
-  const found = isSorted
-    ? placeInSorted(wanted, list)
-    : list.findIndex(matches(wanted, sheet, true));
+/**
+ * Places count from 0. In a rising list (1), the last value counts that isn't larger, in a
+ * falling one (-1) the last that isn't smaller, and in others (0) only the value itself.
+ */
+function placeOf(wanted: Value, list: readonly Value[], way: number, sheet: Reckoner): number {
+  const found =
+    way === 0 ? list.findIndex(matches(wanted, sheet, true)) : placeInSorted(wanted, list, way < 0);
   if (found < 0) throw new Failed(missing);
   return found;
 }
@@ -71,7 +69,7 @@ const lookup =
     const { grid, height, width } = tableOf(range, sheet);
     const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
     const isSorted = truthOf(given(sorted, sheet, true));
-    const place = placeOf(given(wanted, sheet, null), first, isSorted, sheet);
+    const place = placeOf(given(wanted, sheet, null), first, isSorted ? 1 : 0, sheet);
     const other = Math.trunc(numberFrom(given(index, sheet, null)));
     if (other < 1) return wrongValue;
     if (other > (isDown ? width : height)) return cellError("#REF!");
@@ -129,8 +127,7 @@ export const lookupFunctions: Readonly<Record<string, Call>> = {
   MATCH: withSheet((sheet) =>
     withResults((wanted = null, range = null, kind = 1) => {
       const way = numberFrom(single(kind));
-      if (way < 0) throw new FormulaTrouble("this kind of MATCH is not known here");
-      return placeOf(single(wanted), flat(range), way > 0, sheet) + 1;
+      return placeOf(single(wanted), flat(range), way, sheet) + 1;
     }),
   ),
   INDEX: cellAt,
