@@ -50,6 +50,23 @@ test("a pointer finds the letters of a shape that is turned", async () => {
   expect(map.courseOf({ run: 0, letter: 0 })).toBe("down");
 });
 
+test("the letters of a long line are found without measuring all of it for each", async () => {
+  const text = "Wave To ".repeat(500);
+  const look = { textBody: textBody([paragraph(text)], { wrap: "none" }) };
+  const [run] = await runsOf([shapeAt([0, 0, 100, 50], look)]);
+  const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+  let measured = 0;
+  const measure = (font: string) => (part: string) => {
+    context.font = font;
+    measured += part.length;
+    return context.measureText(part).width;
+  };
+  const edges = locateSlideRuns({ unit: 0, width: 100, height: 100 }, [run!], measure)[0]!.edges();
+  expect(measured).toBeLessThan(text.length * 100);
+  const { letter, x } = edges[3001]!;
+  expect(x - edges[0]!.x).toBeCloseTo(measure(run!.font)(text.slice(0, letter)), 0);
+});
+
 test("titles, lists, tables and pictures are heard as what they are, and in their order", async () => {
   const bullet = { type: "char", char: "•" } as const;
   const points = textBody([

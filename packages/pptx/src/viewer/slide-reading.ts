@@ -7,6 +7,7 @@ import type { Slide } from "@orvane/core/models/slide";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { ShownUnit } from "@orvane/core/viewer/document-format";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
@@ -115,6 +116,12 @@ function planeOf(run: SlideTextRunReport, width: number, height: number): TextPl
   };
 }
 
+/**
+ * How many letters before one can change how wide it is. Measured from the start of its line,
+ * each would cost as much as all before it together.
+ */
+const NEAR_LETTERS = 32;
+
 function letterEdges(
   { text, font, letterSpacingPx = 0, wordSpacingPx = 0, isRtl }: SlideTextRunReport,
   { x, w }: RunBox["box"],
@@ -122,13 +129,14 @@ function letterEdges(
 ): ReturnType<RunBox["edges"]> {
   const widthOf = measure(font);
   const letters = [0, ...graphemeClusterOffsets(text), text.length];
-  const ways = letters.map((letter) => {
-    const before = text.slice(0, letter);
-    const spaces = before.split(" ").length - 1;
-    return widthOf(before) + letter * letterSpacingPx + spaces * wordSpacingPx;
-  });
+  let way = 0;
   return letters.map((letter, index) => {
-    const way = Math.min(ways[index]!, w);
-    return { letter, x: isRtl ? x + w - way : x + way };
+    const last = letters[index - 1] ?? 0;
+    const near = letters[index - NEAR_LETTERS] ?? 0;
+    const spaces = text.slice(last, letter).split(" ").length - 1;
+    way += measureTextSlice(text.slice(near, letter), last - near, letter - near, widthOf).width;
+    way += (letter - last) * letterSpacingPx + spaces * wordSpacingPx;
+    const shown = Math.min(way, w);
+    return { letter, x: isRtl ? x + w - shown : x + shown };
   });
 }
