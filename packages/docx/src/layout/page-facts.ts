@@ -46,16 +46,18 @@ export class PageFacts implements PassFacts {
     }
   }
 
-  /** Whether the fields would show the same if they had known it. */
+  /** Whether the fields, those that it was made for, would show the same if they had known it. */
   agreesWith(shown: PassFacts, fields: readonly FieldRun[]): boolean {
+    // Many fields may repeat one style, whose texts are as many as its paragraphs.
+    const hasSameTexts = [...this.styledTexts].every(
+      ([style, texts]) =>
+        JSON.stringify(texts) === JSON.stringify(shown.styledTexts.get(style) ?? []),
+    );
+    if (!hasSameTexts) return false;
     return fields.every((field) => {
+      if (field.repeatedStyle !== undefined) return true;
       if (field.fieldType === "sectionPages")
         return [...this.sectionPages].every(([id, count]) => shown.sectionPages.get(id) === count);
-      const { repeatedStyle } = field;
-      if (repeatedStyle !== undefined) {
-        const [found, known] = [this, shown].map((facts) => facts.styledTexts.get(repeatedStyle));
-        return JSON.stringify(found) === JSON.stringify(known ?? []);
-      }
       const textWith = ({ totalPages, bookmarkPages }: PassFacts) =>
         fieldDisplayText(field, { totalPages, bookmarkPages, pageIndex: 0, currentDateMs: 0 });
       return textWith(this) === textWith(shown);
