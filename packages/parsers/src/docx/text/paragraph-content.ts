@@ -29,6 +29,8 @@ export class ParagraphContent {
   readonly #fieldMarks: FieldMark[] = [];
   /** Where among the marks each field begins. */
   readonly #begins = new Map<OpenField, number>();
+  /** What stands between the instruction and the result of fields that begin here. */
+  readonly #separates = new Map<OpenField, FieldMark>();
 
   add(runs: readonly Run[]): void {
     // Not by spreading: a drawing may have more members than a call takes arguments.
@@ -46,16 +48,16 @@ export class ParagraphContent {
   /** Whether anything stands behind the instruction of a field that ends here. */
   hasResult(field: OpenField): boolean {
     if (!field.result) return false;
-    const begin = this.#begins.get(field);
-    const isOfField = (mark: FieldMark) => mark.field === field && mark.boundary === "separate";
-    const separate =
-      begin === undefined ? undefined : this.#fieldMarks.slice(begin).find(isOfField);
+    const separate = this.#separates.get(field);
     return separate === undefined || separate.runIndex < this.runs.length;
   }
 
   markField(field: OpenField, boundary: FieldBoundary["boundary"]): void {
+    const mark = { field, boundary, runIndex: this.runs.length };
     if (boundary === "begin") this.#begins.set(field, this.#fieldMarks.length);
-    this.#fieldMarks.push({ field, boundary, runIndex: this.runs.length });
+    const isFirst = this.#begins.has(field) && !this.#separates.has(field);
+    if (boundary === "separate" && isFirst) this.#separates.set(field, mark);
+    this.#fieldMarks.push(mark);
   }
 
   /**
@@ -65,9 +67,7 @@ export class ParagraphContent {
    */
   endField(field: OpenField, plain: TextRun): void {
     const begin = this.#begins.get(field);
-    const inside = begin === undefined ? [] : this.#fieldMarks.slice(begin);
-    const separate = inside.find((mark) => mark.field === field && mark.boundary === "separate");
-    const start = separate?.runIndex ?? this.runs.length;
+    const start = this.#separates.get(field)?.runIndex ?? this.runs.length;
     const run = begin === undefined ? undefined : fieldRun(field, this.runs.slice(start), plain);
     if (begin === undefined || !run) {
       this.markField(field, "end");
