@@ -51,8 +51,10 @@ export function locatePageRuns(
 ): readonly RunBox[] {
   const planes = new Map<PageRun["pointToPage"], TextPlane>();
   const planeOf = (pointToPage: PageRun["pointToPage"]): TextPlane => {
+    const known = planes.get(pointToPage);
+    if (known) return known;
     const back = invert(pointToPage);
-    const plane = planes.get(pointToPage) ?? {
+    const plane: TextPlane = {
       toPlane: ({ x, y }) => back && transformPoint(back, { x: x * widthPt, y: y * heightPt }),
     };
     planes.set(pointToPage, plane);
