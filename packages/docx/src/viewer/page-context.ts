@@ -79,7 +79,6 @@ function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {
 const MAX_ELEMENT_CONTEXT_CHARACTERS = 4000;
 
 /** The uppermost element that is seen at the point. */
-/** The uppermost element there. */
 export function elementAt({ elements }: PageRecord, point: Point): ElementArea | undefined {
   return elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
 }
