@@ -101,6 +101,7 @@ export class CanvasSlotRenderer<Run> {
     const content = hooks.contentOf(unit);
     slot.unit = unit;
     slot.requested = content;
+    slot.hasFailed = false;
     const scale = hooks.scale();
     const [width, height, dpr] = [hooks.width(unit), hooks.height(unit), hooks.dpr(unit)];
     const area = { x: 0, y: 0, width, height };
@@ -121,6 +122,7 @@ export class CanvasSlotRenderer<Run> {
       hooks.onPainted(slot, runs, render);
     } catch (error) {
       if (turn !== slot.turn) return;
+      slot.hasFailed = true;
       if (!report) throw error;
       hooks.reportError(error);
     }

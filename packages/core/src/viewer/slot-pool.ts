@@ -81,6 +81,7 @@ export class SlotPool {
     slot.shown = undefined;
     slot.requested = undefined;
     slot.renderedScale = -1;
+    slot.hasFailed = false;
     this.#hooks.emptySlot(slot);
     slot.wrapper.remove();
     // A painted canvas keeps its memory for the next paint, since getting it anew can cost

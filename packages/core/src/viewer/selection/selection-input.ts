@@ -205,8 +205,8 @@ export class SelectionInput<Run extends TextRun> {
     if (!isUpright) this.#column = undefined;
     const isEdge = key === "Home" || key === "End";
     if (isEdge && isFar) return key === "Home" ? wholeDocument.start : wholeDocument.end;
-    // What stands around a place is known on the page, so the first key leads back to it.
-    if (!selection.isOnPage(unit)) return isEdge || key.startsWith("Arrow") ? from : undefined;
+    // What stands around a place is known once it is on the page; until then keys lead there.
+    if (selection.isAwaited(unit)) return isEdge || key.startsWith("Arrow") ? from : undefined;
     switch (key) {
       case "ArrowLeft":
       case "ArrowRight": {

@@ -134,9 +134,9 @@ export class TextSelection<Run extends TextRun> {
     return undefined;
   }
 
-  /** Whether the unit is near enough to be seen soon, if it isn't yet. */
-  isOnPage(unit: number): boolean {
-    return this.#hooks.slots().has(unit);
+  /** Whether the text of a unit will be on the page once somebody goes there. */
+  isAwaited(unit: number): boolean {
+    return !this.textOf(unit) && !this.#hooks.slots().get(unit)?.hasFailed;
   }
 
   /** Where the text of a unit is entered on the way forward, or on the way back. */
