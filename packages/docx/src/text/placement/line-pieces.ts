@@ -3,7 +3,11 @@
 // spaces before the line is ordered.
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
-import type { BidiOrderingModel } from "../rubies/visual-order.ts";
+import {
+  type BidiOrderingModel,
+  cutsAtSharedNumbers,
+  type OrderedItem,
+} from "../rubies/visual-order.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import type {
   RetainedCluster,
@@ -13,6 +17,12 @@ import type {
 } from "./placement-records.ts";
 import { bidiLevelsOf } from "./visual-positions.ts";
 
+export function orderedItem(segment: RetainedSegment): OrderedItem {
+  if (segment.kind !== "text") return { isTab: segment.kind === "tab" };
+  const { text, rtl, digitsAsAN, rubyCell } = segment;
+  return { text, rtl, digitsAsAN, rubyCell };
+}
+
 /** Undefined when all segments can stay as they are, or one cannot be cut. */
 export function cutForOrder(
   segments: readonly RetainedSegment[],
@@ -21,6 +31,7 @@ export function cutForOrder(
 ): readonly RetainedSegment[] | undefined {
   if (!segments.every((segment) => segment.kind !== "text" || mayBeCut(segment))) return undefined;
   const pieces: RetainedSegment[] = [];
+  const numberCuts = cutsAtSharedNumbers(segments.map(orderedItem), baseRtl, model);
   for (let from = 0, to = 0; from < segments.length; from = to) {
     to = from + 1;
     const first = segments[from]!;
@@ -35,9 +46,10 @@ export function cutForOrder(
     }
     const levels = levelsOf(texts.map(({ text }) => text).join(""), first.rtl, baseRtl, model);
     let start = 0;
-    for (const segment of texts) {
+    for (const [index, segment] of texts.entries()) {
       const end = start + segment.text.length;
-      pieces.push(...piecesOf(segment, levels?.slice(start, end), baseRtl));
+      const cuts = numberCuts[from + index]!;
+      pieces.push(...piecesOf(segment, levels?.slice(start, end), cuts, baseRtl));
       start = end;
     }
   }
@@ -79,15 +91,18 @@ function isHorizontal({ writingMode }: TextPaintOp): boolean {
   return writingMode === "horizontal-tb";
 }
 
-/** Words, and each space by itself; parts of a word whose levels differ. */
+/** Words, and each space by itself; parts of a word whose levels differ, or that are cut anyway. */
 function piecesOf(
   segment: RetainedTextSegment,
   levels: readonly number[] | undefined,
+  cuts: readonly number[],
   baseRtl: boolean,
 ): readonly RetainedTextSegment[] {
   const { text, rtl, clusters, fixedPitch } = segment;
   const isCut = (at: number) =>
-    text[at] === " " || text[at - 1] === " " || (levels?.[at] !== levels?.[at - 1] && !fixedPitch);
+    text[at] === " " ||
+    text[at - 1] === " " ||
+    ((levels?.[at] !== levels?.[at - 1] || cuts.includes(at)) && !fixedPitch);
   const starts = clusters
     .map(({ range }) => range.start)
     .filter((start) => start > 0 && start < text.length && isCut(start));

@@ -137,6 +137,17 @@ test.each([
 );
 
 test.each([
+  ["a time", "אב 12:4", "5, גד", "גד ,12:45 אב"],
+  ["a time, cut at its colon", "אב 12:", "45, גד", "גד ,12:45 אב"],
+  ["a number in brackets", "אב (1", "2) גד", "גד )12( אב"],
+])("%s stays whole in a Hebrew line where its look changes", (_name, first, second, seen) => {
+  const runs = [marked(first), textRun(second, { ...rtl, bold: true })];
+  const [line] = retainedLinesOf(runs, { context: isRtl });
+  const texts = textsOf(line!).map(({ text }) => text);
+  expect(texts.join("")).toBe(seen);
+});
+
+test.each([
   ["Hebrew line", [plain("one אב.")], isRtl, ["one", " ", "אב", "."]],
   [
     "English line",

@@ -6,14 +6,13 @@ import type { JustificationPlan } from "@orvane/core/text/justification-gaps";
 import { justificationModeOf } from "../lines/line-edge-policy.ts";
 import {
   bidiOrderingModel,
-  type OrderedItem,
   visualOrderWithRubyGroups,
   visualOrderWithSpaces,
 } from "../rubies/visual-order.ts";
 import { decimalPlace } from "../segments/decimal-place.ts";
 import { endUnderlinesAtGlyphs, joinContinuousDecorations } from "./decoration-joins.ts";
 import { justifyLine } from "./line-justification.ts";
-import { cutForOrder } from "./line-pieces.ts";
+import { cutForOrder, orderedItem } from "./line-pieces.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
 import type { PlacedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
 import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
@@ -170,12 +169,6 @@ function alignmentOffset(
 ): number {
   if (isCentred || alignment === "center") return freePt / 2;
   return alignment === "right" || (alignment === "justify" && baseRtl) ? freePt : 0;
-}
-
-function orderedItem(segment: RetainedSegment): OrderedItem {
-  if (segment.kind !== "text") return { isTab: segment.kind === "tab" };
-  const { text, rtl, digitsAsAN, rubyCell } = segment;
-  return { text, rtl, digitsAsAN, rubyCell };
 }
 
 /** The last tab grows as far as its text leaves it room. */

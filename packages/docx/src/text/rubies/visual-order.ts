@@ -5,6 +5,7 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import {
   type BidiItemOptions,
+  bidiItemCells,
   isRtlAmbiguousCharacter,
   reorderBidiItems,
 } from "@orvane/core/text/bidi/item-order";
@@ -100,6 +101,38 @@ export function visualOrderWithSpaces(
   const freed = freeOuterSpaces(items, baseRtl);
   const { order, rtl } = reorderBidiItems(freed, baseRtl, bidiOptions[model]);
   return { order, rtl: freed.map((item, at) => (item.text === " " ? !!item.rtl : rtl[at]!)) };
+}
+
+/**
+ * Finds the offsets in each item's text at which a number that goes on in the next item, or
+ * comes from the one before, meets other signs. Ordered as a whole with such a sign, its
+ * digits would change places: the sign runs from right to left, and a number doesn't.
+ */
+export function cutsAtSharedNumbers(
+  items: readonly OrderedItem[],
+  baseRtl: boolean,
+  model: BidiOrderingModel,
+): readonly (readonly number[])[] {
+  const cuts = items.map((): number[] => []);
+  const isShared = (at: number) => sharesNumber(items[at]?.text, items[at + 1]?.text);
+  if (!items.some((_, at) => isShared(at))) return cuts;
+  const cells = bidiItemCells(items, baseRtl, bidiOptions[model]);
+  for (const [at, { parentIndex, startUTF16, level }] of cells.entries()) {
+    const next = cells[at + 1];
+    const isWithin = level % 2 === 0 && next?.level === level;
+    if (!isWithin || next.parentIndex !== parentIndex + 1 || !isShared(parentIndex)) continue;
+    cuts[parentIndex]!.push(startUTF16);
+    cuts[next.parentIndex]!.push(next.endUTF16);
+  }
+  return cuts;
+}
+
+const digitAtEnd = /\p{Nd}$/u;
+const digitAtStart = /^\p{Nd}/u;
+
+/** Separators, currencies and percent signs belong to the number beside them. */
+function sharesNumber(text = "", next = ""): boolean {
+  return digitAtEnd.test(text) ? /^\S/.test(next) : digitAtStart.test(next) && /\S$/.test(text);
 }
 
 /**
