@@ -9,9 +9,13 @@ import { putGuideOver } from "./guide-text.ts";
 
 type Parts = readonly EquationPart[];
 
+/** Word processors write a few hundred letters. Typesetting costs the square of the length. */
+const LONGEST_TYPESET = 4000;
+
 export function equationRuns(field: OpenField): readonly Run[] {
   const { parts, settings } = readEquationField(field.instruction);
-  if (!parts.some(isTypeset)) return new TextWriter(field, settings).write(parts);
+  const isTooLong = field.instruction.length > LONGEST_TYPESET;
+  if (isTooLong || !parts.some(isTypeset)) return new TextWriter(field, settings).write(parts);
   const [first] = field.lettersFrom(0);
   const { fontSize, color, revision } = first ?? {};
   const nodes = nodesOf(parts, field);

@@ -151,6 +151,11 @@ test.each([
     ],
   ],
   [
+    "the letters of an equation that would take too long to typeset",
+    unstored(instruction(`EQ ${"\\f(".repeat(5000)}x`)),
+    [{ type: "field", fallbackText: expect.stringMatching(/x$/) }],
+  ],
+  [
     "the words of a button, in their looks",
     `${mark("begin")}${instruction("MACROBUTTON NoMacro [Click ")}${instruction("here", "<w:b/>")}${instruction("] ")}${mark("end")}`,
     [{ text: "[Click " }, { text: "here", bold: true }, { text: "]" }],
