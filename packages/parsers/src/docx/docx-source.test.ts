@@ -57,6 +57,11 @@ test("goes on in the next paragraph where a mark is hidden", () => {
   expect(second).toMatchObject({ runs: [], markVanish: true });
 });
 
+test("gives a section whose page has no size the usual one", () => {
+  const { section } = readDocument('<w:sectPr><w:pgSz w:w="0" w:h="-5"/></w:sectPr>');
+  expect(section).toMatchObject({ pageWidth: 612, pageHeight: 792 });
+});
+
 test("gives sections their page and the headers that they inherit", () => {
   const header = (text: string) => part("w:hdr", paragraph(run(text)));
   const reference = (kind: string, type: string, id: string) =>

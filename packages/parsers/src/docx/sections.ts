@@ -123,8 +123,8 @@ export function readGeometry(properties: XmlElement | undefined): Partial<PageGe
   const size = child(properties, "w:pgSz");
   const margins = child(properties, "w:pgMar");
   const stated = {
-    pageWidth: twipsAttribute(size, "w:w") || undefined,
-    pageHeight: twipsAttribute(size, "w:h") || undefined,
+    pageWidth: pageSide(size, "w:w"),
+    pageHeight: pageSide(size, "w:h"),
     marginTop: twipsAttribute(margins, "w:top"),
     marginRight: twipsAttribute(margins, "w:right"),
     marginBottom: twipsAttribute(margins, "w:bottom"),
@@ -133,6 +133,12 @@ export function readGeometry(properties: XmlElement | undefined): Partial<PageGe
     footerDistance: twipsAttribute(margins, "w:footer"),
   };
   return Object.fromEntries(Object.entries(stated).filter(([, value]) => value !== undefined));
+}
+
+/** A side without any length is none: the usual one holds. */
+function pageSide(size: XmlElement | undefined, name: string): number | undefined {
+  const length = twipsAttribute(size, name) ?? 0;
+  return length > 0 ? length : undefined;
 }
 
 const MOST_COLUMNS = 45;
