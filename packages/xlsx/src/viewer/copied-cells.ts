@@ -29,24 +29,27 @@ export interface CopiedCells {
   readonly table: string;
 }
 
-/** Both at once: there may be hundreds of thousands of cells, and the page waits. */
+/**
+ * Both at once: there may be hundreds of thousands of cells, and the page waits. Each row is
+ * joined when it is read, since text that grows by additions keeps all of its pieces.
+ */
 export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange): CopiedCells {
   const lines: string[] = [];
   const rows: string[] = [];
   const usual = cells.lookOf().font;
   for (const row of copiedRows(sheet, range)) {
-    let line = "";
-    let written = "";
-    for (const [at, place] of row.entries()) {
+    const line: string[] = [];
+    const written: string[] = [];
+    for (const place of row) {
       const { row, col, cell } = place;
       const own = cells.lookOf(styleAt(sheet, row, col, cell));
       const look = sheet.conditions.lookAt(row, col, cell, own);
       const text = cell && shownText(sheet, cells, cell, look);
-      line += `${at > 0 ? "\t" : ""}${quoted(text?.text ?? "")}`;
-      written += tableCell(place, look, look.hidesValue ? undefined : text, cells, usual);
+      line.push(quoted(text?.text ?? ""));
+      written.push(tableCell(place, look, look.hidesValue ? undefined : text, cells, usual));
     }
-    lines.push(line);
-    rows.push(`<tr>${written}</tr>`);
+    lines.push(line.join("\t"));
+    rows.push(["<tr>", ...written, "</tr>"].join(""));
   }
   const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
   const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
@@ -60,7 +63,7 @@ function quoted(text: string): string {
   return /^"|[\t\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }
 
-function copiedRows(sheet: OpenSheet, range: CellRange): CopiedCell[][] {
+function* copiedRows(sheet: OpenSheet, range: CellRange): Generator<CopiedCell[]> {
   const columns = sheet.columns.shownPlaces(range.startCol, range.endCol);
   const moved = movedCells(sheet);
   const below = sheet.worksheet.mergeCells
@@ -68,17 +71,17 @@ function copiedRows(sheet: OpenSheet, range: CellRange): CopiedCell[][] {
     .map((merged) => ({ ...merged, spans: spansOf(sheet, merged, range) }))
     .sort((one, other) => other.startRow - one.startRow);
   let beside: typeof below = [];
-  return sheet.rows.shownPlaces(range.startRow, range.endRow).map((row) => {
+  for (const row of sheet.rows.shownPlaces(range.startRow, range.endRow)) {
     const own = cellsOfRow(sheet, row);
     while ((below.at(-1)?.startRow ?? Number.POSITIVE_INFINITY) <= row) beside.push(below.pop()!);
     beside = beside.filter(({ endRow }) => endRow >= row);
-    return columns.map((col) => ({
+    yield columns.map((col) => ({
       row,
       col,
       cell: (moved.size > 0 ? moved.get(`${row} ${col}`) : undefined) ?? own.get(col),
       spans: beside.find(({ startCol, endCol }) => startCol <= col && col <= endCol)?.spans,
     }));
-  });
+  }
 }
 
 /** Merged cells show their text even where the first of them are hidden. */
