@@ -3,6 +3,7 @@
 // cells again, and say of older rules which test their formula stands for, and which of them
 // counts most.
 
+import { firstPlace } from "@orvane/core/models/cell-ranges";
 import type {
   CellChange,
   CellRange,
@@ -10,6 +11,7 @@ import type {
   ConditionalFormat,
   ConditionalRule,
 } from "@orvane/core/models/workbook";
+import { MOST_RANGES } from "../xlsx/conditional-formats.ts";
 import { formulaText } from "./formula-text.ts";
 import { readNewerRule, ruleKind } from "./newer-rules.ts";
 import { readChange } from "./rule-looks.ts";
@@ -22,9 +24,6 @@ import {
   recordPlaces,
   recordType,
 } from "./xls-records.ts";
-
-/** A sheet may have so many. Each rule repeats the ranges that its record names for all of them. */
-const MOST_RANGES = 100_000;
 
 export interface XlsConditions {
   readonly formats: ReadonlyMap<StoredSheet, readonly ConditionalFormat[]>;
@@ -59,6 +58,14 @@ interface PlacedRule {
   format: ConditionalFormat;
 }
 
+/** The cells of a condition. The formulas of its rules are written for the origin. */
+interface RuleArea {
+  readonly ranges: readonly CellRange[];
+  readonly origin: ReturnType<typeof firstPlace>;
+}
+
+const nowhere: RuleArea = { ranges: [], origin: firstPlace([]) };
+
 /** An older rule, of which an addition may say more. */
 interface OlderRule {
   readonly ranges: readonly CellRange[];
@@ -69,13 +76,13 @@ interface OlderRule {
 class SheetRules {
   readonly #placed: PlacedRule[] = [];
   /**
-   * These belong to the condition that was named last: its ranges, and how many rules of it
+   * These belong to the condition that was named last: its cells, and how many rules of it
    * came.
    */
-  #ranges: readonly CellRange[] = [];
+  #area = nowhere;
   #condition = 0;
   #count = 0;
-  readonly #rangesOf = new Map<number, readonly CellRange[]>();
+  readonly #areas = new Map<number, RuleArea>();
   readonly #older = new Map<string, OlderRule>();
   #room = MOST_RANGES;
 
@@ -94,6 +101,7 @@ class SheetRules {
   }
 
   read(type: number, reader: RecordReader): void {
+    if (this.#room <= 0) return;
     switch (type) {
       case recordType.condition:
         this.#begin(reader);
@@ -110,7 +118,7 @@ class SheetRules {
         const read = readNewerRule(reader, this.#globals, (formula) => this.#textOf(formula));
         const { rule, test, change, priority, stopsIfTrue } = read;
         const known = rule ?? (test && this.#changing(test, change));
-        if (known) this.#place(this.#ranges, known, priority, stopsIfTrue);
+        if (known) this.#place(this.#area.ranges, known, priority, stopsIfTrue);
         return;
       }
       default:
@@ -124,8 +132,9 @@ class SheetRules {
     this.#condition = reader.u16() >> 1;
     this.#count = 0;
     reader.skip(8);
-    this.#ranges = readRanges(reader);
-    if (this.#takeRoom(this.#ranges)) this.#rangesOf.set(this.#condition, this.#ranges);
+    const ranges = readRanges(reader);
+    this.#area = { ranges, origin: firstPlace(ranges) };
+    if (this.#takeRoom(ranges)) this.#areas.set(this.#condition, this.#area);
   }
 
   #readRule(reader: RecordReader): void {
@@ -141,12 +150,12 @@ class SheetRules {
         : formula === undefined
           ? undefined
           : { kind: "formula", formula };
+    const { ranges } = this.#area;
     // Older programs looked no further than the first rule that holds.
     const placed =
-      test && this.#place(this.#ranges, this.#changing(test, change), this.#placed.length, true);
+      test && this.#place(ranges, this.#changing(test, change), this.#placed.length, true);
     const key = `${this.#condition} ${this.#count++}`;
-    if (this.#takeRoom(this.#ranges))
-      this.#older.set(key, { ranges: this.#ranges, change, placed });
+    if (this.#takeRoom(ranges)) this.#older.set(key, { ranges, change, placed });
   }
 
   /** Adds to a rule that came before, or to the condition of a newer rule that follows. */
@@ -154,7 +163,7 @@ class SheetRules {
     const isForNext = reader.u32() !== 0;
     const condition = reader.u16();
     if (isForNext) {
-      this.#ranges = this.#rangesOf.get(condition) ?? [];
+      this.#area = this.#areas.get(condition) ?? nowhere;
       return;
     }
     const older = this.#older.get(`${condition} ${reader.u16()}`);
@@ -176,11 +185,7 @@ class SheetRules {
   }
 
   #textOf(formula: Uint8Array): string | undefined {
-    const [row, column] = [
-      Math.min(...this.#ranges.map(({ startRow }) => startRow)),
-      Math.min(...this.#ranges.map(({ startCol }) => startCol)),
-    ];
-    const origin = this.#ranges.length > 0 ? { row, column } : { row: 1, column: 1 };
+    const { origin } = this.#area;
     return formulaText(formula, { ...this.#globals.formulaNames, origin });
   }
 

@@ -456,6 +456,20 @@ test("rules that newer programs add shade cells, and name the tests of older one
   expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
 });
 
+test("what a sheet has of rules beyond the most of their ranges is not even read", () => {
+  const ranges = Array.from({ length: 8000 }, () => [0, 5, 0, 0]).flat();
+  const formula = bytesOf([
+    [1, 0x1d],
+    [1, 1],
+  ]);
+  const rule = record(recordType.conditionRule, ...words(2, formula.length, 0, 0, 0, 0), formula);
+  const condition = record(recordType.condition, ...words(1, 2, 0, 0, 0, 0, 8000, ...ranges));
+  const source = open(writtenWorkbook({ sheets: [[condition, ...Array(100_000).fill(rule)]] }));
+  const { dxfs } = source.readFrame().styles;
+  expect(readSheet(source).conditionalFormats).toHaveLength(dxfs.length);
+  expect(dxfs).toHaveLength(6);
+});
+
 test("rules call the functions of add-ins by the names that these have", () => {
   const formula = bytesOf([
     ...([[1, 0x59], ...words(0, 1, 0), [1, 0x44], ...words(0, 0xc000)] as const),

@@ -1,5 +1,7 @@
 // Looks that depend on what stands in the cells. The viewer computes the formulas of rules.
 
+import { columnName } from "@orvane/core/formulas/column-names";
+import { firstPlace } from "@orvane/core/models/cell-ranges";
 import type {
   CellRange,
   CellTest,
@@ -20,8 +22,11 @@ import type { CellColors } from "./cell-colors.ts";
 import { readCellRange } from "./cell-places.ts";
 import { readChange } from "./cell-styles.ts";
 import { readDataBar } from "./data-bars.ts";
-import { firstPlace, usualFormula } from "./rule-formulas.ts";
+import { usualFormula } from "./rule-formulas.ts";
 import { extensionId, rangesText, readExtensions } from "./sheet-extensions.ts";
+
+/** The rules of a sheet may have so many. Each counts the ranges that it shares with others. */
+export const MOST_RANGES = 100_000;
 
 export function readConditionalFormats(root: XmlElement, colors: CellColors): ConditionalFormat[] {
   const added = readExtensions(root, "conditionalFormattings").flatMap((list) =>
@@ -34,16 +39,21 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
   );
   const replaced = new Set<XmlElement>();
   const formats: { readonly priority: number; readonly format: ConditionalFormat }[] = [];
+  let room = MOST_RANGES;
   for (const formatting of [...childrenOf(root, "x:conditionalFormatting"), ...added]) {
     const ranges = rangesText(formatting)
       .split(/\s+/)
       .map(readCellRange)
       .filter((range): range is CellRange => range !== undefined);
+    const { row, column } = firstPlace(ranges);
+    const place = `${columnName(column)}${row}`;
+    const cost = Math.max(1, ranges.length);
     for (const element of childrenOf(formatting, "x:cfRule")) {
-      if (replaced.has(element)) continue;
+      if (replaced.has(element) || cost > room) continue;
+      room -= cost;
       const newer = newerRules.get(extensionId(element));
       if (newer) replaced.add(newer);
-      const rule = readRule(newer ? extended(element, newer) : element, colors, firstPlace(ranges));
+      const rule = readRule(newer ? extended(element, newer) : element, colors, place);
       const priority = numberAttribute(element, "priority") ?? 0;
       const stops = booleanAttribute(element, "stopIfTrue") && { stopsIfTrue: true };
       if (rule) formats.push({ priority, format: { ranges, rule, ...stops } });

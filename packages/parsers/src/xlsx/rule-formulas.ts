@@ -1,15 +1,6 @@
 // What rules for texts, blanks, errors and dates ask, written as formulas.
 
-import { columnName } from "@orvane/core/formulas/column-names";
-import type { CellRange } from "@orvane/core/models/workbook";
 import { attribute, type XmlElement } from "../xml/xml-element.ts";
-
-/** The cell for which the formulas of a rule are written. */
-export function firstPlace(ranges: readonly CellRange[]): string {
-  const row = Math.min(...ranges.map(({ startRow }) => startRow));
-  const column = Math.min(...ranges.map(({ startCol }) => startCol));
-  return ranges.length === 0 ? "A1" : `${columnName(column)}${row}`;
-}
 
 /** The cell stands for the letter in them. */
 const usualFormulas: Readonly<Record<string, string>> = {

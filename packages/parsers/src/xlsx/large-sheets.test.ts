@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { openWorkbook, readSheet, type WorkbookParts } from "./workbook.fixture.ts";
+
+const many = (count: number, write: (at: number) => string) =>
+  Array.from({ length: count }, (_, at) => write(at)).join("");
+
+const rule = (formula: string, cells = "A1") =>
+  `<conditionalFormatting sqref="${cells}"><cfRule type="expression"><formula>${formula}</formula></cfRule></conditionalFormatting>`;
+
+const cells = "<sheetData><row><c><v>1</v></c></row></sheetData>";
+
+test.each<[string, WorkbookParts, object]>([
+  [
+    "4,000 rules that ask for some of 20,000 names",
+    {
+      names: Object.fromEntries(
+        Array.from({ length: 20_000 }, (_, at) => [`Name_${at}`, "'Sheet 2'!$A$1"]),
+      ),
+      sheets: [cells + many(4000, (at) => rule(`A1=Name_${at}`)), cells],
+    },
+    { borrowed: [{ sheet: "Sheet 2", rows: [{ index: 1 }] }] },
+  ],
+  [
+    "a rule for more ranges than there may be, before a usual one",
+    {
+      sheets: [
+        cells +
+          rule(
+            "A1=1",
+            many(130_000, (at) => `B${at + 1} `),
+          ) +
+          rule("A1=2"),
+      ],
+    },
+    { conditionalFormats: [{ rule: { formula: "A1=2" } }] },
+  ],
+])("a sheet is soon read that has %s", (_name, workbook, expected) => {
+  const sheet = readSheet(openWorkbook(workbook));
+  expect(sheet).toMatchObject({ rows: [{ index: 1 }], ...expected });
+});
