@@ -2,6 +2,7 @@ import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workboo
 import { expect, test, vi } from "vitest";
 import { CellBook } from "./cell-book.ts";
 import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
+import { rangedCells } from "./ranged-cells.ts";
 
 const values = [10, 20, 30, 40, 40];
 const column = values
@@ -150,4 +151,21 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
     bar: { start: 0.25, end: 1, color: "0000FF" },
     font: { bold: true },
   });
+});
+
+test("each cell counts once under ranges that lie over each other", () => {
+  const rows = [1, 2, 3, 4].map((row) => ({
+    index: row,
+    height: null,
+    cells: [1, 2, 3, 4].map((col) => ({ row, col, value: { type: "empty" } as const })),
+  }));
+  const range = (startRow: number, startCol: number, endRow: number, endCol: number) => ({
+    startRow,
+    startCol,
+    endRow,
+    endCol,
+  });
+  const ranges = [range(1, 1, 2, 2), range(2, 2, 3, 3), range(2, 1, 2, 1), range(4, 4, 9, 9)];
+  const found = [...rangedCells(rows, ranges)].map(({ row, col }) => `${row}${col}`);
+  expect(found).toEqual(["11", "12", "21", "22", "23", "32", "33", "44"]);
 });

@@ -4,7 +4,7 @@
 import { parseColor } from "@orvane/core/drawingml/colours";
 import type { CellPlace } from "@orvane/core/formulas/formula-tree";
 import { compareValues, isError, type Value } from "@orvane/core/formulas/values";
-import { covers } from "@orvane/core/models/cell-ranges";
+import { firstPlace } from "@orvane/core/models/cell-ranges";
 import type {
   CellChange,
   CellRange,
@@ -17,7 +17,9 @@ import type {
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
 import { type DataBar, dataBar } from "./data-bars.ts";
+import { rangedCells } from "./ranged-cells.ts";
 import { placeKey } from "./row-cells.ts";
+import { RulesOfCells } from "./rules-of-cells.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
 import { TableLooks } from "./table-looks.ts";
 
@@ -40,6 +42,7 @@ export class ConditionalLooks {
   readonly #cells: CellBook;
   readonly #formulas: SheetFormulas;
   readonly #tables: TableLooks;
+  readonly #rules: RulesOfCells;
   readonly #answers = new Map<ConditionalFormat, Answer>();
   readonly #numbers = new Map<string, Float64Array>();
   readonly #looks = new Map<number, ShownLook>();
@@ -50,6 +53,7 @@ export class ConditionalLooks {
     this.#cells = cells;
     this.#formulas = new SheetFormulas(worksheet, cells);
     this.#tables = new TableLooks(worksheet, cells);
+    this.#rules = new RulesOfCells(worksheet.conditionalFormats);
   }
 
   /** Looks for which there was no time yet: who saw one of them has to ask again. */
@@ -100,8 +104,7 @@ export class ConditionalLooks {
   /** Where several rules hold, each adds what those before it have left open. */
   #changeOf(place: CellPlace, value: Value): Change | undefined {
     let change: Change | undefined;
-    for (const format of this.#worksheet.conditionalFormats) {
-      if (!format.ranges.some((range) => covers(range, place.row, place.column))) continue;
+    for (const format of this.#rules.at(place.row, place.column)) {
       const added = this.#answerOf(format)(value, place);
       if (!added) continue;
       change = change ? together(change, added) : added;
@@ -167,7 +170,7 @@ export class ConditionalLooks {
     switch (test.kind) {
       case "compare": {
         const operands = test.operands.map((formula) =>
-          this.#formulas.open(formula, cornerOf(ranges)),
+          this.#formulas.open(formula, firstPlace(ranges)),
         );
         return (value, place) => {
           const others = operands.map((operand) => operand(place));
@@ -176,7 +179,7 @@ export class ConditionalLooks {
         };
       }
       case "formula": {
-        const formula = this.#formulas.open(test.formula, cornerOf(ranges));
+        const formula = this.#formulas.open(test.formula, firstPlace(ranges));
         return (_value, place) => {
           const result = formula(place);
           // A text is no answer.
@@ -203,7 +206,7 @@ export class ConditionalLooks {
       }
       case "duplicates": {
         const counts = new Map<number | string, number>();
-        for (const cell of this.#cellsIn(ranges)) {
+        for (const cell of rangedCells(this.#worksheet.rows, ranges)) {
           const key = sameKey(this.#cells.valueOf(cell.value));
           if (key !== undefined) counts.set(key, (counts.get(key) ?? 0) + 1);
         }
@@ -228,24 +231,12 @@ export class ConditionalLooks {
     const known = this.#numbers.get(key);
     if (known) return known;
     const numbers: number[] = [];
-    for (const { value } of this.#cellsIn(ranges)) {
+    for (const { value } of rangedCells(this.#worksheet.rows, ranges)) {
       if (value.type === "number") numbers.push(value.number);
     }
     const ascending = Float64Array.from(numbers).sort();
     this.#numbers.set(key, ascending);
     return ascending;
-  }
-
-  *#cellsIn(ranges: readonly CellRange[]): Generator<SheetCell> {
-    for (const { index, cells } of this.#worksheet.rows) {
-      const own = ranges.filter(({ startRow, endRow }) => startRow <= index && index <= endRow);
-      if (own.length === 0) continue;
-      for (const cell of cells) {
-        if (own.some(({ startCol, endCol }) => startCol <= cell.col && cell.col <= endCol)) {
-          yield cell;
-        }
-      }
-    }
   }
 }
 
@@ -255,12 +246,6 @@ function together(first: Change, added: Change): Change {
   const borders = (added.borders || first.borders) && { ...added.borders, ...first.borders };
   return { ...added, ...first, ...(font && { font }), ...(borders && { borders }) };
 }
-
-/** The formulas of a rule are written for this cell. */
-const cornerOf = (ranges: readonly CellRange[]): CellPlace => ({
-  row: Math.min(...ranges.map(({ startRow }) => startRow)),
-  column: Math.min(...ranges.map(({ startCol }) => startCol)),
-});
 
 /** Values that are duplicates of each other have the same key. Empty cells have none. */
 function sameKey(value: Value): number | string | undefined {
