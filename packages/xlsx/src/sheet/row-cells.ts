@@ -6,9 +6,11 @@ const noCells: ReadonlyMap<number, SheetCell> = new Map();
 
 export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, SheetCell> {
   if (!row) return noCells;
-  const known = cellsOfRows.get(row) ?? new Map(row.cells.map((cell) => [cell.col, cell]));
-  cellsOfRows.set(row, known);
-  return known;
+  const known = cellsOfRows.get(row);
+  if (known) return known;
+  const cells = new Map(row.cells.map((cell) => [cell.col, cell]));
+  cellsOfRows.set(row, cells);
+  return cells;
 }
 
 /** One number for a place, which maps find faster than a text. */

@@ -13,6 +13,12 @@ export interface Sparkline {
   readonly most: number;
 }
 
+/**
+ * So many points are kept for the charts in sight, and so many are read to measure the axes
+ * that groups share. Charts beyond that count for their own axis alone.
+ */
+const MOST_POINTS = 1_000_000;
+
 interface Place {
   readonly group: SparklineGroup;
   readonly cell: SparklineCell;
@@ -21,7 +27,9 @@ interface Place {
 export class Sparklines {
   readonly #formulas: SheetFormulas;
   readonly #places = new Map<number, Place>();
-  readonly #values = new Map<SparklineCell, readonly (number | undefined)[]>();
+  readonly #ranges = new Map<SparklineGroup, readonly number[]>();
+  #pointsToMeasure = MOST_POINTS;
+  #pointsKept = 0;
   readonly #known = new Map<SparklineCell, Sparkline | undefined>();
 
   constructor(worksheet: Worksheet, cells: CellBook) {
@@ -36,8 +44,15 @@ export class Sparklines {
     const place = this.#places.size > 0 ? this.#places.get(placeKey(row, column)) : undefined;
     if (!place) return undefined;
     const { cell, group } = place;
-    if (!this.#known.has(cell)) this.#known.set(cell, this.#read(group, cell));
-    return this.#known.get(cell);
+    if (this.#known.has(cell)) return this.#known.get(cell);
+    const found = this.#read(group, cell);
+    this.#pointsKept += found?.values.length ?? 0;
+    if (this.#pointsKept > MOST_POINTS) {
+      this.#known.clear();
+      this.#pointsKept = found?.values.length ?? 0;
+    }
+    this.#known.set(cell, found);
+    return found;
   }
 
   #read(group: SparklineGroup, cell: SparklineCell): Sparkline | undefined {
@@ -45,33 +60,32 @@ export class Sparklines {
     const own = shownNumbers(group, values);
     if (own.length === 0) return undefined;
     const isShared = group.least === "group" || group.most === "group";
-    const all = isShared ? this.#rangeOf(group) : own;
+    const all = isShared ? [...this.#rangeOf(group), ...own] : own;
     const end = (chosen: SparklineGroup["least"], way: "min" | "max") =>
       typeof chosen === "number" ? chosen : extreme(chosen === "group" ? all : own, way);
     return { group, values, least: end(group.least, "min"), most: end(group.most, "max") };
   }
 
   #valuesOf(group: SparklineGroup, cell: SparklineCell): readonly (number | undefined)[] {
-    const known = this.#values.get(cell);
-    if (known) return known;
     const found = this.#formulas.valuesIn(cell.formula, group.showsHidden ?? false);
-    const values = found.map((value) => (typeof value === "number" ? value : undefined));
-    this.#values.set(cell, values);
-    return values;
+    return found.map((value) => (typeof value === "number" ? value : undefined));
   }
-
-  readonly #ranges = new Map<SparklineGroup, readonly number[]>();
 
   /** The least and the most of all its charts. */
   #rangeOf(group: SparklineGroup): readonly number[] {
     const known = this.#ranges.get(group);
     if (known) return known;
-    const ends = group.cells.flatMap((cell) => {
-      const numbers = shownNumbers(group, this.#valuesOf(group, cell));
-      return numbers.length > 0 ? [extreme(numbers, "min"), extreme(numbers, "max")] : [];
-    });
-    this.#ranges.set(group, ends);
-    return ends;
+    const ends: number[] = [];
+    for (const cell of group.cells) {
+      if (this.#pointsToMeasure <= 0) break;
+      const values = this.#valuesOf(group, cell);
+      this.#pointsToMeasure -= Math.max(1, values.length);
+      const numbers = shownNumbers(group, values);
+      if (numbers.length > 0) ends.push(extreme(numbers, "min"), extreme(numbers, "max"));
+    }
+    const range = ends.length > 0 ? [extreme(ends, "min"), extreme(ends, "max")] : [];
+    this.#ranges.set(group, range);
+    return range;
   }
 }
 
