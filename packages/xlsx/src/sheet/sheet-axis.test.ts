@@ -23,5 +23,7 @@ test("hidden places are passed over in one step", () => {
   const size = vi.spyOn(axis, "size");
   expect(axis.shownPlaces(1, 100_004)).toEqual([1, 2, 100_003, 100_004]);
   expect(axis.shownPlaces(5, 90)).toEqual([]);
+  expect([axis.firstShown(3, 100_004), axis.firstShown(5, 90)]).toEqual([100_003, undefined]);
+  expect([axis.countShown(1, 100_004), axis.countShown(2, 90)]).toEqual([4, 1]);
   expect(size.mock.calls.length).toBeLessThan(100);
 });

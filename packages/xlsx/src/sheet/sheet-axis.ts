@@ -8,6 +8,8 @@ export class SheetAxis {
   readonly #places: readonly number[];
   /** How far each of them and those before it move the next place. */
   readonly #shifts: readonly number[];
+  /** How many of them are shown, up to each. */
+  readonly #shown: readonly number[];
 
   /** The columns of a sheet that is read from right to left. */
   readonly isMirrored: boolean;
@@ -22,6 +24,11 @@ export class SheetAxis {
       shift += (sizes.get(place) ?? usual) - usual;
       return shift;
     });
+    let shown = 0;
+    this.#shown = this.#places.map((place) => {
+      if (this.size(place) > 0) shown += 1;
+      return shown;
+    });
   }
 
   size(place: number): number {
@@ -29,6 +36,10 @@ export class SheetAxis {
   }
 
   start(place: number): number {
+    return (place - 1) * this.#usual + (this.#shifts[this.#unusualBefore(place) - 1] ?? 0);
+  }
+
+  #unusualBefore(place: number): number {
     let low = 0;
     let high = this.#places.length;
     while (low < high) {
@@ -36,7 +47,7 @@ export class SheetAxis {
       if (this.#places[middle]! < place) low = middle + 1;
       else high = middle;
     }
-    return (place - 1) * this.#usual + (this.#shifts[low - 1] ?? 0);
+    return low;
   }
 
   /**
@@ -59,16 +70,29 @@ export class SheetAxis {
     return low;
   }
 
-  /**
-   * Goes from one place to another and leaves the hidden ones out, of which a filter makes
-   * very many.
-   */
+  /** The first place of a stretch that isn't hidden. */
+  firstShown(first: number, last: number): number | undefined {
+    if (first > last) return undefined;
+    if (this.size(first) > 0) return first;
+    // Hidden places start where the next one that is shown does.
+    const next = this.placeAt(this.start(first) + 0.001, last);
+    return this.size(next) > 0 ? next : undefined;
+  }
+
+  countShown(first: number, last: number): number {
+    if (first > last) return 0;
+    const [from, to] = [this.#unusualBefore(first), this.#unusualBefore(last + 1)];
+    const unusual = (this.#shown[to - 1] ?? 0) - (this.#shown[from - 1] ?? 0);
+    return unusual + (this.#usual > 0 ? last - first + 1 - (to - from) : 0);
+  }
+
+  /** Leaves out the hidden ones, of which a filter makes very many. */
   shownPlaces(first: number, last: number): number[] {
     const places: number[] = [];
-    for (let place = first; place <= last; place += 1) {
-      // Hidden places start where the next one that is shown does.
-      if (this.size(place) === 0) place = this.placeAt(this.start(place) + 0.001, last);
-      if (this.size(place) > 0) places.push(place);
+    let place = this.firstShown(first, last);
+    while (place !== undefined) {
+      places.push(place);
+      place = this.firstShown(place + 1, last);
     }
     return places;
   }

@@ -46,8 +46,23 @@ export function rangeOf(
   };
 }
 
-/** Where copies of whole rows and columns end: nothing stands behind it. */
-export function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
+/** So many cells are copied as they were picked, also the empty ones behind the content. */
+const FEW_CELLS = 100_000;
+
+/** Where whole rows and columns are copied, or most of them, that ends with the content. */
+export function copiedRange(sheet: OpenSheet, selection: CellSelection): CellRange {
+  const end = endOfContent(sheet);
+  const range = rangeOf(sheet, selection, end);
+  const { startRow, endRow, startCol, endCol } = range;
+  if ((endRow - startRow + 1) * (endCol - startCol + 1) <= FEW_CELLS) return range;
+  return {
+    ...range,
+    endRow: Math.min(endRow, Math.max(startRow, end.row)),
+    endCol: Math.min(endCol, Math.max(startCol, end.col)),
+  };
+}
+
+function endOfContent({ worksheet, firstRow, firstColumn }: OpenSheet): CellPlace {
   let [row, col] = [firstRow, firstColumn];
   const reach = (toRow: number, toCol: number) => {
     row = Math.max(row, toRow);

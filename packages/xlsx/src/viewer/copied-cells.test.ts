@@ -2,6 +2,7 @@ import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workboo
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { openSheet } from "../sheet/open-sheet.ts";
+import { copiedRange } from "./cell-selection.ts";
 import { copiedCells } from "./copied-cells.ts";
 
 test("only what is shown is copied, and quoted only where it must be", () => {
@@ -49,4 +50,18 @@ test("a table of copied cells has their looks, merged cells and numbers", () => 
     expect.stringMatching(/x:num="0.123456".*sdnum="1033;1033;0%".*>12%</),
     expect.stringMatching(/sdnum="1033;1033;@".*>007</),
   ]);
+});
+
+test.each([
+  ["a link to nearly all rows ends with the content", [2, 1, 1_048_576, 26], [2, 1, 3, 2]],
+  ["a few cells are copied with the empty ones among them", [1, 1, 9, 4], [1, 1, 9, 4]],
+  ["of a large part behind the content, its first cell is left", [5, 5, 900_000, 9], [5, 5, 5, 5]],
+])("%s", (_name, [row = 0, col = 0, toRow = 0, toCol = 0], expected) => {
+  const source = openWorkbook({
+    sheets: ["<sheetData><row/><row/><row><c/><c><v>1</v></c></row></sheetData>"],
+  });
+  const sheet = openSheet(readSheet(source), new CellBook(readModel(source), "en-US"));
+  const selection = { anchor: { row, col }, focus: { row: toRow, col: toCol } };
+  const { startRow, startCol, endRow, endCol } = copiedRange(sheet, selection);
+  expect([startRow, startCol, endRow, endCol]).toEqual(expected);
 });

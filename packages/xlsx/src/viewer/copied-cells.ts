@@ -90,8 +90,8 @@ function movedCells(sheet: OpenSheet): ReadonlyMap<string, SheetCell> {
   const moved = new Map<string, SheetCell>();
   for (const { startRow, startCol, endRow, endCol } of worksheet.mergeCells) {
     if (rows.size(startRow) > 0 && columns.size(startCol) > 0) continue;
-    const [row] = rows.shownPlaces(startRow, endRow);
-    const [col] = columns.shownPlaces(startCol, endCol);
+    const row = rows.firstShown(startRow, endRow);
+    const col = columns.firstShown(startCol, endCol);
     const cell = cellsOfRow(sheet, startRow).get(startCol);
     if (cell) moved.set(`${row} ${col}`, cell);
   }
@@ -159,15 +159,20 @@ function letters({ text, color }: CellText, font: CellFont): string {
 }
 
 function spansOf({ rows, columns }: OpenSheet, merged: CellRange, range: CellRange): Spans {
-  const across = columns.shownPlaces(
+  const across = [
     Math.max(merged.startCol, range.startCol),
     Math.min(merged.endCol, range.endCol),
-  );
-  const down = rows.shownPlaces(
+  ] as const;
+  const down = [
     Math.max(merged.startRow, range.startRow),
     Math.min(merged.endRow, range.endRow),
-  );
-  return { row: down[0], col: across[0], rows: down.length, columns: across.length };
+  ] as const;
+  return {
+    row: rows.firstShown(...down),
+    col: columns.firstShown(...across),
+    rows: rows.countShown(...down),
+    columns: columns.countShown(...across),
+  };
 }
 
 /** Texts such as "007" or "=1+1" stay texts. */

@@ -36,7 +36,7 @@ import {
 import { type XlsxLoadOptions, XlsxWorkbook } from "../workbook/xlsx-workbook.ts";
 import { CellHints } from "./cell-hints.ts";
 import { CellPicker } from "./cell-picker.ts";
-import { type CellSelection, endOfContent, rangeOf } from "./cell-selection.ts";
+import { type CellSelection, copiedRange, rangeOf } from "./cell-selection.ts";
 import { copiedCells } from "./copied-cells.ts";
 import { HeardCells, type HeardSheet } from "./heard-cells.ts";
 import { LEAST_ZOOM, MOST_ZOOM, SheetBar } from "./sheet-bar.ts";
@@ -367,7 +367,7 @@ export class XlsxViewer {
     const sheet = this.#grid;
     if (!workbook || !sheet) return;
     event.preventDefault();
-    const range = rangeOf(sheet, this.#picker.selection, endOfContent(sheet));
+    const range = copiedRange(sheet, this.#picker.selection);
     sheet.conditions.grantTime(COPYING_MS);
     const { text, table } = copiedCells(sheet, workbook.cells, range);
     event.clipboardData?.setData("text/plain", text);
