@@ -28,11 +28,11 @@ export function* visitParagraphs(document: DocModel, visit: ParagraphVisitor): S
   }
 }
 
-function* visitStory(
+export function* visitStory(
   blocks: readonly Block[],
   story: Omit<StorySource, "path">,
   visit: ParagraphVisitor,
-  pace: Pace,
+  pace: Pace = { visited: 0 },
 ): Steps<void> {
   const path: number[] = [];
   const sourceOf = () => ({ ...story, path: [...path] });

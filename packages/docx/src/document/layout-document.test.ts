@@ -65,6 +65,20 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("what a header holds at its outer edge changes sides from page to page", () => {
+  const frame = `<w:framePr w:w="600" w:wrap="around" w:hAnchor="page" w:vAnchor="page" w:xAlign="outside" w:y="100"/>`;
+  const next = `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;
+  const reference = '<w:headerReference w:type="default" r:id="h"/>';
+  const pages = pagesOf(`${text("a")}${next}${text("b")}${next}${text("c")}${page(reference)}`, {
+    links: ["h header header1.xml"],
+    files: {
+      "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${text("x", frame)}${text("y")}</w:hdr>`,
+    },
+  });
+  const left = pages.map(({ roots: [root] }) => root!.pointToPage.e + root!.node.flowBounds.xPt);
+  expect(left).toEqual([170, 0, 170]);
+});
+
 test("notes follow each other as their numbers do, also where text runs from right to left", () => {
   const run = (content: string) => `<w:r><w:rPr><w:rtl/></w:rPr>${content}</w:r>`;
   const mention = (id: number) =>

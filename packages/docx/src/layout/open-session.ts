@@ -9,6 +9,7 @@ import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
 import { paragraphFloats } from "../tables/object-floats.ts";
+import { BandStories } from "./band-stories.ts";
 import { FrameContents, type LayoutMember } from "./frame-contents.ts";
 import type {
   LayoutSession,
@@ -46,7 +47,9 @@ export function openLayoutSession(
 ): (facts: PassFacts) => LayoutSession {
   const { document, input, options, services } = source;
   const stories = collectStories(document);
-  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, source.pageFields.length > 0);
+  const hasFurtherPasses = source.pageFields.length > 0;
+  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, hasFurtherPasses);
+  const bands = new BandStories(hasFurtherPasses);
   const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents();
@@ -179,8 +182,16 @@ export function openLayoutSession(
       measureParagraph,
       prepareTable: (request, scene) => storyLayouter.prepareTable(request, scene),
       measureTable: (request, scene) => storyLayouter.measureTable(request, scene),
-      layoutStory: (request, scene, cut) => storyLayouter.layout(request, scene, cut),
-      endPasses: () => paragraphs.endPasses(),
+      layoutStory: (request, scene, cut) => {
+        const layOut = () => storyLayouter.layout(request, scene, cut);
+        const { story } = request.source;
+        if (story !== "header" && story !== "footer") return layOut();
+        return bands.of({ request, scene, cut, environment: environmentOf(scene) }, layOut);
+      },
+      endPasses: () => {
+        paragraphs.endPasses();
+        bands.endPasses();
+      },
     };
   };
 }

@@ -103,7 +103,7 @@ function placeStory(
       {
         source,
         blocks: session.blocksOf(source),
-        containerId: `${source.story}:page:${scene.pageIndex}`,
+        containerId: source.story,
         bounds,
         bandTranslationPt: { xPt: marginLeft, yPt },
       },
