@@ -32,7 +32,10 @@ import { measureFrameMember } from "./text-frame.ts";
  * others than the file says, a second pass over the document finds nearly all of them done.
  */
 const KEPT_OF_BODY = 4000;
-/** Cells are many and small. This is what the tries of a few pages ask about again. */
+/**
+ * Cells are many and small. This is what the tries of a few pages ask about again, and a second
+ * pass about the notes of a document.
+ */
 const KEPT_OF_STORIES = 400;
 
 const body: StoryContext = {
@@ -50,7 +53,7 @@ export function openLayoutSession(
   const hasFurtherPasses = source.pageFields.length > 0;
   const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, hasFurtherPasses);
   const bands = new BandStories(hasFurtherPasses);
-  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES);
+  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES, hasFurtherPasses);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents();
   const frames = groupFrameParagraphs(document.body);
@@ -190,6 +193,7 @@ export function openLayoutSession(
       },
       endPasses: () => {
         paragraphs.endPasses();
+        storyParagraphs.endPasses();
         bands.endPasses();
       },
     };
