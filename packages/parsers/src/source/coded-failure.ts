@@ -26,6 +26,11 @@ export function isDamage(failure: unknown): failure is Error {
   );
 }
 
+/** Whether a part can't be read, be it damaged or too large. What is around it may go without. */
+export function isUnreadable(failure: unknown): failure is Error {
+  return failure instanceof ParserLimitError || isDamage(failure);
+}
+
 export function codedFailure(failure: unknown, operation: FailedOperation): unknown {
   if (failure instanceof ParserLimitError) return limitError(failure, operation);
   if (failure instanceof NotOoxmlError || (operation.isOpening && isDamage(failure))) {

@@ -5,8 +5,7 @@ import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { colorOfHex } from "../drawing/colours.ts";
 import { plainTheme, readTheme, type Theme } from "../drawing/theme.ts";
 import { OfficePackage } from "../package/office-package.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
-import { isDamage } from "../source/coded-failure.ts";
+import { isUnreadable } from "../source/coded-failure.ts";
 import { NEWER_HEADER_BYTES, wholeData, type XlsRecord } from "./xls-records.ts";
 
 const firstColors = {
@@ -45,7 +44,7 @@ export function readWorkbookTheme(record: XlsRecord | undefined): Theme {
     return part === undefined ? firstTheme : readTheme(file.readXml(part), firstTheme);
   } catch (failure) {
     // The cells can be read without it.
-    if (failure instanceof ParserLimitError || isDamage(failure)) return firstTheme;
+    if (isUnreadable(failure)) return firstTheme;
     throw failure;
   }
 }

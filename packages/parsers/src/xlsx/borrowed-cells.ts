@@ -17,8 +17,7 @@ import type {
   SheetRow,
   Worksheet,
 } from "@orvane/core/models/workbook";
-import { ParserLimitError } from "../package/parser-limits.ts";
-import { isDamage } from "../source/coded-failure.ts";
+import { isUnreadable } from "../source/coded-failure.ts";
 
 /** Formulas that ask for more go without an answer. */
 const MOST_CELLS = 200_000;
@@ -64,8 +63,8 @@ function triedCells(
     const rows = book.rowsOf(sheet);
     return rows && readCells(rows, ranges);
   } catch (failure) {
-    if (failure instanceof ParserLimitError || isDamage(failure)) return undefined;
-    throw failure;
+    if (!isUnreadable(failure)) throw failure;
+    return undefined;
   }
 }
 

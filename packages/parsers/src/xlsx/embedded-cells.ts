@@ -4,8 +4,7 @@
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { CellReader } from "../chart/cell-points.ts";
 import { OfficePackage, type OfficeParts } from "../package/office-package.ts";
-import { ParserLimitError } from "../package/parser-limits.ts";
-import { isDamage } from "../source/coded-failure.ts";
+import { isUnreadable } from "../source/coded-failure.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { WorkbookFile } from "./workbook-file.ts";
 
@@ -21,7 +20,7 @@ export function embeddedCells(file: OfficeParts, chartPart: string): CellReader 
       } catch (failure) {
         // The rest of the chart can be shown without them, and has no need to try again.
         readCells = () => [];
-        if (failure instanceof ParserLimitError || isDamage(failure)) return [];
+        if (isUnreadable(failure)) return [];
         throw failure;
       }
     },

@@ -34,6 +34,16 @@ test.each<[string, WorkbookParts, object]>([
     },
     { conditionalFormats: [{ rule: { formula: "A1=2" } }] },
   ],
+  [
+    "3,000 tables in a style of the workbook's own",
+    {
+      styles: `<dxfs><dxf><font><b/></font></dxf></dxfs><tableStyles><tableStyle name="Own">
+        <tableStyleElement type="wholeTable" dxfId="0"/></tableStyle>${many(500, (at) => `<tableStyle name="${at}"/>`)}</tableStyles>`,
+      table: '<table ref="A1:A2"><tableStyleInfo name="Own"/></table>',
+      sheets: [`${cells}<tableParts>${many(3000, () => '<tablePart r:id="t"/>')}</tableParts>`],
+    },
+    { tables: expect.objectContaining({ length: 3000 }) },
+  ],
 ])("a sheet is soon read that has %s", (_name, workbook, expected) => {
   const sheet = readSheet(openWorkbook(workbook));
   expect(sheet).toMatchObject({ rows: [{ index: 1 }], ...expected });

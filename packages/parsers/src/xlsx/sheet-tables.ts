@@ -2,6 +2,7 @@
 // style looks there.
 
 import type { SheetTable, TablePart, TablePartKind } from "@orvane/core/models/workbook";
+import { isUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -11,6 +12,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { builtInTableStyle } from "./built-in-table-styles.ts";
+import type { CellColors } from "./cell-colors.ts";
 import { readCellRange } from "./cell-places.ts";
 import { readChange, readLine } from "./cell-styles.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -19,20 +21,29 @@ export function readTables(workbook: WorkbookFile, sheet: XmlElement, part: stri
   const { file } = workbook;
   const named = childrenOf(child(sheet, "x:tableParts"), "x:tablePart");
   const relationships = file.relationshipsOf(part);
+  const ownStyleOf = ownStyles(workbook);
   return named.flatMap((element) => {
     const tablePart = relationships.partOf(attribute(element, "r:id") ?? "");
     const table =
-      tablePart === undefined ? undefined : readTable(workbook, file.readXml(tablePart));
+      tablePart === undefined
+        ? undefined
+        : readTable(workbook, file.readXml(tablePart), ownStyleOf);
     return table ? [table] : [];
   });
 }
 
-function readTable(workbook: WorkbookFile, table: XmlElement): SheetTable | undefined {
+type StyleReader = (name: string) => readonly TablePart[];
+
+function readTable(
+  workbook: WorkbookFile,
+  table: XmlElement,
+  ownStyleOf: StyleReader,
+): SheetTable | undefined {
   const range = readCellRange(attribute(table, "ref"));
   const info = child(table, "x:tableStyleInfo");
   const name = attribute(info, "name");
   if (!range || !name) return undefined;
-  const style = builtInTableStyle(name, workbook.colors) ?? ownStyle(workbook, name);
+  const style = builtInTableStyle(name, workbook.colors) ?? ownStyleOf(name);
   const headerRows = numberAttribute(table, "headerRowCount") ?? 1;
   const totalRows = numberAttribute(table, "totalsRowCount") ?? 0;
   const isOn = (setting: string) => booleanAttribute(info, setting) ?? false;
@@ -58,14 +69,46 @@ function readTable(workbook: WorkbookFile, table: XmlElement): SheetTable | unde
   return parts.length > 0 ? { range, headerRows, totalRows, parts } : undefined;
 }
 
-/** One that the workbook defines itself. */
-function ownStyle(workbook: WorkbookFile, name: string): TablePart[] {
+/** The styles that the workbook defines itself. Thousands of tables may ask for them. */
+function ownStyles(workbook: WorkbookFile): StyleReader {
   const { colors } = workbook;
-  const styles = workbook.readFirst("styles");
-  const style = childrenOf(child(styles, "x:tableStyles"), "x:tableStyle").find(
-    (candidate) => attribute(candidate, "name") === name,
-  );
-  const changes = childrenOf(child(styles, "x:dxfs"), "x:dxf");
+  let sources: StyleSources | undefined;
+  const known = new Map<string, readonly TablePart[]>();
+  return (name) => {
+    sources ??= styleSources(workbook);
+    const { styles, changes } = sources;
+    const parts = known.get(name) ?? styleParts(styles.get(name), changes, colors);
+    known.set(name, parts);
+    return parts;
+  };
+}
+
+interface StyleSources {
+  readonly styles: ReadonlyMap<string | undefined, XmlElement>;
+  /** The looks to which they refer by place. */
+  readonly changes: readonly XmlElement[];
+}
+
+/** Tables can be shown without their styles. */
+function styleSources(workbook: WorkbookFile): StyleSources {
+  try {
+    const root = workbook.readFirst("styles");
+    const styles = childrenOf(child(root, "x:tableStyles"), "x:tableStyle");
+    return {
+      styles: new Map(styles.map((style) => [attribute(style, "name"), style])),
+      changes: childrenOf(child(root, "x:dxfs"), "x:dxf"),
+    };
+  } catch (failure) {
+    if (!isUnreadable(failure)) throw failure;
+    return { styles: new Map(), changes: [] };
+  }
+}
+
+function styleParts(
+  style: XmlElement | undefined,
+  changes: readonly XmlElement[],
+  colors: CellColors,
+): TablePart[] {
   return childrenOf(style, "x:tableStyleElement").flatMap((element) => {
     const change = changes[numberAttribute(element, "dxfId") ?? -1];
     const size = numberAttribute(element, "size");

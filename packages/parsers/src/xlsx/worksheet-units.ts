@@ -20,8 +20,7 @@ import {
   measureWorksheetRows,
 } from "@orvane/core/worker/worksheet-measures";
 import { defaultWorksheetPolicy, type WorksheetPolicy } from "@orvane/core/worker/worksheet-policy";
-import { ParserLimitError } from "../package/parser-limits.ts";
-import { isDamage } from "../source/coded-failure.ts";
+import { isDamage, isUnreadable } from "../source/coded-failure.ts";
 
 export interface WorkbookLimits extends ResourcePolicy {
   readonly worksheets?: WorksheetPolicy;
@@ -118,7 +117,7 @@ function objectsUnlessBroken(content: SheetContent): SheetObjects {
   try {
     return content.readObjects();
   } catch (failure) {
-    if (!(failure instanceof ParserLimitError || isDamage(failure))) throw failure;
+    if (!isUnreadable(failure)) throw failure;
     return { objects: [], partFailures: [{ message: failure.message }] };
   }
 }

@@ -5,7 +5,7 @@ import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { isDamage } from "../source/coded-failure.ts";
+import { isUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -41,10 +41,10 @@ export function readWorksheet(
 ): Worksheet {
   const format = child(root, "x:sheetFormatPr");
   const view = child(child(root, "x:sheetViews"), "x:sheetView");
-  const tables = unlessDamaged(() => readTables(workbook, root, part));
+  const tables = unlessUnreadable(() => readTables(workbook, root, part));
   const sparklines = readSparklines(root, workbook.colors);
   const links = readCellLinks(workbook, part, root);
-  const comments = unlessDamaged(() => readCellComments(workbook, part));
+  const comments = unlessUnreadable(() => readCellComments(workbook, part));
   const merged = childrenOf(child(root, "x:mergeCells"), "x:mergeCell");
   return {
     name,
@@ -75,11 +75,11 @@ export function readWorksheet(
 }
 
 /** The cells can be shown without what is said about them. */
-function unlessDamaged<Item>(read: () => readonly Item[]): readonly Item[] {
+function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
   try {
     return read();
   } catch (failure) {
-    if (!isDamage(failure)) throw failure;
+    if (!isUnreadable(failure)) throw failure;
     return [];
   }
 }
