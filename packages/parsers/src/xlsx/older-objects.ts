@@ -2,6 +2,7 @@
 // sheet's drawing, where at most a hidden shape keeps their place among the others.
 
 import type { SheetObject } from "@orvane/core/models/workbook";
+import type { CellReader } from "../chart/cell-points.ts";
 import { amountOf, lengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
@@ -24,7 +25,6 @@ import {
   frameMarkup,
   groupOf,
 } from "./form-controls.ts";
-import { cellReader } from "./referenced-cells.ts";
 import { openDrawing, readObject } from "./sheet-drawings.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
@@ -44,6 +44,7 @@ export function readOlderObjects(
   workbook: WorkbookFile,
   sheetPart: string,
   root: XmlElement,
+  cells: CellReader,
 ): OlderObjects {
   const { file } = workbook;
   const link = attribute(child(root, "x:legacyDrawing"), "r:id");
@@ -64,7 +65,7 @@ export function readOlderObjects(
     const objects = new Map<string, SheetObject>();
     const places = exactPlaces(root);
     const texts: SheetTexts = {
-      choiceOf: choiceReader(workbook, sheetPart),
+      choiceOf: choiceReader(workbook, sheetPart, cells),
       remarkOf: remarkReader(workbook, sheetPart),
     };
     for (const shape of scope.views[0].root.children) {
@@ -261,8 +262,11 @@ function remarkReader(workbook: WorkbookFile, sheetPart: string): SheetTexts["re
 }
 
 /** Lists show what stands in cells. */
-function choiceReader(workbook: WorkbookFile, sheetPart: string): SheetTexts["choiceOf"] {
-  const cells = cellReader(workbook);
+function choiceReader(
+  workbook: WorkbookFile,
+  sheetPart: string,
+  cells: CellReader,
+): SheetTexts["choiceOf"] {
   const own = workbook.sheets.find((sheet) => workbook.partOfSheet(sheet) === sheetPart);
   return (facts) => {
     const range = child(facts, "xvml:FmlaRange")?.text.trim();

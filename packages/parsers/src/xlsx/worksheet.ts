@@ -116,10 +116,10 @@ export function readObjects(
   root: XmlElement,
 ): SheetObjects {
   const { file } = workbook;
-  const older = readOlderObjects(workbook, sheetPart, root);
+  const cells = cellReader(workbook);
+  const older = readOlderObjects(workbook, sheetPart, root, cells);
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
   if (part === undefined) return { ...older, objects: [...older.objects.values()] };
-  const cells = cellReader(workbook);
   const drawing = {
     file,
     part,
