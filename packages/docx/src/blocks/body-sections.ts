@@ -11,7 +11,7 @@ import type {
 import type { BodySectionOwner, StorySources } from "./body-layout-input.ts";
 import { buildSectionLayout } from "./build-section-layout.ts";
 import { storySources } from "./document-stories.ts";
-import { type Sheet, withPageSides } from "./page-sides.ts";
+import { type PaperSheet, withPageSides } from "./page-sides.ts";
 
 interface SectionSource {
   readonly id: string;
@@ -47,7 +47,7 @@ export function buildBodySections(document: DocModel): readonly BodySectionOwner
     footers: storySources("footer", document.footers),
   });
   const owners: BodySectionOwner[] = [];
-  let following: Sheet | undefined;
+  let following: PaperSheet | undefined;
   for (const source of sources.toReversed()) {
     following = sheetOf(source, section, following);
     owners.unshift(sectionOwner(source, following, document));
@@ -63,8 +63,8 @@ function propertiesOf(ending: SectionBreak): Partial<FinalSection> {
 function sheetOf(
   { properties, placement }: SectionSource,
   last: PageGeometry,
-  following: Sheet | undefined,
-): Sheet {
+  following: PaperSheet | undefined,
+): PaperSheet {
   const inherited = properties.sectionStart === "continuous" ? following : undefined;
   return {
     geometry: geometryOf({
@@ -80,7 +80,7 @@ function sheetOf(
 
 function sectionOwner(
   { id, index, properties, placement, headers, footers }: SectionSource,
-  sheet: Sheet,
+  sheet: PaperSheet,
   { section, settings = {} }: DocModel,
 ): BodySectionOwner {
   const { titlePage = false, pageNumType, sectionStart } = properties;

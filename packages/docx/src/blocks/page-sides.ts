@@ -5,7 +5,7 @@ import type { DocSettings } from "@orvane/core/models/word-document";
 import type { PageGeometry } from "@orvane/core/models/word-section";
 import type { BodySectionOwner, SideMargins } from "./body-layout-input.ts";
 
-export interface Sheet {
+export interface PaperSheet {
   readonly geometry: PageGeometry;
   readonly gutterPt: number;
   readonly rtlGutter: boolean;
@@ -16,7 +16,7 @@ const sides = new WeakMap<BodySectionOwner, readonly BodySectionOwner[]>();
 
 /** Makes the section as it stands on the pages of either side. */
 export function withPageSides(
-  sheet: Sheet,
+  sheet: PaperSheet,
   settings: DocSettings,
   ownerOf: (geometry: PageGeometry) => BodySectionOwner,
 ): BodySectionOwner {
@@ -41,7 +41,7 @@ function isBooklet({ bookFoldPrinting, bookFoldRevPrinting }: DocSettings): bool
   return bookFoldPrinting === true || bookFoldRevPrinting === true;
 }
 
-function pageGeometry(sheet: Sheet, settings: DocSettings, pageIndex: number): PageGeometry {
+function pageGeometry(sheet: PaperSheet, settings: DocSettings, pageIndex: number): PageGeometry {
   const { geometry, gutterPt, rtlGutter, orientation } = sheet;
   const { marginTop: top, marginBottom: bottom } = geometry;
   const { gutterAtTop, printTwoOnOne } = settings;
@@ -58,14 +58,14 @@ function pageGeometry(sheet: Sheet, settings: DocSettings, pageIndex: number): P
 }
 
 /** Headers and footers of booklets stand as on any page, and never give way to a gutter on top. */
-function bandSides(sheet: Sheet, settings: DocSettings, pageIndex: number): SideMargins {
+function bandSides(sheet: PaperSheet, settings: DocSettings, pageIndex: number): SideMargins {
   if (isBooklet(settings)) return sidesOfBook(sheet, settings, pageIndex);
   if (sheet.orientation === "portrait") return sheet.geometry;
   return sidesOfSheet(sheet, { ...settings, gutterAtTop: false }, pageIndex);
 }
 
 function sidesOfBook(
-  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: Sheet,
+  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: PaperSheet,
   { gutterAtTop, mirrorMargins }: DocSettings,
   pageIndex: number,
 ): SideMargins {
@@ -78,7 +78,7 @@ function sidesOfBook(
 }
 
 function sidesOfSheet(
-  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: Sheet,
+  { geometry: { marginLeft: left, marginRight: right }, gutterPt, rtlGutter }: PaperSheet,
   settings: DocSettings,
   pageIndex: number,
 ): SideMargins {

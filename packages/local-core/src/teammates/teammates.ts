@@ -29,7 +29,7 @@ import { endApproval, endCutOffQuestions } from "./approvals.ts";
 import { askerOf, personOf } from "./asker.ts";
 import { withoutAllowedWish } from "./done-at-once.ts";
 import { agentsAsked, type Heard } from "./listening.ts";
-import type { Mind, Sheet } from "./minds/mind.ts";
+import type { AnswerSheet, Mind } from "./minds/mind.ts";
 import { type ModelMindNeeds, modelMind } from "./minds/model.ts";
 import { type ProgramMindNeeds, programMind } from "./minds/program.ts";
 import { scriptMind } from "./minds/script.ts";
@@ -169,7 +169,7 @@ export class Teammates implements Answering {
   async #run(turn: Turn): Promise<void> {
     const core = this.#core;
     showStage(core, turn, "working");
-    const sheet: Sheet = {
+    const sheet: AnswerSheet = {
       show: (draft) => showDraft(core, turn, heardDraft(draft, turn.note)),
       ask: (question) => askInTurn(core, turn, question),
       stopped: turn.stop.signal,

@@ -11,7 +11,7 @@ import { indexPlaceholders, type PlaceholderIndex } from "./placeholder-index.ts
 export type Origin = "slide" | "layout" | "master";
 
 /** A slide, or the layout or master below it. */
-export interface Sheet {
+export interface SlidePart {
   readonly origin: Origin;
   readonly part: string;
   readonly root: XmlElement;
@@ -36,7 +36,7 @@ export class DeckFile {
   readonly presentation: XmlElement;
   readonly relationships: Relationships;
   readonly slides: readonly ListedSlide[];
-  readonly #sheets = new Map<string, Sheet>();
+  readonly #sheets = new Map<string, SlidePart>();
   readonly #themes = new Map<string, StoredTheme>();
   #knownTableStyles: ReadonlyMap<string, XmlElement> | undefined;
   #knownAuthors: ReadonlyMap<string, string> | undefined;
@@ -67,12 +67,12 @@ export class DeckFile {
     });
   }
 
-  readSlide(part: string): Sheet {
+  readSlide(part: string): SlidePart {
     return this.#readSheet("slide", part);
   }
 
   /** The layout of a slide or the master of a layout. */
-  sheetBelow(sheet: Sheet): Sheet | undefined {
+  sheetBelow(sheet: SlidePart): SlidePart | undefined {
     const origin = sheet.origin === "slide" ? "layout" : "master";
     const part = sheet.relationships.firstPart(origin === "layout" ? "slideLayout" : "slideMaster");
     if (sheet.origin === "master" || part === undefined) return undefined;
@@ -81,7 +81,7 @@ export class DeckFile {
     return known;
   }
 
-  #readSheet(origin: Origin, part: string): Sheet {
+  #readSheet(origin: Origin, part: string): SlidePart {
     const root = this.file.readXml(part);
     return {
       origin,

@@ -11,12 +11,12 @@ import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
 import type { Relationships } from "../package/office-package.ts";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
-import type { DeckFile, Sheet } from "./deck-file.ts";
+import type { DeckFile, SlidePart } from "./deck-file.ts";
 import { readHyperlink } from "./text/hyperlinks.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
 import { definedOnly } from "./text/text-look.ts";
 
-export interface SheetView extends Sheet {
+export interface SheetView extends SlidePart {
   readonly context: DrawingContext;
 }
 
@@ -64,7 +64,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     colorMapOverride(slide) ??
     colorMapOverride(layout) ??
     readColorMap(child(master?.root, "p:clrMap"));
-  const view = (sheet: Sheet): SheetView => ({
+  const view = (sheet: SlidePart): SheetView => ({
     ...sheet,
     context: drawingContext(theme, colorMap, sheet.findPicture, stored.findPicture),
   });
@@ -84,7 +84,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
   };
 }
 
-function colorMapOverride(sheet: Sheet | undefined): ReadonlyMap<string, string> | undefined {
+function colorMapOverride(sheet: SlidePart | undefined): ReadonlyMap<string, string> | undefined {
   return descendant(sheet?.root, "p:clrMapOvr", "a:overrideClrMapping")?.attributes;
 }
 

@@ -11,8 +11,8 @@ import type { Slide } from "@orvane/core/models/slide";
 import type { OfficeFonts } from "../fonts/office-fonts.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TableExtent } from "./paint-table.ts";
+import type { SheetOptions } from "./painted-size.ts";
 import type { PictureLoaders } from "./picture-places.ts";
-import type { SheetOptions } from "./sheet.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 
 type SlideTheme = NonNullable<Slide["theme"]>;

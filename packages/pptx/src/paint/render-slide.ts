@@ -8,8 +8,8 @@ import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlideTextRunReport } from "./element-text-run.ts";
+import { layOutSheet, type PaintedSize } from "./painted-size.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
-import { layOutSheet, type Sheet } from "./sheet.ts";
 import { prepareSlide, type SlidePainter } from "./slide-content.ts";
 
 /** The size of the slide is in EMU. A painting that was overtaken ends without a trace. */
@@ -39,7 +39,7 @@ export async function renderSlide<Canvas extends PaintCanvas>(
 async function prepareErrorPlaceholder(
   { index: slideIndex, slideNumber }: Slide,
   message: string,
-  { width, height }: Sheet,
+  { width, height }: PaintedSize,
   { errorPlaceholder, errorPlaceholderText }: RenderSlideOptions,
 ): Promise<SlidePainter> {
   const paintError = await prepareUnitError(

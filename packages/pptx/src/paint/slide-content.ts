@@ -26,9 +26,9 @@ import { paintMedia } from "./paint-media.ts";
 import { paintPicture } from "./paint-picture.ts";
 import { paintShape } from "./paint-shape.ts";
 import { paintTable } from "./paint-table.ts";
+import type { PaintedSize } from "./painted-size.ts";
 import { picturePlaces } from "./picture-places.ts";
 import type { RenderSlideOptions } from "./render-options.ts";
-import type { Sheet } from "./sheet.ts";
 import { diagramTextColor, enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 /** The frame is that of the canvas, where it isn't the one that the slide was prepared for. */
@@ -45,7 +45,7 @@ type OnTextRun = (run: SlideTextRunReport) => void;
 /** `owner` is what decoded pictures are kept for. Nothing when the painting was overtaken. */
 export async function prepareSlide(
   slide: Slide,
-  sheet: Sheet,
+  sheet: PaintedSize,
   options: RenderSlideOptions,
   owner: object,
   isCurrent: () => boolean,
@@ -128,7 +128,7 @@ interface PreparedContent {
 async function preparePictures(
   { background }: Slide,
   shown: readonly ShownElement[],
-  { width, height, scale, frame }: Sheet,
+  { width, height, scale, frame }: PaintedSize,
   options: RenderSlideOptions,
   owner: object,
   onFailure: (error: unknown) => void,
@@ -144,7 +144,7 @@ async function preparePictures(
 
 async function prepareCharts(
   charts: readonly ChartElement[],
-  { scale, frame }: Sheet,
+  { scale, frame }: PaintedSize,
   options: RenderSlideOptions,
   onFailure: (error: unknown) => void,
 ): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
@@ -171,7 +171,7 @@ function paintSlide(
   context: Context2d,
   slide: Slide,
   shown: readonly ShownElement[],
-  { width, height, scale, frame }: Sheet,
+  { width, height, scale, frame }: PaintedSize,
   options: RenderSlideOptions,
   { pictures, chartPainters, onFailure }: PreparedContent,
   onTextRun: OnTextRun | undefined,

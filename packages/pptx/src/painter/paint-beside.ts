@@ -5,8 +5,8 @@ import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import { layOutSheet } from "../paint/painted-size.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
-import { layOutSheet } from "../paint/sheet.ts";
 import { readRuns } from "./painting-calls.ts";
 import type { SlidePainter } from "./slide-painter.ts";
 

@@ -10,8 +10,8 @@ import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import type { OfficeFontAnswer } from "../fonts/office-fonts.ts";
 import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { TableExtent } from "../paint/paint-table.ts";
+import type { SheetOptions } from "../paint/painted-size.ts";
 import type { RenderSlideOptions } from "../paint/render-options.ts";
-import type { SheetOptions } from "../paint/sheet.ts";
 
 /** What holds for all slides of a deck, and is more than data only on the page. */
 export type DeckSettings = Pick<

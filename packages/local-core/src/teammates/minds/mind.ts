@@ -53,7 +53,7 @@ export interface SheetQuestion {
 }
 
 /** What a mind writes its answer on, and asks the person through. */
-export interface Sheet {
+export interface AnswerSheet {
   /** Shows the answer so far. This costs little, so that it may be called for every word. */
   show(draft: Draft): void;
   /** Answers at once with what was allowed before, and otherwise when the person has decided. */
@@ -64,5 +64,5 @@ export interface Sheet {
 
 export interface Mind {
   /** A mind that is stopped gives back what it has by then. */
-  answer(task: Task, sheet: Sheet): Promise<Reply>;
+  answer(task: Task, sheet: AnswerSheet): Promise<Reply>;
 }

@@ -24,7 +24,7 @@ import { posting } from "./group-tools.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
-import type { AskedWish, Draft, Sheet, Task } from "./mind.ts";
+import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 import { shortened } from "./tool-uses.ts";
 
@@ -38,7 +38,7 @@ export interface ModelToolNeeds extends HandingOnNeeds {
 export class ModelTools {
   readonly #core: CoreWith<ModelToolNeeds>;
   readonly #task: Task;
-  readonly #sheet: Sheet;
+  readonly #sheet: AnswerSheet;
   readonly #draft: AnswerDraft;
   readonly made: MadeThings;
   readonly #uses: ToolUse[] = [];
@@ -46,7 +46,7 @@ export class ModelTools {
   /** The step that its question tells of; both would say the same. */
   #askedStep: string | undefined;
 
-  constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: Sheet, draft: AnswerDraft) {
+  constructor(core: CoreWith<ModelToolNeeds>, task: Task, sheet: AnswerSheet, draft: AnswerDraft) {
     this.#core = core;
     this.#task = task;
     this.#sheet = sheet;

@@ -7,7 +7,7 @@ import { pauseOf } from "../../workspace/spending.ts";
 import type { Reply } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import { AnswerDraft } from "./answer-draft.ts";
-import type { Mind, Sheet, Task } from "./mind.ts";
+import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { messagesFor, shorterMemories } from "./model-messages.ts";
 import { type ModelToolNeeds, ModelTools } from "./model-tools.ts";
 import { TurnEnded, troubleOf } from "./model-trouble.ts";
@@ -46,7 +46,7 @@ export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
 async function converse(
   core: CoreWith<ModelMindNeeds>,
   task: Task,
-  sheet: Sheet,
+  sheet: AnswerSheet,
   draft: AnswerDraft,
   tools: ModelTools,
 ): Promise<void> {
@@ -96,7 +96,12 @@ async function modelFor({ models }: CoreWith<ModelMindNeeds>, { agent }: Task): 
 
 type Common = Omit<Talk, "messages" | "tools" | "hear"> & Pick<Model, "memory">;
 
-function talkOf(core: CoreWith<ModelMindNeeds>, task: Task, sheet: Sheet, model: Model): Common {
+function talkOf(
+  core: CoreWith<ModelMindNeeds>,
+  task: Task,
+  sheet: AnswerSheet,
+  model: Model,
+): Common {
   const { agent, place } = task;
   const personId = askerOf(core.store, task);
   const user = {

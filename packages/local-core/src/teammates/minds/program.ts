@@ -14,7 +14,7 @@ import { StepApprovals } from "../step-approvals.ts";
 import { refusal } from "../tools.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
-import type { Mind, Sheet, Task } from "./mind.ts";
+import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
 interface SessionRow {
@@ -92,7 +92,7 @@ async function converse(
   core: CoreWith<WorkplaceNeeds>,
   task: Task,
   place: Workplace,
-  sheet: Sheet,
+  sheet: AnswerSheet,
   draft: AnswerDraft,
 ): Promise<void> {
   const known = knownSession(core, task);
@@ -161,7 +161,7 @@ function toolNames(core: CoreWith<WorkplaceNeeds>, { agent, place, answersId }: 
 async function useTool(
   core: CoreWith<WorkplaceNeeds>,
   task: Task,
-  { sheet, draft }: { readonly sheet: Sheet; readonly draft: AnswerDraft },
+  { sheet, draft }: { readonly sheet: AnswerSheet; readonly draft: AnswerDraft },
   wish: ToolWish,
   givenUp: AbortSignal,
 ): Promise<ToolAnswer> {

@@ -2,7 +2,7 @@
 
 import type { Reply } from "../answers/reply.ts";
 import { writtenReply } from "../answers/written-reply.ts";
-import type { Mind, Sheet } from "./mind.ts";
+import type { AnswerSheet, Mind } from "./mind.ts";
 
 const READING_MS = 500;
 const STEP_MS = 60;
@@ -42,7 +42,7 @@ function nextStop(text: string, from: number): number {
   return from >= text.length || space < 0 ? Math.min(text.length, from + 40) : from + space;
 }
 
-function pause(durationMs: number, { stopped }: Sheet): Promise<void> {
+function pause(durationMs: number, { stopped }: AnswerSheet): Promise<void> {
   return new Promise((resolve) => {
     const goOn = () => {
       clearTimeout(timer);

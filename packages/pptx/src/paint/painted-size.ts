@@ -16,7 +16,7 @@ export interface SheetOptions {
 }
 
 /** The size of a slide or master as it is painted, in CSS pixels. */
-export interface Sheet extends Size {
+export interface PaintedSize extends Size {
   /** Pixels to an EMU. */
   readonly scale: number;
   readonly frame: CanvasFrame;
@@ -29,7 +29,7 @@ export function layOutSheet(
   slideWidth: number,
   slideHeight: number,
   { width, height, dpr = defaultDevicePixelRatio(), area }: SheetOptions,
-): Sheet {
+): PaintedSize {
   const shownWidth = "offsetWidth" in canvas ? canvas.offsetWidth : 0;
   const wanted = width ?? (shownWidth || DEFAULT_WIDTH);
   const scale = wanted / slideWidth;
