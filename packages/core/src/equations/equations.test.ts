@@ -36,3 +36,9 @@ test("letters whose glyphs come in a piece of their own are drawn as outlines", 
   const { svg } = await mathRenderer.mathMLToSvg(buildMathML([run("é")], false));
   expect(svg).toContain('data-c="E9"');
 });
+
+test("an equation that would take minutes isn't begun", async () => {
+  const rows = Array.from({ length: 9000 }, () => [[run("x")]]);
+  const mathML = buildMathML([{ kind: "array", rows }], true);
+  await expect(mathRenderer.mathMLToSvg(mathML)).rejects.toThrow("too long");
+});

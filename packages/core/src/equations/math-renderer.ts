@@ -14,11 +14,18 @@ export interface MathRenderer {
 const SLICE_MS = 12;
 let sliceEnd = 0;
 
+/**
+ * A table costs the square of its cells. One with thousands would hold up its document for
+ * minutes, and is shown as text like any equation that fails.
+ */
+const LONGEST_MATHML = 400_000;
+
 const typesetter = createLazyLoader(() => import("./mathjax.ts"));
 
 export const mathRenderer: MathRenderer = {
   loadMathJax: typesetter.load,
   async mathMLToSvg(mathML) {
+    if (mathML.length > LONGEST_MATHML) throw new Error("The equation is too long to typeset");
     const { typeset } = await typesetter.load();
     if (performance.now() > sliceEnd) {
       await nextTask();
