@@ -27,15 +27,15 @@ import { StoryContexts } from "./story-contexts.ts";
 import { StoryLayouter } from "./story-layouter.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
+/** More than the pages hold that are being laid out. */
+const KEPT_OF_BODY = 1000;
 /**
- * So many paragraphs fill some hundred pages. Where page numbers in the text turn out to be
- * others than the file says, a second pass over the document finds nearly all of them done.
+ * Where page numbers in the text turn out to be others than the file says, a second pass over
+ * the document finds so many paragraphs done. They fill some fifty pages; with more, the
+ * view of a long document would pass what it may have of the memory.
  */
-const KEPT_OF_BODY = 4000;
-/**
- * Cells are many and small. This is what the tries of a few pages ask about again, and a second
- * pass about the notes of a document.
- */
+const KEPT_FOR_PASSES = 400;
+/** Cells are many and small. This is what the tries of a few pages ask about again. */
 const KEPT_OF_STORIES = 400;
 
 const body: StoryContext = {
@@ -51,9 +51,10 @@ export function openLayoutSession(
   const { document, input, options, services } = source;
   const stories = collectStories(document);
   const hasFurtherPasses = source.pageFields.length > 0;
-  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, hasFurtherPasses);
+  const keptForPasses = hasFurtherPasses ? KEPT_FOR_PASSES : 0;
+  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, keptForPasses);
   const bands = new BandStories(hasFurtherPasses);
-  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES, hasFurtherPasses);
+  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES, keptForPasses);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents();
   const frames = groupFrameParagraphs(document.body);

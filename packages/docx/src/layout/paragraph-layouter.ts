@@ -34,18 +34,20 @@ const PAGES_IN_WORK = 2;
 
 export class ParagraphLayouter {
   readonly #mostKept: number;
-  #keepsAllPages: boolean;
+  /** Whoever goes through the document once more finds its first paragraphs here. */
+  readonly #first = new Map<ParagraphAcquisitionInput, KnownParagraph>();
+  #mostFirst: number;
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  /** Whoever goes through the document once more asks about all of its pages again. */
-  constructor(mostKept: number, keepsAllPages = false) {
+  constructor(mostKept: number, mostFirst = 0) {
     this.#mostKept = mostKept;
-    this.#keepsAllPages = keepsAllPages;
+    this.#mostFirst = mostFirst;
   }
 
   endPasses(): void {
-    this.#keepsAllPages = false;
+    this.#mostFirst = 0;
+    this.#first.clear();
     this.#known.clear();
   }
 
@@ -56,7 +58,7 @@ export class ParagraphLayouter {
   ): ReflowedParagraph {
     const request = withoutFloatsAbove(asked);
     const { pageIndex } = request.environment;
-    const known = this.#known.get(paragraph);
+    const known = this.#first.get(paragraph) ?? this.#known.get(paragraph);
     const layouts = known?.layouts ?? [];
     const same = layouts.find((one) => isSamePlace(paragraph, one, request, continuation));
     if (same) {
@@ -70,11 +72,15 @@ export class ParagraphLayouter {
   }
 
   #remember(paragraph: ParagraphAcquisitionInput, latest: KnownParagraph): void {
+    if (this.#first.has(paragraph) || this.#first.size < this.#mostFirst) {
+      this.#first.set(paragraph, latest);
+      return;
+    }
     this.#known.delete(paragraph);
     this.#known.set(paragraph, latest);
     for (const [oldest, { pageIndex }] of this.#known) {
       const isNear = Math.abs(latest.pageIndex - pageIndex) <= PAGES_IN_WORK;
-      if (this.#known.size <= this.#mostKept && (isNear || this.#keepsAllPages)) break;
+      if (this.#known.size <= this.#mostKept && isNear) break;
       this.#known.delete(oldest);
     }
   }
