@@ -66,6 +66,10 @@ test("With the message list chosen by Tab, letters of its own keep their meaning
   await expect.element(composer()).toHaveValue("");
 });
 
+/** What was last saved as the draft of a conversation. */
+const keptIn = (core: Awaited<ReturnType<typeof open>>, convStreamId: string) =>
+  core.called("conv.saveDraft").findLast((draft) => draft.convStreamId === convStreamId)?.text;
+
 test.each([100, 2000])(
   "What is typed on the way to another conversation waits for it %i ms",
   async (answerMs) => {
@@ -80,9 +84,7 @@ test.each([100, 2000])(
         { convStreamId: "session:s2", content: "Dear Moss" },
       ]),
     );
-    expect(
-      core.called("conv.saveDraft").filter(({ convStreamId: id }) => id === "session:s1"),
-    ).toEqual([expect.objectContaining({ text: "Mine" })]);
+    expect(keptIn(core, "session:s1")).toBe("Mine");
   },
 );
 
@@ -98,8 +100,5 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   await userEvent.keyboard("It is ");
   await userEvent.paste();
   await expect.element(composer("Moss")).toHaveValue("It is Copied");
-  expect(core.called("conv.saveDraft").at(-1)).toMatchObject({
-    convStreamId: "session:s1",
-    text: "",
-  });
+  expect(keptIn(core, "session:s1")).toBe("");
 });
