@@ -1,5 +1,5 @@
 // The formulas of a document, typeset before its lines are broken: their sizes decide how
-// much text stands beside them. One that cannot be typeset is set as a line of text.
+// much text stands beside them. One that cannot be typeset is set as text.
 
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
@@ -37,7 +37,7 @@ export function metricsOfFormulas(formulas: Formulas): ReadonlyMap<string, MathM
   return new Map(
     Array.from(formulas, ([key, { widthEm, ascentEm, descentEm }]) => [
       key,
-      { available: true, widthEm, ascentEm, descentEm },
+      { widthEm, ascentEm, descentEm },
     ]),
   );
 }

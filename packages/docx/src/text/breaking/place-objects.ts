@@ -7,7 +7,6 @@ import { flush } from "../lines/flush-line.ts";
 import { availW } from "../lines/line-widths.ts";
 import { forcedPlacement } from "../lines/line-window.ts";
 import type { MathSegment, MeasuredSegment, PictureSegment } from "../segments/segment-records.ts";
-import { noFonts } from "../shaping/shape-request.ts";
 
 const TOLERANCE = 1e-9;
 
@@ -43,7 +42,6 @@ export function addPicture(breaker: Breaker, picture: PictureSegment): void {
 }
 
 export function placeMathSegment(breaker: Breaker, math: MathSegment): void {
-  measureMath(breaker, math);
   makeRoom(breaker, math, math.measuredWidth);
   addMath(breaker, math);
 }
@@ -53,27 +51,6 @@ export function addMath(breaker: Breaker, math: MathSegment): void {
   const ascent = Math.max(mathAscent, fontSize * DEFAULT_ASCENT_RATIO);
   const descent = Math.max(mathDescent, fontSize * DEFAULT_DESCENT_RATIO);
   addToLine(breaker, math, measuredWidth, { height: fontSize, ascent, descent });
-}
-
-/** A formula that nobody drew is set as a line of text. */
-export function measureMath({ request }: Breaker, math: MathSegment): void {
-  const { fontSize, mathMetadata: metrics, fallbackText } = math;
-  if (metrics?.available) {
-    math.measuredWidth = metrics.widthEm * fontSize;
-    math.mathAscent = metrics.ascentEm * fontSize;
-    math.mathDescent = metrics.descentEm * fontSize;
-    return;
-  }
-  const text = request.layoutServices.text.shape({
-    text: fallbackText,
-    fontSizePt: fontSize,
-    fonts: noFonts,
-    weight: 400,
-    style: "normal",
-  });
-  math.measuredWidth = text.advancePt;
-  math.mathAscent = text.ascentPt;
-  math.mathDescent = text.descentPt;
 }
 
 function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number): void {

@@ -9,7 +9,7 @@ import { fitsLine, isNarrowed, minimalLegalTextWidth } from "../lines/line-width
 import { measureTabCell, type TabCell } from "../lines/tab-cell.ts";
 import type { MeasuredSegment, TabSegment } from "../segments/segment-records.ts";
 import { isWholeWordSegment } from "../words/whole-words.ts";
-import { addMath, addPicture, measureMath } from "./place-objects.ts";
+import { addMath, addPicture } from "./place-objects.ts";
 
 /** The text behind a tab that still waits in the queue. */
 export function queuedTabCell(breaker: Breaker): TabCell {
@@ -23,7 +23,6 @@ function followWidth(breaker: Breaker, segment: MeasuredSegment): number {
     case "picture":
       return segment.anchor ? 0 : segment.widthPt;
     case "math":
-      measureMath(breaker, segment);
       return segment.measuredWidth;
     default:
       return 0;
@@ -40,7 +39,6 @@ export function absorbUntilTab(breaker: Breaker): void {
       const box = textSegmentBox(breaker, next);
       addToLine(breaker, next, box.width, box);
     } else if (next.kind === "math") {
-      measureMath(breaker, next);
       addMath(breaker, next);
     } else if (!next.anchor) {
       addPicture(breaker, next);

@@ -33,7 +33,7 @@ export function buildSegments(
   const mergedRuns = mergeRuns(runs, environment, span);
   const besideHebrew = findRunsBesideHebrew(mergedRuns);
   for (const [index, merged] of mergedRuns.entries()) {
-    const { run } = merged;
+    const run = textOfUndrawnFormula(merged.run, beside, environment) ?? merged.run;
     if (run.type === "text") {
       beside = run;
       const added = textRunSegments(
@@ -58,6 +58,20 @@ export function buildSegments(
   addAutoSpace(segments, environment);
   keepSpacesAfterMarks(segments);
   return segments;
+}
+
+/** A formula that could not be typeset is text like that around it, and breaks into lines. */
+function textOfUndrawnFormula(
+  run: MergedRun["run"],
+  beside: ParagraphTextRun,
+  { layoutServices }: SegmentEnvironment,
+): ParagraphTextRun | undefined {
+  if (run.type !== "math" || layoutServices.math.resolve(run.resourceKey)) {
+    return undefined;
+  }
+  const { vertAlign, position, ruby, rubyBaseContinuation, noteRef, ...format } = beside;
+  const { fallbackText: text, fontSize = format.fontSize, color = format.color, revision } = run;
+  return { ...format, type: "text", text, fontSize, color, revision };
 }
 
 const hebrewLetter = /[\u05d0-\u05f2\ufb1d-\ufb4f]/;
@@ -126,7 +140,8 @@ function objectSegments(
     }
     case "math": {
       const fontSize = run.fontSize || beside.fontSize || DEFAULT_FONT_SIZE_PT;
-      return [mathSegment(run, runIndex, fontSize, environment)];
+      const metrics = environment.layoutServices.math.resolve(run.resourceKey);
+      return metrics ? [mathSegment(run, runIndex, fontSize, metrics)] : [];
     }
     case "anchorHost":
       return anchorHostSegments(run, runIndex, environment);

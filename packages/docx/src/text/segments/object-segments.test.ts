@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { ParagraphImageRun, ParagraphRun } from "../runs/paragraph-run.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
-import { segmentsOf, textRun } from "./segments-of.fixture.ts";
+import { createLayoutServices } from "../shaping/create-layout-services.ts";
+import { segmentsOf, textRun, textSegmentsOf } from "./segments-of.fixture.ts";
 
 const image: ParagraphImageRun = {
   type: "image",
@@ -34,12 +35,27 @@ test.each<[string, Partial<ParagraphImageRun>, Partial<SegmentEnvironment>, obje
   expect(segmentsOf([{ ...image, ...format }], settings)).toMatchObject([expected]);
 });
 
-test("objects without a size of their own take that of the text beside them", () => {
-  const math: ParagraphRun = { type: "math", display: false, resourceKey: "m", fallbackText: "x" };
+const math: ParagraphRun = { type: "math", display: false, resourceKey: "m", fallbackText: "x y" };
+
+test("formulas without a size of their own take that of the text beside them", () => {
+  const metrics = { widthEm: 1, ascentEm: 1, descentEm: 0 };
+  const layoutServices = createLayoutServices({}, { mathMetrics: new Map([["m", metrics]]) });
   const runs = [math, textRun("a", { fontSize: 18 }), { ...math, fontSize: 7 }];
-  expect(segmentsOf(runs).map((segment) => segment.kind === "math" && segment.fontSize)).toEqual([
+  const segments = segmentsOf(runs, { layoutServices });
+  expect(segments.map((segment) => segment.kind === "math" && segment.fontSize)).toEqual([
     18,
     false,
     7,
+  ]);
+});
+
+test("a formula that could not be typeset is words like those before it", () => {
+  const [, ...words] = textSegmentsOf([
+    textRun("a", { fontSize: 18, vertAlign: "superscript" }),
+    math,
+  ]);
+  expect(words.map(({ text, style }) => [text, style.fontSize, style.vertAlign])).toEqual([
+    ["x ", 18, undefined],
+    ["y", 18, undefined],
   ]);
 });

@@ -10,6 +10,7 @@ import type {
   ParagraphUnavailableRun,
 } from "../runs/paragraph-run.ts";
 import type { ResourceOrientation, SegmentEnvironment } from "../runs/text-environment.ts";
+import type { MathMetrics } from "../shaping/layout-services.ts";
 import type { MathSegment, PictureSegment, TextSegment } from "./segment-records.ts";
 import { metricProbes } from "./text-run-segments.ts";
 import { startRun } from "./text-segments.ts";
@@ -120,20 +121,19 @@ export function mathSegment(
   run: ParagraphMathRun,
   sourceRunIndex: number,
   fontSize: number,
-  { layoutServices }: SegmentEnvironment,
+  { widthEm, ascentEm, descentEm }: MathMetrics,
 ): MathSegment {
   const { resourceKey, display, fallbackText, jc } = run;
   return {
     kind: "math",
     mathResourceKey: resourceKey,
-    mathMetadata: layoutServices.math.resolve(resourceKey),
     display,
     fontSize,
     fallbackText,
     jc,
-    measuredWidth: 0,
-    mathAscent: 0,
-    mathDescent: 0,
+    measuredWidth: widthEm * fontSize,
+    mathAscent: ascentEm * fontSize,
+    mathDescent: descentEm * fontSize,
     sourceRunIndex,
   };
 }

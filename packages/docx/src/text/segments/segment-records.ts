@@ -5,7 +5,6 @@
 
 import type { MathRun, PositionTabRun, Ruby, RubyGuideRun } from "@orvane/core/models/word-text";
 import type { ParagraphImageRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
-import type { MathMetrics } from "../shaping/layout-services.ts";
 import type {
   FaceSource,
   FontBox,
@@ -397,11 +396,10 @@ export interface MathSegment extends SegmentBase {
   readonly kind: "math";
   /** The painter finds the formula by this key. */
   readonly mathResourceKey: string;
-  readonly mathMetadata?: MathMetrics;
   readonly display: boolean;
   readonly fontSize: number;
   readonly fallbackText: string;
   readonly jc?: MathRun["jc"];
-  mathAscent: number;
-  mathDescent: number;
+  readonly mathAscent: number;
+  readonly mathDescent: number;
 }

@@ -9,7 +9,7 @@ import type { LayoutServices, MathMetrics } from "./layout-services.ts";
 import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
 export interface LayoutServicesOptions extends CanvasTextOptions {
-  /** The measures of the formulas that have been drawn. The others are set as lines of text. */
+  /** The measures of the formulas that have been drawn. The others are set as text. */
   readonly mathMetrics?: ReadonlyMap<string, MathMetrics>;
 }
 

@@ -14,8 +14,6 @@ interface MathMetricsService {
   resolve(resourceKey: string): MathMetrics | undefined;
 }
 export interface MathMetrics {
-  /** Without a drawing the formula is set as a line of text. */
-  readonly available: boolean;
   readonly widthEm: number;
   readonly ascentEm: number;
   readonly descentEm: number;
