@@ -5,8 +5,10 @@
 import { createContext, useContext } from "react";
 
 const mainPart = {
-  get current(): HTMLElement | null {
-    return document.querySelector("main");
+  get current(): HTMLElement {
+    const main = document.querySelector("main");
+    // In a small window the list of conversations takes its place, and has menus of its own.
+    return main?.checkVisibility() ? main : document.body;
   },
 };
 

@@ -188,6 +188,15 @@ test("The list keeps the width it was given, and makes room where there is littl
   expect(localStorage.getItem("orvane.chat.list-collapsed")).toBeNull();
 });
 
+test("The list of a small window shows its menus and dialogs", async () => {
+  await open();
+  await page.viewport(480, 320);
+  await page.getByRole("button", { name: "Toggle Conversation List" }).click();
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await page.getByRole("menuitem", { name: "New group chat" }).click();
+  await expect.element(page.getByRole("dialog")).toBeVisible();
+});
+
 test("Being offline is told after two seconds, an expired sign-in at once and alone", async () => {
   await open();
   const tell = (fields: object) =>
