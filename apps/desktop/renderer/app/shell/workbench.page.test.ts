@@ -188,10 +188,14 @@ test("The list keeps the width it was given, and makes room where there is littl
   expect(localStorage.getItem("orvane.chat.list-collapsed")).toBeNull();
 });
 
-test("The list of a small window shows its menus and dialogs", async () => {
+test("The list of a small window shows its menus, and gives way to what is chosen", async () => {
   await open();
   await page.viewport(480, 320);
-  await page.getByRole("button", { name: "Toggle Conversation List" }).click();
+  const list = page.getByRole("button", { name: "Toggle Conversation List" });
+  await list.click();
+  await page.getByRole("button", { name: "Members", exact: true }).click();
+  await expect.element(page.getByRole("main")).toBeVisible();
+  await list.click();
   await page.getByRole("button", { name: "New", exact: true }).click();
   await page.getByRole("menuitem", { name: "New group chat" }).click();
   await expect.element(page.getByRole("dialog")).toBeVisible();

@@ -349,7 +349,6 @@ export class Workbench {
       return;
     }
     this.#releases.push(...handles.map((handle) => () => handle.release()));
-    this.#arrivals += 1;
     this.#arrive(place, convStreamId, entersWorkspace);
   }
 
@@ -369,6 +368,7 @@ export class Workbench {
   #arrive(place: Place, convStreamId: ConvStreamId | null, entersWorkspace: boolean): void {
     const { workspaceId } = place;
     this.#way = null;
+    this.#arrivals += 1;
     if (entersWorkspace) this.#enter(workspaceId);
     this.#update({
       goingTo: null,
