@@ -1,6 +1,6 @@
 // The document as all of its layout reads it: spaces that depend on neighbours settled,
-// tables that follow each other directly joined, deleted blocks left out. Blocks keep their identity from here on,
-// since what is remembered of them hangs on it.
+// tables that follow each other directly joined, deleted blocks left out. Blocks keep their
+// identity from here on, since what is remembered of them hangs on it.
 
 import type { Block, DocModel, Note, Story, StorySet } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
@@ -150,10 +150,11 @@ function withShortRuns(paragraph: Paragraph): Paragraph {
     ...mark,
     runIndex: places[mark.runIndex] ?? runs.length,
   });
-  const { commentMarks, __complexFieldBoundaries: fieldMarks } = paragraph;
+  const { bookmarkRuns, commentMarks, __complexFieldBoundaries: fieldMarks } = paragraph;
   return {
     ...paragraph,
     runs,
+    ...(bookmarkRuns && { bookmarkRuns: bookmarkRuns.map((at) => places[at] ?? runs.length) }),
     ...(commentMarks && { commentMarks: commentMarks.map(moved) }),
     ...(fieldMarks && { __complexFieldBoundaries: fieldMarks.map(moved) }),
   };

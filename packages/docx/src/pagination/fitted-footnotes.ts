@@ -28,8 +28,7 @@ export function fitNote(
   column: NoteArea["columns"][number],
   room: FlowRoom,
 ): StoryPart {
-  const { sectionOccurrenceId } = page.scene;
-  const key = JSON.stringify([note, column, room.mustTake, sectionOccurrenceId]);
+  const key = JSON.stringify([note, column, room.mustTake]);
   const known = notesOf(session, page).get(key) ?? [];
   const same = known.find((one) => holdsAsMuch(one, room));
   if (same) return same.part;

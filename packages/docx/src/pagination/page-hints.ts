@@ -31,8 +31,15 @@ export function learnFloats({ hints, nodes, endnotes }: PageDraft): PageHints | 
     };
   }
   const known = new Map(earlyFloats.map((float) => [float.occurrenceId, float]));
-  const early = nodes.flatMap(({ floats }, at) =>
+  const early = nodes.flatMap(({ node, floats }, at) =>
     floats.filter((float) => {
+      // It would move on with its table, whenever the text above makes room for it.
+      if (
+        node.kind === "table" &&
+        "verticalOwnership" in float &&
+        float.verticalOwnership === "host"
+      )
+        return false;
       const { occurrenceId, exclusionBounds } = float;
       if (deferredAnchorIds.has(occurrenceId)) return false;
       const before = known.get(occurrenceId);

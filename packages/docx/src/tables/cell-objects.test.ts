@@ -108,6 +108,16 @@ test.each<[string, (text: string) => Parameters<typeof pagesOf>]>([
   expect(coveredIn(page!)).toEqual([]);
 });
 
+test("a table stays on its page, though a picture in it reaches above it", () => {
+  const above = anchoredPicture("<wp:wrapTopAndBottom/>").replace(
+    /("paragraph"><wp:posOffset>)0/,
+    "$1-381000",
+  );
+  const low = table(paragraph("a", above)).replace('w:val="2000"', 'w:val="200"');
+  const lines = paragraph("word").repeat(4);
+  expect(pagesOf(lines + low + section, pictureFiles)).toHaveLength(1);
+});
+
 test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
   ["a cell", (content) => [`${table(content)}${section}`, pictureFiles]],
   ["a header", (content) => inStory("header", content)],
