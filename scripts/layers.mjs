@@ -21,9 +21,9 @@ const layers = {
   core: [],
   parsers: ["core"],
   docx: engine,
-  pptx: engine,
-  // The objects that lie over its cells are those of slides.
-  xlsx: [...engine, "pptx"],
+  drawing: engine,
+  pptx: [...engine, "drawing"],
+  xlsx: [...engine, "drawing"],
   // Programs, models and tools know nothing of conversations.
   "agent-host": ["node"],
   "model-servers": ["node"],

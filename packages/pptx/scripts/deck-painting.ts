@@ -1,9 +1,9 @@
 // The page's side of paint-deck.mjs, which calls what is global here.
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
+import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import { legacyPpt } from "../src/deck/legacy-ppt.ts";
 import { PptxPresentation } from "../src/deck/pptx-presentation.ts";
-import { renderSlide } from "../src/paint/render-slide.ts";
 
 let deck: PptxPresentation;
 

@@ -20,8 +20,8 @@ export {
 } from "@orvane/core/fonts/sources/font-sources";
 export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
+export { renderSlide } from "@orvane/drawing/paint/render-slide";
 export { PptxPresentation } from "./deck/pptx-presentation.ts";
-export { renderSlide } from "./paint/render-slide.ts";
 export { PptxScrollViewer } from "./viewer/scroll-viewer.ts";
 export { readPptxTextSelectionContext } from "./viewer/slide-context.ts";
 export { buildPptxHighlightLayer } from "./viewer/slide-highlight-layer.ts";

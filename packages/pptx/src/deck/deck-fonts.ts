@@ -4,8 +4,8 @@
 import { embeddedFamilyName, loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
-import { embeddedFaceKey } from "../fonts/face-routing.ts";
-import type { SlidePaintContext } from "../slide-paint-context.ts";
+import { embeddedFaceKey } from "@orvane/drawing/fonts/face-routing";
+import type { SlidePaintContext } from "@orvane/drawing/slide-paint-context";
 
 export interface DeckFonts {
   /** The caller gives them back with `releaseRegisteredFaces`. */

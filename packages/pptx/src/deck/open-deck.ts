@@ -14,11 +14,11 @@ import type {
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
 import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
+import type { PictureLoaders } from "@orvane/drawing/paint/picture-places";
+import type { RenderSlideOptions } from "@orvane/drawing/paint/render-options";
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
-import { OfficeFonts } from "../fonts/office-fonts.ts";
-import type { PictureLoaders } from "../paint/picture-places.ts";
-import type { RenderSlideOptions } from "../paint/render-options.ts";
 import { createDeckPainter, type PainterOptions } from "../painter/deck-painter.ts";
 import type { DeckSettings } from "../painter/painting-calls.ts";
 import { paintingWorker, type SlidePainter } from "../painter/slide-painter.ts";

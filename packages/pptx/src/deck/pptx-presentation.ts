@@ -17,8 +17,8 @@ import {
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { renderSlide } from "../paint/render-slide.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import { paintBeside, type SlidePaintOptions } from "../painter/paint-beside.ts";
 import { readRuns } from "../painter/painting-calls.ts";
 import { type DeckPaintOptions, type OpenDeck, type OpenOptions, openDeck } from "./open-deck.ts";

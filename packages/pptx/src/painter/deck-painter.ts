@@ -5,7 +5,7 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import { defaultSvgDecoder } from "@orvane/core/image/svg-picture";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import type { ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
-import type { OfficeFonts } from "../fonts/office-fonts.ts";
+import type { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
 import type { DeckSettings } from "./painting-calls.ts";
 import { SlidePainter, type SlidePainterSetup } from "./slide-painter.ts";
 

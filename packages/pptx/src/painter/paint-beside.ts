@@ -4,9 +4,9 @@ import { showPicture } from "@orvane/core/canvas/canvas-size";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
 import type { Slide } from "@orvane/core/models/slide";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { layOutSheet } from "../paint/painted-size.ts";
-import type { RenderSlideOptions } from "../paint/render-options.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { layOutSheet } from "@orvane/drawing/paint/painted-size";
+import type { RenderSlideOptions } from "@orvane/drawing/paint/render-options";
 import { readRuns } from "./painting-calls.ts";
 import type { SlidePainter } from "./slide-painter.ts";
 

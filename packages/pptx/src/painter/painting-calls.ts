@@ -7,11 +7,11 @@ import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import type { SourceFaceNames } from "@orvane/core/fonts/sources/source-fonts";
 import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
-import type { OfficeFontAnswer } from "../fonts/office-fonts.ts";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import type { TableExtent } from "../paint/paint-table.ts";
-import type { SheetOptions } from "../paint/painted-size.ts";
-import type { RenderSlideOptions } from "../paint/render-options.ts";
+import type { OfficeFontAnswer } from "@orvane/drawing/fonts/office-fonts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import type { TableExtent } from "@orvane/drawing/paint/paint-table";
+import type { SheetOptions } from "@orvane/drawing/paint/painted-size";
+import type { RenderSlideOptions } from "@orvane/drawing/paint/render-options";
 
 /** What holds for all slides of a deck, and is more than data only on the page. */
 export type DeckSettings = Pick<

@@ -15,12 +15,12 @@ import {
   type OfficeFontAnswers,
   officeFontRequests,
   resolveOfficeFontRoutes,
-} from "../fonts/office-fonts.ts";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import type { TableExtent } from "../paint/paint-table.ts";
-import type { RenderSlideOptions } from "../paint/render-options.ts";
-import { renderSlide } from "../paint/render-slide.ts";
-import type { SlideFontSources } from "../slide-paint-context.ts";
+} from "@orvane/drawing/fonts/office-fonts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import type { TableExtent } from "@orvane/drawing/paint/paint-table";
+import type { RenderSlideOptions } from "@orvane/drawing/paint/render-options";
+import { renderSlide } from "@orvane/drawing/paint/render-slide";
+import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
 import type { PageCalls, PaintedDeck, PaintingCalls } from "./painting-calls.ts";
 
 const faces = new MirroredFaces();

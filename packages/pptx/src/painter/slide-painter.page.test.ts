@@ -4,10 +4,9 @@ import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { buildSentinelFont } from "@orvane/core/fonts/route-sentinels";
 import { SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import type { Slide } from "@orvane/core/models/slide";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { OfficeFonts } from "../fonts/office-fonts.ts";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { renderSlide } from "../paint/render-slide.ts";
+import { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import {
   filmAt,
   pictureAt,
@@ -16,8 +15,9 @@ import {
   slideSide,
   tableOf,
   twoColourPicture,
-} from "../paint/slide.fixture.ts";
-import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
+} from "@orvane/drawing/paint/slide.fixture";
+import { paragraph, textBody } from "@orvane/drawing/text/text-canvas.fixture";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { createDeckPainter, type PainterOptions } from "./deck-painter.ts";
 import { paintBeside } from "./paint-beside.ts";
 import type { SlidePainter } from "./slide-painter.ts";

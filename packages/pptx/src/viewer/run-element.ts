@@ -2,7 +2,7 @@
 // was painted. What is selected or marked in it lies over what the reader sees.
 
 import { percentOf } from "@orvane/core/viewer/layer-measures";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import type { ShapeBox } from "./shape-boxes.ts";
 
 /** Not yet in the box, and still empty. */

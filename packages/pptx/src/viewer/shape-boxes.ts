@@ -4,7 +4,7 @@
 import { translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection } from "@orvane/core/canvas/projection";
 import { percentOf } from "@orvane/core/viewer/layer-measures";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 
 /** A box with the size that it had when the slide was painted. */
 export interface ShapeBox {

@@ -5,10 +5,10 @@ import type { Point } from "@orvane/core/canvas/affine";
 import type { Slide, SlideElement, TextBody } from "@orvane/core/models/slide";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
+import { elementContainsPoint, seenFrame } from "@orvane/drawing/paint/element-hit";
+import type { TableExtent } from "@orvane/drawing/paint/paint-table";
+import { elementTextBodies } from "@orvane/drawing/text/slide-equations";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
-import { elementContainsPoint, seenFrame } from "../paint/element-hit.ts";
-import type { TableExtent } from "../paint/paint-table.ts";
-import { elementTextBodies } from "../text/slide-equations.ts";
 import type { SlideCommentContext } from "./comment-places.ts";
 
 interface SlideElementPlace {

@@ -3,7 +3,7 @@
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import { createRunElement } from "./run-element.ts";
 import { ShapeBoxes } from "./shape-boxes.ts";
 

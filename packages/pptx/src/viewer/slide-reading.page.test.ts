@@ -3,10 +3,10 @@ import { heard } from "@orvane/core/viewer/heard.fixture";
 import { CopiedText } from "@orvane/core/viewer/selection/copied-text";
 import { TextMap } from "@orvane/core/viewer/selection/text-map";
 import { wholeDocument } from "@orvane/core/viewer/selection/text-place";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { paintSlide, shapeAt, slideOf, tableOf } from "@orvane/drawing/paint/slide.fixture";
+import { paragraph, textBody } from "@orvane/drawing/text/text-canvas.fixture";
 import { expect, test } from "vitest";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { paintSlide, shapeAt, slideOf, tableOf } from "../paint/slide.fixture.ts";
-import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
 import { locateSlideRuns, slideAsideOf, textBetweenOnSlide } from "./slide-reading.ts";
 import { buildPptxTextLayer } from "./slide-text-layer.ts";
 

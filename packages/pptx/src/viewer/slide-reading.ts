@@ -10,7 +10,7 @@ import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import { shapeBoxKey } from "./shape-boxes.ts";
 
 export function startsSlidePassage(previous: SlideTextRunReport, run: SlideTextRunReport): boolean {

@@ -1,9 +1,9 @@
 import type { ShapeElement, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { renderSlide } from "@orvane/drawing/paint/render-slide";
+import { shapeAt, slideOf, slideSide } from "@orvane/drawing/paint/slide.fixture";
+import { paragraph, textBody, textRun } from "@orvane/drawing/text/text-canvas.fixture";
 import { afterEach, expect, test } from "vitest";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
-import { renderSlide } from "../paint/render-slide.ts";
-import { shapeAt, slideOf, slideSide } from "../paint/slide.fixture.ts";
-import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
 import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
 import { buildPptxTextLayer } from "./slide-text-layer.ts";
 

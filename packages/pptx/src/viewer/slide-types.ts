@@ -1,8 +1,8 @@
 // What the viewers of documents deal with when the document is a deck.
 
 import type { DocumentLink, FormatTypes } from "@orvane/core/viewer/document-format";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import type { PptxPresentation, SlideFailure } from "../deck/pptx-presentation.ts";
-import type { SlideTextRunReport } from "../paint/element-text-run.ts";
 import type { SlideElementContext, SlideSelectionContext } from "./slide-context.ts";
 
 export interface SlideLocation {

@@ -12,11 +12,11 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
-import { catchesClicks, elementContainsPoint } from "@orvane/pptx/paint/element-hit";
-import type { SlideTextRunReport } from "@orvane/pptx/paint/element-text-run";
-import { inkBounds } from "@orvane/pptx/paint/ink-bounds";
-import { prepareSlide } from "@orvane/pptx/paint/slide-content";
-import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
+import { catchesClicks, elementContainsPoint } from "@orvane/drawing/paint/element-hit";
+import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
+import { prepareSlide } from "@orvane/drawing/paint/slide-content";
+import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
 import { drawnLink } from "../sheet/drawn-link.ts";
 import { EMU_PER_PIXEL, stretchedElements } from "./stretched-elements.ts";
 

@@ -28,10 +28,10 @@ import {
   type WorksheetLimitOptions,
   type WorksheetLimits,
 } from "@orvane/core/worker/worksheet-policy";
+import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
-import type { SlideFontSources } from "@orvane/pptx/slide-paint-context";
 import { CellBook } from "../sheet/cell-book.ts";
 import { type OpenSheet, openSheet, rowMeter } from "../sheet/open-sheet.ts";
 

@@ -1,7 +1,7 @@
 import { buildSentinelFont } from "@orvane/core/fonts/route-sentinels";
 import { deck, frame, shape, sheet } from "@orvane/parsers/pptx/deck.fixture";
+import { PptxPresentation } from "@orvane/pptx/deck/pptx-presentation";
 import { afterEach, expect, test, vi } from "vitest";
-import { PptxPresentation } from "../deck/pptx-presentation.ts";
 import { textBody, paragraph as textParagraph } from "../text/text-canvas.fixture.ts";
 import { officeFontRequests, resolveOfficeFontRoutes } from "./office-fonts.ts";
 
