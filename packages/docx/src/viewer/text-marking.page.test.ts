@@ -107,7 +107,8 @@ test("text from right to left is marked as it is read", async () => {
 });
 
 test("in upright lines the arrows lead down the line, and to the next one on the left", async () => {
-  const lines = "一二三四五六七八九十".repeat(5);
+  // Without a font for them, letters are narrow: these fill several lines all the same.
+  const lines = "一二三四五六七八九十".repeat(20);
   await open(text(lines), page('<w:textDirection w:val="tbRl"/>'));
   const { x, y, width } = boxOf("一");
   drag([x + width / 2, y], [x + width / 2, y]);
