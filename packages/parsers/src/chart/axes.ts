@@ -9,6 +9,7 @@ import type {
   ValAxisFields,
 } from "@orvane/core/chart/axis-model";
 import type { ChartLine } from "@orvane/core/chart/look-model";
+import { clamp } from "../drawing/measures.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
@@ -56,7 +57,7 @@ function readLabelRotation(body: XmlElement | undefined): number | undefined {
   const { rotation, verticalMode } = readTurn(body);
   if (verticalMode === "vert270") return -90;
   if (verticalMode === "vert") return 90;
-  return rotation === undefined ? undefined : Math.min(90, Math.max(-90, rotation));
+  return rotation === undefined ? undefined : clamp(rotation, -90, 90);
 }
 
 function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {
@@ -142,11 +143,7 @@ export function primaryCategoryAxis(
 ): CatAxisFields {
   return {
     ...categoryAxisMembers(readCategoryAxis(element, isDate, scope)),
-    ...(element.name === "c:valAx" && {
-      catAxisScale: {
-        ...readScale(element),
-      },
-    }),
+    ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
     catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
     catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),
     catAxisMajorGridlineStyle: readGridlines(element, "c:majorGridlines", scope),
