@@ -8,18 +8,12 @@ import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { readEffects } from "../drawing/effects.ts";
 import { readFill } from "../drawing/fills.ts";
 import { readLine } from "../drawing/lines.ts";
+import { element, solidFill } from "../xml/build-element.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 
 /** Markup of a plain line, for what is drawn although nobody asked for it. */
 export function plainLine(color: string, widthEmu: number): XmlElement {
-  const element = (name: string, attributes: Iterable<[string, string]>, child?: XmlElement) => ({
-    name,
-    attributes: new Map(attributes),
-    children: child ? [child] : [],
-    text: "",
-  });
-  const fill = element("a:solidFill", [], element("a:srgbClr", [["val", color]]));
-  return element("a:ln", [["w", String(widthEmu)]], fill);
+  return element("a:ln", { w: widthEmu }, [solidFill(color)]);
 }
 
 /**

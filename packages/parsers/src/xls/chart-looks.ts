@@ -4,7 +4,7 @@ import type { CellFont } from "@orvane/core/models/workbook";
 import { type ArtSurroundings, fillMarkup } from "../office-art/art-markup.ts";
 import { ArtProperties } from "../office-art/art-properties.ts";
 import { artRecords } from "../office-art/art-records.ts";
-import { element, valueElement } from "../xml/build-element.ts";
+import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, nodeOf, numberAt, valuesOf } from "./chart-records.ts";
 import { rgbHex } from "./xls-colors.ts";
@@ -20,10 +20,6 @@ export interface ChartSurroundings extends ArtSurroundings {
 }
 
 const noFill = element("a:noFill");
-
-export function solidFill(val: string): XmlElement {
-  return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
-}
 
 const IS_AUTOMATIC = 0x1;
 const dashes = ["solid", "dash", "dot", "dashDot", "lgDashDotDot"];

@@ -1,15 +1,9 @@
 // One series of a chart: where its points come from, and how it looks.
 
-import { element, valueElement } from "../xml/build-element.ts";
+import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { deviationsMarkup } from "./chart-deviations.ts";
-import {
-  type ChartSurroundings,
-  markerMarkup,
-  shapeMarkup,
-  solidFill,
-  storedText,
-} from "./chart-looks.ts";
+import { type ChartSurroundings, markerMarkup, shapeMarkup, storedText } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import {
   type ListedSeries,

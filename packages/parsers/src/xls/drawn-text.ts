@@ -1,7 +1,7 @@
 // The text of a shape stands in a record of its own behind it, with its fonts.
 
 import type { CellFont, RichText } from "@orvane/core/models/workbook";
-import { element } from "../xml/build-element.ts";
+import { element, solidFill } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
 import { type FontChange, richText } from "./xls-text.ts";
@@ -76,7 +76,7 @@ function letterMarkup(font: Partial<CellFont> = {}): XmlElement {
     strike: strike ? "sngStrike" : undefined,
   };
   return element("a:rPr", look, [
-    color ? element("a:solidFill", {}, [element("a:srgbClr", { val: color })]) : undefined,
+    color ? solidFill(color) : undefined,
     name ? element("a:latin", { typeface: name }) : undefined,
   ]);
 }

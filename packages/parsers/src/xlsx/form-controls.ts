@@ -2,7 +2,7 @@
 // how they stand, but not how they look.
 
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
-import { element } from "../xml/build-element.ts";
+import { element, solidFill } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
 export type ControlKind =
@@ -158,8 +158,6 @@ export function frameMarkup({ left, top, width, height }: ShapeFrame): XmlElemen
   ]);
 }
 
-const solid = (val: string) => element("a:solidFill", {}, [element("a:srgbClr", { val })]);
-
 function shape(prst: string, frame: ShapeFrame, look: Look): XmlElement {
   const outline = look.points
     ? element("a:custGeom", {}, [element("a:pathLst", {}, [pathThrough(look.points)])])
@@ -169,8 +167,8 @@ function shape(prst: string, frame: ShapeFrame, look: Look): XmlElement {
     element("p:spPr", {}, [
       frameMarkup(frame),
       outline,
-      look.fill ? solid(look.fill) : element("a:noFill"),
-      element("a:ln", { w: width }, [look.line ? solid(look.line) : element("a:noFill")]),
+      look.fill ? solidFill(look.fill) : element("a:noFill"),
+      element("a:ln", { w: width }, [look.line ? solidFill(look.line) : element("a:noFill")]),
     ]),
   ]);
 }

@@ -7,7 +7,7 @@ import { amountOf, lengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
-import { element } from "../xml/build-element.ts";
+import { element, solidFill } from "../xml/build-element.ts";
 import {
   attribute,
   child,
@@ -182,8 +182,7 @@ function pictureMarkup(shape: XmlElement, frame: ShapeFrame): XmlElement | undef
   if (link === undefined) return undefined;
   const colored = (shown: string, color: string, usual: string) => {
     if (!isTrue(attribute(shape, shown))) return undefined;
-    const val = vmlColor(attribute(shape, color)) ?? usual;
-    return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+    return solidFill(vmlColor(attribute(shape, color)) ?? usual);
   };
   const line = colored("stroked", "strokecolor", "000000");
   return element("p:pic", {}, [
@@ -217,16 +216,15 @@ function remarkMarkup(
 ): XmlElement | undefined {
   const facts = child(shape, "xvml:ClientData");
   if (!child(facts, "xvml:Visible")) return undefined;
-  const solid = (val: string) => element("a:solidFill", {}, [element("a:srgbClr", { val })]);
   const lines = remarkOf(facts).split("\n");
-  const look = element("a:rPr", { sz: REMARK_SIZE }, [solid("000000")]);
+  const look = element("a:rPr", { sz: REMARK_SIZE }, [solidFill("000000")]);
   const insets = { lIns: REMARK_INSET, tIns: REMARK_INSET, rIns: REMARK_INSET, bIns: 0 };
   return element("p:sp", {}, [
     element("p:spPr", {}, [
       frameMarkup(frame),
       element("a:prstGeom", { prst: "rect" }),
-      solid(vmlColor(attribute(shape, "fillcolor")) ?? "FFFFE1"),
-      element("a:ln", { w: EMU_PER_PIXEL }, [solid("000000")]),
+      solidFill(vmlColor(attribute(shape, "fillcolor")) ?? "FFFFE1"),
+      element("a:ln", { w: EMU_PER_PIXEL }, [solidFill("000000")]),
     ]),
     element("p:txBody", {}, [
       element("a:bodyPr", insets),
@@ -314,7 +312,7 @@ function lettersOf(part: XmlElement, around: Letters): XmlElement[] {
   };
   const text = part.text.replace(/\s+/g, " ");
   const letters = element("a:rPr", { ...look }, [
-    color ? element("a:solidFill", {}, [element("a:srgbClr", { val: color })]) : undefined,
+    color ? solidFill(color) : undefined,
     typeface ? element("a:latin", { typeface }) : undefined,
   ]);
   return [

@@ -28,3 +28,8 @@ export function element(
 export function valueElement(name: string, val: AttributeValue): XmlElement {
   return element(name, { val });
 }
+
+/** An `a:solidFill`. The colour is RRGGBB. */
+export function solidFill(val: string): XmlElement {
+  return element("a:solidFill", {}, [element("a:srgbClr", { val })]);
+}
