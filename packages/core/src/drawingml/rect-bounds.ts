@@ -22,3 +22,11 @@ export function boundsOf(points: readonly Point[]): Rect {
   }
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
+
+/** The smallest rectangle that holds both. */
+export function rectAround(one: Rect, other: Rect): Rect {
+  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
+  const right = Math.max(one.x + one.w, other.x + other.w);
+  const bottom = Math.max(one.y + one.h, other.y + other.h);
+  return { x, y, w: right - x, h: bottom - y };
+}

@@ -12,6 +12,7 @@ import {
   addPresetSilhouette,
   isKnownPreset,
 } from "@orvane/core/drawingml/preset-geometry";
+import { rectAround } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
@@ -73,16 +74,10 @@ export function effectPlacement(
     scale,
     // Most elements have no effects, and measuring all outlines takes its time.
     get ink() {
-      return union(inkOf(outline, frame, line, scale), measureMore?.());
+      const ink = inkOf(outline, frame, line, scale);
+      return rectAround(ink, measureMore?.() ?? ink);
     },
   };
-}
-
-function union(one: Rect, other: Rect = one): Rect {
-  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
-  const right = Math.max(one.x + one.w, other.x + other.w);
-  const bottom = Math.max(one.y + one.h, other.y + other.h);
-  return { x, y, w: right - x, h: bottom - y };
 }
 
 /** How far the outline reaches with its line and arrowheads. */

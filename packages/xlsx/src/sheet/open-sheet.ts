@@ -1,6 +1,7 @@
 // A sheet that is being shown: where its columns and rows lie, and what stands in them.
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
+import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "./cell-book.ts";
@@ -34,8 +35,6 @@ export interface OpenSheet {
   readonly sparklines: Sparklines;
 }
 
-const MOST_COLUMNS = 16_384;
-const MOST_ROWS = 1_048_576;
 /** Wide as a digit of the usual font. */
 const USUAL_DIGIT_PIXELS = 7;
 const MOST_DIGIT_PIXELS = 4096;
@@ -77,8 +76,8 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     firstColumn,
     firstRow,
     lastUsedColumn: lastColumn,
-    lastColumn: Math.min(MOST_COLUMNS, Math.max(26, lastColumn + 4)),
-    lastRow: Math.min(MOST_ROWS, Math.max(60, lastRow + 20)),
+    lastColumn: Math.min(LAST_COLUMN, Math.max(26, lastColumn + 4)),
+    lastRow: Math.min(LAST_ROW, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
     conditions: new ConditionalLooks(worksheet, cells),
     sparklines: new Sparklines(worksheet, cells),
@@ -91,8 +90,8 @@ export function reaching(sheet: OpenSheet, place?: { row: number; col: number })
   if (row <= sheet.lastRow && col <= sheet.lastColumn) return sheet;
   return {
     ...sheet,
-    lastRow: Math.min(MOST_ROWS, Math.max(sheet.lastRow, row)),
-    lastColumn: Math.min(MOST_COLUMNS, Math.max(sheet.lastColumn, col)),
+    lastRow: Math.min(LAST_ROW, Math.max(sheet.lastRow, row)),
+    lastColumn: Math.min(LAST_COLUMN, Math.max(sheet.lastColumn, col)),
   };
 }
 

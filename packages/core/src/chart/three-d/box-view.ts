@@ -6,7 +6,7 @@ import type { Rect } from "../../drawingml/drawing-records.ts";
 import { boundsOf } from "../../drawingml/rect-bounds.ts";
 import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
-import { clamp } from "../classic/chart-units.ts";
+import { clamp, radians } from "../classic/chart-units.ts";
 
 export interface BoxView {
   readonly project: (x: number, y: number, z: number) => Point;
@@ -19,10 +19,6 @@ type View = NonNullable<ChartModel["view3D"]>;
 
 const HEIGHT_TRIALS = 4;
 const usualView = { rotX: 15, rotY: 20, perspective: 30 };
-
-function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
-}
 
 /** `depth` is that of the box in parts of its width. */
 export function fitBoxView(view: View, depth: number, area: Rect): BoxView {

@@ -5,7 +5,7 @@ import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
 import type { Point } from "../classic/cartesian/plot-space.ts";
-import { clamp } from "../classic/chart-units.ts";
+import { clamp, radians } from "../classic/chart-units.ts";
 import { paintLabel } from "../classic/labels/label-block.ts";
 import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-labels.ts";
 import {
@@ -42,7 +42,7 @@ export function paintSolidPie(
   rotation: number,
 ): void {
   const [series] = chart.series;
-  const tilt = Math.sin((clamp(chart.view3D?.rotX ?? USUAL_TILT, 10, 90) * Math.PI) / 180);
+  const tilt = Math.sin(radians(clamp(chart.view3D?.rotX ?? USUAL_TILT, 10, 90)));
   const rise = THICKNESS * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
   paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot }) => {
     if (!series) return;

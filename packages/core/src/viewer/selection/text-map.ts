@@ -4,7 +4,8 @@
 
 import type { Point } from "../../canvas/affine.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
-import type { TextPlace } from "./text-place.ts";
+import { rectAround } from "../../drawingml/rect-bounds.ts";
+import type { RunPlace } from "./text-place.ts";
 
 /** A plane in which lines lie level, however they stand on the unit. */
 export interface TextPlane {
@@ -33,8 +34,6 @@ export interface RunBox {
   edges(): readonly LetterEdge[];
 }
 
-type RunPlace = Omit<TextPlace, "unit">;
-
 interface Region {
   readonly key: string;
   readonly plane: TextPlane;
@@ -54,7 +53,7 @@ export class TextMap {
       const last = regions.at(-1);
       // What stands before a table and after it is no region together.
       if (last?.key === key && last.plane === plane) {
-        last.box = union(last.box, box);
+        last.box = rectAround(last.box, box);
         last.runs.push(run);
         return last;
       }
@@ -214,11 +213,4 @@ function gap(value: number, start: number, length: number): number {
 
 function distance({ x, y }: Point, box: Rect): number {
   return Math.hypot(gap(x, box.x, box.w), gap(y, box.y, box.h));
-}
-
-function union(one: Rect, other: Rect): Rect {
-  const [x, y] = [Math.min(one.x, other.x), Math.min(one.y, other.y)];
-  const right = Math.max(one.x + one.w, other.x + other.w);
-  const bottom = Math.max(one.y + one.h, other.y + other.h);
-  return { x, y, w: right - x, h: bottom - y };
 }

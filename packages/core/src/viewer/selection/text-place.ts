@@ -9,6 +9,9 @@ export interface TextPlace {
   readonly letter: number;
 }
 
+/** A place in the text of a single unit. */
+export type RunPlace = Omit<TextPlace, "unit">;
+
 export interface TextRange {
   readonly start: TextPlace;
   readonly end: TextPlace;

@@ -2,7 +2,7 @@
 
 import { graphemeClusterOffsets } from "../../text/grapheme-clusters.ts";
 import type { PassageTest, TextRun } from "../text-matcher.ts";
-import type { TextPlace } from "./text-place.ts";
+import type { RunPlace } from "./text-place.ts";
 
 /** What a format knows of the text between its runs, and around them. */
 export interface TextReading<Run extends TextRun> {
@@ -18,8 +18,6 @@ export interface TextReading<Run extends TextRun> {
 
 /** What is marked at a time: with a click, a second and a third one. */
 export type TextGrain = "letter" | "word" | "passage";
-
-type RunPlace = Omit<TextPlace, "unit">;
 
 interface Passage {
   readonly first: number;

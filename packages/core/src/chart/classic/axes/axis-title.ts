@@ -7,7 +7,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { AxisCommon } from "../../axis-model.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type ChartFont, chartFontFamily, fontText } from "../chart-fonts.ts";
-import { clamp, fontSizeToUnits } from "../chart-units.ts";
+import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";
@@ -45,7 +45,7 @@ function axisTitleAngle(
 ): number {
   if (titleVerticalMode === "vert270") return -Math.PI / 2;
   if (titleVerticalMode !== undefined && titleVerticalMode !== "horz") return Math.PI / 2;
-  if (titleRotation !== undefined) return (titleRotation * Math.PI) / 180;
+  if (titleRotation !== undefined) return radians(titleRotation);
   return orientation === "horizontal" ? 0 : -Math.PI / 2;
 }
 

@@ -7,11 +7,11 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { clamp, fontSizeToUnits } from "../chart-units.ts";
+import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
 import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
-import { radians, turnedSize, writeTurned } from "./turned-text.ts";
+import { turnedSize, writeTurned } from "./turned-text.ts";
 import { axisTextColor } from "./value-axis.ts";
 
 export interface CategoryLabels {

@@ -2,12 +2,9 @@
 // the place on the axis that they name.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import { radians } from "../chart-units.ts";
 import { writeLines } from "../texts/label-lines.ts";
 import type { Outward } from "./tick-marks.ts";
-
-export function radians(degrees: number): number {
-  return (degrees * Math.PI) / 180;
-}
 
 export function turnedSize(w: number, h: number, degrees: number) {
   const [cos, sin] = [Math.abs(Math.cos(radians(degrees))), Math.abs(Math.sin(radians(degrees)))];
