@@ -186,9 +186,9 @@ class RunReader {
   }
 
   /** A picture's own link counts more than that of the text around it. */
-  #linked(runs: readonly Run[]): Run[] {
+  #linked(runs: readonly Run[]): readonly Run[] {
     const around = this.#setting.link ?? this.#story.fieldLink;
-    if (!around) return [...runs];
+    if (!around) return runs;
     return runs.map((run) => {
       const isOpen = run.type === "image" && !run.hyperlink && !run.hyperlinkAnchor;
       return isOpen ? { ...run, ...around } : run;
