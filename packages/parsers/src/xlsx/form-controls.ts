@@ -39,7 +39,7 @@ const ITEM_PIXELS = 14;
 /** The size of the letters, in hundredths of a point. */
 const ITEM_SIZE = 800;
 const atSide = { lIns: 3 * EMU_PER_PIXEL };
-/** If a control is low, its text takes at most this share of its height. */
+/** In a low control, the box takes at most this share of the height. */
 const MOST_OF_HEIGHT = 0.8;
 
 const ink = "404040";

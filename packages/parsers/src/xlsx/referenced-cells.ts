@@ -190,8 +190,8 @@ export function pointReader(
   };
 }
 
-/** Sheet names stand in quotes where they hold more than letters; a quote is doubled. */
 const LONGEST_FORMULA = 2000;
+/** Sheet names stand in quotes where they hold more than letters; a quote is doubled. */
 const areaText = /(?:'((?:[^']|'')+)'|([^'!,()]+))!([^,()!]+)/g;
 const wholeColumns = /^(\$?[a-z]{1,3}):(\$?[a-z]{1,3})$/i;
 
