@@ -2,15 +2,13 @@
 // vector markup beside the slide, under the identifier of the object's shape.
 
 import { asError } from "@orvane/core/errors/coded-errors";
-import { lengthOf, readStyleText } from "../docx/vml/style-text.ts";
+import { emuLengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { pictureFinder, type StoredPicture } from "../drawing/drawing-context.ts";
 import type { Frame } from "../drawing/frames.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 import type { DrawingPlace } from "./shape.ts";
-
-const EMU_PER_POINT = 12_700;
 
 interface OlderPreview {
   readonly picture: StoredPicture;
@@ -43,15 +41,14 @@ function readPreview(file: OfficeParts, part: string, shapeId: string): OlderPre
   );
   const picture = pictureFinder(file, part)(attribute(child(shape, "v:imagedata"), "o:relid"));
   const style = readStyleText(attribute(shape, "style"));
-  const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
   return (
     picture && {
       picture,
       frame: {
-        x: length("left"),
-        y: length("top"),
-        width: length("width"),
-        height: length("height"),
+        x: emuLengthOf(style, "left"),
+        y: emuLengthOf(style, "top"),
+        width: emuLengthOf(style, "width"),
+        height: emuLengthOf(style, "height"),
         rotation: 0,
         flipH: false,
         flipV: false,

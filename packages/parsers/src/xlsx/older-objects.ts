@@ -3,7 +3,7 @@
 
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
-import { amountOf, lengthOf, readStyleText } from "../docx/vml/style-text.ts";
+import { amountOf, emuLengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
@@ -96,7 +96,6 @@ const controls: Readonly<Record<string, ControlKind>> = {
 };
 const states: Readonly<Record<string, "on" | "mixed">> = { 1: "on", 2: "mixed" };
 const EMU_PER_PIXEL = 9525;
-const EMU_PER_POINT = 12_700;
 
 /** Newer files also tell the corners in lengths that are the same on every screen. */
 function exactPlaces(root: XmlElement): ReadonlyMap<string, readonly XmlElement[]> {
@@ -121,14 +120,13 @@ function anchorMarkup(
   texts: SheetTexts,
 ): XmlElement | undefined {
   const style = readStyleText(attribute(shape, "style"));
-  const length = (name: string) => Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
-  const [cx, cy] = [length("width"), length("height")];
+  const [cx, cy] = [emuLengthOf(style, "width"), emuLengthOf(style, "height")];
   const content = drawingMarkup(shape, { left: 0, top: 0, width: cx, height: cy }, texts);
   if (!content) return undefined;
   if (corners) return element("p:twoCellAnchor", {}, [...corners, content]);
   const places = descendant(shape, "xvml:ClientData", "xvml:Anchor")?.text.split(",").map(Number);
   if (places?.length !== 8 || !places.every(Number.isFinite)) {
-    const place = { x: length("margin-left"), y: length("margin-top") };
+    const place = { x: emuLengthOf(style, "margin-left"), y: emuLengthOf(style, "margin-top") };
     const extent = element("p:ext", { cx, cy });
     return element("p:absoluteAnchor", {}, [element("p:pos", place), extent, content]);
   }

@@ -38,6 +38,8 @@ export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "fl
   return { rotation: flipH === flipV ? turn : (360 - turn) % 360, flipH, flipV };
 }
 
+const EMU_PER_POINT = 12_700;
+
 const pointsPerUnit: Readonly<Record<string, number>> = {
   "": 0.75,
   px: 0.75,
@@ -47,8 +49,13 @@ const pointsPerUnit: Readonly<Record<string, number>> = {
   mm: 7.2 / 2.54,
   pc: 12,
   pi: 12,
-  emu: 1 / 12_700,
+  emu: 1 / EMU_PER_POINT,
 };
+
+/** A length of the style in EMU, or 0 where it has none. */
+export function emuLengthOf(style: StyleText, name: string): number {
+  return Math.round((lengthOf(style.get(name)) ?? 0) * EMU_PER_POINT);
+}
 
 /** Points; a bare number counts pixels, or the unit that is given. */
 export function lengthOf(text: string | undefined, bareUnit = ""): number | undefined {
