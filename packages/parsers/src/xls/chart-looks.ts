@@ -1,13 +1,13 @@
 // Lines, grounds and fonts of charts, in the markup of newer charts.
 
 import type { CellFont } from "@orvane/core/models/workbook";
+import { hexColor, rgbMarkup } from "../office-art/art-colors.ts";
 import { type ArtSurroundings, fillMarkup } from "../office-art/art-markup.ts";
 import { ArtProperties } from "../office-art/art-properties.ts";
 import { artRecords } from "../office-art/art-records.ts";
 import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, nodeOf, numberAt, valuesOf } from "./chart-records.ts";
-import { rgbHex } from "./xls-colors.ts";
 import { wholeData } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
@@ -30,7 +30,7 @@ const widths = [9525, 9525, 19_050, 28_575];
 function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | undefined {
   const values = valuesOf(line);
   if (!values) return undefined;
-  const color = rgbHex(values.u32());
+  const color = hexColor(values.u32());
   const pattern = values.u16();
   const width = (values.u16() << 16) >> 16;
   if (isOpen && values.u16() & IS_AUTOMATIC) return undefined;
@@ -58,15 +58,15 @@ function groundMarkup(
   }
   const values = valuesOf(nodeOf(owner, chartType.area));
   if (!values) return undefined;
-  const [front, back] = [rgbHex(values.u32()), rgbHex(values.u32())];
+  const [front, back] = [hexColor(values.u32()), hexColor(values.u32())];
   const pattern = values.u16();
   if (isOpen && values.u16() & IS_AUTOMATIC) return undefined;
   if (pattern === 0) return noFill;
   return pattern === 1
     ? solidFill(front)
     : element("a:pattFill", { prst: patterns[pattern - 2] ?? "pct50" }, [
-        element("a:fgClr", {}, [element("a:srgbClr", { val: front })]),
-        element("a:bgClr", {}, [element("a:srgbClr", { val: back })]),
+        element("a:fgClr", {}, [rgbMarkup(front)]),
+        element("a:bgClr", {}, [rgbMarkup(back)]),
       ]);
 }
 
@@ -98,7 +98,7 @@ const TWIPS_PER_POINT = 20;
 export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefined {
   const values = valuesOf(marker);
   if (!values) return undefined;
-  const [line, ground] = [rgbHex(values.u32()), rgbHex(values.u32())];
+  const [line, ground] = [hexColor(values.u32()), hexColor(values.u32())];
   const symbol = symbols[values.u16()] ?? "none";
   const flags = values.u16();
   values.skip(4);

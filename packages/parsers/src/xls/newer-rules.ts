@@ -2,12 +2,13 @@
 // the markup of newer files tells them, and tests that older programs know as formulas.
 
 import type { CellChange, CellTest, ConditionalRule } from "@orvane/core/models/workbook";
+import { hexColor } from "../office-art/art-colors.ts";
 import { readScale } from "../xlsx/conditional-formats.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readChange } from "./rule-looks.ts";
 import { comparison, PARAMETER_BYTES, templateTest } from "./rule-tests.ts";
-import { type Palette, paletteColor, rgbHex } from "./xls-colors.ts";
+import { colorKind, type Palette, paletteColor } from "./xls-colors.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { RecordReader } from "./xls-records.ts";
 
@@ -136,15 +137,13 @@ function pointMarkup(reader: RecordReader, textOf: FormulaText): XmlElement {
   return element("x:cfvo", { type: isUnknown ? undefined : pointTypes[type], val });
 }
 
-const colorKind = { palette: 1, rgb: 2, theme: 3 } as const;
-
 function colorMarkup(reader: RecordReader, palette: Palette): XmlElement {
   const kind = reader.u32();
   const value = reader.u32();
   const tint = reader.float();
   const rgb =
     kind === colorKind.rgb
-      ? rgbHex(value)
+      ? hexColor(value)
       : kind === colorKind.palette
         ? (paletteColor(palette, value) ?? undefined)
         : undefined;

@@ -1,6 +1,7 @@
 // Lines and boxes as workbooks stored them before they had trees of shapes: each object says
 // itself how it looks, and what is written in it.
 
+import { rgbMarkup } from "../office-art/art-colors.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { frameMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
@@ -69,7 +70,7 @@ export function olderShapeMarkup(
 const IS_AUTOMATIC = 0x1;
 
 function solid(index: number, { schemeColor }: Surroundings, usual: string): XmlElement {
-  const color = schemeColor(index) ?? element("a:srgbClr", { val: usual });
+  const color = schemeColor(index) ?? rgbMarkup(usual);
   return element("a:solidFill", {}, [color]);
 }
 
