@@ -2,14 +2,13 @@
 // their text, and groups of both.
 
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
-import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
-  PICTURE_KIND,
   pictureParts,
   type ShapeFrame,
+  showsPicture,
   transformMarkup,
   uprightFrame,
 } from "../office-art/shape-parts.ts";
@@ -35,8 +34,7 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
     const transform = transformMarkup(shape, frame);
     return element("wpg:wgp", {}, [element("wpg:grpSpPr", {}, [transform]), ...members]);
   }
-  const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === PICTURE_KIND || sources.pictureAt(picture)) {
+  if (showsPicture(shape, sources)) {
     return element("pic:pic", {}, pictureParts("pic", shape, frame, sources));
   }
   const text = sources.textOf(shape);

@@ -17,6 +17,12 @@ export interface ShapeFrame {
 
 /** Shapes of this kind show a picture, also where it is missing. */
 export const PICTURE_KIND = 75;
+
+export function showsPicture({ kind, properties }: ArtShape, { pictureAt }: ArtSurroundings) {
+  const place = properties.number(artProperty.picture) ?? 0;
+  return kind === PICTURE_KIND || pictureAt(place) !== undefined;
+}
+
 const UNITS_PER_DEGREE = 60_000;
 const emptyRect: ArtRect = { left: 0, top: 0, right: 0, bottom: 0 };
 

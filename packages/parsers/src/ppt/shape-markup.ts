@@ -7,9 +7,9 @@ import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
-  PICTURE_KIND,
   pictureParts,
   type ShapeFrame,
+  showsPicture,
   transformMarkup,
   uprightFrame,
 } from "../office-art/shape-parts.ts";
@@ -104,8 +104,7 @@ export function shapeMarkup(
       ...group.shapes.map((member) => shapeMarkup(member, sources, true)),
     ]);
   }
-  const picture = properties.number(artProperty.picture) ?? 0;
-  if (shape.kind === PICTURE_KIND || sources.pictureAt(picture)) {
+  if (showsPicture(shape, sources)) {
     return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
   }
   const wordArt = wordArtMarkup(shape, sources);

@@ -1,14 +1,14 @@
 // The shapes of a sheet as those of a newer drawing.
 
 import { lookMarkup } from "../office-art/art-markup.ts";
-import { artProperty, artSwitch } from "../office-art/art-properties.ts";
+import { artSwitch } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
-  PICTURE_KIND,
   pictureParts,
   type ShapeFrame,
+  showsPicture,
   transformMarkup,
   uprightFrame,
 } from "../office-art/shape-parts.ts";
@@ -56,7 +56,7 @@ export function shapeMarkup(
     ]);
   }
   if (object?.kind === objectKind.chart) return chartMarkup(object, frame);
-  if (shape.kind === PICTURE_KIND || parts.pictureAt(properties.number(artProperty.picture) ?? 0)) {
+  if (showsPicture(shape, parts)) {
     return element("p:pic", {}, [namesMarkup(shape), ...pictureParts("p", shape, frame, parts)]);
   }
   if (object?.control) {
