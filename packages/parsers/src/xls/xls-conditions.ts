@@ -12,6 +12,7 @@ import type {
   ConditionalRule,
 } from "@orvane/core/models/workbook";
 import { MOST_RANGES } from "../xlsx/conditional-formats.ts";
+import { readRanges } from "./cell-ranges.ts";
 import { formulaText } from "./formula-text.ts";
 import { readNewerRule, ruleKind } from "./newer-rules.ts";
 import { readChange } from "./rule-looks.ts";
@@ -209,17 +210,4 @@ class SheetRules {
     this.#room -= Math.max(1, ranges.length);
     return this.#room > 0;
   }
-}
-
-/** Rows and columns count from 0, and the last ones belong to the range. */
-export function readRanges(reader: RecordReader): CellRange[] {
-  const ranges: CellRange[] = [];
-  for (let left = reader.u16(); left > 0 && !reader.isAtEnd; left--) {
-    const [startRow, endRow] = [reader.u16() + 1, reader.u16() + 1];
-    const [startCol, endCol] = [reader.u16() + 1, reader.u16() + 1];
-    if (startRow <= endRow && startCol <= endCol) {
-      ranges.push({ startRow, startCol, endRow, endCol });
-    }
-  }
-  return ranges;
 }

@@ -1,8 +1,9 @@
-// Links of cells and shapes. Each is a small stream that other programs write as well: flags say which
-// of its texts are there.
+// Links of cells and shapes. Each is a small stream that other programs write as well: flags
+// say which of its texts are there.
 
 import type { CellLink, CellRange } from "@orvane/core/models/workbook";
 import { linkTarget } from "../xlsx/cell-links.ts";
+import { readRange } from "./cell-ranges.ts";
 import { RecordReader, recordType } from "./xls-records.ts";
 import type { SheetRecords } from "./xls-sheet.ts";
 
@@ -38,16 +39,6 @@ export function readXlsLinks(records: SheetRecords): CellLink[] {
 
 function placeOf({ startRow, endRow, startCol, endCol }: CellRange): string {
   return `${startRow} ${endRow} ${startCol} ${endCol}`;
-}
-
-function readRange(reader: RecordReader): CellRange {
-  const [startRow, endRow, startCol, endCol] = [0, 0, 0, 0].map(() => reader.u16() + 1);
-  return {
-    startRow: startRow ?? 1,
-    endRow: endRow ?? 1,
-    startCol: startCol ?? 1,
-    endCol: endCol ?? 1,
-  };
 }
 
 /** Reads the target of a link from its small stream. */

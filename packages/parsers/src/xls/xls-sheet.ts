@@ -9,8 +9,8 @@ import {
   usualColumnWidth,
   widthWithin,
 } from "../xlsx/worksheet-units.ts";
+import { readRanges } from "./cell-ranges.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
-import { readRanges } from "./xls-conditions.ts";
 import {
   placesOfSheet,
   RecordReader,
