@@ -364,14 +364,13 @@ function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
 function readOutlineBullets(newer: PptRecord | undefined) {
   const found = new Map<number, Map<number, readonly (AddedBullet | undefined)[]>>();
   let place: { readonly slide: number; readonly kind: number } | undefined;
-  for (const { type, data } of newer?.inside(pptType.outlineBullets)?.children ?? []) {
-    if (type === pptType.outlineBulletsHeader) {
-      const bytes = new StreamBytes(data);
+  for (const record of newer?.inside(pptType.outlineBullets)?.children ?? []) {
+    if (record.type === pptType.outlineBulletsHeader) {
+      const bytes = new StreamBytes(record.data);
       place = { slide: bytes.long(0), kind: bytes.long(4) };
-    } else if (type === pptType.addedBullets && place) {
+    } else if (record.type === pptType.addedBullets && place) {
       const kinds = found.get(place.slide) ?? new Map();
-      const bullets = readAddedBullets({ type, data, instance: 0, version: 0 });
-      found.set(place.slide, kinds.set(place.kind, bullets ?? []));
+      found.set(place.slide, kinds.set(place.kind, readAddedBullets(record) ?? []));
     }
   }
   return found;

@@ -96,17 +96,17 @@ export function readOlderDrawings(
   surroundings: SheetSurroundings,
 ): SheetObjects {
   const size = sizeMeter(surroundings);
-  const placed = objects.filter(({ data }) => data.length >= OLDER_ANCHOR_AT + 16);
+  const placed = objects
+    .filter(({ data }) => data.length >= OLDER_ANCHOR_AT + 16)
+    .map((record) => ({ record, object: readDrawnObject(record) }));
   return readMarkup(
-    placed.map((record) => {
+    placed.map(({ record, object }) => {
       const anchor = anchorAt(viewOf(record.data), OLDER_ANCHOR_AT, surroundings);
       const frame = size(anchor);
-      const content =
-        olderMarkup(readDrawnObject(record), frame) ??
-        olderShapeMarkup(record, frame, surroundings);
+      const content = olderMarkup(object, frame) ?? olderShapeMarkup(record, frame, surroundings);
       return content && anchorMarkup(anchor, content);
     }),
-    chartLinks(placed.map(readDrawnObject)),
+    chartLinks(placed.map(({ object }) => object)),
     surroundings,
   );
 }
