@@ -190,7 +190,7 @@ export class StoryBuilder {
     return content;
   }
 
-  /** Only where the file writes another one, in the language of its author. */
+  /** Gives the usual name of a field that the file names in the language of its author. */
   #readFieldName(letter: number): XmlElement | undefined {
     const name = this.#document.fieldNames.get(letter);
     fieldName.lastIndex = letter + 1;

@@ -9,7 +9,7 @@ export interface StoredName {
   readonly name: string;
   /** The program itself has made the name: it stands for filters and printed pages. */
   readonly isBuiltIn: boolean;
-  /** The only one that knows it, from 1 on; else 0. */
+  /** The sheet that alone knows the name, counted from 1; 0 for a name that all know. */
   readonly sheet: number;
   readonly formula: Uint8Array;
 }
