@@ -117,7 +117,7 @@ function readBoxText(
   reader.skip(4);
   const [flags, direction] = [reader.u16(), reader.u16()];
   reader.skip(12);
-  if (hasName) skipEven(reader, reader.u8(), 1);
+  if (hasName) skipName(reader);
   reader.skip(macroBytes);
   if (length === 0) return undefined;
   const text = decode(reader.bytes(length));
@@ -126,7 +126,8 @@ function readBoxText(
   return drawnText(richText({ text, changes }, fontOf), flags, direction);
 }
 
-/** What follows begins at an even place. */
-function skipEven(reader: RecordReader, bytes: number, before: number): void {
-  reader.skip(bytes + ((bytes + before) % 2));
+/** What follows begins at an even place: the name and the byte of its length are filled up. */
+function skipName(reader: RecordReader): void {
+  const length = reader.u8();
+  reader.skip(length + ((length + 1) % 2));
 }

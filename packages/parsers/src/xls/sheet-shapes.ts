@@ -13,7 +13,7 @@ import {
   uprightFrame,
 } from "../office-art/shape-parts.ts";
 import { wordArtMarkup } from "../ppt/word-art.ts";
-import { controlMarkup } from "../xlsx/form-controls.ts";
+import { controlMarkup, frameMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type DrawnObject, objectKind } from "./drawn-objects.ts";
@@ -85,17 +85,10 @@ function textMarkup({ properties }: ArtShape, { body, paragraphs }: DrawnText): 
   return element("p:txBody", {}, [{ ...room, attributes }, ...paragraphs]);
 }
 
-function transform({ left, top, width, height }: ShapeFrame, name = "a:xfrm"): XmlElement {
-  return element(name, {}, [
-    element("a:off", { x: left, y: top }),
-    element("a:ext", { cx: width, cy: height }),
-  ]);
-}
-
 function chartMarkup({ end }: DrawnObject, frame: ShapeFrame): XmlElement {
   const chart = element("c:chart", { "r:id": end });
   return element("p:graphicFrame", {}, [
-    transform(frame, "p:xfrm"),
+    { ...frameMarkup(frame), name: "p:xfrm" },
     element("a:graphic", {}, [element("a:graphicData", {}, [chart])]),
   ]);
 }
@@ -106,6 +99,6 @@ export function olderMarkup(object: DrawnObject, frame: ShapeFrame): XmlElement 
   if (object.kind !== objectKind.picture) return undefined;
   return element("p:pic", {}, [
     element("p:blipFill", {}, [element("a:blip", { "r:embed": object.end })]),
-    element("p:spPr", {}, [transform(frame)]),
+    element("p:spPr", {}, [frameMarkup(frame)]),
   ]);
 }
