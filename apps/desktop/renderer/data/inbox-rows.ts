@@ -2,10 +2,10 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { inboxRowKey } from "@orvane/protocol/list-news";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { avatarImageSrc } from "./avatar-image.ts";
-import { messagePreviewText } from "./text-preview.ts";
 
 export function conversationIdOfRow(row: InboxRow): ConvStreamId {
   return row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
@@ -34,8 +34,8 @@ export function inboxRowStatus(
 ): RowStatus | null {
   if (!snapshot || isActive) return null;
   const unsent = snapshot.unsent_previews[inboxRowKey(row)];
-  if (unsent !== undefined) return { kind: "unsent", text: messagePreviewText(unsent) };
-  const draft = messagePreviewText(snapshot.draft_previews[conversationIdOfRow(row)] ?? "");
+  if (unsent !== undefined) return { kind: "unsent", text: stripPreviewMarkup(unsent) };
+  const draft = stripPreviewMarkup(snapshot.draft_previews[conversationIdOfRow(row)] ?? "");
   // Marks alone are those of words that are yet to come.
   return /[^*_~`]/.test(draft) ? { kind: "draft", text: draft } : null;
 }

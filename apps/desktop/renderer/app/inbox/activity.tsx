@@ -1,6 +1,6 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ActivityEntry } from "@orvane/protocol/records/activity";
 import { useTurnErrorText } from "../../data/errors.ts";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -93,7 +93,7 @@ function Entry({
       <span
         className={mergeClassNames("line-clamp-2 font-medium", entry.has_unread && "font-semibold")}
       >
-        {messagePreviewText(errorText(entry.title, entry.title_error)) || t(untitled)}
+        {stripPreviewMarkup(errorText(entry.title, entry.title_error)) || t(untitled)}
       </span>
       <span className="line-clamp-2 text-muted-foreground text-xs">
         <EntryPreview entry={entry} viewerUserId={viewerUserId} />
@@ -139,5 +139,5 @@ function EntryPreview({
     );
   }
   const text = errorText(preview, error);
-  return messagePreviewText(sender ? `${sender}: ${text}` : text) || empty;
+  return stripPreviewMarkup(sender ? `${sender}: ${text}` : text) || empty;
 }

@@ -1,3 +1,4 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type {
   DirectRow as DirectRecord,
   GroupRow as GroupRecord,
@@ -5,7 +6,6 @@ import type {
 } from "@orvane/protocol/records/inbox";
 import { useTurnErrorText } from "../../data/errors.ts";
 import type { RowStatus } from "../../data/inbox-rows.ts";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { AgentAvatar, Avatar } from "../../design/avatar/avatar.tsx";
 import { ConversationKindBadge } from "../../design/kind-badge.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -76,8 +76,8 @@ export function SessionRow({
         preview={
           row.asking
             ? t("desktop.conversation.waiting_for_answer")
-            : messagePreviewText(row.preview) ||
-              messagePreviewText(row.title ?? "") ||
+            : stripPreviewMarkup(row.preview) ||
+              stripPreviewMarkup(row.title ?? "") ||
               t("settings.threads.untitled")
         }
         indicators={<RowMarks pinned={row.pinned && !archived} muted={row.muted} unread={unread} />}
@@ -104,7 +104,7 @@ export function DirectRow({ row, active, status, onOpen }: RowProps<DirectRecord
         time={timeLabel(row.last_activity_at)}
         unread={row.unread}
         status={status}
-        preview={messagePreviewText(row.preview) || t("settings.chat.group_no_messages")}
+        preview={stripPreviewMarkup(row.preview) || t("settings.chat.group_no_messages")}
         indicators={<RowMarks pinned={row.pinned} muted={row.muted} unread={row.unread} />}
       />
     </SidebarRowButton>
@@ -150,7 +150,7 @@ function GroupPreview({ row, viewerUserId }: Pick<GroupRowProps, "row" | "viewer
         <span className="text-mention">{t("settings.chat.group_mentioned")} </span>
       )}
       {error ? (
-        messagePreviewText(errorText(row.preview, error)) || empty
+        stripPreviewMarkup(errorText(row.preview, error)) || empty
       ) : (
         <MentionText pieces={pieces} fallback={empty} />
       )}

@@ -1,9 +1,9 @@
 // Conversations with agents by topic, one section for each agent.
 
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import { Archive, ChevronRight } from "lucide-react";
 import { type ReactNode, useEffect, useId, useState } from "react";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Collapsible } from "../../design/collapsible.tsx";
@@ -200,7 +200,7 @@ function TopicSection({
                   archived && "text-muted-foreground",
                 )}
               >
-                {messagePreviewText(topic.title ?? "") || t("settings.threads.untitled")}
+                {stripPreviewMarkup(topic.title ?? "") || t("settings.threads.untitled")}
               </span>
               {topic.channel === "feishu" && <ConversationKindBadge kind="human" />}
               <time className="ml-auto shrink-0 text-faint-foreground text-xs tabular-nums">

@@ -1,10 +1,10 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { formatTimestampOrDash } from "./task-parts.tsx";
@@ -73,7 +73,7 @@ interface RunRowProps {
 function RunRow({ run, onOpen }: RunRowProps) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
-  const preview = messagePreviewText(run.preview);
+  const preview = stripPreviewMarkup(run.preview);
   return (
     <li>
       <button

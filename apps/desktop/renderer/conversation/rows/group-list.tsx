@@ -2,6 +2,7 @@
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
 import { cutText } from "@orvane/protocol/cut-text";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
@@ -9,7 +10,6 @@ import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
@@ -125,7 +125,7 @@ export function GroupMessageList({
       message_id: id,
       sender_name: sender.name || t("settings.chat.group_former_member"),
       sender_kind: sender.kind === "agent" ? "agent" : "member",
-      excerpt: cutText(messagePreviewText(content), 80),
+      excerpt: cutText(stripPreviewMarkup(content), 80),
     }),
   );
   const openThreadOf = useLatest((message: GroupMessage) => onOpenThread?.(message));

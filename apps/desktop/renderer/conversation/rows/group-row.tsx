@@ -2,13 +2,13 @@
 
 import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
-import { messagePreviewText } from "../../data/text-preview.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
@@ -114,7 +114,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
               {quoted.sender.name || formerMember}:{" "}
-              {cutText(messagePreviewText(errorText(quoted.content, quoted.error)), 80)}
+              {cutText(stripPreviewMarkup(errorText(quoted.content, quoted.error)), 80)}
             </span>
           </button>
         )}

@@ -1,4 +1,4 @@
-import { messagePreviewText } from "../../data/text-preview.ts";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { collectMentionRanges, type MentionRange, type MentionViewer } from "./ranges.ts";
 
 export type MentionPiece =
@@ -17,7 +17,7 @@ const anyMarker = /[\ue000\ue001]/;
 export function splitMentionPieces(
   text: string,
   entities: readonly unknown[] | null | undefined,
-  { clean = messagePreviewText, ...viewer }: PieceOptions = {},
+  { clean = stripPreviewMarkup, ...viewer }: PieceOptions = {},
 ): MentionPiece[] {
   const ranges = collectMentionRanges(text, entities, viewer);
   const plain = (): MentionPiece[] => {

@@ -1,3 +1,0 @@
-// Lists show a message as notices do.
-
-export { stripPreviewMarkup as messagePreviewText } from "@orvane/protocol/preview-text";
