@@ -51,16 +51,15 @@ interface SentQuestion {
   readonly at: number;
 }
 
+type Progress = "sent" | "asking" | "answered";
+
 /**
  * It is answered once the conversation ends with the agent's words, and nothing more is on its
  * way. While the agent asks something itself, it waits for the person.
  */
-function useProgress(
-  workspaceId: string,
-  sent: SentQuestion | null,
-): "sent" | "asking" | "answered" {
+function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
   const convStreamId = sent?.convStreamId ?? "";
-  return useCoreSelection<"conv.open", "sent" | "asking" | "answered", ChatSnapshot>(
+  return useCoreSelection<"conv.open", Progress, ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },

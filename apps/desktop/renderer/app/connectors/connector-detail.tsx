@@ -126,7 +126,7 @@ function DisconnectButton({ id, name, onDone }: DisconnectButtonProps) {
     reasons: useConnectorErrorText(),
   });
   const disconnect = async () => {
-    const result = await execute({ id, workspaceId: workspaceId ?? "" });
+    const result = await execute({ id, workspaceId });
     if (!result.ok) return false;
     if (!result.data.told) toast.message(text("revocation_failed"));
     onDone();

@@ -34,12 +34,12 @@ export function LendModel({ workspaceId }: LendModelProps) {
   if (!catalogue) return <div className="h-17" />;
   const { models, default_model_id: usual, troubles = [] } = catalogue;
   const found = models.find(({ id }) => id === usual && id !== SCRIPTED_MODEL);
-  const isThinking = found && (
+  const foundNote = found && (
     <p className="flex items-center gap-1.5 text-success">
       <Check className="size-4 shrink-0" /> {t("desktop.models.found", { model: found.name })}
     </p>
   );
-  if (isThinking && troubles.length === 0) return isThinking;
+  if (foundNote && troubles.length === 0) return foundNote;
   if (isAtService) return <p className="text-muted-foreground">{t("desktop.models.at_service")}</p>;
   const open = async () => {
     const result = await reveal.execute({});
@@ -47,7 +47,7 @@ export function LendModel({ workspaceId }: LendModelProps) {
   };
   return (
     <div className="wrap-anywhere flex flex-col gap-2.5">
-      {isThinking ?? <p className="text-muted-foreground">{t("desktop.models.missing")}</p>}
+      {foundNote ?? <p className="text-muted-foreground">{t("desktop.models.missing")}</p>}
       {troubles.map(({ kind, server }) => (
         <p key={`${kind} ${server}`} role="alert" className="text-warning">
           {t(`desktop.models.trouble_${kind}`, { server })}

@@ -200,7 +200,7 @@ class OutgoingMessages {
     const refused = own.filter(({ stage }) => typeof stage === "object");
     if (refused.length === 0 || own.some(({ stage }) => stage === "asked")) return;
     this.#return(refused);
-    for (const { stage, onFailed } of refused) onFailed(stage as CoreError);
+    for (const { stage, onFailed } of refused) if (typeof stage === "object") onFailed(stage);
   }
 
   /** A core that dies may have the message already. The next one takes it once, by its name. */

@@ -46,7 +46,7 @@ export function AgentPopover({
             <span className="min-w-0">
               <span className="flex items-center gap-2">
                 <span className="truncate font-semibold text-sm">{agent.name}</span>
-                <RoleBadge kind={isLocal ? "local" : "cloud"} />
+                <RoleBadge kind={agent.runtime_kind} />
                 {open && <OfflineBadge computerId={agent.computer_id} />}
               </span>
             </span>
@@ -60,7 +60,7 @@ export function AgentPopover({
                 <div className="flex justify-between gap-3">
                   <dt>{t("settings.agents.create.runtime_label")}</dt>
                   <dd className="min-w-0">
-                    <RuntimeIcon kind={isLocal ? "local" : "cloud"} />
+                    <RuntimeIcon kind={agent.runtime_kind} />
                     {isLocal ? (
                       <ComputerName computerId={agent.computer_id} />
                     ) : (
