@@ -31,8 +31,9 @@ export function cutParagraph(
 ): ParagraphCut {
   const { mustTake } = rules;
   const together = admitLines(session, page, layout, { ...rules, mustTake: false });
+  if (together.lineCount > 0) return together;
   const hasBetterPlace = !mustTake && fitsFreshPage(session, page, layout, rules);
-  if (together.lineCount > 0 || hasBetterPlace) return together;
+  if (hasBetterPlace) return together;
   const apart = admitLines(session, page, layout, { ...rules, mustTake: true });
   const [first] = layout.lines;
   if (apart.lineCount > 0 || !mustTake || !first) return apart;
