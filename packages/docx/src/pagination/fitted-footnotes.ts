@@ -29,11 +29,12 @@ export function fitNote(
   room: FlowRoom,
 ): StoryPart {
   const key = JSON.stringify([note, column, room.mustTake]);
-  const known = notesOf(session, page).get(key) ?? [];
+  const fitted = notesOf(session, page);
+  const known = fitted.get(key) ?? [];
   const same = known.find((one) => holdsAsMuch(one, room));
   if (same) return same.part;
   const part = layoutNote(session, page, note, column, room);
-  notesOf(session, page).set(key, [...known, { room, part }]);
+  fitted.set(key, [...known, { room, part }]);
   return part;
 }
 
