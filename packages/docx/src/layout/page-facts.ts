@@ -66,7 +66,7 @@ export class PageFacts implements PassFacts {
 }
 
 export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {
-  return roots.flatMap(({ node }) => bookmarksIn(node));
+  return roots.flatMap(({ node }) => paragraphsIn(node).flatMap(bookmarksIn));
 }
 
 function paragraphsIn(node: BlockNode): readonly ParagraphNode[] {
@@ -87,17 +87,12 @@ function textOf({ lines }: ParagraphNode, wanted: RetainedText["role"]): string 
   return parts.join("").replace(/\s+/g, " ");
 }
 
-function bookmarksIn(node: BlockNode): readonly string[] {
-  if (node.kind === "paragraph") {
-    const { bookmarkStarts = [], bookmarkRuns, continuation, lines } = node;
-    // Where the paragraph goes on, the others stand on a later page.
-    const reach =
-      bookmarkRuns && continuation.continuesOnNext ? lastRun(lines) : Number.POSITIVE_INFINITY;
-    return bookmarkStarts.filter((_, index) => (bookmarkRuns?.[index] ?? 0) <= reach);
-  }
-  return node.rows.flatMap(({ cells }) =>
-    cells.flatMap(({ blocks }) => blocks.flatMap(({ layout }) => bookmarksIn(layout))),
-  );
+function bookmarksIn(paragraph: ParagraphNode): readonly string[] {
+  const { bookmarkStarts = [], bookmarkRuns, continuation, lines } = paragraph;
+  // Where the paragraph goes on, the others stand on a later page.
+  const reach =
+    bookmarkRuns && continuation.continuesOnNext ? lastRun(lines) : Number.POSITIVE_INFINITY;
+  return bookmarkStarts.filter((_, index) => (bookmarkRuns?.[index] ?? 0) <= reach);
 }
 
 function lastRun(lines: readonly RetainedLine[]): number {
