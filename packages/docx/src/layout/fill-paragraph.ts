@@ -2,6 +2,7 @@
 
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
+import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
@@ -9,7 +10,6 @@ import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { lineEndPt } from "../flow/fit-lines.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import { fitParagraph } from "./fit-paragraph.ts";
-import { paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 import { paragraphRequest } from "./paragraph-request.ts";
 import {
   anchorFramesOf,

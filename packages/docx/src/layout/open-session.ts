@@ -1,6 +1,7 @@
 // The session in which a document is laid out: it measures paragraphs and tables for the
 // pages and lays out their other stories. What it remembers outlives single passes.
 
+import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import { collectStories, storyKey } from "../blocks/document-stories.ts";
 import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
@@ -20,7 +21,7 @@ import type {
 } from "./layout-session.ts";
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
-import { ParagraphLayouter, paragraphAcquisitionInput } from "./paragraph-layouter.ts";
+import { ParagraphLayouter } from "./paragraph-layouter.ts";
 import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 import { revisionColors } from "./revision-colors.ts";
 import { StoryContexts } from "./story-contexts.ts";

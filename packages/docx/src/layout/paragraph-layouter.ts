@@ -4,7 +4,6 @@
 
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import { showsSameText } from "../blocks/long-text.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {
@@ -85,8 +84,6 @@ export class ParagraphLayouter {
     }
   }
 }
-
-export { paragraphAcquisitionInput };
 
 /** What ends where the paragraph begins is in nobody's way. */
 function withoutFloatsAbove(request: ParagraphLayoutRequest): ParagraphLayoutRequest {

@@ -3,6 +3,7 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
+import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
 import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
@@ -23,7 +24,6 @@ import { isSamePoint, type Point } from "../text/rects.ts";
 import type { CellPlaces } from "./cell-places.ts";
 import type { PageScene } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
-import { paragraphAcquisitionInput } from "./paragraph-layouter.ts";
 import type { StoryContexts } from "./story-contexts.ts";
 
 export interface AskedTable {
