@@ -91,8 +91,6 @@ export interface StoryLayoutRequest extends TextBoxStoryRequest {
   readonly note?: { readonly kind: NoteKind; readonly id: string };
   /** The way from the story to the page, for objects that are anchored to the page. */
   readonly bandTranslationPt?: Point;
-  /** The text box stands in a header or footer. */
-  readonly headerFooterHosted?: true;
 }
 
 /** Where a page takes up a story that an earlier page began, and the room that it has for it. */
