@@ -6,6 +6,7 @@ import { fits } from "../flow/fit-lines.ts";
 import { type FlowRoom, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, StoryPart } from "../layout/layout-session.ts";
 import type { FlowPosition, PendingNote } from "./flow-position.ts";
+import { layoutNote } from "./layout-note.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 
 interface FittedNote {
@@ -33,7 +34,10 @@ export function fitNote(
   const known = fitted.get(key) ?? [];
   const same = known.find((one) => holdsAsMuch(one, room));
   if (same) return same.part;
-  const part = layoutNote(session, page, note, column, room);
+  const { id, cursor: start = flowStart } = note;
+  const source = { story: "footnote", storyInstance: id, path: [] } as const;
+  const { xPt, wPt: widthPt } = column;
+  const part = layoutNote(session, page, source, { xPt, widthPt }, { start, room });
   fitted.set(key, [...known, { room, part }]);
   return part;
 }
@@ -52,23 +56,4 @@ function holdsAsMuch({ room, part }: FittedNote, { heightPt, freshHeightPt }: Fl
   if (room.heightPt === heightPt) return true;
   const isWhole = part.next === undefined;
   return fits(part.advancePt, heightPt) && (isWhole || heightPt < room.heightPt);
-}
-
-function layoutNote(
-  session: LayoutSession,
-  page: PageDraft,
-  { id, cursor }: PendingNote,
-  { xPt, wPt }: NoteArea["columns"][number],
-  room: FlowRoom,
-): StoryPart {
-  const source = { story: "footnote", storyInstance: id, path: [] } as const;
-  const request = {
-    source,
-    blocks: session.blocksOf(source),
-    containerId: `footnote:${id}:page:${page.start.pageIndex}`,
-    bounds: { xPt: 0, yPt: 0, widthPt: wPt, heightPt: 0 },
-    bandTranslationPt: { xPt, yPt: 0 },
-    note: { kind: "footnote", id },
-  } as const;
-  return session.layoutStory(request, page.scene, { start: cursor ?? flowStart, room });
 }

@@ -4,6 +4,7 @@ import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import { fits } from "../flow/fit-lines.ts";
 import { type FlowCursor, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { layoutNote } from "./layout-note.ts";
 import { noteSeparator } from "./note-separators.ts";
 import { clearOfFloatsPt } from "./note-stack.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
@@ -15,7 +16,7 @@ export function placeNoteAtEnd(
   { source, isFirst }: NoteAtEnd,
   cursor?: FlowCursor,
 ): EntryResult {
-  const { story: kind, storyInstance: id } = source;
+  const { story: kind } = source;
   const { xPt, widthPt } = locationOf(page).availableBounds;
   const region = regionOf(page);
   region.holdsEndnotes = true;
@@ -34,18 +35,8 @@ export function placeNoteAtEnd(
     freshHeightPt: page.freshRoomPt - separator.heightPt,
     mustTake: !canRelocate(page),
   };
-  const part = session.layoutStory(
-    {
-      source,
-      blocks: session.blocksOf(source),
-      containerId: `${kind}:${id}:page:${page.start.pageIndex}`,
-      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 },
-      bandTranslationPt: { xPt, yPt: 0 },
-      note: { kind, id },
-    },
-    page.scene,
-    { start: cursor ?? flowStart, room },
-  );
+  const cut = { start: cursor ?? flowStart, room };
+  const part = layoutNote(session, page, source, { xPt, widthPt }, cut);
   const { next } = part;
   if (part.blocks.length === 0) return next ? movedTo(cursor && next) : { kind: "placed" };
   // An object beside its text may be higher than that.
