@@ -1,7 +1,7 @@
 // Which notes a piece of laid out text refers to, in the order of its text.
 
 import type { BlockNode } from "../blocks/paragraph-node.ts";
-import type { NoteReference, RetainedLine } from "../text/placement/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { notesOn } from "../text/placement/text-line.ts";
 import type { NoteKind } from "./note-layout-settings.ts";
 
@@ -11,20 +11,9 @@ export function noteIdsOfLines(
 ): readonly string[] {
   const ids = new Set<string>();
   for (const line of lines) {
-    for (const note of referencesOf(line)) if (note.kind === kind) ids.add(note.id);
+    for (const note of notesOn(line)) if (note.kind === kind) ids.add(note.id);
   }
   return [...ids];
-}
-
-const references = new WeakMap<RetainedLine, readonly NoteReference[]>();
-
-/** Most lines have none, and pages ask about each line again and again. */
-function referencesOf(line: RetainedLine): readonly NoteReference[] {
-  const known = references.get(line);
-  if (known) return known;
-  const found = notesOn(line);
-  references.set(line, found);
-  return found;
 }
 
 export function noteIdsOfNode(node: BlockNode, kind: NoteKind = "footnote"): readonly string[] {
