@@ -14,6 +14,7 @@ import {
   INDENT_WIDTH,
   isWrapped,
   lineHeightOf,
+  PIXELS_PER_POINT,
   type Piece,
   piecesOf,
   setFont,
@@ -37,8 +38,6 @@ export interface TextArea {
 
 /** Other fonts than the author's may be wider: so much narrower a number may become. */
 const LEAST_SQUEEZE = 0.8;
-/** At zoom 1, a point has so many pixels. */
-export const PIXELS_PER_POINT = 4 / 3;
 
 export function paintCellText(
   context: Context2d,

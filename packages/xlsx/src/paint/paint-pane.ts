@@ -12,12 +12,13 @@ import type {
 } from "@orvane/core/models/workbook";
 import { areaOfCells, type CellArea } from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
+import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
 import type { CellPlace, Pane } from "../sheet/sheet-window.ts";
 import { paintDiagonal, paintEdge } from "./cell-borders.ts";
 import { paintCellFill } from "./cell-fill.ts";
-import { PIXELS_PER_POINT, paintCellText, slopeOf } from "./cell-text.ts";
+import { paintCellText, slopeOf } from "./cell-text.ts";
 import { paintIcon } from "./condition-icons.ts";
 import { paintDataBar } from "./data-bar.ts";
 import { paintSparkline } from "./sparkline.ts";

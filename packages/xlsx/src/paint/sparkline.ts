@@ -3,8 +3,8 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { SparklineMark } from "@orvane/core/models/workbook";
 import type { CellArea } from "../sheet/cell-areas.ts";
+import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
 import type { Sparkline } from "../sheet/sparklines.ts";
-import { PIXELS_PER_POINT } from "./cell-text.ts";
 
 const INSET = 3;
 const MARK_RADIUS = 1.8;

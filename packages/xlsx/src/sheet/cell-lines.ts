@@ -25,7 +25,8 @@ export const TAKEN_WIDTH = 5;
 export const INDENT_WIDTH = 9;
 /** Stand-ins of missing fonts may be higher than the rows that were made for those. */
 const MOST_LINE_SPACING = 1.22;
-const PIXELS_PER_POINT = 4 / 3;
+/** At zoom 1, a point has so many pixels. */
+export const PIXELS_PER_POINT = 4 / 3;
 
 export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
   if (!runs) return [{ text: withoutSymbolFont(text, font.name), font }];

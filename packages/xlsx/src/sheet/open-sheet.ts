@@ -9,6 +9,7 @@ import {
   INDENT_WIDTH,
   isWrapped,
   lineHeightOf,
+  PIXELS_PER_POINT,
   piecesOf,
   TAKEN_WIDTH,
   widthOf,
@@ -38,7 +39,6 @@ export interface OpenSheet {
 /** Wide as a digit of the usual font. */
 const USUAL_DIGIT_PIXELS = 7;
 const MOST_DIGIT_PIXELS = 4096;
-const PIXELS_PER_POINT = 4 / 3;
 
 export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
   const { rows, defaultRowHeight, mergeCells } = worksheet;
