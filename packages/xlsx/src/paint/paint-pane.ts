@@ -14,7 +14,7 @@ import { areaOfCells, type CellArea } from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
-import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
 import type { CellPlace, Pane } from "../sheet/sheet-window.ts";
 import { paintDiagonal, paintEdge } from "./cell-borders.ts";
 import { paintCellFill } from "./cell-fill.ts";
@@ -110,8 +110,7 @@ export class PanePainter {
   }
 
   #lookAt(row: number, col: number, cell: SheetCell | undefined): ShownLook {
-    const own = this.#cells.lookOf(styleAt(this.#sheet, row, col, cell));
-    return this.#sheet.conditions.lookAt(row, col, cell, own);
+    return shownLook(this.#sheet, this.#cells, row, col, cell);
   }
 
   #paintGrid(): void {

@@ -15,7 +15,7 @@ import {
   widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
-import { ConditionalLooks } from "./conditional-looks.ts";
+import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
 import { cellsByColumn } from "./row-cells.ts";
 import { SheetAxis } from "./sheet-axis.ts";
 import { Sparklines } from "./sparklines.ts";
@@ -166,6 +166,18 @@ export const cellsOfRow = (
   index: number,
 ): ReadonlyMap<number, SheetCell> => cellsByColumn(rowsByIndex.get(index));
 
+/** How a place looks with all that its table and the rules of the sheet make of it. */
+export function shownLook(
+  sheet: OpenSheet,
+  cells: CellBook,
+  row: number,
+  col: number,
+  cell: SheetCell | undefined,
+): ShownLook {
+  const own = cells.lookOf(styleAt(sheet, row, col, cell));
+  return sheet.conditions.lookAt(row, col, cell, own);
+}
+
 /** What a cell shows of its value on this sheet. */
 export function shownText(
   { worksheet }: OpenSheet,
@@ -184,7 +196,7 @@ export function textOfCell(
   cell: SheetCell,
   { row, col }: Pick<SheetCell, "row" | "col">,
 ): string {
-  const look = sheet.conditions.lookAt(row, col, cell, cells.lookOf(cell.styleIndex));
+  const look = shownLook(sheet, cells, row, col, cell);
   return shownText(sheet, cells, cell, look)?.text ?? "";
 }
 

@@ -5,7 +5,7 @@
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
-import { cellsOfRow, type OpenSheet, shownText, styleAt } from "../sheet/open-sheet.ts";
+import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
 
 interface CopiedCell {
   readonly row: number;
@@ -42,8 +42,7 @@ export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange)
     const written: string[] = [];
     for (const place of row) {
       const { row, col, cell } = place;
-      const own = cells.lookOf(styleAt(sheet, row, col, cell));
-      const look = sheet.conditions.lookAt(row, col, cell, own);
+      const look = shownLook(sheet, cells, row, col, cell);
       const text = cell && shownText(sheet, cells, cell, look);
       line.push(quoted(text?.text ?? ""));
       written.push(tableCell(place, look, look.hidesValue ? undefined : text, cells, usual));
