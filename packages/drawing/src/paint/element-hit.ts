@@ -42,8 +42,19 @@ export function elementContainsPoint(
   );
 }
 
+/** The topmost element that a click on the point reaches. */
+export function clickedElement(
+  elements: readonly SlideElement[],
+  point: Point,
+  tolerance: number,
+): SlideElement | undefined {
+  return elements.findLast(
+    (element) => catchesClicks(element) && elementContainsPoint(element, point, tolerance),
+  );
+}
+
 /** A click goes through a mere frame to what lies behind it. */
-export function catchesClicks(element: SlideElement): boolean {
+function catchesClicks(element: SlideElement): boolean {
   if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
   return (element.fill?.fillType ?? "none") !== "none";
 }

@@ -13,7 +13,7 @@ import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
-import { catchesClicks, elementContainsPoint } from "@orvane/drawing/paint/element-hit";
+import { clickedElement } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import type { TableExtent } from "@orvane/drawing/paint/paint-table";
 import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.ts";
@@ -180,9 +180,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   linkAt(deck: PptxPresentation, slot: UnitSlot, x: number, y: number): SlideLink | undefined {
     const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const elements = deck.slideAt(slot.unit)?.elements ?? [];
-    return elements.findLast(
-      (element) => catchesClicks(element) && elementContainsPoint(element, point, tolerance),
-    )?.hyperlink;
+    return clickedElement(elements, point, tolerance)?.hyperlink;
   }
 
   /** The place is given in EMU. */

@@ -12,7 +12,7 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
-import { catchesClicks, elementContainsPoint } from "@orvane/drawing/paint/element-hit";
+import { clickedElement } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
 import { prepareSlide } from "@orvane/drawing/paint/slide-content";
@@ -92,10 +92,7 @@ export function prepareObject(
       },
       drawnAt: (x, y) => {
         const point = { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL };
-        const near = NEAR_LINES * EMU_PER_PIXEL;
-        const element = elements.findLast(
-          (one) => catchesClicks(one) && elementContainsPoint(one, point, near),
-        );
+        const element = clickedElement(elements, point, NEAR_LINES * EMU_PER_PIXEL);
         const text = linkedTexts.findLast((run) => isTextAt(run, { x, y }));
         return element && { link: drawnLink(element) ?? text?.hyperlink };
       },
