@@ -57,10 +57,9 @@ export class SheetFormulas {
   open(formula: string, origin: CellPlace): SheetFormula {
     let tree: FormulaNode;
     try {
-      tree = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+      tree = treeOf(formula);
     } catch (trouble) {
-      if (trouble instanceof FormulaTrouble || trouble instanceof RangeError)
-        return () => undefined;
+      if (isNotUnderstood(trouble)) return () => undefined;
       throw trouble;
     }
     if (tree.kind === "value") {
@@ -79,7 +78,7 @@ export class SheetFormulas {
       try {
         return asked.valueAt(place, tree);
       } catch (trouble) {
-        if (!(trouble instanceof FormulaTrouble || trouble instanceof RangeError)) throw trouble;
+        if (!isNotUnderstood(trouble)) throw trouble;
         isUnknown = true;
         return undefined;
       } finally {
@@ -94,13 +93,13 @@ export class SheetFormulas {
    */
   valuesIn(formula: string, withHidden: boolean): readonly Value[] {
     try {
-      let node = readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+      let node = treeOf(formula);
       for (let deep = 0; node.kind === "name" && deep < MOST_NAMES_DEEP; deep += 1) {
         node = this.named(node.name);
       }
       return node.kind === "range" ? this.#valuesOf(node).listed(node, withHidden) : [];
     } catch (trouble) {
-      if (trouble instanceof FormulaTrouble || trouble instanceof RangeError) return [];
+      if (isNotUnderstood(trouble)) return [];
       throw trouble;
     }
   }
@@ -112,7 +111,7 @@ export class SheetFormulas {
   named(wanted: string): FormulaNode {
     const formula = this.#cells.namedFormula(wanted, this.#worksheet.name);
     if (formula === undefined) throw new FormulaTrouble(`${wanted} is no name`);
-    return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+    return treeOf(formula);
   }
 
   cellsOf(range: FormulaRange, spend: Spend): Result {
@@ -124,6 +123,15 @@ export class SheetFormulas {
     if (!values) throw new FormulaTrouble("the cells of that sheet are not at hand");
     return values;
   }
+}
+
+function treeOf(formula: string): FormulaNode {
+  return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+}
+
+/** Deeply nested formulas overflow the stack, which is a range error. */
+function isNotUnderstood(trouble: unknown): boolean {
+  return trouble instanceof FormulaTrouble || trouble instanceof RangeError;
 }
 
 /** Formulas may take half of the time that passes, and so much at once: the page waits. */
