@@ -9,7 +9,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, axesOf, isBehindText } from "./anchor-markup.ts";
 
-const emuPerPoint = 12_700;
+const EMU_PER_POINT = 12_700;
 const FRONT_LAYER = 1_000_000;
 
 const frames: Readonly<Record<string, string>> = {
@@ -33,7 +33,7 @@ function anchorStyle(place: AnchoredShape) {
   };
 }
 
-const points = (length: number) => `${length / emuPerPoint}pt`;
+const points = (length: number) => `${length / EMU_PER_POINT}pt`;
 
 /** A `w:pict`; nothing for other shapes. Without an anchor it stands in the text. */
 export function wordArtMarkup(

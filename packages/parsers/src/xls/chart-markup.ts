@@ -16,8 +16,10 @@ import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-re
 import { seriesMarkup } from "./chart-series.ts";
 import type { ListedSeries, SeriesSurroundings } from "./chart-sources.ts";
 
-/** More than these no program writes. */
-const [mostPairs, mostGroups, mostSeries] = [2, 10, 255];
+/** No program writes more axis pairs, groups and series than these. */
+const MOST_PAIRS = 2;
+const MOST_GROUPS = 10;
+const MOST_SERIES = 255;
 /** What titles are linked to, beside the axes. */
 const WHOLE_CHART = 1;
 
@@ -28,7 +30,7 @@ export function chartMarkup(
   const chart = nodes.find(({ record }) => record.type === chartType.chart);
   if (!chart) return undefined;
   const pairs = nodesOf(chart, chartType.axisGroup)
-    .slice(0, mostPairs)
+    .slice(0, MOST_PAIRS)
     .map((node): AxisPair => {
       const group = nodeOf(node, chartType.group);
       return {
@@ -40,7 +42,7 @@ export function chartMarkup(
     });
   const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
   const all = nodesOf(chart, chartType.series)
-    .slice(0, mostSeries)
+    .slice(0, MOST_SERIES)
     .map((node, index) => ({ node, index }));
   const withPoints = { ...surroundings, points: readStoredPoints(nodes, surroundings.edition) };
   const settings = nodeOf(chart, chartType.sheetSettings);
@@ -71,7 +73,7 @@ export function chartMarkup(
 }
 
 function groupsOf({ node }: AxisPair): readonly ChartNode[] {
-  return nodesOf(node, chartType.group).slice(0, mostGroups);
+  return nodesOf(node, chartType.group).slice(0, MOST_GROUPS);
 }
 
 /** The frame behind the record that marks the plot. */

@@ -34,7 +34,7 @@ import { readXlsLinks } from "./xls-links.ts";
 import { recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
 
-const emuPerPoint = 12_700;
+const EMU_PER_POINT = 12_700;
 /** A digit of the usual font is 7 pixels wide. */
 const EMU_PER_DIGIT = 7 * 9525;
 
@@ -174,7 +174,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     const objects = records.get(recordType.object) ?? [];
     const surroundings: SheetSurroundings = {
       widthOf: (column) => (frame.colWidths[column + 1] ?? frame.defaultColWidth) * EMU_PER_DIGIT,
-      heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * emuPerPoint,
+      heightOf: (row) => (cells.heightOf(row + 1) ?? frame.defaultRowHeight) * EMU_PER_POINT,
       ...this.#art,
       context: drawingContext(plainTheme, standardColorMap, (id) =>
         this.#storedPicture(Number(id)),
