@@ -76,10 +76,10 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     isOlder: editionOf(stream) < NEWER_EDITION,
     decode: codePageDecoder(first(recordType.codePage)?.u16() ?? 0),
   };
-  const colors = first(recordType.palette);
-  const palette = colors ? readPalette(colors) : [];
+  const storedPalette = first(recordType.palette);
+  const palette = storedPalette ? readPalette(storedPalette) : [];
   const theme = readWorkbookTheme(all(recordType.theme)[0]);
-  const cellColors = new CellColors(theme, undefined);
+  const colors = new CellColors(theme, undefined);
   const styles = {
     fonts: all(recordType.font),
     formats: all(recordType.cellFormat),
@@ -88,7 +88,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
       all(recordType.cellFormat),
       all(recordType.formatAddition),
       first(recordType.formatChecksum),
-      cellColors,
+      colors,
     ),
     palette,
     edition,
@@ -111,7 +111,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
   return {
     edition,
     palette,
-    colors: cellColors,
+    colors,
     fontOf,
     sheets,
     activeSheet: view?.u16() ?? 0,
