@@ -40,14 +40,7 @@ export class SheetAxis {
   }
 
   #unusualBefore(place: number): number {
-    let low = 0;
-    let high = this.#places.length;
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if (this.#places[middle]! < place) low = middle + 1;
-      else high = middle;
-    }
-    return low;
+    return countBefore(this.#places, place);
   }
 
   /**
@@ -96,4 +89,15 @@ export class SheetAxis {
     }
     return places;
   }
+}
+
+/** How many of the places, which ascend, come before another one. */
+export function countBefore(places: readonly number[], place: number): number {
+  let [low, high] = [0, places.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (places[middle]! < place) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }

@@ -13,6 +13,7 @@ import type {
   Worksheet,
 } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook } from "./cell-book.ts";
+import { countBefore } from "./sheet-axis.ts";
 
 export class TableLooks {
   readonly #worksheet: Worksheet;
@@ -112,19 +113,9 @@ export class TableLooks {
       .filter(({ hidden }) => hidden)
       .map(({ index }) => index)
       .sort((one, other) => one - other);
-    return row - first - (placeOf(this.#hiddenRows, row) - placeOf(this.#hiddenRows, first));
+    const hidden = countBefore(this.#hiddenRows, row) - countBefore(this.#hiddenRows, first);
+    return row - first - hidden;
   }
-}
-
-/** How many of them are smaller. */
-function placeOf(ascending: readonly number[], wanted: number): number {
-  let [low, high] = [0, ascending.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (ascending[middle]! < wanted) low = middle + 1;
-    else high = middle;
-  }
-  return low;
 }
 
 function stripeSizes(table: SheetTable, ...kinds: readonly TablePartKind[]): readonly number[] {
