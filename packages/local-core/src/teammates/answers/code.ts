@@ -2,6 +2,7 @@ import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import type { SpokenKey } from "../spoken/english.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer } from "./reply.ts";
+import { weekdays } from "./weekdays.ts";
 
 const retryHelper = `/** Tries again with growing pauses; the last failure is the one you see. */
 export async function retry<T>(
@@ -40,11 +41,7 @@ export const sqlAnswer: Answer = ({ locale }) => ({
 
 const launchPage = (locale: string) => {
   const text = (key: RestOf<SpokenKey, "page.">) => say(locale, `page.${key}`);
-  const day = new Intl.DateTimeFormat(locale, { weekday: "short", timeZone: "UTC" });
-  // The first of March 2027 is a Monday.
-  const [monday, wednesday, thursday] = [1, 3, 4].map((date) =>
-    day.format(Date.UTC(2027, 2, date)),
-  );
+  const [monday, , wednesday, thursday] = weekdays(locale);
   return `<!doctype html>
 <html lang="${locale}">
 <meta charset="utf-8">

@@ -3,6 +3,7 @@ import { workbook } from "../../office/sheets/workbook.ts";
 import { textLanguage } from "../../office/text-language.ts";
 import { say } from "../spoken/spoken.ts";
 import type { Answer, Figures } from "./reply.ts";
+import { weekdays } from "./weekdays.ts";
 
 const signUps = [142, 151, 149, 290, 231, 166, 155];
 const total = signUps.reduce((sum, value) => sum + value, 0);
@@ -12,12 +13,6 @@ const sources = [
   ["week.direct", 251],
   ["week.partners", 149],
 ] as const;
-
-/** The days begin with Monday, as the first of March 2027 is one. */
-function daysIn(locale: string): string[] {
-  const day = new Intl.DateTimeFormat(locale, { weekday: "short", timeZone: "UTC" });
-  return signUps.map((_, index) => day.format(Date.UTC(2027, 2, 1 + index)));
-}
 
 const percent = (locale: string, value: number) =>
   value.toLocaleString(locale, { style: "percent", minimumFractionDigits: 1 });
@@ -49,7 +44,7 @@ const launchWeek = (locale: string): Figures => ({
     title: say(locale, "week.by_day"),
     total: total.toLocaleString(locale),
     values: signUps,
-    labels: daysIn(locale),
+    labels: weekdays(locale),
   },
   table: {
     headers: [say(locale, "week.source"), say(locale, "week.sign_ups"), say(locale, "week.share")],
@@ -68,7 +63,7 @@ export const weekAnswer: Answer = ({ locale }) => ({
 });
 
 export const spreadsheetAnswer: Answer = ({ locale }) => {
-  const days = daysIn(locale);
+  const days = weekdays(locale);
   const last = days.length + 1;
   return {
     text: say(locale, "spreadsheet"),
