@@ -60,7 +60,6 @@ export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGen
     yield* pdfWords(file);
     return;
   }
-  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
   const bytes = await withoutProtection(file);
   switch (kind) {
     case "text": {
@@ -75,7 +74,7 @@ export async function* fileWords(kind: DocumentKind, file: Uint8Array): AsyncGen
     }
     case "sheets": {
       const { sheetWords } = await import("./sheet-words.ts");
-      yield* sheetWords(await openWorkbook(bytes, CompoundFile.open(bytes) !== undefined));
+      yield* sheetWords(await openWorkbook(bytes));
     }
   }
 }
@@ -120,8 +119,9 @@ async function openPackage(bytes: Uint8Array) {
   return new OfficePackage(bytes, limits);
 }
 
-async function openWorkbook(bytes: Uint8Array, isOlder: boolean) {
-  if (isOlder) {
+async function openWorkbook(bytes: Uint8Array) {
+  const { CompoundFile } = await import("@orvane/parsers/compound/compound-file");
+  if (CompoundFile.open(bytes)) {
     const { XlsSource } = await import("@orvane/parsers/xls/xls-source");
     return new XlsSource(bytes, limits);
   }
