@@ -52,7 +52,6 @@ export function languageOf(content: string, personLocale: string): string {
   });
   const best = Math.max(...found.map(({ score }) => score));
   if (best === 0) return personLocale;
-  const [first, ...others] = found.filter(({ score }) => score === best);
-  const own = [first, ...others].find((one) => one?.locale === personLocale);
-  return own?.locale ?? first?.locale ?? personLocale;
+  const likely = found.filter(({ score }) => score === best).map(({ locale }) => locale);
+  return likely.includes(personLocale) ? personLocale : (likely[0] ?? personLocale);
 }
