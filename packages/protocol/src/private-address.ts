@@ -59,7 +59,7 @@ export function ownNetworks(interfaces: Interfaces): string[] {
   return Object.values(interfaces).flatMap((addresses = []) =>
     addresses.map((one) => {
       const isNetwork = one.cidr !== null && Number(one.cidr.split("/")[1]) >= SHORTEST_PREFIX;
-      return isNetwork && one.cidr !== null ? one.cidr : alone(one);
+      return isNetwork ? one.cidr : alone(one);
     }),
   );
 }
