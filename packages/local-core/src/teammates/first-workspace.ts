@@ -174,8 +174,8 @@ class Stage {
       createdBy: this.#owner.id,
       now: this.#now - 30 * MINUTE_MS,
     });
-    const conversation = conversationById(this.#core.store, `group:${group.id}`);
-    const say = (
+    const conversation = conversationById(store, `group:${group.id}`);
+    const post = (
       script: Script,
       minutesAgo: number,
       content: string,
@@ -189,16 +189,14 @@ class Stage {
         now: this.#now - minutesAgo * MINUTE_MS,
       }).id;
     };
-    say("engineer", 28, this.#say("group.odd"));
-    const idea = say("writer", 26, this.#say("group.idea"));
-    say("engineer", 25, this.#say("group.changed"), { rootId: idea });
-    say("analyst", 24, this.#say("group.back"), {
-      rootId: idea,
-    });
-    say("analyst", 8, this.#say("group.thursday"));
+    post("engineer", 28, this.#say("group.odd"));
+    const idea = post("writer", 26, this.#say("group.idea"));
+    post("engineer", 25, this.#say("group.changed"), { rootId: idea });
+    post("analyst", 24, this.#say("group.back"), { rootId: idea });
+    post("analyst", 8, this.#say("group.thursday"));
     const { files } = trophyAnswer(this.#question("engineer"));
-    say("engineer", 7, this.#say("group.cup"), { files: files ?? [] });
-    say("guide", 6, this.#say("group.yours"));
+    post("engineer", 7, this.#say("group.cup"), { files: files ?? [] });
+    post("guide", 6, this.#say("group.yours"));
   }
 
   markRead(): void {
