@@ -7,7 +7,13 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { adapterSession, describeAdapter } from "./adapter-program.ts";
 import { Adapters } from "./adapters.ts";
-import { installedPrograms, LOOK_LIMIT_MS, lookAt, startOf } from "./find-programs.ts";
+import {
+  installedProgram,
+  installedPrograms,
+  LOOK_LIMIT_MS,
+  lookAt,
+  startOf,
+} from "./find-programs.ts";
 import { ProtocolProgram } from "./protocol-program.ts";
 import { isExecutable, personSurroundings, type Surroundings } from "./surroundings.ts";
 import { type AgentSession, type FoundProgram, ProgramTrouble, type SessionWish } from "./talk.ts";
@@ -90,8 +96,7 @@ export class AgentHost {
   /** Fetches what the program still needs, so that its first question doesn't wait for that. */
   async prepare(programId: string): Promise<void> {
     const surroundings = await this.environment();
-    const installed = installedPrograms(surroundings).find(({ known }) => known.id === programId);
-    const adapter = installed?.way.adapter;
+    const adapter = installedProgram(programId, surroundings)?.way.adapter;
     if (adapter && !this.#isClosed) await this.#adapters.fetch(programId, adapter, surroundings);
   }
 
@@ -122,9 +127,7 @@ export class AgentHost {
   #use(key: string, wish: SessionWish, surroundings: Surroundings): Used {
     const known = this.#running.get(key);
     if (known) return known;
-    const installed = installedPrograms(surroundings).find(
-      (program) => program.known.id === wish.programId,
-    );
+    const installed = installedProgram(wish.programId, surroundings);
     if (!installed) throw new ProgramTrouble("missing", "The program is no longer installed");
     if (this.#isClosed) throw new ProgramTrouble("other", "The application is closing");
     const start = startOf(installed, wish.folder, surroundings);

@@ -30,6 +30,12 @@ export function installedPrograms(surroundings: Surroundings): InstalledProgram[
   });
 }
 
+export const installedProgram = (
+  id: string,
+  surroundings: Surroundings,
+): InstalledProgram | undefined =>
+  installedPrograms(surroundings).find(({ known }) => known.id === id);
+
 export function startOf(
   { known, command, way }: InstalledProgram,
   folder: string,
