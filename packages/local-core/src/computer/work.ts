@@ -177,8 +177,17 @@ const kinds = [
   "trouble",
 ] as const;
 const troubles: readonly TroubleKind[] = [
-  ...(["signed_out", "quota", "model", "folder", "crashed", "silent"] as const),
-  ...(["refused", "missing", "settings", "offline", "other"] as const),
+  "signed_out",
+  "quota",
+  "model",
+  "folder",
+  "crashed",
+  "silent",
+  "refused",
+  "missing",
+  "settings",
+  "offline",
+  "other",
 ];
 
 function readOne(news: Arguments): WorkNews {
