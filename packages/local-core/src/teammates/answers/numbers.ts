@@ -175,7 +175,7 @@ export const priceAnswer: Answer = ({ inGroup, locale }) => {
           : [
               {
                 type: "button",
-                label: say(locale, "price.choose", { price: `$${"{{price}}"}` }),
+                label: say(locale, "price.choose", { price: `\${{price}}` }),
                 action: "send",
                 include: ["price"],
               },
