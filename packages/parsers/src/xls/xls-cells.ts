@@ -3,7 +3,7 @@
 
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { heightWithin } from "../xlsx/worksheet-units.ts";
+import { heightWithin } from "../xlsx/sheet-measures.ts";
 import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
 import { placesOfSheet, RecordReader, recordAt, recordType } from "./xls-records.ts";

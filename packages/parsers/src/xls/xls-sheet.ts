@@ -8,7 +8,7 @@ import {
   heightWithin,
   usualColumnWidth,
   widthWithin,
-} from "../xlsx/worksheet-units.ts";
+} from "../xlsx/sheet-measures.ts";
 import { readRanges } from "./cell-ranges.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import {

@@ -14,8 +14,8 @@ import { artType, findArtRecord } from "../office-art/art-records.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells, type LendingBook } from "../xlsx/borrowed-cells.ts";
+import { emptyWorksheet } from "../xlsx/sheet-measures.ts";
 import {
-  emptyWorksheet,
   readSheetUnits,
   type SheetContent,
   type SheetObjects,

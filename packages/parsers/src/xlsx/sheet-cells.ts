@@ -13,7 +13,7 @@ import {
 import type { CellColors } from "./cell-colors.ts";
 import { readCellPlace } from "./cell-places.ts";
 import { readRichText } from "./rich-text.ts";
-import { heightWithin } from "./worksheet-units.ts";
+import { heightWithin } from "./sheet-measures.ts";
 
 /** Rows and cells without a place follow the one before them. */
 export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Generator<SheetRow> {

@@ -21,17 +21,17 @@ import { readConditionalFormats } from "./conditional-formats.ts";
 import { readOlderObjects } from "./older-objects.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { readSheetDrawing } from "./sheet-drawings.ts";
-import { readTables } from "./sheet-tables.ts";
-import { readSparklines } from "./sparklines.ts";
-import type { WorkbookFile } from "./workbook-file.ts";
 import {
   emptyWorksheet,
   frozenPart,
   heightWithin,
-  type SheetObjects,
   usualColumnWidth,
   widthWithin,
-} from "./worksheet-units.ts";
+} from "./sheet-measures.ts";
+import { readTables } from "./sheet-tables.ts";
+import { readSparklines } from "./sparklines.ts";
+import type { WorkbookFile } from "./workbook-file.ts";
+import type { SheetObjects } from "./worksheet-units.ts";
 
 export function readWorksheet(
   workbook: WorkbookFile,

@@ -22,7 +22,7 @@ import { ErrorRouter } from "@orvane/core/viewer/error-router";
 import { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 import { ViewerLoader } from "@orvane/core/viewer/viewer-loader";
 import { clampZoom, wheelZoomStep } from "@orvane/core/viewer/zoom-steps";
-import { emptyWorksheet } from "@orvane/parsers/xlsx/worksheet-units";
+import { emptyWorksheet } from "@orvane/parsers/xlsx/sheet-measures";
 import { type FrameColors, lightFrame, paintSheet } from "../paint/paint-sheet.ts";
 import { SheetObjects } from "../paint/sheet-objects.ts";
 import { type OpenSheet, openSheet, reaching } from "../sheet/open-sheet.ts";
