@@ -13,6 +13,7 @@ import {
   transformMarkup,
   uprightFrame,
 } from "../office-art/shape-parts.ts";
+import { wordArtMarkup } from "../office-art/word-art-text.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
@@ -26,7 +27,6 @@ import {
   storedTexts,
   type TextSources,
 } from "./text-markup.ts";
-import { wordArtMarkup } from "./word-art.ts";
 
 export interface ShapeSources extends ArtSurroundings, TextSources {
   /** Texts that the deck's list of slides keeps for them. */

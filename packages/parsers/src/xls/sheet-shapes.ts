@@ -12,7 +12,7 @@ import {
   transformMarkup,
   uprightFrame,
 } from "../office-art/shape-parts.ts";
-import { wordArtMarkup } from "../ppt/word-art.ts";
+import { wordArtMarkup } from "../office-art/word-art-text.ts";
 import { controlMarkup, frameMarkup } from "../xlsx/form-controls.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
-import { artType } from "../office-art/art-records.ts";
-import type { ArtShape } from "../office-art/art-shapes.ts";
-import { wordArtMarkup } from "./word-art.ts";
+import { ArtProperties, artProperty } from "./art-properties.ts";
+import { artType } from "./art-records.ts";
+import type { ArtShape } from "./art-shapes.ts";
+import { wordArtMarkup } from "./word-art-text.ts";
 
 const surroundings = { schemeColor: () => undefined, pictureAt: () => undefined };
 

@@ -1,10 +1,10 @@
 // Text that is stretched along an outline, as the text of a newer shape.
 
-import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
-import type { ArtShape } from "../office-art/art-shapes.ts";
-import { bendMarkup, readWordArt } from "../office-art/word-art.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
+import { type ArtSurroundings, lookMarkup } from "./art-markup.ts";
+import type { ArtShape } from "./art-shapes.ts";
+import { bendMarkup, readWordArt } from "./word-art.ts";
 
 /** A `p:txBody`; nothing for other shapes. */
 export function wordArtMarkup(
