@@ -2,7 +2,7 @@
 // measured and drawn in parts, because it changes its look, an invisible joiner stands in
 // for each letter next door.
 
-import { type JoiningType, joiningTypeOf } from "./unicode/character-properties.ts";
+import { joiningTypeOf, joinsToNext, joinsToPrevious } from "./unicode/character-properties.ts";
 
 export interface LetterJoins {
   /** The first letter is joined to the last one of the text before. */
@@ -23,19 +23,18 @@ export function hasJoinedLetters(text: string): boolean {
 /** Whether the last letter of a text is written in one stroke with the first of the next. */
 export function joinsLetters(before: string, after: string): boolean {
   if (!hasJoinedLetters(before.slice(-MOST_MARKS)) || !hasJoinedLetters(after)) return false;
-  const left = Array.from(before.slice(-MOST_MARKS)).map(joiningType).findLast(isLetter);
-  const right = Array.from(after.slice(0, MOST_MARKS)).map(joiningType).find(isLetter);
-  const goesOn = left === "D" || left === "L" || left === "C";
-  return goesOn && (right === "D" || right === "R" || right === "C");
+  const left = codePointsOf(before.slice(-MOST_MARKS)).findLast(isLetter);
+  const right = codePointsOf(after.slice(0, MOST_MARKS)).find(isLetter);
+  return left !== undefined && right !== undefined && joinsToNext(left) && joinsToPrevious(right);
 }
 
-function joiningType(letter: string): JoiningType {
-  return joiningTypeOf(letter.codePointAt(0)!);
+function codePointsOf(text: string): number[] {
+  return Array.from(text, (letter) => letter.codePointAt(0)!);
 }
 
 /** Marks do not part the letters below them. */
-function isLetter(type: JoiningType): boolean {
-  return type !== "T";
+function isLetter(codePoint: number): boolean {
+  return joiningTypeOf(codePoint) !== "T";
 }
 
 export function withJoiners(text: string, { joinsPrevious, joinsNext }: LetterJoins): string {

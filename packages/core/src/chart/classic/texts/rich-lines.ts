@@ -9,6 +9,7 @@ import { measureText } from "../../../text/shown-texts.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { RichRun } from "../../look-model.ts";
 import { chartFontFamily, type FontRole, fontText } from "../chart-fonts.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
 import { textWidth } from "./text-width.ts";
 
 /**
@@ -61,7 +62,8 @@ export function layoutRichLines(
 ): RichLine[] {
   const texts = wholeCharacters(runs.map(({ text }) => text));
   const styled = runs.map((run, index) => {
-    const size = run.fontSizeHpt === undefined ? defaults.size : (run.fontSizeHpt / 100) * scale;
+    const size =
+      run.fontSizeHpt === undefined ? defaults.size : fontSizeToUnits(run.fontSizeHpt, scale);
     const style: RunStyle = {
       size,
       font: fontText({

@@ -12,7 +12,7 @@ import { cutPieces, textOf } from "../../../text/text-pieces.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { emuToUnits } from "../chart-units.ts";
+import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
 import { BASELINE_RATIO, LINE_HEIGHT_RATIO, writeFromLeft } from "./rich-lines.ts";
 
 type Paragraph = ChartTextBox["paragraphs"][number];
@@ -105,7 +105,7 @@ function splitAtBreaks(runs: readonly Run[]): Run[][] {
 }
 
 function pieceOf(chart: ChartModel, run: Run, scale: number): Piece {
-  const size = Math.max(1, ((run.fontSizeHpt ?? AUTOMATIC_SIZE_HPT) / 100) * scale);
+  const size = Math.max(1, fontSizeToUnits(run.fontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale));
   const family = chartFontFamily(chart, run.fontFace, "minor");
   const font = fontText({ size, family, bold: run.bold });
   return { text: run.text, font, size, color: colorToCss(run.color ?? "000000") };
