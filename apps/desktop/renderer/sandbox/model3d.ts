@@ -2,6 +2,7 @@
 // address, the model from its own host.
 
 import "../design/styles.css";
+import { part } from "./part.ts";
 import { followTheme } from "./theme.ts";
 
 class Model3dViewerPage {
@@ -31,10 +32,6 @@ class Model3dViewerPage {
     part("spinner").remove();
     part("status-text").textContent = this.#query.get("failed");
   }
-}
-
-function part<Part extends HTMLElement>(id: string): Part {
-  return document.querySelector<Part>(`#${id}`)!;
 }
 
 const page = new Model3dViewerPage();

@@ -13,6 +13,7 @@ import {
   type UnitViewer,
   viewers,
 } from "./office/viewers.ts";
+import { part } from "./part.ts";
 import { followTheme } from "./theme.ts";
 
 const NOTICE_MS = 10_000;
@@ -178,10 +179,6 @@ function isLocked(error: unknown): boolean {
 
 function tellScale(scale: number): void {
   part("zoom-reset").textContent = `${Math.round(scale * 100)}%`;
-}
-
-function part<Part extends HTMLElement = HTMLElement>(id: string): Part {
-  return document.querySelector<Part>(`#${id}`)!;
 }
 
 const page = new OfficeSandboxPage();
