@@ -23,9 +23,7 @@ export function breakParagraphLines(request: BreakRequest): readonly MeasuredLin
   // Each pass writes to its own copies.
   const breakLines = (probes?: LineProbes) =>
     runLineBreaker({ ...request, segments: segments.map((segment) => ({ ...segment })) }, probes);
-  const lines = convergeLineProbes(breakLines, wrap);
-  const advances = wrap.resolveLineAdvances(lines);
-  return lines.map((line, at) => ({ ...line, wrapAdvancePt: advances[at] }));
+  return convergeLineProbes(breakLines, wrap);
 }
 
 function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly MeasuredLine[] {

@@ -28,8 +28,6 @@ export interface MeasuredLine extends LineBoxFacts {
   /** The line's place on the page, which is known only among floats. */
   readonly topY?: number;
   readonly wrapAffected?: true;
-  /** The line's height as it was while room beside the floats was sought. */
-  readonly wrapAdvancePt?: number;
   readonly endsWithBreak: boolean;
   /** Where the next line goes on. */
   readonly consumedEnd: SourceBoundary;
