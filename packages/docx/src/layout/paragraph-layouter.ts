@@ -39,7 +39,7 @@ export class ParagraphLayouter {
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  constructor(mostKept: number, mostFirst = 0) {
+  constructor(mostKept: number, mostFirst: number) {
     this.#mostKept = mostKept;
     this.#mostFirst = mostFirst;
   }
