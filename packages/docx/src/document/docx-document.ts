@@ -6,6 +6,7 @@ import { asError } from "@orvane/core/errors/coded-errors";
 import { type PartFailure, PartFailureLog } from "@orvane/core/errors/part-failure-log";
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
+import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { Comment } from "@orvane/core/models/word-document";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import {
@@ -278,10 +279,7 @@ export class DocxDocument {
     if (!record) return undefined;
     this.#records.delete(facts);
     this.#records.set(facts, record);
-    for (const oldest of this.#records.keys()) {
-      if (this.#records.size <= MOST_RECORDS) break;
-      this.#records.delete(oldest);
-    }
+    forgetOldest(this.#records, MOST_RECORDS);
     return record;
   }
 

@@ -1,6 +1,7 @@
 // The pages of a document. Long ones would fill the memory: of their later pages only the
 // size and the place in the text are kept, and a page is laid out again when it is asked for.
 
+import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
@@ -47,10 +48,7 @@ export class PageKeeper {
     const page = this.#kept.get(stored) ?? stored.layOutAgain();
     this.#kept.delete(stored);
     this.#kept.set(stored, page);
-    for (const oldest of this.#kept.keys()) {
-      if (this.#kept.size <= this.#mostKept) break;
-      this.#kept.delete(oldest);
-    }
+    forgetOldest(this.#kept, this.#mostKept);
     return page;
   }
 

@@ -1,6 +1,7 @@
 // Remembers headers and footers. Every try of a page asks for its own and for those of the
 // next one, and most pages of a section show the same. Only what their fields say can differ.
 
+import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { Block } from "@orvane/core/models/word-document";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
@@ -41,7 +42,7 @@ export class BandStories {
 
   endPasses(): void {
     this.#mostKept = KEPT_OF_PAGES;
-    this.#forgetOldest();
+    forgetOldest(this.#known, this.#mostKept);
   }
 
   of(asked: AskedBand, layOut: () => StoryPart): StoryPart {
@@ -51,15 +52,8 @@ export class BandStories {
     const part = known?.section === section ? known.part : layOut();
     this.#known.delete(key);
     this.#known.set(key, { section, part });
-    this.#forgetOldest();
+    forgetOldest(this.#known, this.#mostKept);
     return part;
-  }
-
-  #forgetOldest(): void {
-    for (const oldest of this.#known.keys()) {
-      if (this.#known.size <= this.#mostKept) break;
-      this.#known.delete(oldest);
-    }
   }
 
   /** Objects can stand at the inner or outer edge of their page, which changes sides. */
