@@ -29,7 +29,6 @@ export interface DataLabelTextInput {
   readonly date1904?: boolean | undefined;
   readonly regionalFormat?: string | undefined;
   readonly separator?: string | undefined;
-  readonly defaultSeparator?: string | undefined;
 }
 
 export function dataLabelText(input: DataLabelTextInput): FormattedText {
@@ -51,7 +50,7 @@ export function dataLabelText(input: DataLabelTextInput): FormattedText {
   if (input.showPercent) format(input.percentRatio, percentFormatCode ?? formatCode ?? "0%");
   if (input.showBubbleSize) format(input.bubbleSize, formatCode);
 
-  const separator = input.separator ?? input.defaultSeparator ?? " ";
+  const separator = input.separator ?? " ";
   const shown = parts.filter((part) => part !== undefined && formattedTextString(part) !== "");
   return joinFormattedText(
     shown.flatMap((part, index) => (index === 0 ? [part!] : [separator, part!])),

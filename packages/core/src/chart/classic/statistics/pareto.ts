@@ -6,7 +6,6 @@ import { isNumericCategory, pickCategories, setCategorySideData } from "./catego
 
 interface ParetoPoint {
   readonly sourceIndex: number;
-  readonly category: string;
   readonly value: number;
   /** What this point and all before it make up of the whole. */
   readonly cumulativeFraction: number;
@@ -38,7 +37,6 @@ export function paretoOrder(
   const points = valued.map(
     ({ value, sourceIndex }, at): ParetoPoint => ({
       sourceIndex,
-      category: categoryAt(sourceIndex),
       value,
       cumulativeFraction: fractions[at]!,
     }),
