@@ -16,10 +16,8 @@ export interface Sides {
 }
 
 export interface ChartFrameParams {
-  /** Measured here when absent, with the two paddings as fractions of the chart's height. */
+  /** Measured here when absent. */
   readonly titleBand?: TitleBand | undefined;
-  readonly titleTopPadFrac?: number | undefined;
-  readonly titleBottomPadFrac?: number | undefined;
   readonly legendReserve?: LegendReserve | undefined;
   /** Makes a radial frame: the gap above the plot as a fraction of the chart's height. */
   readonly radialGapFrac?: number | undefined;
@@ -55,9 +53,7 @@ export function computeChartFrame(
   scale: number,
   params: ChartFrameParams,
 ): ChartFrame {
-  const { titleTopPadFrac, titleBottomPadFrac, legendReserve: legend } = params;
-  const title =
-    params.titleBand ?? measureTitleBand(chart, w, h, scale, titleTopPadFrac, titleBottomPadFrac);
+  const { legendReserve: legend, titleBand: title = measureTitleBand(chart, w, scale) } = params;
   const bands = legendBands(legend, chart.legendOverlay);
   const box = { x, y, w, h };
   const automatic = automaticPlot(box, title, bands, params);

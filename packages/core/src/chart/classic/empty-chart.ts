@@ -22,7 +22,7 @@ export function paintEmptyChart(
     paintCartesianPlot(context, { ...unnamed, ...single, dataTable: undefined }, rect, scale);
     return;
   }
-  const band = measureTitleBand(chart, rect.w, rect.h, scale);
+  const band = measureTitleBand(chart, rect.w, scale);
   const { x, top, width } = placeChartTitle(chart, rect, { px0: rect.x, pw: rect.w }, band);
   paintChartTitle(context, chart, x, top, width, band.fontPx);
 }

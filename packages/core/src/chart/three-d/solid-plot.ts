@@ -67,7 +67,7 @@ export function paintInRoom(
 ): void {
   const { chart } = data;
   const { legLeftW, legRightW, legTopH, legBottomH } = insets.legendBands;
-  const titleBand = measureTitleBand(chart, rect.w, rect.h, scale);
+  const titleBand = measureTitleBand(chart, rect.w, scale);
   const margin = 4 * scale;
   const { plotRect } = computeChartFrame(chart, rect.x, rect.y, rect.w, rect.h, scale, {
     titleBand,

@@ -31,7 +31,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const edge = EDGE_MARGIN * scale;
   const b = valueBand.after + edge + bottomTitle.band + (table?.height ?? 0);
   const t = valueBand.before + edge;
-  const { bandH } = measureTitleBand(chart, rect.w, rect.h, scale);
+  const { bandH } = measureTitleBand(chart, rect.w, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
   const free = rect.w - legendBands.legLeftW - legendBands.legRightW;

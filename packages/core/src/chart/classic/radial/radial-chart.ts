@@ -29,7 +29,7 @@ export function paintRadialChart(
 ): void {
   const { x, y, w, h } = rect;
   const legend = measureLegend(context, chart, w, h, scale);
-  const titleBand = measureTitleBand(chart, w, h, scale);
+  const titleBand = measureTitleBand(chart, w, scale);
   const { plotRect, plotAreaManualLayoutApplied } = computeChartFrame(chart, x, y, w, h, scale, {
     titleBand,
     legendReserve: legend,

@@ -44,20 +44,12 @@ function widthOf(lines: readonly RichLine[]): number {
   return Math.max(0, ...lines.map(({ width }) => width));
 }
 
-/** The padding fractions are of the chart's height. */
-export function measureTitleBand(
-  chart: ChartModel,
-  width: number,
-  chartHeight: number,
-  scale: number,
-  topPadFrac = 0,
-  bottomPadFrac = 0,
-): TitleBand {
+export function measureTitleBand(chart: ChartModel, width: number, scale: number): TitleBand {
   const fontPx = Math.max(1, fontSizeToUnits(chart.titleFontSizeHpt ?? AUTOMATIC_SIZE_HPT, scale));
-  const topPad = PADDING_PT * scale + topPadFrac * chartHeight;
+  const topPad = PADDING_PT * scale;
   if (!chart.title) return { bandH: topPad, topPad, fontPx };
-  const bottomPad = PADDING_PT * scale + bottomPadFrac * chartHeight;
-  return { bandH: topPad + heightOf(titleLines(chart, width, fontPx)) + bottomPad, topPad, fontPx };
+  const bandH = topPad + heightOf(titleLines(chart, width, fontPx)) + topPad;
+  return { bandH, topPad, fontPx };
 }
 
 /** The band that a title is centred in. */
