@@ -1,7 +1,8 @@
 // How functions take what they are given: as values, numbers or ranges.
 
-import type { FormulaNode } from "./formula-tree.ts";
+import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import {
+  type CellError,
   Failed,
   type Grid,
   isError,
@@ -9,6 +10,7 @@ import {
   numberFrom,
   type Reckoner,
   type Result,
+  stepsOver,
   type Value,
 } from "./values.ts";
 
@@ -40,8 +42,57 @@ export const withSheet =
   (given, sheet) =>
     callOn(sheet)(given, sheet);
 
+/** A range of one cell stands for its value. */
+export const isLarge = (result: Result): result is Grid =>
+  isGrid(result) && (result.length > 1 || (result[0]?.length ?? 0) > 1);
+
+/** A column times a row would fill the memory. */
+const MOST_CELLS = 5_000_000;
+
+/**
+ * Where a range stands for a single value, each of its cells is reckoned with by itself. A row
+ * or a column beside a larger range counts again for each of its own.
+ */
+export function eachOf(
+  results: readonly Result[],
+  compute: (...values: readonly Value[]) => Value,
+  sheet: Reckoner,
+): Result {
+  if (!results.some(isLarge)) return compute(...results.map(single));
+  let [height, width, letters] = [1, 1, 0];
+  for (const result of results) {
+    if (isGrid(result)) {
+      height = Math.max(height, result.length);
+      width = Math.max(width, result[0]?.length ?? 1);
+    } else if (typeof result === "string") letters = Math.max(letters, result.length);
+  }
+  if (height * width > MOST_CELLS) throw new FormulaTrouble("it makes too many cells");
+  const at = (result: Result, row: number, column: number): Value => {
+    if (!isGrid(result)) return result;
+    const cells = result.length === 1 ? result[0] : result[row];
+    return cells?.[cells.length === 1 ? 0 : column] ?? null;
+  };
+  const stepsOfRow = width * (1 + stepsOver(letters));
+  return Array.from({ length: height }, (_row, row) => {
+    sheet.spend(stepsOfRow);
+    return Array.from({ length: width }, (_column, column) =>
+      errorOr(() => compute(...results.map((result) => at(result, row, column)))),
+    );
+  });
+}
+
+/** The error that ends a calculation is a value for those who look at it. */
+export function errorOr<Found extends Result>(compute: () => Found): Found | CellError {
+  try {
+    return compute();
+  } catch (error) {
+    if (error instanceof Failed) return error.value;
+    throw error;
+  }
+}
+
 export const withValues = (compute: (...values: readonly Value[]) => Value): Call =>
-  withResults((...results) => compute(...results.map(single)));
+  withSheet((sheet) => withResults((...results) => eachOf(results, compute, sheet)));
 
 export const withNumbers = (compute: (...numbers: readonly number[]) => Value): Call =>
   withValues((...values) => compute(...values.map(numberFrom)));

@@ -3,12 +3,16 @@
 import { compareValues, isError, numberInText, type Reckoner, type Value } from "./values.ts";
 import { isLike, readWildcards, stepsOfLikeness } from "./wildcards.ts";
 
-/** Signs of comparison don't count where a value is looked for as it stands. */
+/**
+ * Signs of comparison don't count where a value is looked for as it stands. An empty cell asks
+ * for zeros.
+ */
 export function matches(
-  wanted: Value,
+  given: Value,
   sheet: Pick<Reckoner, "spend">,
   asItStands = false,
 ): (value: Value) => boolean {
+  const wanted = given ?? 0;
   if (typeof wanted !== "string") return (value) => !isError(value) && isSame(value, wanted);
   const [, sign = "", rest = ""] = (!asItStands && /^(<=|>=|<>|<|>|=)?([\s\S]*)$/.exec(wanted)) || [
     "",

@@ -1,32 +1,38 @@
 // What a formula comes to, on the cells that a sheet has for it.
 
+import { eachOf, errorOr, single } from "./calls.ts";
 import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import { functions } from "./functions.ts";
 import {
   cellError,
   compareValues,
   Failed,
+  type Grid,
   isGrid,
   joined,
   numberFrom,
   type Reckoner,
   type Result,
-  stepsOver,
   textFrom,
   type Value,
 } from "./values.ts";
 
 /** What its cell shows. Throws a FormulaTrouble for what isn't understood. */
-export function valueOfFormula(tree: FormulaNode, sheet: Reckoner): Value {
-  try {
-    const result = sheet.resultOf(tree);
-    const value = isGrid(result) ? (result[0]?.[0] ?? null) : result;
-    const isBroken = typeof value === "number" && !Number.isFinite(value);
-    return isBroken ? cellError("#NUM!") : (value ?? 0);
-  } catch (error) {
-    if (error instanceof Failed) return error.value;
-    throw error;
-  }
+export const valueOfFormula = (tree: FormulaNode, sheet: Reckoner): Value =>
+  valuesOfFormula(tree, sheet)[0]?.[0] ?? 0;
+
+/** What it comes to, row by row: some fill other cells than their own. */
+export function valuesOfFormula(tree: FormulaNode, sheet: Reckoner): Grid {
+  const result = errorOr(() => sheet.resultOf(tree));
+  return isGrid(result) && result.length > 0
+    ? result.map((cells) => cells.map(shown))
+    : [[shown(single(result))]];
+}
+
+/** Cells can't be left empty by a formula. */
+function shown(value: Value): Value {
+  const isBroken = typeof value === "number" && !Number.isFinite(value);
+  return isBroken ? cellError("#NUM!") : (value ?? 0);
 }
 
 /** Asks the sheet for the parts of the formula, so that it can remember their results. */
@@ -43,11 +49,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "operation":
       return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right), sheet);
     case "call": {
-      // These are later names of older functions.
-      const name = node.name.replace(/^(RANK\.EQ|PERCENTILE\.INC|QUARTILE\.INC)$/, (later) =>
-        later.slice(0, later.indexOf(".")),
-      );
-      const call = Object.hasOwn(functions, name) ? functions[name] : undefined;
+      const call = Object.hasOwn(functions, node.name) ? functions[node.name] : undefined;
       if (!call)
         throw new FormulaTrouble(
           `${node.name} is not known here (functions have their English names)`,
@@ -57,31 +59,10 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
   }
 }
 
-/** If there is a range on a side, each of its cells is reckoned with by itself. */
-function operate(sign: string, left: Result, right: Result, sheet: Reckoner): Result {
-  if (!isGrid(left) && !isGrid(right)) return operateOnce(sign, left, right);
-  const rows = Math.max(isGrid(left) ? left.length : 1, isGrid(right) ? right.length : 1);
-  const at = (result: Result, row: number, column: number): Value => {
-    if (!isGrid(result)) return result;
-    const cells = result.length === 1 ? result[0] : result[row];
-    return cells?.[cells.length === 1 ? 0 : column] ?? null;
-  };
-  const widthOf = (result: Result) => (isGrid(result) ? (result[0]?.length ?? 1) : 1);
-  const columns = Math.max(widthOf(left), widthOf(right));
-  const letters = [left, right].map((side) => (typeof side === "string" ? side.length : 0));
-  const stepsOfRow = columns * (1 + stepsOver(Math.max(...letters)));
-  return Array.from({ length: rows }, (_row, row) => {
-    sheet.spend(stepsOfRow);
-    return Array.from({ length: columns }, (_column, column) => {
-      try {
-        return operateOnce(sign, at(left, row, column), at(right, row, column));
-      } catch (error) {
-        if (error instanceof Failed) return error.value;
-        throw error;
-      }
-    });
-  });
-}
+const operate = (sign: string, left: Result, right: Result, sheet: Reckoner): Result =>
+  isGrid(left) || isGrid(right)
+    ? eachOf([left, right], (one, other) => operateOnce(sign, one ?? null, other ?? null), sheet)
+    : operateOnce(sign, left, right);
 
 /** What the last digits leave of two numbers that cancel each other out is nothing. */
 function total(one: number, other: number): number {

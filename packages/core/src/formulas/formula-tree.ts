@@ -28,7 +28,7 @@ export interface FormulaRange {
 type Constant = number | string | boolean;
 
 export type FormulaNode =
-  | { readonly kind: "value"; readonly value: Constant }
+  | { readonly kind: "value"; readonly value: Constant | { readonly error: string } }
   /** A list that is written out row by row: "{1,2;3,4}". */
   | { readonly kind: "list"; readonly rows: readonly (readonly Constant[])[] }
   | FormulaRange
@@ -53,10 +53,10 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<list>\{(?:"[^"]*"|[^"{}])*\})|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
+  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<error>#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(?<list>\{(?:"[^"]*"|[^"{}])*\})|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
 
 interface Token {
-  readonly kind: "text" | "list" | "sheet" | "number" | "range" | "name" | "sign" | "end";
+  readonly kind: "text" | "error" | "list" | "sheet" | "number" | "range" | "name" | "sign" | "end";
   readonly text: string;
 }
 
@@ -121,6 +121,8 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
     switch (kind) {
       case "text":
         return { kind: "value", value: insideQuotes(text) };
+      case "error":
+        return { kind: "value", value: { error: text } };
       case "list":
         return { kind: "list", rows: listOf(text) };
       case "number":
@@ -154,8 +156,30 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
     throw new BrokenFormula(text === "" ? "it ends too early" : `"${text}" is out of place`);
   };
 
+  /** The names that LET gives to parts of the formula stand for these wherever they are read. */
+  let namedParts: ReadonlyMap<string, FormulaNode> = new Map();
+
+  const withNames = (): FormulaNode => {
+    const outer = namedParts;
+    const own = new Map(outer);
+    namedParts = own;
+    while (next().kind === "name" && tokens[at + 1]?.text === ",") {
+      const name = plainName(take().text);
+      expect(",");
+      const value = operation(1);
+      expect(",");
+      own.set(name, value);
+    }
+    const result = operation(1);
+    expect(")");
+    namedParts = outer;
+    return result;
+  };
+
   const named = (written: string): FormulaNode => {
-    const name = written.toUpperCase();
+    const name = plainName(written);
+    const known = namedParts.get(name);
+    if (known && next().text !== "(") return known;
     if (next().text !== "(") {
       if (name === "TRUE" || name === "FALSE") return { kind: "value", value: name === "TRUE" };
       if (isInWorkbook) return { kind: "name", name };
@@ -163,6 +187,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       throw new FormulaTrouble(`${name} is no cell and no function`);
     }
     at += 1;
+    if (name === "LET") return withNames();
     const given: (FormulaNode | null)[] = [];
     const isNext = (sign: string) => next().text === sign && next().kind === "sign";
     if (!isNext(")")) given.push(isNext(",") ? null : operation(1));
@@ -171,7 +196,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       given.push(isNext(",") || isNext(")") ? null : operation(1));
     }
     expect(")");
-    return { kind: "call", name: name.replace(/^_XLFN\.(?:_XLWS\.)?/, ""), given };
+    return { kind: "call", name, given };
   };
 
   const tree = operation(1);
@@ -187,13 +212,26 @@ function tokensOf(formula: string): readonly Token[] {
     const start = token.lastIndex;
     const groups = token.exec(text)?.groups;
     if (!groups) throw troubleWith(text.slice(start).trim());
-    for (const kind of ["text", "list", "sheet", "number", "range", "name", "sign"] as const) {
+    for (const kind of [
+      "text",
+      "error",
+      "list",
+      "sheet",
+      "number",
+      "range",
+      "name",
+      "sign",
+    ] as const) {
       const found = groups[kind];
       if (found !== undefined) tokens.push({ kind, text: found });
     }
   }
   return tokens;
 }
+
+/** Files mark functions that came after the format, and names that hold within a formula. */
+const plainName = (written: string) =>
+  written.toUpperCase().replace(/^(?:_XLFN\.(?:_XLWS\.)?|_XLPM\.)/, "");
 
 const insideQuotes = (text: string) => text.slice(1, -1).replaceAll('""', '"');
 

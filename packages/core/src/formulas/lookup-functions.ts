@@ -1,6 +1,6 @@
 // Functions that look for a value, and give what stands beside it.
 
-import { type Call, flat, gridOf, plain, single, withResults, withSheet } from "./calls.ts";
+import { type Call, eachOf, flat, gridOf, plain, single, withResults, withSheet } from "./calls.ts";
 import { isSame, matches } from "./criteria.ts";
 import type { FormulaNode } from "./formula-tree.ts";
 import {
@@ -9,9 +9,11 @@ import {
   Failed,
   type Grid,
   isError,
+  isGrid,
   missing,
   numberFrom,
   type Reckoner,
+  type Result,
   truthOf,
   type Value,
   wrongValue,
@@ -69,11 +71,15 @@ const lookup =
     const { grid, height, width } = tableOf(range, sheet);
     const first = isDown ? grid.map((cells) => cells[0] ?? null) : (grid[0] ?? []);
     const isSorted = truthOf(given(sorted, sheet, true));
-    const place = placeOf(given(wanted, sheet, null), first, isSorted ? 1 : 0, sheet);
-    const other = Math.trunc(numberFrom(given(index, sheet, null)));
-    if (other < 1) return wrongValue;
-    if (other > (isDown ? width : height)) return cellError("#REF!");
-    return (isDown ? grid[place]?.[other - 1] : grid[other - 1]?.[place]) ?? null;
+    const cellOf = (value: Value = null, wantedPlace: Value = null): Value => {
+      const place = placeOf(value, first, isSorted ? 1 : 0, sheet);
+      const other = Math.trunc(numberFrom(wantedPlace));
+      if (other < 1) return wrongValue;
+      if (other > (isDown ? width : height)) return cellError("#REF!");
+      return (isDown ? grid[place]?.[other - 1] : grid[other - 1]?.[place]) ?? null;
+    };
+    const [sought, places] = [wanted, index].map((node) => (node ? sheet.resultOf(node) : null));
+    return eachOf([sought!, places!], cellOf, sheet);
   };
 
 /** The value itself counts most, then the nearest one above it (1) or below it (-1). */
@@ -89,21 +95,54 @@ function placeOfNearest(wanted: Value, list: readonly Value[], side: number): nu
   return nearest;
 }
 
+/** Places count from 0, and are below it where nothing is found. */
+function placeFound(
+  list: readonly Value[],
+  match: Value,
+  search: Value,
+  sheet: Reckoner,
+): (wanted: Value) => number {
+  const isBackwards = numberFrom(search) < 0;
+  const ordered = isBackwards ? [...list].reverse() : list;
+  const way = numberFrom(match);
+  const placeOfOne = (wanted: Value): number => {
+    sheet.spend(list.length);
+    if (isError(wanted)) throw new Failed(wanted);
+    if (Math.abs(way) === 1) return placeOfNearest(wanted, ordered, way);
+    const isWanted =
+      way === 2 ? matches(wanted, sheet, true) : (value: Value) => isSame(value, wanted);
+    return ordered.findIndex(isWanted);
+  };
+  return (wanted) => {
+    const found = placeOfOne(wanted);
+    return found >= 0 && isBackwards ? list.length - 1 - found : found;
+  };
+}
+
 const lookupAnywhere: Call = ([wanted, range, values, otherwise, match, search], sheet) => {
-  const sought = given(wanted, sheet, null);
+  const sought = wanted ? sheet.resultOf(wanted) : null;
   const places = gridOf(range ? sheet.resultOf(range) : null);
   const isDown = places.length !== 1;
-  const isBackwards = numberFrom(given(search, sheet, 1)) < 0;
-  const list = isBackwards ? places.flat().reverse() : places.flat();
-  const way = numberFrom(given(match, sheet, 0));
-  const found =
-    Math.abs(way) === 1
-      ? placeOfNearest(sought, list, way)
-      : list.findIndex(way === 2 ? matches(sought, sheet, true) : (value) => isSame(value, sought));
-  if (found < 0) return otherwise ? sheet.resultOf(otherwise) : missing;
-  const place = isBackwards ? list.length - 1 - found : found;
+  const placeOfOne = placeFound(
+    places.flat(),
+    given(match, sheet, 0),
+    given(search, sheet, 1),
+    sheet,
+  );
   const grid = gridOf(values ? sheet.resultOf(values) : null);
-  return plain(isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]));
+  const found = (place: number): Result =>
+    plain(isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]));
+  const unfound = () => (otherwise ? sheet.resultOf(otherwise) : missing);
+  if (!isGrid(sought) || sought.length * (sought[0]?.length ?? 0) <= 1) {
+    const place = placeOfOne(single(sought));
+    return place < 0 ? unfound() : found(place);
+  }
+  // For several values, only the first of what belongs to each has room.
+  const one = (value: Value = null) => {
+    const place = placeOfOne(value);
+    return single(place < 0 ? unfound() : found(place));
+  };
+  return eachOf([sought], one, sheet);
 };
 
 /** The place 0 stands for all rows, or all columns. */
@@ -120,14 +159,47 @@ const cellAt: Call = ([range, row, column], sheet) => {
   return along > 0 ? rows.map((cells) => [cells[along - 1] ?? null]) : rows;
 };
 
+/** The last value that isn't larger counts. Results stand in a list of their own, or at the other edge. */
+const lookupSorted: Call = withSheet((sheet) =>
+  withResults((wanted = null, range = null, results) => {
+    const grid = gridOf(range);
+    const isAcross = (grid[0]?.length ?? 0) > grid.length;
+    const places = isAcross ? (grid[0] ?? []) : grid.map((cells) => cells[0] ?? null);
+    const others = isAcross ? (grid.at(-1) ?? []) : grid.map((cells) => cells.at(-1) ?? null);
+    const list = results === undefined ? others : flat(results);
+    return eachOf(
+      [wanted],
+      (value = null) => list[placeOf(value, places, 1, sheet)] ?? null,
+      sheet,
+    );
+  }),
+);
+
+/** Differs from MATCH in what its numbers mean, and looks for the value itself unless told otherwise. */
+const placeAnywhere: Call = ([wanted, range, match, search], sheet) => {
+  const list = flat(range ? sheet.resultOf(range) : null);
+  const found = placeFound(list, given(match, sheet, 0), given(search, sheet, 1), sheet);
+  return eachOf(
+    [wanted ? sheet.resultOf(wanted) : null],
+    (value = null) => {
+      const place = found(value);
+      return place < 0 ? missing : place + 1;
+    },
+    sheet,
+  );
+};
+
 export const lookupFunctions: Readonly<Record<string, Call>> = {
   VLOOKUP: lookup(true),
   HLOOKUP: lookup(false),
+  LOOKUP: lookupSorted,
   XLOOKUP: lookupAnywhere,
+  XMATCH: placeAnywhere,
   MATCH: withSheet((sheet) =>
     withResults((wanted = null, range = null, kind = 1) => {
       const way = numberFrom(single(kind));
-      return placeOf(single(wanted), flat(range), way, sheet) + 1;
+      const list = flat(range);
+      return eachOf([wanted], (value = null) => placeOf(value, list, way, sheet) + 1, sheet);
     }),
   ),
   INDEX: cellAt,

@@ -1,7 +1,7 @@
 // What formulas reckon with, and how one kind of value becomes another.
 
-import { dateToSerial } from "../excel-number-format/date-serials.ts";
 import type { CellPlace, FormulaNode, FormulaRange } from "./formula-tree.ts";
+import { momentInText } from "./moments-in-text.ts";
 
 /** The error as cells show it, like "#DIV/0!". */
 export interface CellError {
@@ -67,11 +67,13 @@ export function numberFrom(value: Value): number {
   return Number(value ?? 0);
 }
 
-/** Understands "12%" and "2026-01-15", too. Commas mean one thing here and another there. */
+/**
+ * Understands "12%", "10:30" and "2026-01-15", too. Commas mean one thing here and another
+ * there.
+ */
 export function numberInText(text: string): number {
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return dateToSerial(new Date(text));
   const [, written, percent] = /^([-+]?[\d.]+(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
-  if (written === undefined) return Number.NaN;
+  if (written === undefined) return /^\d+[-:]/.test(text) ? momentInText(text) : Number.NaN;
   return percent ? Number(written) / 100 : Number(written);
 }
 
