@@ -159,6 +159,30 @@ test("numbers, dates and truths look as a careful person writes them", async () 
     expect(text).toContain(expected);
 });
 
+test("a formula fills the cells that it needs, and others reckon with them", async () => {
+  const { bytes, leftOut } = sheet({
+    columns: [{ title: "Tree" }, { title: "Count" }, { title: "Large" }],
+    rows: [
+      ["Oak", 5, "=FILTER(A2:A4,B2:B4>2)"],
+      ["Elm", 1, null],
+      ["Fir", 3, '=TEXTJOIN("+",TRUE,C2#)'],
+      ["Sum", '=SUM(IF(A2:A4="Fir",B2:B4))', "=NETWORKDAYS.INTL(1,7)"],
+      ["Tree", "=A2:A4", null],
+      ["Last", "taken", null],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "B6: only the first value is shown, as the result needs B6:B8, where other cells stand.",
+  ]);
+  const text = await read("sheets", bytes);
+  expect(text).toContain("C2: Oak (=FILTER(A2:A4,B2:B4>2))\nA3: Elm; B3: 1; C3: Fir\n");
+  expect(text).toContain('C4: Oak+Fir (=TEXTJOIN("+",TRUE,C2:C3))');
+  const xml = partOf(bytes, "xl/worksheets/sheet1.xml");
+  expect(xml).toContain('<f t="array" ref="C2:C3">_xlfn._xlws.FILTER(');
+  expect(xml).toContain('<f t="array" ref="B5">SUM(IF(');
+  expect(xml).toContain("<f>NETWORKDAYS.INTL(");
+});
+
 test("a model hears of what it can't have meant", () => {
   const { leftOut } = sheet({
     columns: [{ title: "Share", format: "percent" }, { title: "Sum" }],

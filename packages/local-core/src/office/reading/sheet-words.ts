@@ -14,6 +14,7 @@ import type {
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
+import { readableFormula } from "../sheets/formulas/stored-formula.ts";
 import { columnName } from "../sheets/sheet.ts";
 
 export interface WorkbookSource {
@@ -103,7 +104,7 @@ function rowWords(
   const cells = row.cells.flatMap((cell) => {
     const shown = textOf(cell);
     const written = formulaOf(cell);
-    const formula = written ? `=${written}` : "";
+    const formula = written ? `=${readableFormula(written)}` : "";
     if (shown === "" && formula === "") return [];
     const note = hidden.has(cell.col) ? " (hidden column)" : "";
     const value = shown && formula ? `${shown} (${formula})` : shown || `${formula} (no result)`;

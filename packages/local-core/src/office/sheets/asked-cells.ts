@@ -26,6 +26,8 @@ export interface Draft {
   readonly currency?: string;
   readonly decimals?: number;
   readonly formula?: string;
+  /** The cells that it fills, where it has to be told. */
+  readonly filled?: string;
   readonly link?: string;
 }
 

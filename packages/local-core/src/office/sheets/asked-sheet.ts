@@ -1,15 +1,13 @@
 // A sheet as a model asks for it. Everything that it names arrives, and is what it looks
 // like: numbers, dates, shares, links, and formulas with their results.
 
-import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tree";
-import { isError } from "@orvane/core/formulas/values";
 import { textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
-import { type AskedColumn, addressOf, type Draft, readCells } from "./asked-cells.ts";
+import { type AskedColumn, type Draft, readCells } from "./asked-cells.ts";
 import { numberHabits } from "./cell-values.ts";
 import { type ColumnFacts, factsOf } from "./column-facts.ts";
-import { Calculation } from "./formulas/calculation.ts";
+import { withResults } from "./computed-cells.ts";
 import { lookOf } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { workbook } from "./workbook.ts";
@@ -33,8 +31,12 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const name = sheetName(asked.title);
   const read = readCells({ ...asked, sheetName: name }, numberHabits(tag), leftOut);
   const drafts = withResults(titles, read, leftOut);
+  // Formulas may fill columns that nobody named.
+  const width = drafts.reduce((most, { length }) => Math.max(most, length), titles.length);
+  while (titles.length < width) titles.push("");
   const columns: ColumnFacts[] = [];
-  for (const [at, column] of asked.columns.entries()) {
+  for (const [at, title] of titles.entries()) {
+    const column = asked.columns[at] ?? { title };
     const cells = drafts.map((row) => row[at]).filter((cell) => cell !== undefined);
     columns.push(factsOf(column, cells, columns, tag));
   }
@@ -81,59 +83,8 @@ const sheetName = (title: string): string =>
       .slice(0, 31),
   ).trim() || "Sheet";
 
-function withResults(
-  titles: readonly string[],
-  rows: readonly (readonly Draft[])[],
-  leftOut: string[],
-): readonly (readonly Draft[])[] {
-  /** Troubles by their reason, with the first cell and how many have the same one. */
-  const troubles = new Map<string, { readonly first: string; count: number }>();
-  const tell = (reason: string, address: string) => {
-    const known = troubles.get(reason);
-    if (known) known.count += 1;
-    else troubles.set(reason, { first: address, count: 1 });
-  };
-  const sheet = new Calculation([
-    titles,
-    ...rows.map((cells) =>
-      cells.map(({ value, formula }) =>
-        formula === undefined ? (value === "" ? null : value) : { formula },
-      ),
-    ),
-  ]);
-  let isTurned = false;
-  const valueAt = (place: CellPlace) => {
-    try {
-      return sheet.valueAt(place);
-    } catch (error) {
-      if (!(error instanceof RangeError) || isTurned) throw error;
-      isTurned = true;
-      sheet.computeUpwards();
-      return sheet.valueAt(place);
-    }
-  };
-  const results = rows.map((cells, row) =>
-    cells.map((cell, column) => {
-      if (cell.formula === undefined) return cell;
-      try {
-        const value = valueAt({ column: column + 1, row: row + 2 });
-        if (isError(value)) tell(value.error, addressOf(column, row));
-        return { ...cell, value };
-      } catch (error) {
-        if (!(error instanceof FormulaTrouble || error instanceof RangeError)) throw error;
-        const reason = error instanceof FormulaTrouble ? error.message : "it leads too far";
-        tell(`no result here, as ${reason}`, addressOf(column, row));
-        return cell;
-      }
-    }),
-  );
-  for (const [reason, { first, count }] of troubles)
-    leftOut.push(`${first}${count > 1 ? ` and ${count - 1} more` : ""}: ${reason}.`);
-  return results;
-}
-
 function writtenCell(
-  { value, formula, link, kind, currency }: Draft,
+  { value, formula, filled, link, kind, currency }: Draft,
   column: ColumnFacts | undefined,
   language: string,
 ): Cell {
@@ -144,6 +95,7 @@ function writtenCell(
   return {
     value,
     ...(formula !== undefined && { formula }),
+    ...(filled !== undefined && { filled }),
     ...(link !== undefined && { link }),
     ...(isOther && { look: lookOf({ kind, numbers: [Number(value)], currency, language }) }),
   };

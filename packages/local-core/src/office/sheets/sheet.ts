@@ -34,6 +34,11 @@ export type Cell =
        * result.
        */
       readonly formula?: string;
+      /**
+       * The cells that the formula fills. It reckons with each cell of its ranges by itself, which
+       * programs have to be told.
+       */
+      readonly filled?: string;
       /** Where it differs from its column's. */
       readonly look?: NumberLook;
       readonly link?: string;

@@ -137,7 +137,7 @@ function rowsXml(
   const linesIn = (text: string, column: number) => linesOf(text, (widths[column] ?? 9) - 3);
 
   const cellXml = (cell: Cell, column: number, row: number, around: RowLook) => {
-    const { value, formula, link, look = columns[column]?.look ?? 0 } = partsOf(cell);
+    const { value, formula, filled, link, look = columns[column]?.look ?? 0 } = partsOf(cell);
     const place = `${columnName(column)}${row}`;
     if (link !== undefined && links.length < MOST_LINKS) links.push({ place, address: link });
     const isText = typeof value === "string";
@@ -157,7 +157,8 @@ function rowsXml(
           : value;
       const type = isError(value) ? "e" : typeof value === "boolean" ? "b" : isText ? "str" : "n";
       const known = result === null ? "" : `<v>${escapeXml(String(result))}</v>`;
-      return `${head} t="${type}"><f>${escapeXml(storedFormula(formula))}</f>${known}</c>`;
+      const array = filled === undefined ? "" : ` t="array" ref="${filled}"`;
+      return `${head} t="${type}"><f${array}>${escapeXml(storedFormula(formula))}</f>${known}</c>`;
     }
     if (isText && value !== "")
       return `${head} t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;

@@ -1,6 +1,6 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
-import { evaluate, valueOfFormula } from "@orvane/core/formulas/evaluation";
+import { evaluate, valuesOfFormula } from "@orvane/core/formulas/evaluation";
 import {
   type CellPlace,
   type FormulaNode,
@@ -33,15 +33,20 @@ export class Calculation implements Reckoner {
   /** The place of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
   readonly usesDate1904 = false;
-  readonly #start = performance.now();
+  readonly #start: number;
   #steps = 0;
   readonly #ranges = new Map<string, Grid>();
   #keptCells = 0;
   readonly #results = new Map<string, Value | FormulaTrouble>();
+  readonly #grids = new Map<string, Grid>();
+  readonly #arrays = new Set<string>();
+  /** The formula that is being computed reckons with each cell of a range by itself. */
+  #usesArrays = false;
 
-  /** All cells from A1 on. */
-  constructor(rows: readonly (readonly FormulaCell[])[]) {
+  /** All cells from A1 on. Those who compute a sheet again have no more time for that. */
+  constructor(rows: readonly (readonly FormulaCell[])[], start = performance.now()) {
     this.#rows = rows;
+    this.#start = start;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
   }
 
@@ -63,11 +68,15 @@ export class Calculation implements Reckoner {
     if (known !== undefined) return known;
     // This is what it finds on its way when it comes back here.
     this.#results.set(key, new FormulaTrouble("it refers to itself"));
-    const asking = this.place;
+    const [asking, askingUsesArrays] = [this.place, this.#usesArrays];
     this.place = { column, row };
+    this.#usesArrays = false;
     try {
-      const value = valueOfFormula(readFormula(cell.formula), this);
+      const grid = valuesOfFormula(readFormula(cell.formula), this);
+      const value = grid[0]?.[0] ?? 0;
       this.#results.set(key, value);
+      if (grid.length > 1 || (grid[0]?.length ?? 1) > 1) this.#grids.set(key, grid);
+      if (this.#usesArrays) this.#arrays.add(key);
       return value;
     } catch (error) {
       if (error instanceof FormulaTrouble) this.#results.set(key, error);
@@ -75,7 +84,18 @@ export class Calculation implements Reckoner {
       throw error;
     } finally {
       this.place = asking;
+      this.#usesArrays = askingUsesArrays;
     }
+  }
+
+  /** All values of a formula that has more than one, once it is computed. */
+  gridAt({ column, row }: CellPlace): Grid | undefined {
+    return this.#grids.get(`${column} ${row}`);
+  }
+
+  /** Older programs take one cell of a range in such a formula, unless they are told. */
+  needsArraysAt({ column, row }: CellPlace): boolean {
+    return this.#arrays.has(`${column} ${row}`);
   }
 
   /**
@@ -98,7 +118,12 @@ export class Calculation implements Reckoner {
   }
 
   resultOf(node: FormulaNode): Result {
-    return evaluate(node, this);
+    this.spend(1);
+    const before = this.#usesArrays;
+    const result = evaluate(node, this);
+    if (node.kind === "call" && node.name === "SUMPRODUCT") this.#usesArrays = before;
+    else if (isGrid(result) && makesArrays(node)) this.#usesArrays = true;
+    return result;
   }
 
   named(name: string): Result {
@@ -152,5 +177,13 @@ export class Calculation implements Reckoner {
     return rows;
   }
 }
+
+/** These hand on what they are given, or find a range that lies in the sheet. */
+const handsOn: ReadonlySet<string> = new Set(
+  "CHOOSE IF IFS INDEX OFFSET SWITCH XLOOKUP".split(" "),
+);
+
+const makesArrays = (node: FormulaNode): boolean =>
+  node.kind === "operation" || (node.kind === "call" && !handsOn.has(node.name));
 
 const totals = (formula: string) => /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i.test(formula);

@@ -1,9 +1,7 @@
 // Formulas as files hold them: with commas, in English, and with a prefix before functions
 // that came after the format.
 
-const later =
-  /\b(?<!\.)(?:IFS|SWITCH|CONCAT|TEXTJOIN|MAXIFS|MINIFS|XLOOKUP|XMATCH|DAYS|IFNA|XOR|ISOWEEKNUM|NUMBERVALUE|FORMULATEXT|SEQUENCE|UNIQUE|SORTBY|LET|RANDARRAY|STDEV\.[SP]|VAR\.[SP]|RANK\.(?:EQ|AVG)|PERCENTILE\.(?:INC|EXC)|QUARTILE\.(?:INC|EXC)|MODE\.(?:SNGL|MULT)|CEILING\.MATH|FLOOR\.MATH|NETWORKDAYS\.INTL|WORKDAY\.INTL)(?=\()/gi;
-const laterWithSheets = /\b(?:FILTER|SORT)(?=\()/gi;
+import { markedName } from "./later-functions.ts";
 
 /** Outside of texts, which may hold anything. */
 export function outsideTexts(formula: string, change: (part: string) => string): string {
@@ -50,10 +48,34 @@ export function reachesOutside(formula: string): boolean {
   return isOutside;
 }
 
-export const storedFormula = (formula: string): string =>
-  outsideTexts(formula, (part) =>
-    part
-      .replace(/_xlfn\.(?:_xlws\.)?/gi, "")
-      .replace(later, (name) => `_xlfn.${name.toUpperCase()}`)
-      .replace(laterWithSheets, (name) => `_xlfn._xlws.${name.toUpperCase()}`),
+const called = /(?<![\w.])[A-Z][A-Z\d.]*(?=\()/gi;
+const marks = /_xlfn\.(?:_xlws\.)?|_xlpm\./gi;
+
+export function storedFormula(formula: string): string {
+  const stored = outsideTexts(formula, (part) =>
+    part.replace(marks, "").replace(called, (name) => markedName(name)),
   );
+  return /_xlfn\.(?:LET|LAMBDA)\(/.test(stored) ? withMarkedNames(stored) : stored;
+}
+
+/** The formula as people write it. */
+export const readableFormula = (stored: string): string =>
+  outsideTexts(stored, (part) => part.replace(marks, ""));
+
+const ownName = /(?<![\w.$!'])[\p{L}_][\p{L}\p{N}_]*(?![\w.(!:]|\s*\()/gu;
+const noName = /^(?:true|false|[a-z]{1,3}\d+)$/i;
+
+/** Names that hold within the formula are the only ones here, as the file itself has none. */
+function withMarkedNames(formula: string): string {
+  const own = new Set<string>();
+  outsideTexts(formula, (part) => {
+    for (const [name] of part.matchAll(ownName))
+      if (!noName.test(name)) own.add(name.toLowerCase());
+    return part;
+  });
+  return outsideTexts(formula, (part) =>
+    part.replace(/(?<![\w.$!'])[\p{L}_][\p{L}\p{N}_]*(?![\w.!:])/gu, (name) =>
+      own.has(name.toLowerCase()) ? `_xlpm.${name}` : name,
+    ),
+  );
+}

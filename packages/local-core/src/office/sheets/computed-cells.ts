@@ -1,0 +1,219 @@
+// The results of a sheet's formulas. Some fill the cells beside and below them, with which
+// others reckon in turn: the sheet is computed until nothing changes any more.
+
+import {
+  type CellPlace,
+  FormulaTrouble,
+  LAST_COLUMN,
+  LAST_ROW,
+} from "@orvane/core/formulas/formula-tree";
+import { type Grid, isError } from "@orvane/core/formulas/values";
+import { addressOf, type Draft } from "./asked-cells.ts";
+import { Calculation, type FormulaCell } from "./formulas/calculation.ts";
+import { outsideTexts } from "./formulas/stored-formula.ts";
+
+type Drafts = readonly (readonly Draft[])[];
+
+/** Each time, those formulas are right that hang on one more of the others. */
+const MOST_ROUNDS = 8;
+const MOST_FILLED = 100_000;
+
+export function withResults(titles: readonly string[], rows: Drafts, leftOut: string[]): Drafts {
+  const start = performance.now();
+  let filling = new Filling(rows);
+  for (let round = 1; ; round += 1) {
+    const drafts = filling.drafts;
+    const sheet = new ComputedSheet(titles, drafts, start);
+    const next = new Filling(rows);
+    for (const place of placesOfFormulas(rows)) {
+      const grid = sheet.gridAt(place);
+      if (grid) next.add(place, grid);
+    }
+    if (next.isLike(filling)) return finished(drafts, sheet, next, leftOut);
+    if (round === MOST_ROUNDS) {
+      leftOut.push("Formulas that fill several cells hang on each other: some results are old.");
+      return finished(drafts, sheet, filling, leftOut);
+    }
+    filling = next;
+  }
+}
+
+function* placesOfFormulas(rows: Drafts): Generator<CellPlace> {
+  for (const [row, cells] of rows.entries())
+    for (const [column, { formula }] of cells.entries())
+      if (formula !== undefined) yield { column: column + 1, row: row + 2 };
+}
+
+const keyOf = ({ column, row }: CellPlace) => `${column} ${row}`;
+const nameOf = ({ column, row }: CellPlace) => addressOf(column - 1, row - 2);
+
+function rangeOf(place: CellPlace, grid: Grid): string {
+  const last = {
+    column: place.column + (grid[0]?.length ?? 1) - 1,
+    row: place.row + grid.length - 1,
+  };
+  return `${nameOf(place)}:${nameOf(last)}`;
+}
+
+/** What formulas fill beside their own cells. */
+class Filling {
+  readonly #rows: Drafts;
+  readonly #values = new Map<string, { readonly place: CellPlace; readonly draft: Draft }>();
+  readonly #ranges = new Map<string, string>();
+  /** Why some have no room. */
+  readonly troubles = new Map<string, string>();
+
+  constructor(rows: Drafts) {
+    this.#rows = rows;
+  }
+
+  add(place: CellPlace, grid: Grid): void {
+    const range = rangeOf(place, grid);
+    const others = grid.flatMap((values, down) =>
+      values.map((value, along) => ({
+        place: { column: place.column + along, row: place.row + down },
+        draft: { value },
+      })),
+    );
+    others.shift();
+    const last = others.at(-1)?.place ?? place;
+    const isTooLarge =
+      others.length > MOST_FILLED || last.row > LAST_ROW || last.column > LAST_COLUMN;
+    if (isTooLarge || others.some((other) => !this.#isFree(other.place))) {
+      const reason = isTooLarge ? "is too large" : `needs ${range}, where other cells stand`;
+      this.troubles.set(keyOf(place), `only the first value is shown, as the result ${reason}`);
+      return;
+    }
+    this.#ranges.set(keyOf(place), range);
+    for (const other of others) this.#values.set(keyOf(other.place), other);
+  }
+
+  #isFree(place: CellPlace): boolean {
+    const cell = this.#rows[place.row - 2]?.[place.column - 1];
+    const isEmpty = cell?.formula === undefined && (cell?.value ?? "") === "";
+    return isEmpty && !this.#values.has(keyOf(place));
+  }
+
+  rangeAt(place: CellPlace): string | undefined {
+    return this.#ranges.get(keyOf(place));
+  }
+
+  isLike(other: Filling): boolean {
+    return JSON.stringify([...this.#values]) === JSON.stringify([...other.#values]);
+  }
+
+  /** The rows with all that is filled. "D2#" names what the formula in D2 fills. */
+  get drafts(): Drafts {
+    const rows = this.#rows.map((cells) =>
+      cells.map((cell) =>
+        cell.formula?.includes("#") ? { ...cell, formula: this.#withRanges(cell.formula) } : cell,
+      ),
+    );
+    for (const { place, draft } of this.#values.values()) {
+      while (rows.length < place.row - 1) rows.push([]);
+      const cells = rows[place.row - 2]!;
+      while (cells.length < place.column) cells.push({ value: null });
+      cells[place.column - 1] = draft;
+    }
+    return rows;
+  }
+
+  #withRanges(formula: string): string {
+    return outsideTexts(formula, (part) =>
+      part.replace(/\$?([A-Z]{1,3})\$?(\d{1,7})#/gi, (all, letters: string, row: string) => {
+        const name = `${letters.toUpperCase()}${row}`;
+        const range = [...this.#ranges.values()].find((one) => one.startsWith(`${name}:`));
+        return range ?? all;
+      }),
+    );
+  }
+}
+
+class ComputedSheet {
+  readonly #sheet: Calculation;
+  #isTurned = false;
+
+  constructor(titles: readonly string[], rows: Drafts, start: number) {
+    const cellOf = ({ value, formula }: Draft): FormulaCell =>
+      formula === undefined ? (value === "" ? null : value) : { formula };
+    this.#sheet = new Calculation([titles, ...rows.map((cells) => cells.map(cellOf))], start);
+  }
+
+  /** Throws a FormulaTrouble or a range error that says why it isn't known. */
+  valueAt(place: CellPlace) {
+    try {
+      return this.#sheet.valueAt(place);
+    } catch (error) {
+      if (!(error instanceof RangeError) || this.#isTurned) throw error;
+      this.#isTurned = true;
+      this.#sheet.computeUpwards();
+      return this.#sheet.valueAt(place);
+    }
+  }
+
+  gridAt(place: CellPlace): Grid | undefined {
+    try {
+      this.valueAt(place);
+    } catch (error) {
+      if (!isTrouble(error)) throw error;
+    }
+    return this.#sheet.gridAt(place);
+  }
+
+  needsArraysAt(place: CellPlace): boolean {
+    return this.#sheet.needsArraysAt(place);
+  }
+}
+
+const isTrouble = (error: unknown): error is Error =>
+  error instanceof FormulaTrouble || error instanceof RangeError;
+
+function finished(
+  drafts: Drafts,
+  sheet: ComputedSheet,
+  filling: Filling,
+  leftOut: string[],
+): Drafts {
+  const troubles = new Troubles();
+  const results = drafts.map((cells, row) =>
+    cells.map((cell, column): Draft => {
+      if (cell.formula === undefined) return cell;
+      const place = { column: column + 1, row: row + 2 };
+      const name = nameOf(place);
+      try {
+        const value = sheet.valueAt(place);
+        if (isError(value)) troubles.add(value.error, name);
+        const trouble = filling.troubles.get(keyOf(place));
+        if (trouble !== undefined) troubles.add(trouble, name);
+        const needsArrays = trouble !== undefined || sheet.needsArraysAt(place);
+        const filled = filling.rangeAt(place) ?? (needsArrays ? name : undefined);
+        return { ...cell, value, ...(filled !== undefined && { filled }) };
+      } catch (error) {
+        if (!isTrouble(error)) throw error;
+        const reason = error instanceof FormulaTrouble ? error.message : "it leads too far";
+        troubles.add(`no result here, as ${reason}`, name);
+        return cell;
+      }
+    }),
+  );
+  leftOut.push(...troubles.told);
+  return results;
+}
+
+/** Cells with the same trouble are told together, by the first of them. */
+class Troubles {
+  readonly #known = new Map<string, { readonly first: string; count: number }>();
+
+  add(reason: string, cell: string): void {
+    const known = this.#known.get(reason);
+    if (known) known.count += 1;
+    else this.#known.set(reason, { first: cell, count: 1 });
+  }
+
+  get told(): readonly string[] {
+    return [...this.#known].map(
+      ([reason, { first, count }]) =>
+        `${first}${count > 1 ? ` and ${count - 1} more` : ""}: ${reason}.`,
+    );
+  }
+}
