@@ -1,10 +1,10 @@
-// The text of a shape stands in a record of its own behind it, with its fonts.
+// The text of a shape stands behind a record of its own, with its fonts.
 
 import type { CellFont, RichText } from "@orvane/core/models/workbook";
 import { element, solidFill } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
-import { type FontChange, richText } from "./xls-text.ts";
+import { type FontChange, richText, type StoredText } from "./xls-text.ts";
 
 export interface DrawnText {
   readonly paragraphs: readonly XmlElement[];
@@ -16,22 +16,40 @@ const alignments = ["l", "l", "ctr", "r", "just", "l", "l", "dist"];
 const anchors = ["t", "t", "ctr", "b", "just", "t", "t", "dist"];
 const directions = [undefined, "wordArtVert", "vert270", "vert"];
 
+/** What stands behind the record of a text. */
+interface WrittenText extends StoredText {
+  /** Pieces that belong to something else. */
+  readonly others: readonly Uint8Array[];
+}
+
+const LENGTH_AT = 10;
+
+/** First come the letters, then their fonts. Both take as many pieces as they need. */
+export function readWrittenText({ data, rest }: XlsRecord): WrittenText {
+  const facts = new RecordReader({ data, rest: [] });
+  facts.skip(LENGTH_AT);
+  const [length, changeBytes] = [facts.u16(), facts.u16()];
+  const letters = length > 0 && readerOf(rest);
+  if (!letters) return { text: "", changes: [], others: rest };
+  const text = letters.letters(length, (letters.u8() & 1) !== 0);
+  const fonts = readerOf(letters.furtherPieces);
+  const changes = fonts ? readChanges(fonts.bytes(changeBytes)) : [];
+  return { text, changes, others: fonts?.furtherPieces ?? [] };
+}
+
+function readerOf([data, ...rest]: readonly Uint8Array[]): RecordReader | undefined {
+  return data && new RecordReader({ data, rest });
+}
+
 /** Nothing for shapes without letters. */
 export function readDrawnText(
   record: XlsRecord,
   fontOf: (index: number) => CellFont | undefined,
 ): DrawnText | undefined {
   const facts = new RecordReader({ data: record.data, rest: [] });
-  const flags = facts.u16();
-  const direction = facts.u16();
-  facts.skip(6);
-  const length = facts.u16();
-  const [letters, fonts] = record.rest;
-  if (length === 0 || !letters) return undefined;
-  const reader = new RecordReader({ data: letters, rest: [] });
-  const text = reader.letters(length, (reader.u8() & 1) !== 0);
-  const changes = fonts ? readChanges(fonts) : [];
-  return drawnText(richText({ text, changes }, fontOf), flags, direction);
+  const [flags, direction] = [facts.u16(), facts.u16()];
+  const text = readWrittenText(record);
+  return text.text === "" ? undefined : drawnText(richText(text, fontOf), flags, direction);
 }
 
 export function drawnText(text: RichText, flags: number, direction: number): DrawnText {

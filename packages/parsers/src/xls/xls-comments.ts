@@ -2,6 +2,7 @@
 
 import type { CellComment } from "@orvane/core/models/workbook";
 import { noteOf } from "../xlsx/cell-comments.ts";
+import { readWrittenText } from "./drawn-text.ts";
 import { RecordReader, recordType, type XlsRecord } from "./xls-records.ts";
 import type { SheetRecords } from "./xls-sheet.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
@@ -33,19 +34,9 @@ function textsOfObjects(records: SheetRecords): ReadonlyMap<number, string> {
     if (!text || text.end >= next) continue;
     const reader = new RecordReader(object);
     reader.skip(6);
-    found.set(reader.u16(), drawnText(text));
+    found.set(reader.u16(), readWrittenText(text).text.replace(/\r\n?/g, "\n"));
   }
   return found;
-}
-
-function drawnText({ data, rest }: XlsRecord): string {
-  const facts = new RecordReader({ data, rest: [] });
-  facts.skip(10);
-  const length = facts.u16();
-  const [letters, ...others] = rest;
-  if (!letters) return "";
-  const reader = new RecordReader({ data: letters, rest: others });
-  return reader.letters(length, (reader.u8() & 1) !== 0).replace(/\r\n?/g, "\n");
 }
 
 /** A note may go on in other records, which name no cell. */

@@ -63,8 +63,10 @@ function countedText(reader: RecordReader): string {
   return wideText(reader, reader.u32());
 }
 
-/** Reads a text that ends with a zero. */
+const wideLetters = new TextDecoder("utf-16le");
+
+/** Reads a text that ends with a zero. Where its record is cut, it just goes on. */
 function wideText(reader: RecordReader, length: number): string {
-  const [text = ""] = reader.letters(Math.max(0, Math.floor(length)), true).split("\0", 1);
+  const [text = ""] = wideLetters.decode(reader.bytes(Math.floor(length) * 2)).split("\0", 1);
   return text;
 }

@@ -58,6 +58,7 @@ export const recordType = {
   ruleAddition: 0x087b,
   formatChecksum: 0x087c,
   formatAddition: 0x087d,
+  newerContinued: 0x087f,
   theme: 0x0896,
 } as const;
 
@@ -86,13 +87,17 @@ export function recordAt(stream: Uint8Array, at: number): XlsRecord | undefined 
   if (!first) return undefined;
   const rest: Uint8Array[] = [];
   let { end } = first;
-  for (let next = pieceAt(stream, end); next?.type === recordType.continued; ) {
-    rest.push(next.data);
+  for (let next = pieceAt(stream, end); next && isContinuing(next.type); ) {
+    const isNewer = next.type === recordType.newerContinued;
+    rest.push(isNewer ? next.data.subarray(NEWER_HEADER_BYTES) : next.data);
     end = next.end;
     next = pieceAt(stream, end);
   }
   return { type: first.type, data: first.data, rest, end };
 }
+
+const isContinuing = (type: number) =>
+  type === recordType.continued || type === recordType.newerContinued;
 
 export interface RecordPlace {
   readonly type: number;
@@ -176,13 +181,22 @@ export class RecordReader {
     }
   }
 
-  /** Gives as many bytes as this piece has. In damaged files, the count may be below 0. */
+  /** The pieces behind the one that is being read. */
+  get furtherPieces(): readonly Uint8Array[] {
+    return this.#pieces.slice(this.#piece + 1);
+  }
+
+  /** Gives as many bytes as there are. In damaged files, the count may be below 0. */
   bytes(count: number): Uint8Array {
-    this.#turnPage();
-    const { buffer, byteOffset, byteLength } = this.#view;
-    const start = this.#at;
-    this.#at = Math.min(start + Math.max(0, count), byteLength);
-    return new Uint8Array(buffer, byteOffset + start, this.#at - start);
+    const first = this.#bytesHere(count);
+    if (first.length >= count || this.isAtEnd) return first;
+    const parts = [first];
+    for (let left = count - first.length; left > 0 && !this.isAtEnd; ) {
+      const part = this.#bytesHere(left);
+      parts.push(part);
+      left -= part.length;
+    }
+    return joinBytes(parts);
   }
 
   /** Letters take one byte or two; after a cut, the first byte says which. */
@@ -198,10 +212,19 @@ export class RecordReader {
       const part = Math.min(left, Math.floor((this.#view.byteLength - this.#at) / size));
       // A letter that is cut in half is damage.
       if (part === 0) break;
-      text += lettersOf(this.bytes(part * size), isWide);
+      text += lettersOf(this.#bytesHere(part * size), isWide);
       left -= part;
     }
     return text;
+  }
+
+  /** None of them lies behind the end of this piece. */
+  #bytesHere(count: number): Uint8Array {
+    this.#turnPage();
+    const { buffer, byteOffset, byteLength } = this.#view;
+    const start = this.#at;
+    this.#at = Math.min(start + Math.max(0, count), byteLength);
+    return new Uint8Array(buffer, byteOffset + start, this.#at - start);
   }
 
   #take(size: number): boolean {

@@ -1,7 +1,6 @@
 // What is around the cells of a sheet: widths, merged cells and frozen panes.
 
 import type { Worksheet } from "@orvane/core/models/workbook";
-import { viewOf } from "../compound/byte-view.ts";
 import {
   emptyWorksheet,
   frozenPart,
@@ -10,6 +9,7 @@ import {
   widthWithin,
 } from "../xlsx/sheet-measures.ts";
 import { readRanges } from "./cell-ranges.ts";
+import { readWrittenText } from "./drawn-text.ts";
 import { LAST_XLS_COLUMN } from "./xls-cells.ts";
 import {
   placesOfSheet,
@@ -19,6 +19,8 @@ import {
   type XlsRecord,
 } from "./xls-records.ts";
 
+/** An object that goes on has filled its record up to here. */
+const FULL_RECORD_BYTES = 8224;
 /** Widths are stored in 256ths of a digit. */
 const WIDTH_UNIT = 256;
 const TWIPS_PER_POINT = 20;
@@ -32,8 +34,6 @@ const framing: ReadonlySet<number> = new Set([
   ...[recordType.drawing, recordType.object, recordType.drawnText],
   ...[recordType.note, recordType.link, recordType.linkTip],
 ]);
-
-const drawn: ReadonlySet<number> = new Set([recordType.object, recordType.drawnText]);
 
 export function collectRecords(stream: Uint8Array, start: number): SheetRecords {
   const records = new Map<number, XlsRecord[]>();
@@ -50,17 +50,26 @@ export function collectRecords(stream: Uint8Array, start: number): SheetRecords 
     const record = framing.has(type) || isDrawing ? recordAt(stream, at) : undefined;
     if (!record) continue;
     keep(isDrawing ? recordType.drawing : type, record);
-    // What seems to continue an object is the rest of a long drawing.
-    const [data, ...rest] = record.rest.slice(ownPieces(record));
-    if (data && drawn.has(type)) keep(recordType.drawing, { ...record, data, rest });
+    const [data, ...rest] = drawnBehind(record);
+    if (data && records.has(recordType.drawing))
+      keep(recordType.drawing, { ...record, data, rest });
   }
   return records;
 }
 
-/** A text stands behind its record: first the letters, then their fonts. */
-function ownPieces({ type, data }: XlsRecord): number {
-  const letters = data.length >= 12 ? viewOf(data).getUint16(10, true) : 0;
-  return type === recordType.drawnText && letters > 0 ? 2 : 0;
+/** What seems to continue an object or its text is the rest of a long drawing. */
+function drawnBehind(record: XlsRecord): readonly Uint8Array[] {
+  switch (record.type) {
+    case recordType.object: {
+      const { data, rest } = record;
+      const last = [data, ...rest].findIndex(({ length }) => length < FULL_RECORD_BYTES);
+      return last < 0 ? [] : rest.slice(last);
+    }
+    case recordType.drawnText:
+      return readWrittenText(record).others;
+    default:
+      return [];
+  }
 }
 
 export type SheetFrame = Omit<Worksheet, "name" | "rows" | "conditionalFormats" | "objects">;

@@ -603,18 +603,22 @@ test.each([
   expect(fonts[cellXfs[0]!.fontId]?.color).toBe(expected);
 });
 
+const art = (type: number, kind: number, ...content: Content) => {
+  const data = bytesOf(content);
+  return bytesOf([[2, kind * 16 + 0xf], [2, type], [4, data.length], data]);
+};
+const shape = (column: number, ...more: Content) =>
+  art(
+    ...([artType.shape, 0] as const),
+    art(artType.shapeFacts, 1, [4, column], [4, 0]),
+    art(artType.clientAnchor, 0, ...words(0, column, 512, 1, 0, column + 1, 0, 3, 128)),
+    ...[art(artType.clientData, 0), ...more],
+  );
+const page = art(artType.shape, 0, art(artType.shapeFacts, 0, [4, 9], [4, 5]));
+const treeOf = (...shapes: readonly Uint8Array[]) =>
+  art(artType.drawing, 0, art(artType.shapeGroup, 0, page, ...shapes));
+
 test("shapes keep their text, and the drawing goes on behind a chart", () => {
-  const art = (type: number, kind: number, ...content: Content) => {
-    const data = bytesOf(content);
-    return bytesOf([[2, kind * 16 + 0xf], [2, type], [4, data.length], data]);
-  };
-  const shape = (column: number, ...more: Content) =>
-    art(
-      ...([artType.shape, 0] as const),
-      art(artType.shapeFacts, 1, [4, column], [4, 0]),
-      art(artType.clientAnchor, 0, ...words(0, column, 512, 1, 0, column + 1, 0, 3, 128)),
-      ...[art(artType.clientData, 0), ...more],
-    );
   const place = "C5\0";
   const link = bytesOf([
     new Uint8Array(20),
@@ -625,9 +629,8 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
     ...Array.from(place, (letter): Content[number] => [2, letter.charCodeAt(0)]),
   ]);
   const linked = art(artType.properties, 1, [2, 0x8382], [4, link.length], link);
-  const page = art(artType.shape, 0, art(artType.shapeFacts, 0, [4, 9], [4, 5]));
   const shapes = [shape(0, art(artType.text, 0)), shape(1), shape(2, linked), shape(3)];
-  const tree = art(artType.drawing, 0, art(artType.shapeGroup, 0, page, ...shapes));
+  const tree = treeOf(...shapes);
   const cut = tree.length - 40;
   const object = (kind: number, ...more: Content) =>
     record(recordType.object, ...words(21, 18, kind, 1, 0), [8, 0], [4, 0], ...more);
@@ -672,4 +675,60 @@ test("shapes keep their text, and the drawing goes on behind a chart", () => {
     },
     { elements: [{}, {}, { textBody: { paragraphs: [{ runs: [{ text: "30" }] }] } }] },
   ]);
+});
+
+const FULL_PIECE = 8224;
+const textOf = (sheet: ReturnType<typeof readSheet>) =>
+  elementsOn(sheet, "shape").map(({ textBody }) =>
+    textBody?.paragraphs.flatMap(({ runs }) => runs.map((run) => "text" in run && run.text)),
+  );
+
+test("texts in shapes go on in further records, and the drawing behind them", () => {
+  const parts = ["a".repeat(FULL_PIECE - 1), "é".repeat(FULL_PIECE / 2 - 1), "end"];
+  const all = parts.join("");
+  const fonts = Array.from({ length: 1100 }, (_, at): Content => [...words(at, 0), [4, 0]]).flat();
+  const changes = bytesOf(fonts);
+  const tree = treeOf(shape(0, art(artType.text, 0)), shape(1));
+  const object = record(recordType.object, ...words(21, 18, 25, 7), new Uint8Array(14));
+  const goOn = (...content: Content) => record(recordType.continued, ...content);
+  const sheet = readSheet(
+    open(
+      writtenWorkbook({
+        sheets: [
+          [
+            record(recordType.drawing, tree.subarray(0, -40)),
+            object,
+            record(recordType.drawnText, ...words(0, 0, 0, 0, 0, all.length, changes.length, 0, 0)),
+            goOn([1, 0], parts[0]!),
+            goOn([1, 1], ...words(...Array.from(parts[1]!, (letter) => letter.charCodeAt(0)))),
+            goOn([1, 0], parts[2]!),
+            ...[changes.subarray(0, FULL_PIECE), changes.subarray(FULL_PIECE)].map((piece) =>
+              goOn(piece),
+            ),
+            goOn(tree.subarray(-40)),
+            object,
+            record(recordType.note, ...words(0, 0, 0, 7, 3), [1, 0], "Ann"),
+          ],
+        ],
+      }),
+    ),
+  );
+  const [first, second] = textOf(sheet);
+  expect(first?.join("")).toBe(all);
+  expect(first).toHaveLength(1100);
+  expect(second).toBeUndefined();
+  expect(sheet.comments?.[0]?.messages[0]).toMatchObject({ text: all });
+});
+
+test("text boxes of the older edition go on in further records", () => {
+  const common = [...words(6, 1, 0), ...words(0, 0, 1, 0, 2, 0, 3, 0), ...words(0, 0, 0, 0)];
+  const letters = "x".repeat(5000);
+  const ofText = bytesOf([...words(letters.length, 0, 0, 0, 0, 0, 0), new Uint8Array(12)]);
+  const data = bytesOf([[4, 1], ...common, new Uint8Array(10), ofText, letters]);
+  const pieces = [data.subarray(0, 2080), data.subarray(2080, 4160), data.subarray(4160)];
+  const records = pieces.map((piece, index) =>
+    record(index === 0 ? recordType.object : recordType.continued, piece),
+  );
+  const sheet = readSheet(open(writtenWorkbook({ isOlder: true, sheets: [records] })));
+  expect(textOf(sheet)).toEqual([[letters]]);
 });
