@@ -2,22 +2,34 @@
 
 import type { DocumentLink } from "./document-format.ts";
 
-/** A link that goes on on the next line is one stop of Tab. */
+interface LinkPlace {
+  /** A link that goes on on the next line is one stop of Tab. */
+  readonly goesOn?: boolean;
+  /** Whether something else lies over the link where the pointer is. */
+  readonly isCovered?: (event: MouseEvent) => boolean;
+}
+
 export function makeLink<Link extends DocumentLink>(
   element: HTMLElement,
   link: Link,
   follow: (link: Link) => void,
-  goesOn = false,
+  { goesOn = false, isCovered = () => false }: LinkPlace = {},
 ): void {
   element.role = "link";
   element.tabIndex = goesOn ? -1 : 0;
-  element.style.cursor = "pointer";
-  if (link.kind === "external") element.title = link.url;
+  const offer = (isOffered: boolean) => {
+    element.style.cursor = isOffered ? "pointer" : "inherit";
+    element.title = isOffered && link.kind === "external" ? link.url : "";
+  };
+  offer(true);
   const onUse = (event: Event) => {
     event.preventDefault();
     follow(link);
   };
-  element.addEventListener("click", onUse);
+  element.addEventListener("pointermove", (event) => offer(!isCovered(event)));
+  element.addEventListener("click", (event) => {
+    if (!isCovered(event)) onUse(event);
+  });
   element.addEventListener("keydown", (event) => {
     if (event.key === "Enter") onUse(event);
   });

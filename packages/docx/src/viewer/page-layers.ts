@@ -61,7 +61,7 @@ export function buildDocxTextLayer(
     if (visibleBounds) span.style.clipPath = insetOf(visibleBounds, bounds);
     if (run.hyperlink && onHyperlink) {
       const goesOn = isSameLink(pieces[index - 1]?.run.hyperlink, run.hyperlink);
-      makeLink(span, run.hyperlink, onHyperlink, goesOn);
+      makeLink(span, run.hyperlink, onHyperlink, { goesOn });
     }
     const { id, continuation, paragraphId, source } = run.paragraph;
     const aside = asideOf(run);

@@ -42,20 +42,41 @@ export function elementContainsPoint(
   );
 }
 
+/** The tables that take more room than their frames, by their places among the elements. */
+export type TableExtents = ReadonlyMap<number, TableExtent>;
+
 /** The topmost element that a click on the point reaches. */
 export function clickedElement(
   elements: readonly SlideElement[],
   point: Point,
   tolerance: number,
+  extents?: TableExtents,
 ): SlideElement | undefined {
   return elements.findLast(
-    (element) => catchesClicks(element) && elementContainsPoint(element, point, tolerance),
+    (element, index) =>
+      (hidesWhatIsBehind(element) || (element.type === "shape" && element.textBody)) &&
+      elementContainsPoint(element, point, tolerance, extents?.get(index)),
   );
 }
 
-/** A click goes through a mere frame to what lies behind it. */
-function catchesClicks(element: SlideElement): boolean {
-  if (element.type !== "shape" || element.hyperlink || element.textBody) return true;
+/** Whether something lies over that part of an element, so that nobody sees its text there. */
+export function isCoveredAt(
+  elements: readonly SlideElement[],
+  covered: number,
+  point: Point,
+  extents?: TableExtents,
+): boolean {
+  return elements.some(
+    (element, index) =>
+      index > covered &&
+      hidesWhatIsBehind(element) &&
+      elementContainsPoint(element, point, 0, extents?.get(index)),
+  );
+}
+
+/** A click goes through a mere frame. Links are often put over pictures as shapes without a look. */
+function hidesWhatIsBehind(element: SlideElement): boolean {
+  if (element.type !== "shape" || element.hyperlink) return true;
   return (element.fill?.fillType ?? "none") !== "none";
 }
 

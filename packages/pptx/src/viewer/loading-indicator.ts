@@ -2,8 +2,11 @@
 
 import { LoadingOverlay } from "@orvane/core/viewer/loading-overlay";
 
-export function createSlideLoadingIndicator(wrapper: HTMLElement): LoadingOverlay {
-  const overlay = new LoadingOverlay(wrapper, "Loading slide");
+export function createSlideLoadingIndicator(
+  wrapper: HTMLElement,
+  message = "Loading slide",
+): LoadingOverlay {
+  const overlay = new LoadingOverlay(wrapper, message);
   overlay.layer.style.backdropFilter = "blur(2px)";
   const spinner = wrapper.ownerDocument.createElement("span");
   spinner.className = "ooxml-pptx-progress-circle";

@@ -1,4 +1,4 @@
-import type { Slide } from "@orvane/core/models/slide";
+import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { PptxScrollViewer, type PptxScrollViewerOptions } from "./scroll-viewer.ts";
@@ -136,6 +136,46 @@ test("a button leads on wherever it is clicked, unless its text is being marked"
   getSelection()!.empty();
   await userEvent.click(word);
   expect(viewer!.topVisibleSlide).toBe(1);
+});
+
+test("links and films aren't reached through what lies over them", async () => {
+  const inch = 914_400;
+  const next = { kind: "internal", ref: "ppaction://hlinkshowjump?jump=nextslide" } as const;
+  const upright = { rotation: 0, flipH: false, flipV: false };
+  const place = { x: inch, y: inch, width: 4 * inch, height: inch, ...upright };
+  const written = textBox("x\n".repeat(12));
+  // Its text makes it far longer than its frame.
+  const table: SlideElement = {
+    ...place,
+    type: "table",
+    height: 1000,
+    cols: [4 * inch],
+    rows: [{ height: 1000, cells: [{ textBody: "textBody" in written && written.textBody }] }],
+  } as SlideElement;
+  const chart = { type: "chart", chart: { chartType: "pie", series: [] }, ...place };
+  await open(
+    [
+      { elements: [{ ...textBox("Below"), y: 2 * inch, hyperlink: next }, table] },
+      { elements: [textBox("Below", { hyperlink: next }), chart as unknown as SlideElement] },
+      { elements: [sound, { ...chart, x: 0, y: 0 } as unknown as SlideElement] },
+      { elements: [textBox("Free", { hyperlink: next })] },
+      ...tenSlides,
+    ],
+    { mode: "main", enableMediaPlayback: true },
+  );
+  for (const [slide, x, y, reached] of [
+    [0, 120, 260, 0],
+    [1, 110, 110, 1],
+    [2, 40, 40, 2],
+    [3, 110, 110, 4],
+  ] as const) {
+    viewer!.scrollToSlide(slide);
+    const layer = () => container.querySelector(`[data-slide-index="${slide}"]`);
+    await expect.poll(() => layer()?.childElementCount).toBeGreaterThan(slide === 2 ? -1 : 0);
+    await userEvent.click(layer()!.parentElement!, { position: { x, y } });
+    expect(viewer!.topVisibleSlide).toBe(reached);
+  }
+  expect(container.querySelector("video")).toBeNull();
 });
 
 test("found text is marked, also on slides that were never shown", async () => {

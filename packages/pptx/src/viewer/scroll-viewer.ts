@@ -19,7 +19,7 @@ import {
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import type { SlideSelectionContext } from "./slide-context.ts";
 import { EMU_PER_CSS_PIXEL, SlideFormat } from "./slide-format.ts";
-import { SlideMedia } from "./slide-media.ts";
+import type { SlideMedia } from "./slide-media.ts";
 import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
@@ -204,7 +204,7 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
         this.#releaseMedia(slot);
       } else if (!this.#media.has(slot)) {
         const onError = (error: unknown) => this.errors.report(error);
-        this.#media.set(slot, new SlideMedia(deck, slide, slot.wrapper, onError));
+        this.#media.set(slot, this.#slides.mediaOn(deck, slide, slot.wrapper, onError));
       }
     }
   }

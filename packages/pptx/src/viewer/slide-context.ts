@@ -5,8 +5,11 @@ import type { Point } from "@orvane/core/canvas/affine";
 import type { Slide, SlideElement, TextBody } from "@orvane/core/models/slide";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
-import { elementContainsPoint, seenFrame } from "@orvane/drawing/paint/element-hit";
-import type { TableExtent } from "@orvane/drawing/paint/paint-table";
+import {
+  elementContainsPoint,
+  seenFrame,
+  type TableExtents,
+} from "@orvane/drawing/paint/element-hit";
 import { elementTextBodies } from "@orvane/drawing/text/slide-equations";
 import type { ElementBounds, PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { SlideCommentContext } from "./comment-places.ts";
@@ -42,7 +45,7 @@ export function hitTestSlideElement(
   slideIndex: number,
   point: Point,
   { tolerance = 0, maxTextCharacters }: SelectionContextOptions & { readonly tolerance?: number },
-  tableExtents?: ReadonlyMap<number, TableExtent>,
+  tableExtents?: TableExtents,
 ): SlideElementContext | undefined {
   const slide = presentation.slideAt(slideIndex);
   if (!slide) return undefined;

@@ -13,7 +13,7 @@ import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
-import { clickedElement } from "@orvane/drawing/paint/element-hit";
+import { clickedElement, isCoveredAt, type TableExtents } from "@orvane/drawing/paint/element-hit";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import type { TableExtent } from "@orvane/drawing/paint/paint-table";
 import { PptxPresentation, type SlideFailure } from "../deck/pptx-presentation.ts";
@@ -31,6 +31,7 @@ import {
   type SlideElementContext,
 } from "./slide-context.ts";
 import { buildPptxHighlightLayer } from "./slide-highlight-layer.ts";
+import { SlideMedia } from "./slide-media.ts";
 import {
   locateSlideRuns,
   slideAsideOf,
@@ -41,6 +42,8 @@ import { buildTextLayerInSlices } from "./slide-text-layer.ts";
 import type { SlideLink, SlideLocation, SlideTypes } from "./slide-types.ts";
 import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts";
 
+type ErrorListener = (error: unknown) => void;
+
 export const EMU_PER_CSS_PIXEL = 9525;
 
 export class SlideFormat implements DocumentFormat<SlideTypes> {
@@ -48,8 +51,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   hiddenMode: HiddenSlideMode;
   readonly #options: SlideViewerOptions;
   readonly #tolerancePx: number;
-  /** The tables that are painted beyond their frame, where clicks have to find them. */
-  readonly #tables = new WeakMap<HTMLCanvasElement, ReadonlyMap<number, TableExtent>>();
+  /** Clicks have to find tables wherever they were painted. */
+  readonly #tables = new WeakMap<Slide, TableExtents>();
 
   constructor(options: SlideViewerOptions) {
     this.#options = options;
@@ -97,7 +100,7 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
       onPictureFailure,
       dim: isDimmed ? normalizeSlideDim(hiddenSlideDim) : undefined,
       onTableExtent: (index: number, extent: TableExtent) => tables.set(index, extent),
-      onPaintComplete: () => this.#tables.set(canvas, tables),
+      onPaintComplete: () => this.#tables.set(slide, tables),
     };
     await deck.paintSlide(canvas, slide, options, onRun);
   }
@@ -131,7 +134,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     return slideIndex;
   }
 
-  readonly createLoading = createSlideLoadingIndicator;
+  readonly createLoading = (wrapper: HTMLElement) =>
+    createSlideLoadingIndicator(wrapper, this.#options.loadingLabel);
   readonly comments = slideCommentFormat;
   readonly outline = elementOutlineOn;
   readonly textContext = readPptxTextSelectionContext;
@@ -144,7 +148,9 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
     _measure: MeasureFactory,
     onLink: ((link: SlideLink) => void) | undefined,
   ): Promise<void> {
-    return buildTextLayerInSlices(layer, runs, width, height, onLink, unit, deck);
+    const isCovered = (element: number, event: MouseEvent) =>
+      this.#isCovered(deck, unit, element, layer, event);
+    return buildTextLayerInSlices(layer, runs, width, height, onLink, unit, deck, isCovered);
   }
 
   buildHighlightLayer(
@@ -174,13 +180,44 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
   ): SlideElementContext | undefined {
     const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const options = { tolerance, maxTextCharacters: MAX_ELEMENT_CONTEXT_CHARACTERS };
-    return hitTestSlideElement(deck, slot.unit, point, options, this.#tables.get(slot.canvas));
+    return hitTestSlideElement(deck, slot.unit, point, options, this.#extentsOn(deck, slot.unit));
   }
 
   linkAt(deck: PptxPresentation, slot: UnitSlot, x: number, y: number): SlideLink | undefined {
     const { point, tolerance } = this.#placeOn(deck, slot, x, y);
     const elements = deck.slideAt(slot.unit)?.elements ?? [];
-    return clickedElement(elements, point, tolerance)?.hyperlink;
+    const extents = this.#extentsOn(deck, slot.unit);
+    return clickedElement(elements, point, tolerance, extents)?.hyperlink;
+  }
+
+  /** Whether the pointer is on something that lies over the element. The layer fills the slide. */
+  #isCovered(
+    deck: PptxPresentation,
+    slide: number,
+    element: number,
+    layer: HTMLElement,
+    { clientX, clientY }: MouseEvent,
+  ): boolean {
+    const { left, top, width, height } = layer.getBoundingClientRect();
+    const point = {
+      x: ((clientX - left) / width) * deck.slideWidth,
+      y: ((clientY - top) / height) * deck.slideHeight,
+    };
+    const elements = deck.slideAt(slide)?.elements ?? [];
+    return isCoveredAt(elements, element, point, this.#extentsOn(deck, slide));
+  }
+
+  mediaOn(deck: PptxPresentation, slide: number, host: HTMLElement, onError: ErrorListener) {
+    return new SlideMedia(deck, slide, host, {
+      labels: this.#options.mediaLabels,
+      isCovered: (element, layer, event) => this.#isCovered(deck, slide, element, layer, event),
+      onError,
+    });
+  }
+
+  #extentsOn(deck: PptxPresentation, slide: number): TableExtents | undefined {
+    const shown = deck.slideAt(slide);
+    return shown && this.#tables.get(shown);
   }
 
   /** The place is given in EMU. */

@@ -6,10 +6,32 @@ import type { MediaElement } from "@orvane/core/models/slide";
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import { placeIn } from "./shape-boxes.ts";
 
+/** What the buttons are called by those who hear the slide. */
+export interface MediaLabels {
+  readonly playVideo: string;
+  readonly playAudio: string;
+  /** Said of a file that nobody here can play. */
+  readonly unplayable: string;
+}
+
+const englishLabels: MediaLabels = {
+  playVideo: "Play video",
+  playAudio: "Play audio",
+  unplayable: "This file cannot be played here",
+};
+
+export interface SlideMediaHooks {
+  readonly labels: MediaLabels | undefined;
+  /** Whether something lies over an element of the slide where the pointer is. */
+  isCovered(element: number, layer: HTMLElement, event: MouseEvent): boolean;
+  onError(error: unknown): void;
+}
+
 export class SlideMedia {
   readonly #presentation: PptxPresentation;
   readonly #layer: HTMLElement;
-  readonly #onError: (error: unknown) => void;
+  readonly #hooks: SlideMediaHooks;
+  readonly #labels: MediaLabels;
   /** The addresses of the files that are open. */
   readonly #addresses = new Map<HTMLMediaElement, string>();
   #isDestroyed = false;
@@ -19,14 +41,18 @@ export class SlideMedia {
     presentation: PptxPresentation,
     slideIndex: number,
     host: HTMLElement,
-    onError: (error: unknown) => void,
+    hooks: SlideMediaHooks,
   ) {
     this.#presentation = presentation;
-    this.#onError = onError;
+    this.#hooks = hooks;
+    this.#labels = hooks.labels ?? englishLabels;
     this.#layer = host.ownerDocument.createElement("div");
     this.#layer.style.cssText = "position:absolute;inset:0;overflow:clip;pointer-events:none";
-    for (const element of presentation.slideAt(slideIndex)?.elements ?? []) {
-      if (element.type === "media" && element.mediaPath) this.#offer(element, element.mediaPath);
+    for (const [index, element] of (presentation.slideAt(slideIndex)?.elements ?? []).entries()) {
+      if (element.type !== "media" || !element.mediaPath) continue;
+      this.#offer(element, element.mediaPath, (event) =>
+        hooks.isCovered(index, this.#layer, event),
+      );
     }
     host.append(this.#layer);
   }
@@ -37,18 +63,24 @@ export class SlideMedia {
     this.#layer.remove();
   }
 
-  #offer(element: MediaElement, path: string): void {
+  #offer(element: MediaElement, path: string, isCovered: (event: MouseEvent) => boolean): void {
+    const { playVideo, playAudio, unplayable } = this.#labels;
     const button = this.#layer.ownerDocument.createElement("button");
     button.type = "button";
-    button.ariaLabel = element.mediaKind === "video" ? "Play video" : "Play audio";
+    button.ariaLabel = element.mediaKind === "video" ? playVideo : playAudio;
     button.style.cssText = "background:none;border:0;cursor:pointer";
     this.#cover(button, element);
-    button.addEventListener("click", () => {
+    button.addEventListener("pointermove", (event) => {
+      button.style.cursor = isCovered(event) ? "inherit" : "pointer";
+    });
+    button.addEventListener("click", (event) => {
+      // Who presses it by a key has no pointer on anything.
+      if (event.detail > 0 && isCovered(event)) return;
       button.disabled = true;
       this.#play(element, path, button).catch((error) => {
-        if (isUnplayable(error)) showWarning(button);
+        if (isUnplayable(error)) showWarning(button, unplayable);
         else button.disabled = false;
-        if (!this.#isDestroyed) this.#onError(error);
+        if (!this.#isDestroyed) this.#hooks.onError(error);
       });
     });
     this.#layer.append(button);
@@ -108,7 +140,9 @@ function isUnplayable(error: unknown): boolean {
 }
 
 /** Takes the place of the painted play button, and leaves the poster. */
-function showWarning(button: HTMLElement): void {
+function showWarning(button: HTMLElement, message: string): void {
+  button.title = message;
+  button.ariaLabel = message;
   const sign = button.ownerDocument.createElement("span");
   sign.textContent = "⚠";
   sign.style.cssText =

@@ -24,6 +24,7 @@ type TextLayer = readonly [
   onHyperlink?: (link: SlideHyperlink) => void,
   slideIndex?: number,
   deck?: ReadDeck,
+  isCovered?: (element: number, event: MouseEvent) => boolean,
 ];
 
 /** Those who hear the slide are told what its text is, and what its pictures show. */
@@ -53,7 +54,7 @@ const RUNS_IN_STEP = 30;
 
 /** Stops after every few runs, and tells the box that was filled last. */
 function* layText(
-  ...[layer, runs, width, height, onHyperlink, slideIndex, deck]: TextLayer
+  ...[layer, runs, width, height, onHyperlink, slideIndex, deck, isCovered]: TextLayer
 ): Generator<HTMLElement> {
   layer.replaceChildren();
   layer.dataset.ooxmlSelectionSurface = "pptx";
@@ -89,7 +90,12 @@ function* layText(
     if (run.hyperlink && onHyperlink) {
       const before = runs[runIndex - 1]?.hyperlink;
       const goesOn = JSON.stringify(before) === JSON.stringify(run.hyperlink);
-      makeLink(span, run.hyperlink, onHyperlink, goesOn);
+      const { elementIndex } = run;
+      makeLink(span, run.hyperlink, onHyperlink, {
+        goesOn,
+        ...(isCovered &&
+          elementIndex !== undefined && { isCovered: (event) => isCovered(elementIndex, event) }),
+      });
     }
     // Copied text breaks where the author's does, not where the slide's width made it. Inside
     // the span, the break is marked where the text ends.

@@ -10,7 +10,7 @@ import {
 import type { PptxPresentation } from "../deck/pptx-presentation.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
 import { SlideFormat } from "./slide-format.ts";
-import { SlideMedia } from "./slide-media.ts";
+import type { SlideMedia } from "./slide-media.ts";
 import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
 
@@ -122,7 +122,7 @@ export class PptxViewer extends UnitViewer<SlideTypes, PptxViewerOptions> {
   protected override onShown({ unit, wrapper }: UnitSlot): void {
     const { document: deck, options } = this;
     if (!options.enableMediaPlayback || !deck) return;
-    this.#media = new SlideMedia(deck, unit, wrapper, (error) => this.errors.report(error));
+    this.#media = this.#slides.mediaOn(deck, unit, wrapper, (error) => this.errors.report(error));
   }
 
   protected override onCleared(): void {

@@ -4,6 +4,7 @@ import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer"
 import type { PptxLoadOptions } from "../deck/pptx-presentation.ts";
 import type { SlideDim } from "./hidden-slide-dim.ts";
 import type { HiddenSlideMode } from "./shown-slides.ts";
+import type { MediaLabels } from "./slide-media.ts";
 import type { SlideTypes } from "./slide-types.ts";
 
 export interface SlideViewerOptions extends PptxLoadOptions, DocumentViewerOptions<SlideTypes> {
@@ -12,6 +13,9 @@ export interface SlideViewerOptions extends PptxLoadOptions, DocumentViewerOptio
   readonly hiddenSlideDim?: Partial<SlideDim>;
   /** Films and sounds can be played. */
   readonly enableMediaPlayback?: boolean;
+  readonly mediaLabels?: MediaLabels | undefined;
+  /** Said while a slide is still being read. */
+  readonly loadingLabel?: string | undefined;
   /** How many CSS pixels beside a line still hit it; 6 by default. */
   readonly elementHitTolerance?: number;
 }
