@@ -2,7 +2,7 @@
 // slide in which text is selected and found.
 
 import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
-import type { Projection } from "@orvane/core/canvas/projection";
+import { type Projection, projectPoint, unproject } from "@orvane/core/canvas/projection";
 import type { Slide, SlideCell } from "@orvane/core/models/slide";
 import type { PaintedTextRun } from "../text/text-body.ts";
 
@@ -40,4 +40,19 @@ export function turnTextBox(
   const own = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
   const { x, y } = transformPoint(rotationAbout(centre, (degrees * Math.PI) / 180), own);
   return { ...run, shapeX: x - shapeW / 2, shapeY: y - shapeH / 2, rotation: degrees + ownTurn };
+}
+
+/**
+ * Leads from a point of the painted slide to the plane on which the run was written: boxes turn
+ * about their centre, and are then seen by the camera of their shape.
+ */
+export function toTextPlane(run: ElementTextRun): (point: Point) => Point | undefined {
+  const { shapeX, shapeY, shapeW, shapeH, rotation, textBodyRotation = 0, seen } = run;
+  const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
+  const back = rotationAbout(centre, (-(rotation + textBodyRotation) * Math.PI) / 180);
+  const unseen = seen && unproject(seen);
+  return (point) => {
+    const upright = seen ? unseen && projectPoint(unseen, point) : point;
+    return upright && transformPoint(back, upright);
+  };
 }

@@ -1,8 +1,6 @@
 // How the text of a slide is read, marked and copied: what belongs together, what stands
 // between two pieces, where the letters are, and what all of it is.
 
-import { rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
-import { projectPoint, unproject } from "@orvane/core/canvas/projection";
 import type { Slide } from "@orvane/core/models/slide";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { ShownUnit } from "@orvane/core/viewer/document-format";
@@ -10,7 +8,7 @@ import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import { measureTextSlice } from "@orvane/core/viewer/layer-measures";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
-import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/element-text-run";
 import { shapeBoxKey } from "./shape-boxes.ts";
 
 export function startsSlidePassage(previous: SlideTextRunReport, run: SlideTextRunReport): boolean {
@@ -101,19 +99,9 @@ export function locateSlideRuns(
   });
 }
 
-/** Boxes turn about their centre, and are then seen by the camera of their shape. */
 function planeOf(run: SlideTextRunReport, width: number, height: number): TextPlane {
-  const { shapeX, shapeY, shapeW, shapeH, rotation, textBodyRotation = 0 } = run;
-  const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
-  const back = rotationAbout(centre, (-(rotation + textBodyRotation) * Math.PI) / 180);
-  const unseen = run.seen && unproject(run.seen);
-  return {
-    toPlane: ({ x, y }) => {
-      const point = { x: x * width, y: y * height };
-      const upright = run.seen ? unseen && projectPoint(unseen, point) : point;
-      return upright && transformPoint(back, upright);
-    },
-  };
+  const toPlane = toTextPlane(run);
+  return { toPlane: ({ x, y }) => toPlane({ x: x * width, y: y * height }) };
 }
 
 /**

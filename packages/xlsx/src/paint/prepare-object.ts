@@ -1,7 +1,7 @@
 // Makes an object over the cells ready to be painted, with the painter of slides. That is
 // large, so this file is fetched with the first object that comes into sight.
 
-import { type Point, rotationAbout, transformPoint } from "@orvane/core/canvas/affine";
+import type { Point } from "@orvane/core/canvas/affine";
 import { frameCanvas } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -12,8 +12,8 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
-import { clickedElement } from "@orvane/drawing/paint/element-hit";
-import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
+import { clickedElement, isCoveredAt } from "@orvane/drawing/paint/element-hit";
+import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/element-text-run";
 import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
 import { prepareSlide } from "@orvane/drawing/paint/slide-content";
 import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
@@ -93,7 +93,9 @@ export function prepareObject(
       drawnAt: (x, y) => {
         const point = { x: x * EMU_PER_PIXEL, y: y * EMU_PER_PIXEL };
         const element = clickedElement(elements, point, NEAR_LINES * EMU_PER_PIXEL);
-        const text = linkedTexts.findLast((run) => isTextAt(run, { x, y }));
+        const text = linkedTexts.findLast(
+          (run) => isTextAt(run, { x, y }) && !isCoveredAt(elements, run.elementIndex ?? 0, point),
+        );
         return element && { link: drawnLink(element) ?? text?.hyperlink };
       },
       release: () => {
@@ -103,12 +105,10 @@ export function prepareObject(
   });
 }
 
-/** The box of a text turns about its centre. */
 function isTextAt(run: SlideTextRunReport, point: Point): boolean {
-  const { shapeX, shapeY, shapeW, shapeH, inShapeX, inShapeY, w, h } = run;
-  const centre = { x: shapeX + shapeW / 2, y: shapeY + shapeH / 2 };
-  const degrees = run.rotation + (run.textBodyRotation ?? 0);
-  const upright = transformPoint(rotationAbout(centre, (-degrees * Math.PI) / 180), point);
+  const { shapeX, shapeY, inShapeX, inShapeY, w, h } = run;
+  const upright = toTextPlane(run)(point);
+  if (!upright) return false;
   const [x, y] = [upright.x - shapeX - inShapeX, upright.y - shapeY - inShapeY];
   return x >= 0 && x <= w && y >= 0 && y <= h;
 }

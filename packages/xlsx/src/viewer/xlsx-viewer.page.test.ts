@@ -320,8 +320,14 @@ test("a click on a shape follows its link, or nothing of the cells behind it", a
   const run = (text: string, linked = "") =>
     `<a:r><a:rPr>${linked}</a:rPr><a:t>${text}</a:t></a:r>`;
   const text = `<xdr:txBody><a:bodyPr lIns="0" tIns="0"/><a:p>${run("MM", link)}${run(" no")}</a:p></xdr:txBody>`;
-  const drawings = shape(0, "") + shape(1, link) + shape(2, "", text);
-  const sheet = `${first}<hyperlinks><hyperlink ref="A1:A3" location="C99"/></hyperlinks>`;
+  const frame = (name: string) => `<${name}><a:off x="0" y="0"/><a:ext cx="90" cy="9"/>`;
+  const member = (body: string) => `<xdr:sp><xdr:spPr>${frame("a:xfrm")}</a:xfrm>
+    ${ground}</xdr:spPr>${body}</xdr:sp>`;
+  const group = `<xdr:grpSp><xdr:grpSpPr>${frame("a:xfrm")}<a:chOff x="0" y="0"/>
+    <a:chExt cx="90" cy="9"/></a:xfrm></xdr:grpSpPr>${member(text)}${member("")}</xdr:grpSp>`;
+  const covered = shape(3, "").replace(/<xdr:sp>.*<\/xdr:sp>/s, group);
+  const drawings = shape(0, "") + shape(1, link) + shape(2, "", text) + covered;
+  const sheet = `${first}<hyperlinks><hyperlink ref="A1:A4" location="C99"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], drawings }).slice().buffer);
   await vi.waitFor(() =>
     expect([34, 54, 74].map((y) => colourAt(100, y))).toEqual([red, red, red]),
@@ -333,6 +339,7 @@ test("a click on a shape follows its link, or nothing of the cells behind it", a
   };
   expect([await cursorAt(34), await cursorAt(54)]).toEqual(["", "pointer"]);
   expect([await cursorAt(70, 50), await cursorAt(70, 100)]).toEqual(["pointer", ""]);
+  expect(await cursorAt(90, 50)).toBe("");
   await userEvent.click(host, { position: { x: 60, y: 34 } });
   expect(host.scrollTop).toBe(0);
   await userEvent.click(host, { position: { x: 60, y: 54 } });
