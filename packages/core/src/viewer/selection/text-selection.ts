@@ -275,7 +275,7 @@ export class TextSelection<Run extends TextRun> {
       return;
     }
     this.#mark(this.#marked);
-    if (this.#textOnPage() !== undefined) return;
+    if (this.#isOnPage(this.#marked)) return;
     this.#readingTimer = setTimeout(() => this.#readAll(), READING_DELAY_MS);
   }
 
@@ -328,16 +328,19 @@ export class TextSelection<Run extends TextRun> {
     );
   }
 
+  #isOnPage(marked: MarkedText): boolean {
+    return (
+      marked.end.unit < this.#hooks.unitCount() &&
+      this.#markedUnits(marked).every((unit) => this.textOf(unit) !== undefined)
+    );
+  }
+
   /** Nothing when some of the marked text has to be read first. */
   #textOnPage(): string | undefined {
     const marked = this.#marked;
-    if (!marked || marked.end.unit >= this.#hooks.unitCount()) return undefined;
+    if (!marked || !this.#isOnPage(marked)) return undefined;
     const copied = new CopiedText(marked, this.#hooks.reading);
-    for (const unit of this.#markedUnits(marked)) {
-      const text = this.textOf(unit);
-      if (!text) return undefined;
-      copied.add(unit, text);
-    }
+    for (const unit of this.#markedUnits(marked)) copied.add(unit, this.textOf(unit)!);
     return copied.text;
   }
 
