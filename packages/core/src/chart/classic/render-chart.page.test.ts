@@ -146,7 +146,7 @@ describe("a text box", () => {
   });
 
   test("keeps empty lines as high as the text around them", () => {
-    const [first, , last] = textBox({}, "a\n\nb");
+    const [first, last] = textBox({}, "a\n\rb");
     expect(last!.y - first!.y).toBe(24);
   });
 

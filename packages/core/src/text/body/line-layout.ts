@@ -26,6 +26,8 @@ export interface LineLayoutOptions<Style> {
   /** Text may become narrower as it grows, as with negative letter spacing. */
   readonly nonMonotoneMeasure?: boolean | undefined;
   readonly eastAsianLineBreak?: boolean | undefined;
+  /** A word that is too long for its line is not broken. */
+  readonly keepsWords?: boolean | undefined;
   /** Whether the line rules of East Asian text see two pieces of different runs as one text. */
   readonly kinsokuAcrossRuns?:
     | ((styleA: Style, styleB: Style, textA: string, textB: string) => boolean)
@@ -137,7 +139,9 @@ class GroupFitting<Style, Payload> {
     }
     if (end === undefined) {
       const isTabTooLong = pieces[start]!.kind === "tab" && fit <= start + 1;
-      end = isTabTooLong ? this.#endBehindTab(start) : Math.max(fit, start + 1);
+      if (isTabTooLong) end = this.#endBehindTab(start);
+      else if (this.#options.keepsWords) end = this.#endOfWord(start + 1);
+      else end = Math.max(fit, start + 1);
     }
     return this.#adjustForKinsoku(start, end);
   }
@@ -186,9 +190,13 @@ class GroupFitting<Style, Payload> {
   }
 
   #endBehindTab(start: number): number {
-    let end = start + 1;
+    const end = start + 1;
     if (this.#pieces[end]?.kind !== "text") return end;
-    end += 1;
+    return this.#endOfWord(end + 1);
+  }
+
+  #endOfWord(from: number): number {
+    let end = from;
     while (end < this.#pieces.length && !this.#isOpportunity(end)) end += 1;
     return end;
   }

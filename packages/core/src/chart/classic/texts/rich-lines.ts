@@ -17,7 +17,7 @@ import { textWidth } from "./text-width.ts";
  * lies.
  */
 export const LINE_HEIGHT_RATIO = 1.2;
-export const BASELINE_RATIO = 0.9;
+const BASELINE_RATIO = 0.9;
 
 interface RichPiece {
   readonly text: string;
@@ -44,6 +44,8 @@ export interface RichDefaults {
   readonly italic?: boolean | undefined;
   /** A colour as the canvas takes it. */
   readonly color: string;
+  /** A word that is longer than its line stays whole. */
+  readonly keepsWords?: boolean;
 }
 
 interface RunStyle {
@@ -60,7 +62,7 @@ export function layoutRichLines(
   scale: number,
   defaults: RichDefaults,
 ): RichLine[] {
-  const texts = wholeCharacters(runs.map(({ text }) => text));
+  const texts = wholeCharacters(runs.map(({ text }) => text.replace(/\r\n?/g, "\n")));
   const styled = runs.map((run, index) => {
     const size =
       run.fontSizeHpt === undefined ? defaults.size : fontSizeToUnits(run.fontSizeHpt, scale);
@@ -78,6 +80,7 @@ export function layoutRichLines(
   });
   const lines = layoutTextLines(styled, {
     maxWidth,
+    keepsWords: defaults.keepsWords,
     measureText: (text, style) => textWidth(text, style.font),
   });
   const isRtl = beginsRtl(texts.join(""));
@@ -103,29 +106,18 @@ export function layoutRichLines(
 /** One line from `x` on, hanging from `top`; all its pieces stand on one baseline. */
 export function paintRichLine(
   context: Context2d,
-  { pieces, isRtl, size }: RichLine,
+  { pieces, isRtl: isRtlText, size }: RichLine,
   x: number,
   top: number,
 ): void {
   context.textAlign = "left";
   context.textBaseline = "alphabetic";
-  writeFromLeft(context, pieces, isRtl, x, top + size * BASELINE_RATIO);
-}
-
-/** Expects a context that aligns texts left. */
-export function writeFromLeft(
-  context: Context2d,
-  pieces: readonly RichPiece[],
-  isRtlParagraph: boolean,
-  x: number,
-  baseline: number,
-): void {
   let pen = x;
-  for (const { part, shown, isRtl } of partsFromLeft(pieces, isRtlParagraph)) {
+  for (const { part, shown, isRtl } of partsFromLeft(pieces, isRtlText)) {
     context.font = part.font;
     context.fillStyle = part.color;
     context.direction = isRtl ? "rtl" : "ltr";
-    context.fillText(shown, pen, baseline);
+    context.fillText(shown, pen, top + size * BASELINE_RATIO);
     pen += measureText(context, shown).width;
   }
   context.direction = "ltr";
