@@ -5,13 +5,14 @@
 import type { Block, Note } from "@orvane/core/models/word-document";
 import type { Mark, NoteLayoutSettings, NoteNumbering } from "@orvane/core/models/word-notes";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
+import { oneOf } from "../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { DocumentFile } from "./document-file.ts";
 import { ListCounter } from "./lists/list-counter.ts";
 import { type NoteKind, Story } from "./story.ts";
 import type { TextCascade } from "./styles/text-cascade.ts";
 import { readBlocks } from "./text/blocks.ts";
-import { oneOf, propertyValue, wholeAttribute } from "./word-values.ts";
+import { propertyValue, wholeAttribute } from "./word-values.ts";
 
 export interface ReadNotes {
   readonly notes?: readonly Note[];

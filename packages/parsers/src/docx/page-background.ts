@@ -2,10 +2,10 @@
 // it even when it is switched off.
 
 import type { PageBackground } from "@orvane/core/models/word-document";
+import { readVmlFill } from "../vml/vml-look.ts";
 import { child } from "../xml/xml-element.ts";
 import type { DocumentFile } from "./document-file.ts";
 import { plainColor, readWordColor, textColor } from "./styles/word-colours.ts";
-import { readVmlFill } from "./vml/vml-look.ts";
 import { switchOf } from "./word-values.ts";
 
 const colorNames = { ...textColor, value: "w:color" };

@@ -12,6 +12,7 @@ import type {
   SectionPlacement,
 } from "@orvane/core/models/word-section";
 import type { ColorContext } from "../drawing/colours.ts";
+import { oneOf } from "../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -21,7 +22,7 @@ import {
 } from "../xml/xml-element.ts";
 import { readSides } from "./styles/borders.ts";
 import { readTextDirection } from "./styles/text-direction.ts";
-import { oneOf, propertyValue, switchOf, twipsAttribute, wholeAttribute } from "./word-values.ts";
+import { propertyValue, switchOf, twipsAttribute, wholeAttribute } from "./word-values.ts";
 
 export const defaultGeometry: PageGeometry = {
   pageWidth: 612,

@@ -2,8 +2,9 @@
 // unstated: the engine tells a missing compatibility mode from any number.
 
 import type { DocSettings } from "@orvane/core/models/word-document";
+import { oneOf } from "../drawing/measures.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
-import { isOn, oneOf, propertyValue, switchOf, twipsAttribute } from "./word-values.ts";
+import { isOn, propertyValue, switchOf, twipsAttribute } from "./word-values.ts";
 
 const layoutSwitches = [
   "bookFoldPrinting",

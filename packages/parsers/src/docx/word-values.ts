@@ -2,6 +2,7 @@
 // in `w:val`. Lengths become points, whether a file gives twentieths of a point, half
 // points, or a number with a unit.
 
+import { roundPoints } from "../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 
 /** The value of a property element among the children of `parent`. */
@@ -37,11 +38,6 @@ function readLength(text: string | undefined, unitPt: number): number | undefine
   return Math.abs(points) <= LARGEST_LENGTH ? roundPoints(points) : undefined;
 }
 
-/** Twentieths of a point divide badly; records read better without the last digits. */
-export function roundPoints(points: number): number {
-  return Math.round(points * 10_000) / 10_000;
-}
-
 /** Reads a length in twentieths of a point. */
 export function twipsAttribute(element: XmlElement | undefined, name: string): number | undefined {
   return readLength(attribute(element, name), 1 / 20);
@@ -66,12 +62,4 @@ export function wholeAttribute(element: XmlElement | undefined, name: string): n
   const text = attribute(element, name)?.trim() ?? "";
   const value = /^[+-]?\d+(\.\d+)?$/.test(text) ? Math.trunc(Number(text)) : Number.NaN;
   return Number.isSafeInteger(value) ? value : undefined;
-}
-
-/** The text when it is one of the known words. */
-export function oneOf<const Word extends string>(
-  text: string | undefined,
-  words: readonly Word[],
-): Word | undefined {
-  return words.find((word) => word === text);
 }

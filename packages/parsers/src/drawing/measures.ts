@@ -70,3 +70,16 @@ export function readCorner(element: XmlElement): TileCorner | undefined {
   const corner = attribute(element, "algn");
   return isCorner(corner) ? corner : undefined;
 }
+
+/** Twentieths of a point divide badly; records read better without the last digits. */
+export function roundPoints(points: number): number {
+  return Math.round(points * 10_000) / 10_000;
+}
+
+/** The text when it is one of the known words. */
+export function oneOf<const Word extends string>(
+  text: string | undefined,
+  words: readonly Word[],
+): Word | undefined {
+  return words.find((word) => word === text);
+}

@@ -1,7 +1,7 @@
 // The outline of a shape that is no preset, in the language of the older vector markup,
 // which says the same with letters: lists of points, what to do with them, and formulas.
 
-import type { VmlOutline, VmlSpace } from "../docx/vml/vml-path.ts";
+import type { VmlOutline, VmlSpace } from "../vml/vml-path.ts";
 import { type ArtProperties, artProperty } from "./art-properties.ts";
 
 /** Outlines run over a square with this side, where a shape states no other space. */

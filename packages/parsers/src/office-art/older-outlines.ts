@@ -1,7 +1,7 @@
 // Presets whose older form differs from the newer one of the same name: their handles move by
 // shares of width and height, each for itself, where newer ones keep the shorter side in mind.
 
-import type { VmlOutline } from "../docx/vml/vml-path.ts";
+import type { VmlOutline } from "../vml/vml-path.ts";
 import { spaceOf, USUAL_SIDE } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 

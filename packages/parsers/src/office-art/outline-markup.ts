@@ -1,7 +1,7 @@
 // The outline of a shape, told in the markup of newer drawings.
 
 import type { TextRect } from "@orvane/core/models/word-drawings";
-import { readVmlPath } from "../docx/vml/vml-path.ts";
+import { readVmlPath } from "../vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath, USUAL_SIDE } from "./art-path.ts";

@@ -2,11 +2,11 @@
 // vector markup beside the slide, under the identifier of the object's shape.
 
 import { asError } from "@orvane/core/errors/coded-errors";
-import { emuLengthOf, readStyleText } from "../docx/vml/style-text.ts";
 import { pictureFinder, type StoredPicture } from "../drawing/drawing-context.ts";
 import type { Frame } from "../drawing/frames.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
+import { emuLengthOf, readStyleText } from "../vml/style-text.ts";
 import { attribute, child } from "../xml/xml-element.ts";
 import type { DrawingPlace } from "./shape.ts";
 

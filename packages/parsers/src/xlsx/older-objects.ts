@@ -3,10 +3,10 @@
 
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
-import { amountOf, emuLengthOf, readStyleText } from "../docx/vml/style-text.ts";
-import { isTrue, vmlColor } from "../docx/vml/vml-look.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { isDamage } from "../source/coded-failure.ts";
+import { amountOf, emuLengthOf, readStyleText } from "../vml/style-text.ts";
+import { isTrue, vmlColor } from "../vml/vml-look.ts";
 import { element, solidFill } from "../xml/build-element.ts";
 import {
   attribute,

@@ -8,7 +8,7 @@ import type {
   Status,
   WrapPolygon,
 } from "@orvane/core/models/word-drawings";
-import { emuAttribute } from "../../drawing/measures.ts";
+import { emuAttribute, oneOf, roundPoints } from "../../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -16,7 +16,6 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { oneOf, roundPoints } from "../word-values.ts";
 
 const emuPerPoint = 12_700;
 

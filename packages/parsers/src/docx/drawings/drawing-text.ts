@@ -4,7 +4,7 @@
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { colorHex, readColor } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
-import { fractionAttribute } from "../../drawing/measures.ts";
+import { fractionAttribute, roundPoints } from "../../drawing/measures.ts";
 import { resolveTypeface } from "../../drawing/theme.ts";
 import {
   attribute,
@@ -14,7 +14,6 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { roundPoints } from "../word-values.ts";
 import { emuPoints } from "./anchor.ts";
 
 const DEFAULT_SIZE = 18;

@@ -7,11 +7,11 @@ import type { ShapeEdge, ShapeRun, ShapeText } from "@orvane/core/models/word-dr
 import { opaqueHex, readColor } from "../../drawing/colours.ts";
 import { readFrame } from "../../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../../drawing/geometry.ts";
+import { oneOf } from "../../drawing/measures.ts";
 import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readBlocks } from "../text/blocks.ts";
-import { oneOf } from "../word-values.ts";
 import { emuPoints, pointsOfEmu } from "./anchor.ts";
 import type { DrawingPlace } from "./graphic.ts";
 import { linkText } from "./linked-boxes.ts";

@@ -2,6 +2,7 @@
 // from a definition that several lists may share, and may replace some of them.
 
 import type { DrawingContext, StoredPicture } from "../../drawing/drawing-context.ts";
+import { lengthOf, readStyleText } from "../../vml/style-text.ts";
 import {
   attribute,
   child,
@@ -12,7 +13,6 @@ import {
 import { type ParagraphLook, readParagraphLook } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
 import type { StyleSheet } from "../styles/style-sheet.ts";
-import { lengthOf, readStyleText } from "../vml/style-text.ts";
 import { isOn, propertyValue, wholeAttribute } from "../word-values.ts";
 
 export interface ListLevel {

@@ -3,6 +3,7 @@
 
 import type { Border, FramePr, Paragraph, TabStop } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
+import { oneOf, roundPoints } from "../../drawing/measures.ts";
 import {
   attribute,
   booleanAttribute,
@@ -10,7 +11,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { isOn, oneOf, roundPoints, twipsAttribute, wholeAttribute } from "../word-values.ts";
+import { isOn, twipsAttribute, wholeAttribute } from "../word-values.ts";
 import { readSides } from "./borders.ts";
 import { assignDefined } from "./run-look.ts";
 import { readShading, type Shading } from "./word-colours.ts";

@@ -5,8 +5,9 @@
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
 import type { Border, RunFormat } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
+import { oneOf, roundPoints } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
-import { halfPointsAttribute, isOn, oneOf, roundPoints, twipsAttribute } from "../word-values.ts";
+import { halfPointsAttribute, isOn, twipsAttribute } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
 import { type LetterOutline, readLetterOutline, readLetterShadow } from "./letter-outline.ts";

@@ -2,7 +2,7 @@
 // ones, in the order in which they are listed here.
 
 import type { TextDirection } from "@orvane/core/models/word-section";
-import { oneOf } from "../word-values.ts";
+import { oneOf } from "../../drawing/measures.ts";
 
 const directions = ["lrTb", "tbRl", "btLr", "lrTbV", "tbRlV", "tbLrV"] as const;
 const newerNames: readonly string[] = ["tb", "rl", "lr", "tbV", "rlV", "lrV"];

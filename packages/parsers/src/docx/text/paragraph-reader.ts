@@ -2,12 +2,12 @@
 // inside a field's instruction is not shown, hidden text is left out.
 
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
+import { oneOf } from "../../drawing/measures.ts";
 import { readEquation } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
-import { oneOf } from "../word-values.ts";
 import type { Link } from "./fields.ts";
 import { repeatedStyleOf } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";

@@ -2,6 +2,7 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Numbering, Paragraph, Revision, Run } from "@orvane/core/models/word-text";
+import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
 import type { List, ListLevel } from "../lists/numberings.ts";
@@ -17,7 +18,6 @@ import { layRuns, plainRun, type RunLook, readRunLook } from "../styles/run-look
 import type { ParagraphStyle } from "../styles/style-sheet.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { plainColor } from "../styles/word-colours.ts";
-import { roundPoints } from "../word-values.ts";
 import { ParagraphContent } from "./paragraph-content.ts";
 import { ParagraphReader, readRevision } from "./paragraph-reader.ts";
 

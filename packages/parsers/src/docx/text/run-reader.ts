@@ -2,12 +2,12 @@
 // record of its own: a break, a symbol, a picture, the end of the run.
 
 import type { Revision, Run, TextRun } from "@orvane/core/models/word-text";
+import { oneOf } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { readDrawingRuns } from "../drawings/drawing-runs.ts";
 import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
-import { oneOf } from "../word-values.ts";
 import type { LetterFormat, Link, OpenField } from "./fields.ts";
 import { readFormValue } from "./form-fields.ts";
 import { instructionRuns, readSymbolField, repeatedStyleOf } from "./instruction-text.ts";

@@ -4,8 +4,8 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Subpath } from "@orvane/core/drawingml/drawing-records";
 import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
+import { amountOf } from "../../vml/style-text.ts";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
-import { amountOf } from "./style-text.ts";
 
 const pointAttributes: Readonly<Record<string, readonly string[]>> = {
   "v:line": ["from", "to"],

@@ -1,7 +1,7 @@
 import type { Run } from "@orvane/core/models/word-text";
 import { expect, test } from "vitest";
+import { readVmlPath } from "../../vml/vml-path.ts";
 import { paragraph, paragraphsOf, readDocument, run } from "../document.fixture.ts";
-import { readVmlPath } from "./vml-path.ts";
 
 function runsOf(content: string): readonly Run[] {
   const parts = {

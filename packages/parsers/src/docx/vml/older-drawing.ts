@@ -3,6 +3,8 @@
 
 import type { Run } from "@orvane/core/models/word-text";
 import { type Frame, type Placement, placementIn } from "../../drawing/frames.ts";
+import { amountOf, lengthOf, readStyleText, type StyleText, turnOf } from "../../vml/style-text.ts";
+import { isTrue, type VmlSource } from "../../vml/vml-look.ts";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 import {
   anchoredRuns,
@@ -14,9 +16,7 @@ import { childFrame, type DrawingPlace, type Member } from "../drawings/graphic.
 import type { DrawingSize } from "../drawings/shape.ts";
 import type { Story } from "../story.ts";
 import { drawnBox } from "./drawn-points.ts";
-import { amountOf, lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
 import { readVmlAnchor } from "./vml-anchor.ts";
-import { isTrue, type VmlSource } from "./vml-look.ts";
 import { readVmlShape, vmlSpace } from "./vml-shape.ts";
 
 const emuPerPoint = 12_700;

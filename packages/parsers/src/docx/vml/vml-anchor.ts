@@ -2,11 +2,11 @@
 // sheets; how text runs around it stands in an element of its own.
 
 import type { AnchorAcquisition, AnchorAxis } from "@orvane/core/models/word-drawings";
+import { oneOf } from "../../drawing/measures.ts";
+import { lengthOf, type StyleText } from "../../vml/style-text.ts";
+import { isTrue } from "../../vml/vml-look.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { DrawingSize } from "../drawings/shape.ts";
-import { oneOf } from "../word-values.ts";
-import { lengthOf, type StyleText } from "./style-text.ts";
-import { isTrue } from "./vml-look.ts";
 
 /** In newer markup the same order counts from 0, and says apart what lies behind the text. */
 const ORDER_BEHIND_TEXT = 503_316_480;

@@ -3,8 +3,8 @@
 
 import type { ShapeEdge, ShapeRun } from "@orvane/core/models/word-drawings";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
+import { isTrue, readPen, type VmlSource, vmlChild, vmlColor } from "../../vml/vml-look.ts";
 import { attribute, child } from "../../xml/xml-element.ts";
-import { isTrue, readPen, type VmlSource, vmlChild, vmlColor } from "./vml-look.ts";
 
 const sides = ["left", "top", "right", "bottom"] as const;
 

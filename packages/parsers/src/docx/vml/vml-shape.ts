@@ -8,13 +8,7 @@ import type {
   UnavailableRun,
 } from "@orvane/core/models/word-drawings";
 import { clamp } from "../../drawing/measures.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
-import { linkText } from "../drawings/linked-boxes.ts";
-import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
-import type { Story } from "../story.ts";
-import { drawnPath } from "./drawn-points.ts";
-import { angleOf, lengthOf, readStyleText, type StyleText, turnOf } from "./style-text.ts";
-import { readVmlEdges } from "./vml-edges.ts";
+import { angleOf, lengthOf, readStyleText, type StyleText, turnOf } from "../../vml/style-text.ts";
 import {
   isTrue,
   readVmlFill,
@@ -26,8 +20,14 @@ import {
   vmlChild,
   vmlColor,
   vmlFraction,
-} from "./vml-look.ts";
-import { readVmlPath, type VmlSpace } from "./vml-path.ts";
+} from "../../vml/vml-look.ts";
+import { readVmlPath, type VmlSpace } from "../../vml/vml-path.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { linkText } from "../drawings/linked-boxes.ts";
+import { type DrawingSize, readBoxContent } from "../drawings/shape.ts";
+import type { Story } from "../story.ts";
+import { drawnPath } from "./drawn-points.ts";
+import { readVmlEdges } from "./vml-edges.ts";
 
 export function readVmlShape(
   source: VmlSource,

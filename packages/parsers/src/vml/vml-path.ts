@@ -4,7 +4,7 @@
 
 import type { PathCommand, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
 import type { TextRect } from "@orvane/core/models/word-drawings";
-import { emitQuarters } from "../../drawing/geometry.ts";
+import { emitQuarters } from "../drawing/geometry.ts";
 
 export interface VmlSpace {
   readonly x: number;

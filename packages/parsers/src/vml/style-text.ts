@@ -1,7 +1,7 @@
 // The `style` attribute of older vector markup: declarations as in style sheets.
 
-import type { Frame } from "../../drawing/frames.ts";
-import { roundPoints } from "../word-values.ts";
+import type { Frame } from "../drawing/frames.ts";
+import { roundPoints } from "../drawing/measures.ts";
 
 export type StyleText = ReadonlyMap<string, string>;
 

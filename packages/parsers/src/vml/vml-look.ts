@@ -11,11 +11,11 @@ import type {
 } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEdge, ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
-import { opaqueHex } from "../../drawing/colours.ts";
-import type { PictureFinder } from "../../drawing/drawing-context.ts";
-import { focusedRamp } from "../../drawing/focused-ramp.ts";
-import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
-import { oneOf } from "../word-values.ts";
+import { opaqueHex } from "../drawing/colours.ts";
+import type { PictureFinder } from "../drawing/drawing-context.ts";
+import { focusedRamp } from "../drawing/focused-ramp.ts";
+import { oneOf } from "../drawing/measures.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { amountOf, lengthOf } from "./style-text.ts";
 
 /** A shape, and the type that it goes by. */
