@@ -2,7 +2,7 @@ import { paragraph, part, run } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
-import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "./page-runs.ts";
 import { colorOf } from "./paint-text.ts";
 import { walkPage } from "./walk-page.ts";
@@ -75,4 +75,23 @@ test("letters without a colour can be read on whatever is behind them", () => {
     d: "#000000",
     e: "#FEFEFE",
   });
+});
+
+test("only pictures in older markup are seen beyond a row that is lower", () => {
+  const size = "width:40pt;height:40pt";
+  const older = `<w:r><w:pict><v:shape style="${size}"><v:imagedata r:id="image"/></v:shape></w:pict></w:r>`;
+  const row = '<w:trPr><w:trHeight w:val="200" w:hRule="exact"/></w:trPr>';
+  const content = paragraph(run("before ") + older + pictureInText(1) + run(" behind"));
+  const table = `<w:tbl><w:tr>${row}<w:tc>${content}</w:tc></w:tr></w:tbl>`;
+  const [page] = pagesOf(table + paragraph(""), pictureFiles);
+  const clipped: (readonly [kind: string, clips: number])[] = [];
+  walkPage(page!, {
+    placements: (placements, _line, { clips }) =>
+      clipped.push(...placements.map(({ kind }) => [kind, clips.length] as const)),
+  });
+  expect(clipped.filter(([kind]) => kind === "resource")).toEqual([
+    ["resource", 0],
+    ["resource", 1],
+  ]);
+  expect(clipped.filter(([kind, clips]) => kind === "text" && clips !== 1)).toEqual([]);
 });

@@ -10,6 +10,7 @@ import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { TableNode } from "../tables/table-node.ts";
+import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { Rect } from "../text/rects.ts";
 import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 
@@ -116,22 +117,30 @@ class PageWalk {
     paint(false);
   }
 
-  #node(node: BlockNode, frame: PaintFrame): void {
+  /** `beyondCell` is the frame without the clip of the cell that the node stands in. */
+  #node(node: BlockNode, frame: PaintFrame, beyondCell = frame): void {
     if (node.kind === "table") this.#table(node, frame);
-    else this.#paragraph(node, frame);
+    else this.#paragraph(node, frame, beyondCell);
   }
 
-  #paragraph(paragraph: ParagraphNode, outer: PaintFrame): void {
+  #paragraph(paragraph: ParagraphNode, outer: PaintFrame, beyondCell: PaintFrame): void {
     const { shading, lines, lineNumbers, borders, clipBounds } = paragraph;
-    const ground = shading ? { ...outer, ground: colorToCss(shading.color) } : outer;
-    const frame = clipBounds ? clipped(ground, clipBounds) : ground;
+    const within = (around: PaintFrame) => {
+      const ground = shading ? { ...around, ground: colorToCss(shading.color) } : around;
+      return clipBounds ? clipped(ground, clipBounds) : ground;
+    };
+    const frame = within(outer);
+    const escaped = beyondCell === outer ? frame : within(beyondCell);
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
     const { layer } = this.#readingOrder;
     const readingOrder = this.#readingOrder.next++;
     const context = { paragraph, layer, readingOrder, cells: this.#cells };
-    for (const line of lines) visitor.placements?.(line.placements, { ...context, line }, frame);
+    for (const line of lines) {
+      for (const { placements, escapes } of byCellClip(line.placements))
+        visitor.placements?.(placements, { ...context, line }, escapes ? escaped : frame);
+    }
     if (borders.length > 0) visitor.borders?.(borders, frame);
     for (const one of drawingsOf(paragraph, frame))
       if (!one.drawing.anchorLayer) this.#drawing(one);
@@ -148,9 +157,11 @@ class PageWalk {
       for (const { blocks, clipBounds, background, verticalText, column } of cells) {
         if (column !== undefined) this.#cells = [...outer, { table, row, column, isHeader }];
         const ground = background ? { ...frame, ground: colorToCss(background) } : frame;
-        const upright = clipBounds ? clipped(ground, clipBounds) : ground;
-        const inner = verticalText ? turned(upright, verticalText.transform) : upright;
-        for (const { layout } of blocks) this.#node(layout, inner);
+        const standing = (upright: PaintFrame) =>
+          verticalText ? turned(upright, verticalText.transform) : upright;
+        const beyondCell = standing(ground);
+        const inner = clipBounds ? standing(clipped(ground, clipBounds)) : beyondCell;
+        for (const { layout } of blocks) this.#node(layout, inner, beyondCell);
       }
     }
     this.#cells = outer;
@@ -184,6 +195,26 @@ class PageWalk {
     const order = this.#readingOrder;
     this.#blocks(story.blocks.map((node) => ({ node, frame: inner, order })));
   }
+}
+
+interface ClippedPlacements {
+  readonly placements: readonly RetainedPlacement[];
+  /** They are seen where they reach beyond their cell. */
+  readonly escapes: boolean;
+}
+
+/** Most lines stay together. */
+function byCellClip(placements: readonly RetainedPlacement[]): readonly ClippedPlacements[] {
+  const escapes = (item: RetainedPlacement | undefined) =>
+    item !== undefined && "escapesCellClip" in item && item.escapesCellClip === true;
+  if (!placements.some(escapes)) return [{ placements, escapes: false }];
+  const starts = placements.flatMap((item, at) =>
+    at === 0 || escapes(item) !== escapes(placements[at - 1]) ? at : [],
+  );
+  return starts.map((start, index) => ({
+    placements: placements.slice(start, starts[index + 1]),
+    escapes: escapes(placements[start]),
+  }));
 }
 
 /** Beside floats, only what the text has for itself is shaded. */
