@@ -32,8 +32,9 @@ class DemandByFont {
   >();
 
   add(entry: FontDemandEntry): void {
-    const { fontFamilies, latinFontFamily, eastAsiaLanguage, bold, italic, text } = entry;
-    const key = `${fontFamilies.join("|")}|${latinFontFamily}|${eastAsiaLanguage}|${bold}|${italic}`;
+    const { fontFamilies, latinFontFamily, eastAsiaLanguage, lineLetter, bold, italic, text } =
+      entry;
+    const key = `${fontFamilies.join("|")}|${latinFontFamily}|${eastAsiaLanguage}|${lineLetter}|${bold}|${italic}`;
     const known = this.#known.get(key);
     if (!known) this.#known.set(key, { entry, texts: [text] });
     else if (text) known.texts.push(text);

@@ -45,9 +45,10 @@ export interface OpenedDocument {
 export function openDocument(
   document: DocModel,
   settings?: Partial<BodyLayoutInput>,
+  services = createLayoutServices({}),
 ): OpenedDocument {
   const prepared = finish(prepareBody(document, false));
-  const built = finish(buildLayoutSource(prepared, new Map(), createLayoutServices({})));
+  const built = finish(buildLayoutSource(prepared, new Map(), services));
   const source = { ...built, input: { ...built.input, ...settings } };
   const openPass = openLayoutSession(source, { currentDateMs: 0, showTrackedChanges: false });
   return { openPass, pageFields: source.pageFields };

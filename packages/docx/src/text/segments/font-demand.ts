@@ -4,11 +4,14 @@
 import type { NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
 import { slotFontFamily } from "../shaping/shape-request.ts";
+import { anchorHostLetter } from "./object-segments.ts";
 import { runFonts } from "./run-format.ts";
 
 export interface FontDemandEntry {
   /** The text is empty where only the height of the font matters. */
   readonly text: string;
+  /** A letter that nobody reads, and that makes lines as high as if it stood there. */
+  readonly lineLetter?: string;
   readonly eastAsiaLanguage?: string;
   readonly fontFamilies: readonly (string | undefined)[];
   /** Null when the text names none, and so takes the theme's. */
@@ -55,7 +58,8 @@ function* runFontDemand(run: Run): FontDemand {
       yield* textFontDemand(run.fallbackText, run);
       break;
     case "anchorHost":
-      yield* textFontDemand("", run);
+      for (const entry of textFontDemand("", run))
+        yield { ...entry, lineLetter: anchorHostLetter(run) };
   }
 }
 

@@ -138,17 +138,24 @@ export function mathSegment(
   };
 }
 
+/** A Latin font named for both scripts has no East Asian letter, and its own height counts. */
+export function anchorHostLetter({
+  fontFamily,
+  fontFamilyEastAsia,
+}: Pick<ParagraphAnchorHostRun, "fontFamily" | "fontFamilyEastAsia">): "あ" | "x" {
+  return fontFamilyEastAsia && fontFamilyEastAsia !== fontFamily ? "あ" : "x";
+}
+
 /** What carries an anchored object gives its line the height of its own font. */
 export function anchorHostSegments(
-  { fontFamily, fontFamilyEastAsia, bold, italic, fontSize }: ParagraphAnchorHostRun,
+  host: ParagraphAnchorHostRun,
   runIndex: number,
   environment: SegmentEnvironment,
 ): TextSegment[] {
+  const { fontFamily, fontFamilyEastAsia, bold, italic, fontSize } = host;
   const fonts = { fontFamily, fontFamilyEastAsia, bold, italic, fontSize };
   const run = { type: "text", text: "", ...fonts, snapToGrid: false } as const;
-  const isEastAsian = Boolean(fontFamilyEastAsia);
-  // A Latin font named for both scripts has no such letter, and its own height counts.
-  const probe = isEastAsian && fontFamilyEastAsia !== fontFamily ? "あ" : "x";
-  const probes = metricProbes(startRun({ run, runIndex }, environment), probe);
-  return probes.map((probe) => ({ ...probe, metricEastAsian: isEastAsian }));
+  const metricEastAsian = Boolean(fontFamilyEastAsia);
+  const probes = metricProbes(startRun({ run, runIndex }, environment), anchorHostLetter(host));
+  return probes.map((probe) => ({ ...probe, metricEastAsian }));
 }

@@ -116,11 +116,18 @@ function spaceWidthRatios({ run, environment }: CutRun, { script, font, text }: 
 }
 
 function fontPieces(cut: CutRun, text: string): FontPiece[] {
-  const { request } = cut.format;
-  if (!hasSymbolFont(cut.run) && !hasShiftedSigns(text))
-    return spanPieces(cut, { ...request, text });
-  const symbols = cut.environment.layoutServices.text.symbolText({ ...request, text });
-  return symbols.flatMap((piece) => spanPieces(cut, symbolRequest(request, piece)));
+  const request = { ...cut.format.request, text };
+  if (!hasSymbolFont(cut.run) && !hasShiftedSigns(text)) return spanPieces(cut, request);
+  const symbols = symbolPieces(request, cut.environment.layoutServices.text);
+  return symbols.flatMap((piece) => spanPieces(cut, piece));
+}
+
+/** The text as it is drawn where its symbol fonts are missing. */
+export function symbolPieces(
+  request: ShapeRequest,
+  service: TextLayoutService,
+): readonly ShapeRequest[] {
+  return service.symbolText(request).map((piece) => symbolRequest(request, piece));
 }
 
 /** What a symbol was replaced by needs an ordinary font. */
