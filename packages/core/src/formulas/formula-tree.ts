@@ -128,14 +128,15 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       case "number":
         return { kind: "value", value: Number(text) };
       case "range":
-        return rangeOf(text);
+        return isInSheet(text) ? rangeOf(text) : named(text);
       case "sheet": {
         if (!isInWorkbook) throw new BrokenFormula("there is no other sheet");
         const inside = take();
         // Names of a single sheet have it before them, too.
         if (inside.kind === "name") return named(inside.text);
         const sheet = text.replace(/^'?(.*?)'?!$/s, "$1").replaceAll("''", "'");
-        if (inside.kind === "range") return { ...rangeOf(inside.text), sheet };
+        if (inside.kind === "range" && isInSheet(inside.text))
+          return { ...rangeOf(inside.text), sheet };
         break;
       }
       case "name":
@@ -184,6 +185,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       if (name === "TRUE" || name === "FALSE") return { kind: "value", value: name === "TRUE" };
       if (isInWorkbook) return { kind: "name", name };
       if (!/^\w/.test(written)) throw troubleWith(written);
+      if (!isInSheet(written)) throw new BrokenFormula(`there is no cell ${name}`);
       throw new FormulaTrouble(`${name} is no cell and no function`);
     }
     at += 1;
@@ -270,6 +272,14 @@ function rangeOf(text: string): FormulaRange {
   const [first = "", second = first] = text.toUpperCase().split(":");
   return rangeBetween(cornerOf(first, 1), cornerOf(second, Number.POSITIVE_INFINITY));
 }
+
+/** "A0" and "XFE1" look like places, but are none. */
+const isInSheet = (text: string) =>
+  text.split(":").every((corner) => {
+    const [, letters = "", row] = /^\$?([A-Z]{0,3})\$?(\d*)$/i.exec(corner) ?? [];
+    const isColumn = letters === "" || columnNumber(letters.toUpperCase()) <= LAST_COLUMN;
+    return isColumn && (!row || (Number(row) >= 1 && Number(row) <= LAST_ROW));
+  });
 
 /** Whole rows and columns reach from one edge of the sheet to the other. */
 function cornerOf(text: string, edge: number): RangeCorner {

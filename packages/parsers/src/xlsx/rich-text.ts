@@ -26,7 +26,7 @@ export function readRichText(item: XmlElement, colors: CellColors): RichText {
 }
 
 /** What XML cannot hold is written as "_x000D_". */
-function unescaped(text: string): string {
+export function unescaped(text: string): string {
   return text.replace(/_x([0-9a-f]{4})_/gi, (_, code) =>
     String.fromCharCode(Number.parseInt(code, 16)),
   );

@@ -12,7 +12,7 @@ import {
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 import { readCellPlace } from "./cell-places.ts";
-import { readRichText } from "./rich-text.ts";
+import { readRichText, unescaped } from "./rich-text.ts";
 import { heightWithin } from "./sheet-measures.ts";
 
 /** Rows and cells without a place follow the one before them. */
@@ -65,7 +65,7 @@ function readValue(cell: XmlElement, colors: CellColors): CellValue {
     case "s":
       return { type: "shared", si: Number(stored) };
     case "str":
-      return { type: "text", text: stored };
+      return { type: "text", text: unescaped(stored) };
     case "b":
       return { type: "boolean", boolean: stored.trim() === "1" };
     case "e":

@@ -52,8 +52,17 @@ export function readCells(
     const texts = rows.map((cells) => cells[at]).filter((value) => typeof value === "string");
     return texts.every((text) => !/\d/.test(text) || isFormula(text) || readValue(text, habits));
   });
+  let hasLongNumber = false;
   return rows.map((cells, row) =>
     cells.map((value, at): Draft => {
+      if (
+        typeof value === "number" &&
+        Math.abs(value) > Number.MAX_SAFE_INTEGER &&
+        !hasLongNumber
+      ) {
+        hasLongNumber = true;
+        leftOut.push(`${addressOf(at, row)} lost its last digits: write long numbers as texts.`);
+      }
       if (typeof value !== "string") return { value };
       const text = plainText(value);
       if (isFormula(text)) {

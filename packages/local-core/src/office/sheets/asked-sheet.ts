@@ -75,13 +75,14 @@ function largestWhole(cells: readonly (Draft | undefined)[]): number {
   return areWhole ? given.reduce((most, number) => Math.max(most, number), 0) : 0;
 }
 
-/** Names of sheets have fewer letters than those of files. */
-const sheetName = (title: string): string =>
-  writable(
-    writable(title)
-      .replace(/[[\]:*?/\\'\s]+/g, " ")
-      .slice(0, 31),
-  ).trim() || "Sheet";
+/** Names of sheets have fewer letters than those of files, and one is taken by old programs. */
+function sheetName(title: string): string {
+  const plain = writable(title)
+    .replace(/[[\]:*?/\\'\s]+/g, " ")
+    .trim();
+  const name = writable(plain.slice(0, 31)).trim() || "Sheet";
+  return /^history$/i.test(name) ? `${name} 1` : name;
+}
 
 function writtenCell(
   { value, formula, filled, link, kind, currency }: Draft,
@@ -97,7 +98,15 @@ function writtenCell(
     ...(formula !== undefined && { formula }),
     ...(filled !== undefined && { filled }),
     ...(link !== undefined && { link }),
-    ...(isOther && { look: lookOf({ kind, numbers: [Number(value)], currency, language }) }),
+    ...(isOther && {
+      look: lookOf({
+        kind,
+        numbers: [Number(value)],
+        written: [Number(value)],
+        currency,
+        language,
+      }),
+    }),
   };
 }
 

@@ -172,10 +172,14 @@ export interface WrittenLink {
   readonly address: string;
 }
 
+/** Some programs call the whole file damaged when it holds a longer one. */
+const MOST_IN_ADDRESS = 2000;
+
 /** An address, or a link as Markdown has it; undefined where more stands beside it. */
 export function readLink(text: string): WrittenLink | undefined {
   const [, words, named] = /^\[([^\]]+)\]\(<?([^\s<>]+?)>?\)$/.exec(text.trim()) ?? [];
   const address = named ?? text.trim();
   if (!/^(?:https?:\/\/|mailto:)\S+$/.test(address) || !URL.canParse(address)) return undefined;
-  return { text: words ?? address, address: new URL(address).href };
+  const { href } = new URL(address);
+  return href.length > MOST_IN_ADDRESS ? undefined : { text: words ?? address, address: href };
 }

@@ -47,6 +47,9 @@ export function factsOf(
       currency: money,
       decimals: ofColumn.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
       numbers: ofColumn.map(({ value }) => Number(value)),
+      written: ofColumn.flatMap(({ value, formula }) =>
+        formula === undefined ? [Number(value)] : [],
+      ),
     }),
   };
 }

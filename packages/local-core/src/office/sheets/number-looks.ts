@@ -21,6 +21,8 @@ export const codeOf = (look: NumberLook): string =>
 export interface LookedAt {
   readonly kind: ValueKind | undefined;
   readonly numbers: readonly number[];
+  /** Those that somebody wrote. Others are reckoned, and have more digits than anybody needs. */
+  readonly written?: readonly number[];
   /** As many decimals are shown as were written, zeros included. */
   readonly decimals?: number;
   readonly currency: string | undefined;
@@ -28,11 +30,17 @@ export interface LookedAt {
 }
 
 const MOST_DECIMALS = 4;
+/** Programs write longer numbers as "1.2E+11" unless they are told otherwise. */
+const LONG_NUMBER = 1e11;
 
+/** Small numbers keep two of their digits, however many zeros stand before these. */
 function decimalsOf(numbers: readonly number[], most = MOST_DECIMALS): number {
   return numbers.reduce((decimals, number) => {
-    const [, tenths = ""] = /\.(\d+)$/.exec(String(Number(number.toPrecision(12)))) ?? [];
-    return Math.max(decimals, Math.min(most, tenths.length));
+    const text = String(Number(number.toPrecision(12)));
+    const plain = text.includes("e-") ? number.toFixed(15).replace(/0+$/, "") : text;
+    const [, tenths = ""] = /\.(\d+)$/.exec(plain) ?? [];
+    const zeros = Math.abs(number) < 1 ? (/^0*/.exec(tenths)?.[0].length ?? 0) : 0;
+    return Math.max(decimals, Math.min(Math.max(most, zeros + 2), tenths.length));
   }, 0);
 }
 
@@ -58,20 +66,28 @@ export function lookOf(looked: LookedAt): NumberLook {
         ),
       )}%`;
     case "money":
-      return moneyCode(currency, language);
+      return moneyCode(currency, language, pricesDecimals(numbers, looked.written ?? []));
     case "number": {
       const areYears = numbers.length > 0 && numbers.every((number) => isYear(number));
       return withDecimals(areYears ? "0" : "#,##0", decimals);
     }
     case undefined:
-      return decimals === 0 ? PLAIN : withDecimals("#,##0", decimals);
+      if (decimals > 0) return withDecimals("#,##0", decimals);
+      return numbers.some((number) => Math.abs(number) >= LONG_NUMBER) ? "0" : PLAIN;
   }
+}
+
+/** A litre may cost 1.749, and a letter 0.000015. Longer prices are what a division left. */
+function pricesDecimals(numbers: readonly number[], written: readonly number[]): number {
+  const least = written.filter((number) => decimalsOf([number], 12) <= MOST_DECIMALS);
+  const small = numbers.filter((number) => Math.abs(number) < 0.01);
+  return Math.max(decimalsOf(least), decimalsOf(small, 0));
 }
 
 const isYear = (number: number) => Number.isInteger(number) && number >= 1900 && number <= 2100;
 
-function moneyCode(currency: string | undefined, language: string): string {
-  if (currency === undefined) return "#,##0.00";
+function moneyCode(currency: string | undefined, language: string, leastDecimals: number): string {
+  if (currency === undefined) return withDecimals("#,##0", Math.max(2, leastDecimals));
   const parts = new Intl.NumberFormat(language, {
     style: "currency",
     currency,
@@ -82,7 +98,7 @@ function moneyCode(currency: string | undefined, language: string): string {
   const space = parts.some(({ type, value }) => type === "literal" && /\s/.test(value)) ? " " : "";
   const digits = withDecimals(
     "#,##0",
-    parts.find(({ type }) => type === "fraction")?.value.length ?? 0,
+    Math.max(leastDecimals, parts.find(({ type }) => type === "fraction")?.value.length ?? 0),
   );
   return isFirst ? `"${sign}${space}"${digits}` : `${digits}"${space}${sign}"`;
 }

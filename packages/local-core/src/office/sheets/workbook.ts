@@ -88,6 +88,9 @@ export function workbook(sheet: Sheet, author = ""): Uint8Array {
   );
 }
 
+/** Cells have a way to write any sign by its number, as in "_x0041_": that isn't meant here. */
+const cellText = (text: string) => escapeXml(text.replace(/_(?=x[\da-f]{4}_)/gi, "_x005F_"));
+
 /** Points. */
 const ROW_HEIGHT = 18;
 const LINE_HEIGHT = 15;
@@ -121,7 +124,11 @@ function sideOf(cells: readonly Cell[]): "left" | "right" {
 
 function linesOf(text: string, width: number): number {
   if (text.length * 2 < width && !text.includes("\n")) return 1;
-  const lines = text.split("\n").map((line) => Math.ceil(textWidth(line) / width - 0.1));
+  const lines = text.split("\n").map((line) => {
+    const own = textWidth(line);
+    // Letters are narrower than they are counted; the signs of Chinese and its like aren't.
+    return Math.ceil(own > line.length * 1.5 ? (own * 1.05) / width : own / width - 0.1);
+  });
   return lines.reduce((sum, count) => sum + Math.max(1, count), 0);
 }
 
@@ -156,12 +163,12 @@ function rowsXml(
           ? Number(value)
           : value;
       const type = isError(value) ? "e" : typeof value === "boolean" ? "b" : isText ? "str" : "n";
-      const known = result === null ? "" : `<v>${escapeXml(String(result))}</v>`;
+      const known = result === null ? "" : `<v>${cellText(String(result))}</v>`;
       const array = filled === undefined ? "" : ` t="array" ref="${filled}"`;
       return `${head} t="${type}"><f${array}>${escapeXml(storedFormula(formula))}</f>${known}</c>`;
     }
     if (isText && value !== "")
-      return `${head} t="inlineStr"><is><t xml:space="preserve">${escapeXml(value)}</t></is></c>`;
+      return `${head} t="inlineStr"><is><t xml:space="preserve">${cellText(value)}</t></is></c>`;
     if (typeof value === "boolean") return `${head} t="b"><v>${Number(value)}</v></c>`;
     return typeof value === "number" ? `${head}><v>${value}</v></c>` : `${head}/>`;
   };
@@ -174,7 +181,7 @@ function rowsXml(
       line: "none",
       side: sides[column] ?? "left",
     });
-    return `<c r="${columnName(column)}1" s="${style}" t="inlineStr"><is><t xml:space="preserve">${escapeXml(title)}</t></is></c>`;
+    return `<c r="${columnName(column)}1" s="${style}" t="inlineStr"><is><t xml:space="preserve">${cellText(title.slice(0, MOST_IN_CELL))}</t></is></c>`;
   });
   const headerLines = columns.reduce(
     (most, { title }, column) => Math.max(most, linesIn(title, column)),
