@@ -2,11 +2,20 @@
 
 import { fromHtml } from "hast-util-from-html";
 import { toMdast } from "hast-util-to-mdast";
-import type { Nodes, Root, RootContent } from "mdast";
+import type {
+  Blockquote,
+  FootnoteDefinition,
+  List,
+  ListItem,
+  Nodes,
+  Root,
+  RootContent,
+} from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { cjkFriendlyExtension } from "micromark-extension-cjk-friendly";
 import { gfm } from "micromark-extension-gfm";
+import { isHtml, withWordsForTags, writeOutOtherTags } from "./html-tags.ts";
 
 export interface ReadMarkdown {
   readonly tree: Root;
@@ -20,11 +29,9 @@ export interface ReadMarkdown {
 
 export function readMarkdown(markdown: string): ReadMarkdown {
   const text = withoutHabits(unwrapped(withLines(markdown)));
-  const tree = fromMarkdown(text, {
-    extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
-    mdastExtensions: [gfmFromMarkdown()],
-  });
-  tree.children = tree.children.flatMap(withoutHtml);
+  const tree = treeOf(text);
+  readHtmlBlocks(tree);
+  writeOutOtherTags(tree);
   const addresses = new Map<string, string>();
   // The first of two addresses by the same name counts.
   for (const block of tree.children)
@@ -43,23 +50,48 @@ export function readMarkdown(markdown: string): ReadMarkdown {
   };
 }
 
+const treeOf = (text: string) =>
+  fromMarkdown(text, {
+    extensions: [gfm({ singleTilde: false }), cjkFriendlyExtension()],
+    mdastExtensions: [gfmFromMarkdown()],
+  });
+
+type HoldsBlocks = Root | Blockquote | List | ListItem | FootnoteDefinition;
+
+const holdsBlocks = (node: Nodes): node is HoldsBlocks =>
+  /^(?:root|blockquote|list|listItem|footnoteDefinition)$/.test(node.type);
+
+/** They stand in lists and quotations, too. */
+function readHtmlBlocks(tree: Root): void {
+  const parents: HoldsBlocks[] = [tree];
+  for (let parent = parents.pop(); parent; parent = parents.pop()) {
+    const blocks: RootContent[] = parent.children;
+    if (blocks.some(({ type }) => type === "html"))
+      parent.children = blocks.flatMap(withoutHtml) as typeof parent.children;
+    for (const child of parent.children) if (holdsBlocks(child)) parents.push(child);
+  }
+}
+
 /** Some write their tables and lists in HTML. Tags that enclose nothing stay as they are. */
 function withoutHtml(block: RootContent): RootContent[] {
   if (block.type !== "html") return [block];
+  // What begins with "<name>" is a paragraph.
+  if (!isHtml(block.value))
+    return withoutPlaces(treeOf(`\\${block.value}`)).children.flatMap(withoutHtml);
   if (htmlText(block.value) === "" && !/<img\b/i.test(block.value)) return [block];
   try {
-    const read = toMdast(fromHtml(block.value, { fragment: true }), { document: true });
-    // Its places are those within the block.
-    const withoutPlaces = JSON.stringify(read, (key, value) =>
-      key === "position" ? undefined : value,
-    );
-    return (JSON.parse(withoutPlaces) as Root).children;
+    const html = fromHtml(withWordsForTags(block.value), { fragment: true });
+    return withoutPlaces(toMdast(html, { document: true }) as Root).children;
   } catch (error) {
     // Thousands of tags lie in each other: their words are still there.
     if (error instanceof RangeError) return [block];
     throw error;
   }
 }
+
+/** Its places are those within a block, and not in the text. */
+const withoutPlaces = (tree: Root): Root =>
+  JSON.parse(JSON.stringify(tree, (key, value) => (key === "position" ? undefined : value)));
 
 /** Some write the ends of lines as signs, twice over. */
 function withLines(text: string): string {
@@ -99,7 +131,7 @@ export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
 export const htmlText = (html: string): string =>
   html
     .replace(/<!--[\s\S]*?-->/g, "")
-    .replace(/<[^<>]*>/g, " ")
+    .replace(/<[^<>]*>/g, (tag) => (isHtml(tag) ? " " : tag))
     .trim();
 
 /** Titles have a look of their own, and one line. */

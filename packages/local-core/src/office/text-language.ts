@@ -64,6 +64,10 @@ function localeOf(tag: string): Intl.Locale | undefined {
   }
 }
 
-/** The first letter decides where a paragraph begins. */
-export const startsRightToLeft = (text: string): boolean =>
-  /^\P{L}*[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/u.test(text);
+/** The first letter decides where a paragraph begins. What holds none runs as the text around it. */
+export function runsRightToLeft(text: string, { isRightToLeft }: TextLanguage): boolean {
+  const [letter] = /\p{L}/u.exec(text) ?? [];
+  return letter === undefined
+    ? isRightToLeft
+    : /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(letter);
+}

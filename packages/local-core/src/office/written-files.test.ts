@@ -96,6 +96,8 @@ test.each([
   "1986. w1\n\n+5 w2\n\n    w3\n\n~~~\nw4",
   "# w1\\n\\nw2\\n- w3",
   "w1[^a]\n\n[^a]: w2",
+  "Dear <w1>, List<w2> a<b and w3>d\n\n<w4>\nw5\n\n- <div>\n  <w6> w7</div>",
+  "w1[^a]\n\n[^a]: | w2 |\n    |--|\n    | w3 |\n\n[^b]: w4",
 ])("no word is lost of %j", async (markdown) => {
   const { bytes } = await textDocument({ ...common, title: "T", markdown });
   const slides = [{ title: "T", markdown, notes: "" }];
@@ -205,6 +207,24 @@ test("a model hears of what it can't have meant", () => {
   ]);
 });
 
+test("cells show what was written, be it small, long or odd", async () => {
+  const { bytes, leftOut } = sheet({
+    columns: [{ title: "Price", format: "money" }, { title: "Number" }, { title: "Text" }],
+    rows: [
+      [0.000015, 123456789012, "_x0041_"],
+      [3, 5, "=XFE1"],
+      ["=A3/7", 1e17, "=A0"],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "C3 is a text: its formula is broken, as there is no cell XFE1.",
+    "B4 lost its last digits: write long numbers as texts.",
+    "C4 is a text: its formula is broken, as there is no cell A0.",
+  ]);
+  const text = await read("sheets", bytes);
+  expect(text).toContain("A2: $0.000015; B2: 123456789012; C2: _x0041_");
+});
+
 test("a sheet is valid, whatever it lacks or has too much of", () => {
   const long = "x".repeat(40_000);
   const { bytes, leftOut } = sheet({ columns: [{ title: "A" }], rows: [[long], []] });
@@ -232,6 +252,24 @@ test("slides hold lists in lists, and go on where there are too many points", as
   expect(text).toContain("Why\n\n- Shade\n  - In [summer](<https://example.com/>)\n\n> Hi");
   expect(text).toMatch(/Many \(1\/\d\)[\s\S]*- Point 30\b/);
   expect(partOf(bytes, "ppt/slides/slide2.xml")).toContain('type="title"');
+});
+
+test("slides take what fits, and no program finds them damaged", async () => {
+  const words = Array.from({ length: 900 }, (_, index) => `word${index}`);
+  const deep = Array.from({ length: 12 }, (_, level) => `${"  ".repeat(level)}- Level`).join("\n");
+  const slides = [words.join(" "), deep, "0. zero", "40000. many"].map((markdown) => ({
+    title: "T",
+    markdown,
+    notes: "",
+  }));
+  const { bytes } = askedSlides({ ...common, title: "T", slides });
+  const text = await read("slides", bytes);
+  expect(text.match(/word\d+/g)).toEqual(words);
+  expect(text).toMatch(/0\\?\. zero[\s\S]*40000\\?\. many/);
+  const files = unzipSync(bytes);
+  const xml = Object.keys(files).map((name) => partOf(bytes, name));
+  expect(Math.max(...xml.map((part) => part.split("word").length))).toBeLessThan(250);
+  expect(xml.join()).not.toMatch(/lvl="(?:9|\d\d)"|startAt="(?:0|\d{5})"/);
 });
 
 const stored = (name: string) =>

@@ -14,13 +14,14 @@ import type {
   DefinitionContent,
   List,
   ListItem,
+  Nodes,
   RootContent,
   Table,
 } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
 import { htmlText, type ReadMarkdown } from "../markdown.ts";
-import { startsRightToLeft, type TextLanguage } from "../text-language.ts";
-import { bulletList, colors, LIST_INDENT, numberedList } from "./document-look.ts";
+import { runsRightToLeft, type TextLanguage } from "../text-language.ts";
+import { bulletList, colors, LAST_NUMBER, LIST_INDENT, numberedList } from "./document-look.ts";
 import type { DocumentPicture } from "./document-pictures.ts";
 import { fittedTables } from "./document-table.ts";
 import { type Surroundings, textRuns } from "./document-text.ts";
@@ -60,6 +61,8 @@ export class DocumentBody {
   readonly #room: number;
   readonly #wideRoom: number;
   readonly #noteNumbers = new Map<string, number>();
+  /** Those that stand at the foot of a page. Others, which the text doesn't name, stand in it. */
+  readonly #notes = new Set<DefinitionContent>();
   /** That of the document's first level of headings, which some begin with two signs. */
   #topLevel = 1;
   #lists = 0;
@@ -81,9 +84,12 @@ export class DocumentBody {
   add(blocks: readonly RootContent[]): void {
     const levels = blocks.flatMap((block) => (block.type === "heading" ? [block.depth] : []));
     this.#topLevel = levels.reduce<number>((least, level) => Math.min(least, level), 6);
+    const named = namesOfNotes(this.#read.tree);
     for (const block of blocks) {
-      if (block.type === "footnoteDefinition")
-        this.#noteNumbers.set(block.identifier, this.#noteNumbers.size + 1);
+      if (block.type !== "footnoteDefinition" || !named.has(block.identifier)) continue;
+      if (this.#noteNumbers.has(block.identifier)) continue;
+      this.#noteNumbers.set(block.identifier, this.#noteNumbers.size + 1);
+      this.#notes.add(block);
     }
     let headings: RootContent[] = [];
     for (const block of blocks) {
@@ -136,16 +142,11 @@ export class DocumentBody {
   #surroundings(text: string): Surroundings {
     return {
       read: this.#read,
-      isRightToLeft: this.#isRightToLeft(text),
+      isRightToLeft: runsRightToLeft(text, this.#language),
       pictures: this.#pictures,
       noteNumber: (name) => this.#noteNumbers.get(name),
       leaveOut: (what) => this.leftOut.add(what),
     };
-  }
-
-  /** What holds no letters runs as the text around it. */
-  #isRightToLeft(text: string): boolean {
-    return /\p{L}/u.test(text) ? startsRightToLeft(text) : this.#language.isRightToLeft;
   }
 
   #paragraph(block: BlockContent, more: IParagraphOptions, place?: Place): Paragraph {
@@ -188,13 +189,17 @@ export class DocumentBody {
       case "html":
         return this.#html(block.value, place);
       case "footnoteDefinition":
+        if (!this.#notes.has(block))
+          return block.children.flatMap((child) => this.#block(child, place));
         this.notes.set(
           String(this.#noteNumbers.get(block.identifier)),
-          block.children.flatMap((child) =>
-            this.#block(child, { level: -1, style: "FootnoteText" }).filter(
-              (written) => written instanceof Paragraph,
+          block.children
+            .flatMap(withoutTable)
+            .flatMap((child) =>
+              this.#block(child, { level: -1, style: "FootnoteText" }).filter(
+                (written) => written instanceof Paragraph,
+              ),
             ),
-          ),
         );
         return [];
       case "definition":
@@ -204,33 +209,42 @@ export class DocumentBody {
 
   #list(list: List, outer: Place): FileChild[] {
     const level = Math.min(DEEPEST_LEVEL, outer.level + 1);
-    const definition = list.ordered ? numberedList(list.start ?? 1) : bulletList;
+    const first = list.start ?? 1;
+    const last = first + list.children.length - 1;
+    const definition = list.ordered ? numberedList(first, String(last).length) : bulletList;
     this.numbering.set(definition.reference, definition);
     const instance = list.ordered ? this.#lists++ : 0;
     const numbering = { reference: definition.reference, level, instance };
+    const isTooLong = list.ordered === true && last > LAST_NUMBER;
     return list.children.flatMap((item, index) => {
       const isLast = index === list.children.length - 1;
       const endsList = isLast && (outer.level < 0 || outer.endsList === true);
-      return this.#item(item, numbering, { level, style: outer.style ?? "ListText", endsList });
+      const place = { level, style: outer.style ?? "ListText", endsList };
+      return this.#item(item, isTooLong ? `${first + index}. ` : numbering, place);
     });
   }
 
   #item(
     { children, checked }: ListItem,
-    numbering: NonNullable<IParagraphOptions["numbering"]>,
+    numbering: NonNullable<IParagraphOptions["numbering"]> | string,
     place: Place,
   ): FileChild[] {
     const [first] = children;
     const words = first?.type === "paragraph" ? first.children : [];
     const others = first?.type === "paragraph" ? children.slice(1) : children;
-    const isTask = typeof checked === "boolean";
-    // Its box takes the place of the bullet.
-    const box = { type: "text", value: checked ? "☒ " : "☐ " } as const;
-    const indent = { start: LIST_INDENT * (place.level + 1), ...(isTask && { hanging: 260 }) };
+    // A box takes the place of the bullet.
+    const box = typeof checked === "boolean" ? (checked ? "☒ " : "☐ ") : "";
+    const mark = typeof numbering === "string" ? `${numbering}${box}` : box;
+    const indent = { start: LIST_INDENT * (place.level + 1), hanging: 260 };
     return [
       this.#paragraph(
-        { type: "paragraph", children: isTask ? [box, ...words] : words },
-        isTask ? { indent } : { numbering, indent: undefined },
+        {
+          type: "paragraph",
+          children: mark === "" ? words : [{ type: "text", value: mark }, ...words],
+        },
+        mark === "" && typeof numbering !== "string"
+          ? { numbering, indent: undefined }
+          : { indent },
         { ...place, endsList: place.endsList === true && others.length === 0 },
       ),
       ...others.flatMap((child, index) =>
@@ -274,3 +288,25 @@ export class DocumentBody {
     return { isWide: needsWidePage, children: written };
   }
 }
+
+function namesOfNotes(tree: Nodes): ReadonlySet<string> {
+  const names = new Set<string>();
+  const nodes: Nodes[] = [tree];
+  for (let node = nodes.pop(); node; node = nodes.pop()) {
+    if (node.type === "footnoteReference") names.add(node.identifier);
+    if ("children" in node) for (const child of node.children) nodes.push(child);
+  }
+  return names;
+}
+
+/** Notes at the foot of a page hold lines only. */
+const withoutTable = (block: BlockContent | DefinitionContent): readonly BlockContent[] =>
+  block.type !== "table"
+    ? [block as BlockContent]
+    : block.children.map(({ children }) => ({
+        type: "paragraph",
+        children: children.flatMap((cell, column) => [
+          ...(column > 0 ? [{ type: "text" as const, value: " · " }] : []),
+          ...cell.children,
+        ]),
+      }));

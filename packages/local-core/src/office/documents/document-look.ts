@@ -122,7 +122,9 @@ const levels = [0, 1, 2, 3, 4, 5, 6, 7, 8];
 
 const levelOf = (level: number, hanging: number): Pick<ILevelsOptions, "level" | "style"> => ({
   level,
-  style: { paragraph: { indent: { start: LIST_INDENT * (level + 1), hanging } } },
+  style: {
+    paragraph: { indent: { start: LIST_INDENT * level + Math.max(LIST_INDENT, hanging), hanging } },
+  },
 });
 
 export const bulletList: NumberingDefinition = {
@@ -134,11 +136,18 @@ export const bulletList: NumberingDefinition = {
   })),
 };
 
-/** Lists that begin with another number than 1 go on where an earlier one ended. */
-export const numberedList = (start: number): NumberingDefinition => ({
-  reference: `numbers-${start}`,
+/** Documents count no further. */
+export const LAST_NUMBER = 32_767;
+const DIGIT_WIDTH = 130;
+
+/**
+ * Lists that begin with another number than 1 go on where an earlier one ended. Long numbers
+ * need more room before the words.
+ */
+export const numberedList = (start: number, digits: number): NumberingDefinition => ({
+  reference: `numbers-${start}-${digits}`,
   levels: levels.map((level) => ({
-    ...levelOf(level, 340),
+    ...levelOf(level, digits < 3 ? 340 : (digits + 1) * DIGIT_WIDTH),
     format: "decimal",
     text: `%${level + 1}.`,
     start,

@@ -15,7 +15,7 @@ import type { RootContent } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
 import { plainTitle, readMarkdown } from "../markdown.ts";
 import { withPictureNames } from "../picture-names.ts";
-import { startsRightToLeft, textLanguage } from "../text-language.ts";
+import { runsRightToLeft, textLanguage } from "../text-language.ts";
 import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { DocumentBody } from "./document-body.ts";
@@ -46,6 +46,13 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
   const pictures = await readPictures(wanted.pictures ?? {});
   const body = new DocumentBody(read, pictures, language, width - 2 * MARGIN, height - 2 * MARGIN);
   body.add(withoutTitle(read.tree.children, title));
+  const line = (text: string, style: string, more: IParagraphOptions = {}) =>
+    new Paragraph({
+      text,
+      style,
+      ...(runsRightToLeft(text, language) && { bidirectional: true }),
+      ...more,
+    });
   const first = wanted.subtitle.trim()
     ? [line(title, "Title"), line(writable(wanted.subtitle), "Subtitle")]
     : [line(title, "Title", { spacing: { after: 240 } })];
@@ -82,9 +89,6 @@ export async function textDocument(wanted: TextDocument): Promise<WrittenFile> {
     );
   return { bytes: await Packer.toBuffer(document), leftOut };
 }
-
-const line = (text: string, style: string, more: IParagraphOptions = {}) =>
-  new Paragraph({ text, style, ...(startsRightToLeft(text) && { bidirectional: true }), ...more });
 
 const pageNumber = () =>
   new Paragraph({

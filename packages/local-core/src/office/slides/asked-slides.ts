@@ -38,6 +38,10 @@ export function askedSlides(asked: AskedSlides): WrittenFile {
   return { bytes: presentation(deck), leftOut: [...leftOut] };
 }
 
+/** Slides count their points from 1 to this number. */
+const LAST_NUMBER = 32_767;
+const DEEPEST_LEVEL = 8;
+
 class SlideReader {
   readonly #read: ReadMarkdown;
   readonly #leftOut: Set<string>;
@@ -52,7 +56,7 @@ class SlideReader {
     level: number,
   ): SlideLine[] {
     return blocks.flatMap((block): SlideLine[] => {
-      const own = { level: Math.max(0, level), mark: "none" } as const;
+      const own = { level: Math.min(DEEPEST_LEVEL, Math.max(0, level)), mark: "none" } as const;
       switch (block.type) {
         case "paragraph":
           return [{ ...own, runs: this.#runs(block.children, {}) }];
@@ -61,9 +65,12 @@ class SlideReader {
         case "list":
           return block.children.flatMap(({ children, checked }, index) => {
             const [first, ...others] = this.lines(children, level + 1);
-            const mark = block.ordered ? (block.start ?? 1) + index : ("bullet" as const);
             const box = typeof checked === "boolean" ? [{ text: checked ? "☒ " : "☐ " }] : [];
-            return first ? [{ ...first, mark, runs: [...box, ...first.runs] }, ...others] : [];
+            const number = block.ordered ? (block.start ?? 1) + index : undefined;
+            const isKnown = number === undefined || (number >= 1 && number <= LAST_NUMBER);
+            const mark = isKnown ? (number ?? "bullet") : "none";
+            const before = isKnown ? box : [{ text: `${number}. ` }, ...box];
+            return first ? [{ ...first, mark, runs: [...before, ...first.runs] }, ...others] : [];
           });
         case "blockquote":
           return this.lines(block.children, level).map((line) => ({

@@ -2,7 +2,7 @@
 // room can read goes on on a next slide.
 
 import { escapeXml } from "../package.ts";
-import { startsRightToLeft } from "../text-language.ts";
+import { runsRightToLeft, type TextLanguage } from "../text-language.ts";
 import { textWidth } from "../text-width.ts";
 import { boxes, emu, LEVEL_INDENT, sizes } from "./slide-frame.ts";
 
@@ -32,9 +32,22 @@ export const plainLine = (text: string): SlideLine => ({
 /** Gives the relation of an address. */
 export type LinkTo = (address: string) => string;
 
-export function lineXml(line: SlideLine, size: number, tag: string, linkTo: LinkTo): string {
+/** What runs as its language does needs no word about it, but only on slides that run to the right. */
+export const sideOf = (text: string, language: TextLanguage): string =>
+  runsRightToLeft(text, language)
+    ? ' algn="r" rtl="1"'
+    : language.isRightToLeft
+      ? ' algn="l" rtl="0"'
+      : "";
+
+export function lineXml(
+  line: SlideLine,
+  size: number,
+  language: TextLanguage,
+  linkTo: LinkTo,
+): string {
   const { level, mark, runs } = line;
-  const isRightToLeft = startsRightToLeft(runs.map(({ text }) => text).join(""));
+  const side = sideOf(runs.map(({ text }) => text).join(""), language);
   const bullet =
     mark === "bullet"
       ? ""
@@ -42,12 +55,11 @@ export function lineXml(line: SlideLine, size: number, tag: string, linkTo: Link
         ? "<a:buNone/>"
         : `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod" startAt="${mark}"/>`;
   const indent = mark === "none" ? ` marL="${emu(LEVEL_INDENT * level)}" indent="0"` : "";
-  const side = isRightToLeft ? ' algn="r" rtl="1"' : "";
   const own = size === sizes.body ? "" : ` sz="${sizeAt(level, size)}"`;
   const parts = runs.flatMap((run) => {
     const face = run.isCode ? '<a:latin typeface="Consolas"/>' : "";
     const link = run.link === undefined ? "" : `<a:hlinkClick r:id="${linkTo(run.link)}"/>`;
-    const look = `lang="${tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}`;
+    const look = `lang="${language.tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}`;
     return run.text
       .split("\n")
       .flatMap((text, index) => [
@@ -89,12 +101,59 @@ export interface SlidePage {
   readonly size: number;
 }
 
+/** No page holds more letters. */
+const MOST_ON_PAGE = 6000;
+
+/** A line that fills more than a page goes on as another one, at the end of a word if it can. */
+function* partsOfLine(line: SlideLine, size: number, room: number): Generator<SlideLine> {
+  let rest = line;
+  for (;;) {
+    const start = cutLine(rest, 0, MOST_ON_PAGE);
+    const text = start.runs.map((run) => run.text).join("");
+    const isLast = text.length < MOST_ON_PAGE;
+    if (isLast && heightOf([rest], size) <= room) break;
+    let [fits, fails] = [1, text.length];
+    while (fails - fits > 1) {
+      const middle = (fits + fails) >> 1;
+      if (heightOf([cutLine(start, 0, middle)], size) <= room) fits = middle;
+      else fails = middle;
+    }
+    const end = endOfPart(text, fits);
+    yield cutLine(rest, 0, end);
+    rest = { ...cutLine(rest, end, Number.POSITIVE_INFINITY), mark: "none" };
+  }
+  yield rest;
+}
+
+/** A line break is best, then a space. */
+function endOfPart(text: string, most: number): number {
+  for (const sign of ["\n", " "]) {
+    const end = text.lastIndexOf(sign, most - 1) + 1;
+    if (end > most / 2) return end;
+  }
+  const isWithinSign = /[\ud800-\udbff]/.test(text.charAt(most - 1));
+  return isWithinSign ? most + 1 : most;
+}
+
+function cutLine(line: SlideLine, from: number, to: number): SlideLine {
+  let at = 0;
+  const runs: SlideRun[] = [];
+  for (const run of line.runs) {
+    if (at >= to) break;
+    const text = run.text.slice(Math.max(0, from - at), to - at);
+    if (text !== "") runs.push({ ...run, text });
+    at += run.text.length;
+  }
+  return { ...line, runs };
+}
+
 /** The lines get as many pages as they need, and at least one. */
-export function slidePages(lines: readonly SlideLine[]): readonly SlidePage[] {
+export function slidePages(given: readonly SlideLine[]): readonly SlidePage[] {
   const room = boxes.body.height - 0.1;
-  const size = bodySizes.find((wanted) => heightOf(lines, wanted) <= room);
-  if (size !== undefined) return [{ lines, size }];
+  const size = bodySizes.find((wanted) => heightOf(given, wanted) <= room);
+  if (size !== undefined) return [{ lines: given, size }];
   const pageSize = 2000;
+  const lines = given.flatMap((line) => [...partsOfLine(line, pageSize, room)]);
   const count = Math.ceil(heightOf(lines, pageSize) / room);
   const pages: { lines: SlideLine[]; size: number }[] = [{ lines: [], size: pageSize }];
   const share = heightOf(lines, pageSize) / count;
@@ -126,4 +185,18 @@ export function titleSize(
   const fits = (size: number) => textWidth(title) * (size / 100) * DIGIT_SHAPE * 1.08 <= room;
   for (let size = largest; size > 1800; size -= 200) if (fits(size)) return size;
   return 1800;
+}
+
+/** At the smallest size, so much of a title stands above its points. The rest follows below it. */
+export function cutTitle(title: string): readonly [shown: string, rest: string] {
+  const most = 3 * 100;
+  if (textWidth(title) <= most) return [title, ""];
+  let [width, end] = [0, 0];
+  for (const sign of title) {
+    width += textWidth(sign);
+    if (width > most) break;
+    end += sign.length;
+  }
+  const cut = endOfPart(title, end);
+  return [`${title.slice(0, cut).trim()}…`, `…${title.slice(cut).trim()}`];
 }

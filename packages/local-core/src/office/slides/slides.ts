@@ -2,7 +2,7 @@
 // speaks.
 
 import { coreProperties, escapeXml, officePackage, type Part, type Relation } from "../package.ts";
-import { startsRightToLeft, textLanguage } from "../text-language.ts";
+import { type TextLanguage, textLanguage } from "../text-language.ts";
 import {
   boxes,
   emu,
@@ -17,7 +17,15 @@ import {
   slidePrefix,
   treeRoot,
 } from "./slide-frame.ts";
-import { lineXml, type SlideLine, type SlidePage, slidePages, titleSize } from "./slide-text.ts";
+import {
+  cutTitle,
+  lineXml,
+  type SlideLine,
+  type SlidePage,
+  sideOf,
+  slidePages,
+  titleSize,
+} from "./slide-text.ts";
 
 export interface Deck {
   readonly title: string;
@@ -45,8 +53,8 @@ export function presentation(deck: Deck): Uint8Array {
   const text = deck.slides.map(({ title }) => title).join(" ");
   const language = textLanguage(deck.language, `${deck.title} ${text}`, deck.personLanguages);
   const drawn = [
-    coverSlide(deck, language.tag),
-    ...deck.slides.flatMap((slide) => drawnSlides(slide, language.tag)),
+    coverSlide(deck, language),
+    ...deck.slides.flatMap((slide) => drawnSlides(slide, language)),
   ];
   const hasNotes = drawn.some(({ notes }) => notes !== "");
   const ids = drawn.map((_, index) => `<p:sldId id="${256 + index}" r:id="slide${index + 1}"/>`);
@@ -114,39 +122,41 @@ function slideParts(slide: DrawnSlide, number: number, tag: string): Part[] {
 const slideXml = (shapes: readonly string[]) =>
   `<p:sld ${slideNames}><p:cSld><p:spTree>${treeRoot}${shapes.join("")}</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>`;
 
-function heading(text: string, size: number, usual: number, tag: string): string {
-  const side = startsRightToLeft(text) ? '<a:pPr algn="r" rtl="1"/>' : "";
+function heading(text: string, size: number, usual: number, language: TextLanguage): string {
+  const side = sideOf(text, language);
   const own = size === usual ? "" : ` sz="${size}"`;
   const words = escapeXml(text.replace(/\s*\n\s*/g, " "));
   return words === ""
-    ? `<a:p><a:endParaRPr lang="${tag}"/></a:p>`
-    : `<a:p>${side}<a:r><a:rPr lang="${tag}"${own}/><a:t>${words}</a:t></a:r></a:p>`;
+    ? `<a:p><a:endParaRPr lang="${language.tag}"/></a:p>`
+    : `<a:p><a:pPr${side}/><a:r><a:rPr lang="${language.tag}"${own}/><a:t>${words}</a:t></a:r></a:p>`;
 }
 
-function coverSlide({ title, subtitle }: Deck, tag: string): DrawnSlide {
+function coverSlide({ title, subtitle }: Deck, language: TextLanguage): DrawnSlide {
   const size = titleSize(title, sizes.coverTitle, boxes.coverTitle.width, 3);
   const subtitleSize = titleSize(subtitle, sizes.coverSubtitle, boxes.coverSubtitle.width, 3);
   const shapes = [
     placeholder(2, "Title", 'type="ctrTitle"', {
-      paragraphs: heading(title, size, sizes.coverTitle, tag),
+      paragraphs: heading(title, size, sizes.coverTitle, language),
     }),
     ...(subtitle.trim() === ""
       ? []
       : [
           placeholder(3, "Subtitle", 'type="subTitle" idx="1"', {
-            paragraphs: heading(subtitle, subtitleSize, sizes.coverSubtitle, tag),
+            paragraphs: heading(subtitle, subtitleSize, sizes.coverSubtitle, language),
           }),
         ]),
   ];
   return { xml: slideXml(shapes), layout: 1, links: [], notes: "" };
 }
 
-function drawnSlides({ title, lines, notes = "" }: Slide, tag: string): DrawnSlide[] {
-  const pages = slidePages(lines);
+function drawnSlides({ title, lines, notes = "" }: Slide, language: TextLanguage): DrawnSlide[] {
+  const [shownTitle, rest] = cutTitle(title);
+  const above: SlideLine = { level: 0, mark: "none", runs: [{ text: rest, isBold: true }] };
+  const pages = slidePages(rest === "" ? lines : [above, ...lines]);
   return pages.map((shown, index) => {
-    const name = pages.length > 1 ? `${title} (${index + 1}/${pages.length})` : title;
+    const name = pages.length > 1 ? `${shownTitle} (${index + 1}/${pages.length})` : shownTitle;
     // What is to be said belongs where it begins.
-    return drawnSlide(name, shown, index === 0 ? notes : "", tag);
+    return drawnSlide(name, shown, index === 0 ? notes : "", language);
   });
 }
 
@@ -154,15 +164,15 @@ function drawnSlide(
   title: string,
   { lines, size }: SlidePage,
   notes: string,
-  tag: string,
+  language: TextLanguage,
 ): DrawnSlide {
   const links: string[] = [];
   const linkTo = (address: string) => `link${links.push(address)}`;
-  const points = lines.map((line) => lineXml(line, size, tag, linkTo)).join("");
+  const points = lines.map((line) => lineXml(line, size, language, linkTo)).join("");
   const shownSize = titleSize(title, sizes.title, boxes.title.width, title.length > 70 ? 2 : 1);
   const shapes = [
     placeholder(2, "Title", 'type="title"', {
-      paragraphs: heading(title, shownSize, sizes.title, tag),
+      paragraphs: heading(title, shownSize, sizes.title, language),
     }),
     ...(points === "" ? [] : [placeholder(3, "Text", 'idx="1"', { paragraphs: points })]),
     placeholder(4, "Slide Number", 'type="sldNum" sz="quarter" idx="12"', {
