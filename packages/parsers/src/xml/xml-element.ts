@@ -100,7 +100,7 @@ export function parseLongXml(
   const kept = keep(text.slice(content, end), prefix);
   const around = text.slice(0, content) + kept + text.slice(end);
   // Its end tag tells whether all that began in it has ended.
-  const whole = `${text.slice(0, end)}</${prefix}${local}>`;
+  const whole = text.slice(0, text.indexOf(">", end) + 1);
   const long = { name: longElement, wrappers };
   return {
     tree: new TreeReader(around, limits, part).readAll(),

@@ -67,6 +67,8 @@ export class XmlScanner {
   readonly #text: string;
   readonly #handler: XmlHandler;
   readonly #open: OpenTag[] = [];
+  /** The names and values of the last tag, in a list that all tags share: they are many. */
+  readonly #written: string[] = [];
   #scope: Scope = scopeWithin(
     undefined,
     new Map([["xml", "http://www.w3.org/XML/1998/namespace"]]),
@@ -184,8 +186,9 @@ export class XmlScanner {
     const text = this.#text;
     let at = this.#endOfName(start);
     const writtenName = text.slice(start, at);
-    const attributes: string[] = [];
-    const declared = new Map<string, string>();
+    const attributes = this.#written;
+    let count = 0;
+    let declared: Map<string, string> | undefined;
     let letters = 0;
     for (;;) {
       const next = this.#pastSpace(at);
@@ -204,28 +207,36 @@ export class XmlScanner {
       const value = attributeValue(text.slice(first, at));
       at++;
       letters += value.length;
-      if (name === "xmlns" || name.startsWith("xmlns:")) declared.set(name.slice(6), value);
-      else attributes.push(name, value);
-      this.#handler.checkTag(attributes.length / 2 + declared.size, letters);
+      if (name === "xmlns" || name.startsWith("xmlns:")) {
+        declared ??= new Map();
+        declared.set(name.slice(6), value);
+      } else {
+        attributes[2 * count] = name;
+        attributes[2 * count + 1] = value;
+        count++;
+      }
+      this.#handler.checkTag(count + (declared?.size ?? 0), letters);
     }
     const isEmpty = text.charCodeAt(at) === SLASH;
     if (isEmpty) at++;
     if (text.charCodeAt(at) !== GREATER) throw new XmlFault("a tag has no end");
     this.#at = at + 1;
-    if (declared.size > 0) this.#scope = scopeWithin(this.#scope, declared);
+    if (declared) this.#scope = scopeWithin(this.#scope, declared);
     const name = this.#canonicalName(writtenName, this.namespaceOf("") ?? "");
-    return { writtenName, name, attributes: this.#attributesOf(attributes), isEmpty };
+    return { writtenName, name, attributes: this.#attributesOf(count), isEmpty };
   }
 
-  #attributesOf(written: readonly string[]): ReadonlyMap<string, string> {
-    if (written.length === 0) return noAttributes;
+  #attributesOf(count: number): ReadonlyMap<string, string> {
+    if (count === 0) return noAttributes;
+    const written = this.#written;
     const attributes = new Map<string, string>();
-    for (let at = 0; at < written.length; at += 2)
+    for (let at = 0; at < 2 * count; at += 2)
       attributes.set(this.#canonicalName(written[at]!, ""), written[at + 1]!);
     // Two names of unknown namespaces may have become one.
-    const isDoubtful = attributes.size < written.length / 2;
-    if (isDoubtful && new Set(written.filter((_, at) => at % 2 === 0)).size < written.length / 2)
-      throw new XmlFault("an attribute is given twice");
+    if (attributes.size < count) {
+      const names = written.slice(0, 2 * count).filter((_, at) => at % 2 === 0);
+      if (new Set(names).size < count) throw new XmlFault("an attribute is given twice");
+    }
     return attributes;
   }
 
