@@ -23,12 +23,16 @@ export function saturatingAdd(one: number, other: number, limit: number): number
   checkCount(one, "resource measurement");
   checkCount(other, "resource measurement");
   checkLimit(limit);
+  return sumWithin(one, other, limit);
+}
+
+function sumWithin(one: number, other: number, limit: number): number {
   const exceeds = one > limit || other > limit || other > limit - one;
   return exceeds ? Math.min(limit + 1, Number.MAX_SAFE_INTEGER) : one + other;
 }
 
 /** The text as a JSON literal, quotes included. */
-export function jsonStringBytes(text: string, limit = Number.MAX_SAFE_INTEGER): number {
+function jsonStringBytes(text: string, limit = Number.MAX_SAFE_INTEGER): number {
   checkLimit(limit);
   let bytes = 2;
   for (let at = 0; at < text.length && bytes <= limit; at++) {
@@ -54,64 +58,92 @@ function isPairAt(text: string, at: number): boolean {
   return high < 0xdc00 && low >= 0xdc00 && low <= 0xdfff;
 }
 
-const nothing: JsonMeasure = { jsonBytes: 0, stringValueUtf8Bytes: 0 };
-
 export function measureJsonValue(
   value: unknown,
   limit = Number.MAX_SAFE_INTEGER,
   inArray = false,
 ): JsonMeasure {
   checkLimit(limit);
-  const plain = (bytes: number) => ({
-    jsonBytes: saturatingAdd(0, bytes, limit),
-    stringValueUtf8Bytes: 0,
-  });
-  switch (typeof value) {
-    case "string":
-      return {
-        jsonBytes: jsonStringBytes(value, limit),
-        stringValueUtf8Bytes: utf8ByteLength(value, limit),
-      };
-    case "boolean":
-      return plain(value ? 4 : 5);
-    case "number":
-      return plain(JSON.stringify(value).length);
-    case "bigint":
-      throw new TypeError("BigInt values cannot be serialized to JSON");
-    case "object":
-      if (value === null) return plain(4);
-      return Array.isArray(value) ? measureList(value, limit) : measureRecord(value, limit);
-    default:
-      return inArray ? plain(4) : nothing;
+  const meter = new JsonMeter(limit);
+  if (isWritten(value)) meter.add(value);
+  else if (inArray) meter.addPlain(4);
+  return meter;
+}
+
+function isWritten(value: unknown): boolean {
+  return value !== undefined && typeof value !== "function" && typeof value !== "symbol";
+}
+
+/** Sheets have a million values to measure, so one meter counts all that a value holds. */
+class JsonMeter implements JsonMeasure {
+  jsonBytes = 0;
+  stringValueUtf8Bytes = 0;
+  readonly #limit: number;
+
+  constructor(limit: number) {
+    this.#limit = limit;
+  }
+
+  /** What JSON leaves out is not given here. */
+  add(value: unknown): void {
+    switch (typeof value) {
+      case "string":
+        this.addPlain(jsonStringBytes(value, this.#limit));
+        this.stringValueUtf8Bytes = sumWithin(
+          this.stringValueUtf8Bytes,
+          utf8ByteLength(value, this.#limit),
+          this.#limit,
+        );
+        break;
+      case "boolean":
+        this.addPlain(value ? 4 : 5);
+        break;
+      case "number":
+        this.addPlain(numberBytes(value));
+        break;
+      case "bigint":
+        throw new TypeError("BigInt values cannot be serialized to JSON");
+      default:
+        if (value === null) this.addPlain(4);
+        else if (Array.isArray(value)) this.#addList(value);
+        else this.#addRecord(value as object);
+    }
+  }
+
+  addPlain(bytes: number): void {
+    this.jsonBytes = sumWithin(this.jsonBytes, bytes, this.#limit);
+  }
+
+  get #isOver(): boolean {
+    return Math.min(this.jsonBytes, this.stringValueUtf8Bytes) > this.#limit;
+  }
+
+  #addList(list: readonly unknown[]): void {
+    this.addPlain(2 + Math.max(0, list.length - 1));
+    for (const element of list) {
+      if (this.#isOver) break;
+      if (isWritten(element)) this.add(element);
+      else this.addPlain(4);
+    }
+  }
+
+  #addRecord(record: object): void {
+    this.addPlain(2);
+    let isFirst = true;
+    for (const key in record) {
+      if (this.#isOver) break;
+      const value = (record as Readonly<Record<string, unknown>>)[key];
+      if (!isWritten(value)) continue;
+      // A comma before all but the first, and the colon.
+      this.addPlain((isFirst ? 1 : 2) + jsonStringBytes(key));
+      isFirst = false;
+      this.add(value);
+    }
   }
 }
 
-function measureList(list: readonly unknown[], limit: number): JsonMeasure {
-  let jsonBytes = saturatingAdd(0, 2, limit);
-  let stringValueUtf8Bytes = 0;
-  for (let at = 0; at < list.length && Math.min(jsonBytes, stringValueUtf8Bytes) <= limit; at++) {
-    const element = measureJsonValue(list[at], limit, true);
-    if (at > 0) jsonBytes = saturatingAdd(jsonBytes, 1, limit);
-    jsonBytes = saturatingAdd(jsonBytes, element.jsonBytes, limit);
-    stringValueUtf8Bytes = saturatingAdd(stringValueUtf8Bytes, element.stringValueUtf8Bytes, limit);
-  }
-  return { jsonBytes, stringValueUtf8Bytes };
-}
-
-function measureRecord(record: object, limit: number): JsonMeasure {
-  let jsonBytes = saturatingAdd(0, 2, limit);
-  let stringValueUtf8Bytes = 0;
-  let isFirst = true;
-  for (const [key, value] of Object.entries(record)) {
-    if (Math.min(jsonBytes, stringValueUtf8Bytes) > limit) break;
-    const entry = measureJsonValue(value, limit);
-    if (entry.jsonBytes === 0) continue;
-    // A comma before all but the first, and the colon.
-    jsonBytes = saturatingAdd(jsonBytes, isFirst ? 1 : 2, limit);
-    jsonBytes = saturatingAdd(jsonBytes, jsonStringBytes(key, limit), limit);
-    jsonBytes = saturatingAdd(jsonBytes, entry.jsonBytes, limit);
-    stringValueUtf8Bytes = saturatingAdd(stringValueUtf8Bytes, entry.stringValueUtf8Bytes, limit);
-    isFirst = false;
-  }
-  return { jsonBytes, stringValueUtf8Bytes };
+function numberBytes(value: number): number {
+  if (!Number.isFinite(value)) return 4;
+  // Negative zero is written without its sign, here and in JSON.
+  return String(value).length;
 }

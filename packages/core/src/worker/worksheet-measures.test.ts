@@ -40,7 +40,8 @@ test("a worksheet fails with the first limit that it passes", () => {
     { cells: [{ value: { type: "text", text: "\ud800" } }, { value: { type: "empty" } }] },
   ];
   const measures = measureWorksheetRows(rows);
-  expect(measures).toEqual({ rows: 2, cells: 3, ownedUtf8Bytes: 6 + 2 + 7 + 5 });
+  const jsonBytes = JSON.stringify(rows).length - "[,]".length + "é".length;
+  expect(measures).toEqual({ rows: 2, cells: 3, ownedUtf8Bytes: 6 + 2 + 7 + 5, jsonBytes });
   const check = (xlsxWorksheetLimits: object) => () => {
     const policy = normalizeWorksheetLimits({ xlsxWorksheetLimits });
     checkWorksheetModelLimits(measureWorksheetRows(rows, policy), { operation: "parse" }, policy);

@@ -7,7 +7,6 @@ import {
   type ResourceUsage,
   resourceLimitMessage,
 } from "../errors/resource-limit-record.ts";
-import { utf8ByteLength } from "../text/text-measures.ts";
 import { measureJsonValue, saturatingAdd } from "./json-size.ts";
 import { defaultWorksheetPolicy, type WorksheetPolicy } from "./worksheet-policy.ts";
 
@@ -20,27 +19,25 @@ export interface WorksheetMeasures {
   readonly cells: number;
   /** What the texts in the cells' values and their formulas take. */
   readonly ownedUtf8Bytes: number;
+  readonly jsonBytes: number;
 }
 
+/** Rows have no other texts than those of their values and formulas: one walk finds both sizes. */
 export function measureWorksheetRows(
   rows: readonly MeasuredRow[],
   { worksheet }: WorksheetPolicy = defaultWorksheetPolicy,
 ): WorksheetMeasures {
-  const { maxCells, maxOwnedUtf8Bytes } = worksheet;
-  let cells = 0;
+  const { maxCells, maxOwnedUtf8Bytes, maxJsonBytes } = worksheet;
+  const limit = Math.max(maxOwnedUtf8Bytes, maxJsonBytes);
+  let [cells, ownedUtf8Bytes, jsonBytes] = [0, 0, 0];
   for (const row of rows) cells = saturatingAdd(cells, row.cells.length, maxCells);
-  let ownedUtf8Bytes = 0;
-  const own = (bytes: number) => {
-    ownedUtf8Bytes = saturatingAdd(ownedUtf8Bytes, bytes, maxOwnedUtf8Bytes);
-  };
   for (const row of rows) {
-    for (const { value, formula } of row.cells) {
-      own(measureJsonValue(value, maxOwnedUtf8Bytes).stringValueUtf8Bytes);
-      if (formula !== undefined) own(utf8ByteLength(formula, maxOwnedUtf8Bytes));
-    }
+    const size = measureJsonValue(row, limit);
+    ownedUtf8Bytes = saturatingAdd(ownedUtf8Bytes, size.stringValueUtf8Bytes, maxOwnedUtf8Bytes);
+    jsonBytes = saturatingAdd(jsonBytes, size.jsonBytes, maxJsonBytes);
     if (ownedUtf8Bytes > maxOwnedUtf8Bytes) break;
   }
-  return { rows: rows.length, cells, ownedUtf8Bytes };
+  return { rows: rows.length, cells, ownedUtf8Bytes, jsonBytes };
 }
 
 export function addWorksheetMeasures(
@@ -48,14 +45,12 @@ export function addWorksheetMeasures(
   other: WorksheetMeasures,
   { worksheet }: WorksheetPolicy = defaultWorksheetPolicy,
 ): WorksheetMeasures {
+  const { maxRows, maxCells, maxOwnedUtf8Bytes, maxJsonBytes } = worksheet;
   return {
-    rows: saturatingAdd(one.rows, other.rows, worksheet.maxRows),
-    cells: saturatingAdd(one.cells, other.cells, worksheet.maxCells),
-    ownedUtf8Bytes: saturatingAdd(
-      one.ownedUtf8Bytes,
-      other.ownedUtf8Bytes,
-      worksheet.maxOwnedUtf8Bytes,
-    ),
+    rows: saturatingAdd(one.rows, other.rows, maxRows),
+    cells: saturatingAdd(one.cells, other.cells, maxCells),
+    ownedUtf8Bytes: saturatingAdd(one.ownedUtf8Bytes, other.ownedUtf8Bytes, maxOwnedUtf8Bytes),
+    jsonBytes: saturatingAdd(one.jsonBytes, other.jsonBytes, maxJsonBytes),
   };
 }
 

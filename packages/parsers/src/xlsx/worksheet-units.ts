@@ -11,7 +11,6 @@ import type {
   WorksheetSize,
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
-import { measureJsonValue } from "@orvane/core/worker/json-size";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import {
   addWorksheetMeasures,
@@ -27,9 +26,11 @@ export interface WorkbookLimits extends ResourcePolicy {
   readonly worksheets?: WorksheetPolicy;
 }
 
-/** One unit holds no more rows than this, and no more bytes. */
-const MOST_ROWS = 128;
-const MOST_BYTES = 1024 * 1024;
+/**
+ * A unit ends with the row that reaches this size. Each costs both threads some waiting, and
+ * holds the page up while it is taken in.
+ */
+const UNIT_BYTES = 256 * 1024;
 
 export type SheetObjects = Pick<Worksheet, "objects" | "partFailures">;
 
@@ -88,6 +89,7 @@ function* readRowUnits(
   policy: WorksheetPolicy,
   usage: () => ResourceUsage,
 ): Generator<WorksheetUnit, ReadRows> {
+  const operation = { operation: "get-worksheet", usage: usage() };
   let size = nothing;
   let rows: SheetRow[] = [];
   let bytes = 0;
@@ -95,18 +97,13 @@ function* readRowUnits(
   try {
     for (const row of all) {
       const added = measureWorksheetRows([row], policy);
-      const { jsonBytes } = measureJsonValue(row, policy.worksheet.maxJsonBytes);
-      const next = {
-        ...addWorksheetMeasures(size, added, policy),
-        jsonBytes: size.jsonBytes + jsonBytes,
-      };
-      const operation = { operation: "get-worksheet", usage: usage() };
+      const next = addWorksheetMeasures(size, added, policy);
       checkWorksheetModelLimits(next, operation, policy);
       checkWorksheetJsonLimit(next.jsonBytes, operation, policy);
       size = next;
       rows.push(row);
-      bytes += jsonBytes;
-      if (rows.length < MOST_ROWS && bytes < MOST_BYTES) continue;
+      bytes += added.jsonBytes;
+      if (bytes < UNIT_BYTES) continue;
       yield { kind: "rows", rows };
       rows = [];
       bytes = 0;
