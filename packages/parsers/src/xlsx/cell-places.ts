@@ -6,14 +6,32 @@ export interface CellPlace {
   readonly col: number;
 }
 
-/** "B3" and "$B$3" are row 3, column 2. */
+const DOLLAR = 36;
+
+/** "B3" and "$B$3" are row 3, column 2. Every cell of a sheet has one, so no pattern is tried. */
 export function readCellPlace(text: string | undefined): CellPlace | undefined {
-  const [, letters = "", digits] = /^\$?([a-z]{1,3})\$?(\d{1,7})$/i.exec(text ?? "") ?? [];
-  if (!digits) return undefined;
-  let col = 0;
-  for (const letter of letters.toUpperCase()) col = col * 26 + letter.charCodeAt(0) - 64;
-  const row = Number(digits);
-  return row >= 1 && row <= LAST_ROW && col <= LAST_COLUMN ? { row, col } : undefined;
+  if (text === undefined) return undefined;
+  let [at, col, row] = [0, 0, 0];
+  if (text.charCodeAt(at) === DOLLAR) at += 1;
+  for (let letter = letterAt(text, at); letter > 0; letter = letterAt(text, at)) {
+    col = col * 26 + letter;
+    if (col > LAST_COLUMN) return undefined;
+    at += 1;
+  }
+  if (text.charCodeAt(at) === DOLLAR) at += 1;
+  const digits = text.length - at;
+  for (; at < text.length; at += 1) {
+    const digit = text.charCodeAt(at) - 48;
+    if (!(digit >= 0 && digit <= 9)) return undefined;
+    row = row * 10 + digit;
+  }
+  return col > 0 && row > 0 && row <= LAST_ROW && digits <= 7 ? { row, col } : undefined;
+}
+
+/** "A" and "a" are 1. 0 stands for any other sign. */
+function letterAt(text: string, at: number): number {
+  const place = (text.charCodeAt(at) | 32) - 96;
+  return place > 0 && place <= 26 ? place : 0;
 }
 
 export function readCellRange(text: string | undefined): CellRange | undefined {

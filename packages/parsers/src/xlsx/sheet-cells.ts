@@ -6,7 +6,6 @@ import {
   attribute,
   booleanAttribute,
   child,
-  childrenOf,
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
@@ -34,24 +33,28 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
   }
 }
 
+/** Cells are many: what most of them lack costs them nothing. */
 function readCells(row: XmlElement, rowIndex: number, colors: CellColors): SheetCell[] {
+  const cells: SheetCell[] = [];
   let col = 0;
-  return childrenOf(row, "x:c").map((cell): SheetCell => {
-    col = readCellPlace(attribute(cell, "r"))?.col ?? col + 1;
-    const styleIndex = numberAttribute(cell, "s");
-    const written = child(cell, "x:f");
-    const formula = written?.text;
-    const group = attribute(written, "t") === "shared" ? numberAttribute(written, "si") : undefined;
-    return {
-      row: rowIndex,
-      col,
-      value: readValue(cell, colors),
-      ...(formula && { formula }),
-      ...(group !== undefined && { formulaGroup: group }),
-      ...(styleIndex && { styleIndex }),
-    };
-  });
+  for (const element of row.children) {
+    if (element.name !== "x:c") continue;
+    col = readCellPlace(attribute(element, "r"))?.col ?? col + 1;
+    const cell: Writable<SheetCell> = { row: rowIndex, col, value: readValue(element, colors) };
+    const written = child(element, "x:f");
+    if (written) {
+      if (written.text) cell.formula = written.text;
+      const group = attribute(written, "t") === "shared" && numberAttribute(written, "si");
+      if (typeof group === "number") cell.formulaGroup = group;
+    }
+    const styleIndex = numberAttribute(element, "s");
+    if (styleIndex) cell.styleIndex = styleIndex;
+    cells.push(cell);
+  }
+  return cells;
 }
+
+type Writable<Item> = { -readonly [Member in keyof Item]: Item[Member] };
 
 function readValue(cell: XmlElement, colors: CellColors): CellValue {
   const type = attribute(cell, "t") ?? "n";
