@@ -4,6 +4,7 @@
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { NativeRouteProbe } from "@orvane/core/fonts/native-route-probe";
 import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
+import type { PaintedWords } from "@orvane/core/painted-words";
 
 /** A face that is drawn in place of the family that the deck names. */
 export interface OfficeFontRoute {
@@ -46,6 +47,7 @@ export interface SlidePaintContext {
   readonly officeInstalledFamilies?: ReadonlySet<string> | undefined;
   readonly symbolFaces?: Pick<NativeRouteProbe, "draws" | "segments"> | undefined;
   readonly cjkFallback?: CjkLanguage | undefined;
+  readonly words?: PaintedWords | undefined;
   readonly fontSources?: SlideFontSources | undefined;
   /** A line that holds nothing but a tab to a left stop ends there. */
   readonly loneTabAtLeftStop?: boolean | undefined;

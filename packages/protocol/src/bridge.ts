@@ -103,6 +103,24 @@ export interface OfficeViewerLabels {
   readonly unlock: string;
   /** Shown for a file in a format that no reader knows any more. */
   readonly tooOld: string;
+  readonly loadingSlide: string;
+  readonly playVideo: string;
+  readonly playAudio: string;
+  readonly unplayable: string;
+  readonly noData: string;
+  readonly unsupportedChart: string;
+  readonly crowdedChart: string;
+  readonly unavailableEquation: string;
+  /** The name of a series that has none, with {number}. */
+  readonly series: string;
+  readonly otherSlices: string;
+  readonly linearTrend: string;
+  readonly exponentialTrend: string;
+  readonly logarithmicTrend: string;
+  readonly polynomialTrend: string;
+  readonly powerTrend: string;
+  /** A moving average has a {period}. */
+  readonly movingAverage: string;
 }
 
 interface ArtifactSource {

@@ -7,6 +7,7 @@
 
 import type { Fill, Line } from "../drawingml/drawing-records.ts";
 import type { CjkLanguage } from "../fonts/cjk-language.ts";
+import type { PaintedWords } from "../painted-words.ts";
 import type {
   CatAxisFields,
   SecondaryCatAxis,
@@ -66,6 +67,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
    * whoever has the chart painted sets it.
    */
   readonly regionalFormat?: string;
+  /** What the chart says of itself, set in the same way. */
+  readonly words?: PaintedWords;
   /**
    * Each point has a colour of its own, if the chart has only one series. Absent counts as
    * true.

@@ -10,6 +10,7 @@ import { type FindFaceNames, prepareFaces } from "../fonts/face-names.ts";
 import type { AcquireOptions } from "../image/acquire-image.ts";
 import type { ImageLoader } from "../image/fetch-picture.ts";
 import { decodePicture } from "../image/shown-pictures.ts";
+import type { PaintedWords } from "../painted-words.ts";
 import type { ChartModel } from "./chart-model.ts";
 import { collectChartPaintTexts } from "./chart-paint-texts.ts";
 import type { ChartHost } from "./chart-pictures.ts";
@@ -42,6 +43,7 @@ export interface ChartSources extends ChartRenderers, Pick<AcquireOptions, "tiff
   /** Loads the pictures in the chart; without it they are missing. */
   readonly fetchImage: ImageLoader | undefined;
   readonly regionalFormat?: string | undefined;
+  readonly words?: PaintedWords | undefined;
   readonly faceNames?: FindFaceNames | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
@@ -64,7 +66,7 @@ export async function prepareChart(
   { widthPt, heightPt, pixelsPerPt, unitsPerPt = 1, host }: ChartSize,
   sources: ChartSources,
 ): Promise<ChartPainter> {
-  const { faceNames, regionalFormat, onFailure } = sources;
+  const { faceNames, regionalFormat, words, onFailure } = sources;
   const texts = collectChartPaintTexts(authored, regionalFormat);
   const fontNeed = {
     families: chartFontFamilies(authored),
@@ -75,7 +77,7 @@ export async function prepareChart(
     prepareFaces([fontNeed], faceNames),
     ensureClassicChartRenderer(),
   ]);
-  const chart = applyChartFontSubstitutions(authored, names);
+  const chart = applyChartFontSubstitutions(words ? { ...authored, words } : authored, names);
   const rotation = host?.rotation ?? 0;
   const pictures = new Map<string, ImageBitmap | null>();
   /** A picture that cannot be had is left out of its chart. */

@@ -46,11 +46,10 @@ const frame = "#c8ccd2";
 const ink = "#6b7280";
 const LARGEST_TEXT = 14;
 const SMALLEST_TEXT = 5;
-const labels: Readonly<Record<string, string>> = { equation: "Equation unavailable", picture: "" };
 
 export function paintUnavailableImage(
   context: Context2d,
-  kind: UnavailablePicture | "equation",
+  kind: UnavailablePicture | { readonly text: string },
   { x, y, w, h }: Rect,
   { transform }: ImagePaintOptions = {},
 ): void {
@@ -68,7 +67,7 @@ export function paintUnavailableImage(
   context.strokeRect(x, y, w, h);
 
   if (kind === "picture") drawTornPicture(context, x + w / 2, y + h / 2, Math.min(w, h, 60) / 2);
-  const text = labels[kind] ?? kind.toUpperCase();
+  const text = typeof kind === "object" ? kind.text : kind === "picture" ? "" : kind.toUpperCase();
   const size = Math.min(LARGEST_TEXT, h * 0.6, (w * 1.6) / text.length);
   if (text && size >= SMALLEST_TEXT) {
     context.fillStyle = ink;

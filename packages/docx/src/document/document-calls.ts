@@ -11,6 +11,7 @@ import type { FontNeed } from "@orvane/core/fonts/stand-in-fonts";
 import type { ImageResourceOptions } from "@orvane/core/image/image-targets";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import type { Comment, Note } from "@orvane/core/models/word-document";
+import type { PaintedWords } from "@orvane/core/painted-words";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { SourceCalls } from "@orvane/parsers/source/serve-source";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
@@ -23,6 +24,7 @@ import type { RevisedRuns } from "./revised-runs.ts";
 
 export interface DocumentSettings {
   readonly regionalFormat: string;
+  readonly words: PaintedWords | undefined;
   /**
    * Text that names no language shows its ideographs as this one does. Without it, the
    * document's own counts.

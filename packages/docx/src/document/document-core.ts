@@ -96,6 +96,7 @@ export class DocumentCore implements DocumentCalls {
       .map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const);
     this.#pictures = {
       regionalFormat: settings.regionalFormat,
+      words: settings.words,
       threeD,
       regionMap,
       chartEx,

@@ -8,6 +8,7 @@ import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FontSourceDescriptor } from "@orvane/core/fonts/sources/font-sources";
 import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { Comment } from "@orvane/core/models/word-document";
+import type { PaintedWords } from "@orvane/core/painted-words";
 import { resolveRegionalFormat } from "@orvane/core/regional-format";
 import {
   type LayoutCallbacks,
@@ -58,6 +59,7 @@ export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, Lay
   /** How long the worker may be silent when it has something to answer. */
   readonly workerTimeoutMs?: number | undefined;
   readonly regionalFormat?: string | undefined;
+  readonly words?: PaintedWords | undefined;
   /** Where fonts are taken from that the machine lacks; the first that has one serves it. */
   readonly fonts?: readonly FontSourceDescriptor[] | undefined;
   /**
@@ -153,6 +155,7 @@ export class DocxDocument {
       const { legacyDoc, odt, regionalFormat, cjkFallback } = options;
       const settings = {
         regionalFormat: resolveRegionalFormat(regionalFormat),
+        words: options.words,
         cjkFallback,
         keepsFootnotesWhole: options.allowFootnoteContinuation === false,
         internalLimitScale: policy.internalLimitScale,

@@ -31,6 +31,7 @@ export async function warmUp(): Promise<void> {
   };
   const settings = {
     regionalFormat: "en",
+    words: undefined,
     cjkFallback: undefined,
     keepsFootnotesWhole: false,
     internalLimitScale: 1,

@@ -24,6 +24,7 @@ import {
   type ShownPicture,
 } from "@orvane/core/image/shown-pictures";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
+import type { PaintedWords } from "@orvane/core/painted-words";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
@@ -39,6 +40,7 @@ export interface PictureSources extends ChartRenderers, Omit<PictureDecoding, "o
   /** Drawings of formulas, by resource key. A formula without one is set as text. */
   readonly formulas: ReadonlyMap<string, EquationSvg>;
   readonly regionalFormat?: string | undefined;
+  readonly words?: PaintedWords | undefined;
   readonly onFailure?: ((error: unknown) => void) | undefined;
 }
 

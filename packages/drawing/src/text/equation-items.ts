@@ -3,12 +3,11 @@
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { SlideMath } from "@orvane/core/models/slide";
+import { englishWords } from "@orvane/core/painted-words";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
 import { type EquationBox, laidOutEquation } from "./slide-equations.ts";
 import { type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
-
-const placeholderText = "Equation unavailable";
 
 export function equationItem(
   run: SlideMath,
@@ -19,9 +18,10 @@ export function equationItem(
   const font = `${sizePx}px sans-serif`;
   const extent = laidOutEquation(run.nodes);
   const { fallbackText } = run;
+  const { unavailableEquation } = setting.paint.words ?? englishWords;
   const width = extent
     ? extent.widthEm * sizePx
-    : setting.ruler.width(fallbackText || placeholderText, font);
+    : setting.ruler.width(fallbackText || unavailableEquation, font);
   return {
     type: "object",
     width,
@@ -33,6 +33,7 @@ export function equationItem(
       descent: (extent?.descentEm ?? 0) * sizePx,
       isUnavailable: extent === undefined,
       fallbackText,
+      unavailableText: unavailableEquation,
     },
     style: {
       font,

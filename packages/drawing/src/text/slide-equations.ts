@@ -19,6 +19,8 @@ export interface EquationBox {
   readonly descent: number;
   readonly isUnavailable: boolean;
   readonly fallbackText?: string | undefined;
+  /** Stands in the place of an equation without such a text. */
+  readonly unavailableText: string;
 }
 
 const laidOut = new WeakMap<readonly MathNode[], EquationSvg>();
@@ -63,7 +65,7 @@ export function equationsOf({ paragraphs }: TextBody): SlideMath[] {
 
 export function drawEquation(
   context: Context2d,
-  { nodes, width, ascent, descent, isUnavailable, fallbackText }: EquationBox,
+  { nodes, width, ascent, descent, isUnavailable, fallbackText, unavailableText }: EquationBox,
   { color, font }: TextStyle,
   x: number,
   top: number,
@@ -84,6 +86,6 @@ export function drawEquation(
     context.fillText(fallbackText, x, top);
     context.textBaseline = "alphabetic";
   } else {
-    paintUnavailableImage(context, "equation", { x, y: top, w: width, h: height });
+    paintUnavailableImage(context, { text: unavailableText }, { x, y: top, w: width, h: height });
   }
 }

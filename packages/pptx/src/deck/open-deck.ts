@@ -25,7 +25,7 @@ import { paintingWorker, type SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
 
 type SlideExtra =
-  "cjkFallback" | "regionalFormat" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
+  "cjkFallback" | "regionalFormat" | "words" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
 
 export interface OpenOptions
   extends Pick<RenderSlideOptions, SlideExtra>,
@@ -105,6 +105,7 @@ export async function openDeck(
       ...fonts.routes,
       cjkFallback,
       regionalFormat: resolveRegionalFormat(options.regionalFormat),
+      words: options.words,
       tableRowHeightRule: otherFormat && otherFormat === odp ? "fixedUnlessSlack" : undefined,
     };
     const paintOptions: DeckPaintOptions = {

@@ -21,6 +21,7 @@ export type DeckSettings = Pick<
   | "embeddedFontTuples"
   | "cjkFallback"
   | "regionalFormat"
+  | "words"
   | "tableRowHeightRule"
 >;
 

@@ -12,6 +12,7 @@ import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { DrawingLink, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
+import type { PaintedWords } from "@orvane/core/painted-words";
 import { clickedElement, isCoveredAt } from "@orvane/drawing/paint/element-hit";
 import { type SlideTextRunReport, toTextPlane } from "@orvane/drawing/paint/element-text-run";
 import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
@@ -24,6 +25,7 @@ export interface ObjectSources {
   readonly fetchImage: ImageLoader;
   readonly tiff?: TiffCodec | undefined;
   readonly regionalFormat?: string | undefined;
+  readonly words?: PaintedWords | undefined;
   readonly fontSources?: SlideFontSources | undefined;
   onError(error: unknown): void;
 }

@@ -14,6 +14,7 @@ import {
 import { sheetErrorOverlay } from "@orvane/core/errors/sheet-error-painter";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
+import type { PaintedWords } from "@orvane/core/painted-words";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { clampPartFailureMessage } from "@orvane/core/text/text-measures";
 import { autoResize } from "@orvane/core/viewer/auto-resize";
@@ -47,6 +48,7 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   /** The name of the slider, for those who can't see it. */
   readonly zoomLabel?: string | undefined;
   readonly tiff?: TiffCodec;
+  readonly words?: PaintedWords | undefined;
   /** The colours of the headings and the bar. */
   readonly frame?: FrameColors;
   /** Stands in place of a sheet that cannot be read. */
@@ -177,6 +179,7 @@ export class XlsxViewer {
           fetchImage: workbook.fetchImage,
           tiff: options.tiff,
           regionalFormat: workbook.cells.regionalFormat,
+          words: options.words,
           fontSources: workbook.fontSources,
           onReady: () => this.#paintSoon(),
           onError: (error) => this.#errors.report(error),

@@ -55,7 +55,7 @@ function contentOf(
     return { kind, mediaUrl: modelViewUrl(url), labels: { ...labels, resetView }, dark };
   }
   const format = officeFormatOf(file) ?? "docx";
-  const raw = { number: "{number}", count: "{count}" };
+  const raw = { number: "{number}", count: "{count}", period: "{period}" };
   const units =
     format === "pptx"
       ? {
@@ -89,6 +89,22 @@ function contentOf(
       wrongPassword: t("settings.threads.preview_wrong_password"),
       unlock: t("settings.agents.page_open"),
       tooOld: t("settings.threads.preview_too_old"),
+      loadingSlide: t("settings.threads.preview_loading_slide"),
+      playVideo: t("settings.threads.preview_play_video"),
+      playAudio: t("settings.threads.preview_play_audio"),
+      unplayable: t("settings.threads.preview_unplayable"),
+      noData: t("settings.threads.preview_no_data"),
+      unsupportedChart: t("settings.threads.preview_unsupported_chart"),
+      crowdedChart: t("settings.threads.preview_crowded_chart"),
+      unavailableEquation: t("settings.threads.preview_unavailable_equation"),
+      series: t("settings.threads.preview_series", raw),
+      otherSlices: t("settings.threads.preview_other_slices"),
+      linearTrend: t("settings.threads.preview_linear_trend"),
+      exponentialTrend: t("settings.threads.preview_exponential_trend"),
+      logarithmicTrend: t("settings.threads.preview_logarithmic_trend"),
+      polynomialTrend: t("settings.threads.preview_polynomial_trend"),
+      powerTrend: t("settings.threads.preview_power_trend"),
+      movingAverage: t("settings.threads.preview_moving_average", raw),
     },
     dark,
   };

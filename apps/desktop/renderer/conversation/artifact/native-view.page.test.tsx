@@ -1,5 +1,5 @@
 import "../../design/styles.css";
-import type { ArtifactPlacement } from "@orvane/protocol/bridge";
+import type { ArtifactPlacement, OfficeViewerLabels } from "@orvane/protocol/bridge";
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -123,20 +123,7 @@ test("A document that was closed comes back as it was, unless the shell stopped 
 
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
-  const zoom = { zoomIn: "", zoomOut: "", zoomReset: "", zoom: "" };
-  const find = { find: "", findNext: "", findPrevious: "", close: "" };
-  const units = { unit: "", previousUnit: "", nextUnit: "", copyAgain: "" };
-  const lock = { locked: "", wrongPassword: "", unlock: "" };
-  const labels = {
-    loading: "",
-    failed: "",
-    tooOld: "",
-    cutSheet: "",
-    ...zoom,
-    ...find,
-    ...lock,
-    ...units,
-  };
+  const labels = {} as OfficeViewerLabels;
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
   const bridge = window.orvane!.artifactView;
   prepareView(bridge, sheet);

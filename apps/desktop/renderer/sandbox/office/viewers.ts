@@ -4,6 +4,7 @@ import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
+import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
 import type { SearchedViewer } from "./find-field.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
@@ -78,6 +79,15 @@ function namesUnits(texts: URLSearchParams) {
     name.replace("{number}", String(number)).replace("{count}", String(count));
 }
 
+/** Whatever the address leaves out is said in English. */
+function paintedWords(texts: URLSearchParams): PaintedWords {
+  const words = Object.entries(englishWords).map(([name, usual]) => [
+    name,
+    texts.get(name) ?? usual,
+  ]);
+  return { ...englishWords, ...Object.fromEntries(words) };
+}
+
 /** What nearly every document asks for, while it is still on its way. */
 function prepare(worker: { prepare(): void }): void {
   worker.prepare();
@@ -98,6 +108,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         return new DocxScrollViewer(host, {
           ...commonOptions,
           nameUnit: namesUnits(texts),
+          words: paintedWords(texts),
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyDoc,
@@ -121,10 +132,17 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         return new PptxScrollViewer(host, {
           ...commonOptions,
           nameUnit: namesUnits(texts),
+          words: paintedWords(texts),
           password,
           errorPlaceholder: { title: texts.get("failed") ?? "" },
           legacyPpt,
           enableMediaPlayback: true,
+          loadingLabel: texts.get("loadingSlide") ?? "",
+          mediaLabels: {
+            playVideo: texts.get("playVideo") ?? "",
+            playAudio: texts.get("playAudio") ?? "",
+            unplayable: texts.get("unplayable") ?? "",
+          },
           onVisibleSlideChange: onVisibleUnit,
           ...notices,
           onError: (error) => console.warn("[OfficeSandbox] pptx render error:", error),
@@ -148,6 +166,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           errorPlaceholder: { title: texts.get("failed") ?? "" },
           cutSheetNote: texts.get("cutSheet") ?? "",
           zoomLabel: texts.get("zoom") ?? "",
+          words: paintedWords(texts),
           showZoomSlider: true,
           tiff: tiffCodec,
           frame: pageColors(),

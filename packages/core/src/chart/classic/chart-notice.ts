@@ -2,6 +2,8 @@
 
 import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
+import { englishWords } from "../../painted-words.ts";
+import type { ChartModel } from "../chart-model.ts";
 
 export function paintChartNotice(
   context: Context2d,
@@ -18,6 +20,10 @@ export function paintChartNotice(
   context.restore();
 }
 
-export function paintOverBudgetNotice(context: Context2d, rect: Rect): void {
-  paintChartNotice(context, rect, "This chart has too many points to show", 11);
+export function paintOverBudgetNotice(
+  context: Context2d,
+  { words = englishWords }: Pick<ChartModel, "words">,
+  rect: Rect,
+): void {
+  paintChartNotice(context, rect, words.crowdedChart, 11);
 }

@@ -6,6 +6,7 @@ import { colorToCss } from "../../drawingml/colours.ts";
 import { compoundLines } from "../../drawingml/compound-lines.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
+import { englishWords } from "../../painted-words.ts";
 import type { ChartModel, ChartType } from "../chart-model.ts";
 import { paintCartesianPlot } from "./cartesian/plot.ts";
 import { paintChartNotice, paintOverBudgetNotice } from "./chart-notice.ts";
@@ -102,19 +103,20 @@ function paintChartModel(
   renderers: CustomRenderers,
 ): void {
   if (chartElementCount(model) > ELEMENT_BUDGET) {
-    paintOverBudgetNotice(context, rect);
+    paintOverBudgetNotice(context, model, rect);
     return;
   }
   const chart = applyPlotVisibleOnly(model);
+  const { words = englishWords } = chart;
   const effects = styleEffects(chart.chartAreaStyle, chart.chartStyleRoles?.chartArea);
   paintWithEffects(context, effects, scale, () => {
     paintChartArea(context, chart, rect, scale, rotation);
   });
   if (hasNoData(chart)) {
     paintEmptyChart(context, chart, rect, scale);
-    if (!chart.authoredWithoutSeries) paintChartNotice(context, rect, "(no data)", 12);
+    if (!chart.authoredWithoutSeries) paintChartNotice(context, rect, words.noData, 12);
   } else if (!paintByRoute(context, chart, rect, scale, rotation, renderers)) {
-    paintChartNotice(context, rect, "Unsupported chart", 11);
+    paintChartNotice(context, rect, words.unsupportedChart, 11);
   }
   paintChartTextBoxes(context, chart, rect, scale);
 }

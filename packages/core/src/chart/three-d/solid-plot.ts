@@ -13,6 +13,7 @@ import { seriesGroups } from "../classic/cartesian/series-roles.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { computeChartFrame } from "../classic/chart-frame.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../classic/labels/xy-labels.ts";
+import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { paintLegend } from "../classic/legend/legend-painter.ts";
 import {
   measureTitleBand,
@@ -45,7 +46,9 @@ export function paintSolidPlot(
   const data = cartesianData(chart);
   if (!data || data.categories.source.texts.length === 0) return false;
   const isDeep = chart.plotGroups?.[0]?.grouping === "standard";
-  const names = isDeep ? data.series.map(({ series }, at) => series.name ?? `Series${at + 1}`) : [];
+  const names = isDeep
+    ? seriesNames({ ...chart, series: data.series.map(({ series }) => series) })
+    : [];
   const insets = plotInsets(context, data, rect, scale);
   paintInRoom(context, data, insets, names, rect, scale, rotation, (frame) => {
     const layers = isDeep ? data.series.map((one) => [one]) : seriesGroups(data.series);

@@ -9,6 +9,7 @@ import { formatAxisValue } from "../classic/axes/value-axis.ts";
 import { cartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { plotInsets } from "../classic/cartesian/plot-insets.ts";
 import { scaleOfAxis } from "../classic/cartesian/value-extents.ts";
+import { seriesNames } from "../classic/legend/legend-entries.ts";
 import { measureLegend } from "../classic/legend/legend-layout.ts";
 import { paletteColor } from "../classic/styles/series-colors.ts";
 import type { ChartSeries } from "../series-model.ts";
@@ -47,7 +48,7 @@ export function paintSurface(
   const names = steps.map(([low, high]) => `${textOf(low)}–${textOf(high)}`);
   const legend = measureLegend(context, listOf(chart, names, colors), rect.w, rect.h, scale);
   const insets = plotInsets(context, data, rect, scale, legend);
-  const depthNames = data.series.map(({ series }, at) => series.name ?? `Series${at + 1}`);
+  const depthNames = seriesNames({ ...chart, series: data.series.map(({ series }) => series) });
   // The axis must have the steps that the legend lists.
   const fixed = { ...data, values: { ...data.values, axis: { ...axis, ...boundsOf(majorLines) } } };
   paintInRoom(context, fixed, insets, depthNames, rect, scale, rotation, (frame) => {

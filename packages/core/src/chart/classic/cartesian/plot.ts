@@ -34,7 +34,7 @@ export function paintCartesianPlot(
   const chart = columns?.kind === "columns" ? columns.delegateChart : model;
   const data = columns?.kind === "tooManyInputPoints" ? undefined : cartesianData(chart);
   if (!data) {
-    paintOverBudgetNotice(context, rect);
+    paintOverBudgetNotice(context, model, rect);
     return;
   }
   if (data.categories.source.texts.length === 0 && !isXyChart(chart)) return;

@@ -32,7 +32,7 @@ export function paintHierarchyChart(
   paintTree: (plot: HierarchyPlot) => void,
 ): void {
   const layout = checkHierarchyLayout(chart);
-  if (layout.kind === "too-large") paintOverBudgetNotice(context, rect);
+  if (layout.kind === "too-large") paintOverBudgetNotice(context, chart, rect);
   if (layout.kind !== "ok") return;
   const { branches, labels } = layout;
   const named = branches.toSorted((one, other) => one.index - other.index);

@@ -1,6 +1,7 @@
 // What the legend of a chart lists: the points of charts that tell them apart by
 // colour, else the series, and behind them the trendlines.
 
+import { englishWords } from "../../../painted-words.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { TextStyle } from "../../look-model.ts";
 import type { ChartSeries, TrendLine } from "../../series-model.ts";
@@ -64,7 +65,7 @@ function pointEntries(chart: ChartModel): LegendEntry[] {
 }
 
 function seriesEntries(chart: ChartModel): LegendEntry[] {
-  const names = chart.series.map(({ name }, index) => name ?? `Series${index + 1}`);
+  const names = seriesNames(chart);
   const entries = chart.series.map((series, index) => ({
     label: names[index]!,
     ...seriesSwatch(chart, series, seriesColor(series, index)),
@@ -72,7 +73,7 @@ function seriesEntries(chart: ChartModel): LegendEntry[] {
   const trendLines = chart.series.flatMap((series, index) =>
     (series.trendLines ?? []).map(
       (trendLine): LegendEntry => ({
-        label: trendLine.name ?? trendLineName(trendLine, names[index]!),
+        label: trendLine.name ?? trendLineName(chart, trendLine, names[index]!),
         swatchStyle: "line",
         fillPaint: { fillType: "solid", color: seriesColor(series, index) },
         outline: { dash: "sysDot", ...trendLine.line },
@@ -82,15 +83,31 @@ function seriesEntries(chart: ChartModel): LegendEntry[] {
   return [...entries, ...trendLines];
 }
 
-const trendLineNames = {
-  linear: "Linear",
-  exp: "Expon.",
-  log: "Log.",
-  poly: "Poly.",
-  power: "Power",
+/** Those without a name are counted. */
+export function seriesNames({
+  series,
+  words = englishWords,
+}: Pick<ChartModel, "words"> & {
+  readonly series: readonly Pick<ChartSeries, "name">[];
+}): readonly string[] {
+  return series.map(
+    ({ name }, index) => name ?? words.series.replace("{number}", String(index + 1)),
+  );
+}
+
+const trendWords = {
+  linear: "linearTrend",
+  exp: "exponentialTrend",
+  log: "logarithmicTrend",
+  poly: "polynomialTrend",
+  power: "powerTrend",
+  movingAvg: "movingAverage",
 } as const;
 
-function trendLineName({ type, period = 2 }: TrendLine, series: string): string {
-  const kind = type === "movingAvg" ? `${period} per. Mov. Avg.` : trendLineNames[type];
-  return `${kind} (${series})`;
+function trendLineName(
+  { words = englishWords }: ChartModel,
+  { type, period = 2 }: TrendLine,
+  series: string,
+): string {
+  return `${words[trendWords[type]].replace("{period}", String(period))} (${series})`;
 }

@@ -3,6 +3,7 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { englishWords } from "../../../painted-words.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { measureLabel } from "../labels/label-block.ts";
@@ -30,7 +31,6 @@ import {
 
 const AUTOMATIC_SECOND_SIZE = 75;
 const AUTOMATIC_GAP = 100;
-const togetherName = "Other";
 
 export function paintOfPieChart(
   context: Context2d,
@@ -49,7 +49,7 @@ export function paintOfPieChart(
     const large = values.map((value, index) => (isSmall(index) ? 0 : value));
     const together = sumOf(small);
     const categories = [...(authored.categories ?? chart.categories)];
-    categories[values.length] = togetherName;
+    categories[values.length] = (chart.words ?? englishWords).otherSlices;
     const series = { ...authored, categories, values: [...authored.values, together] };
 
     const isColumn = chart.ofPie?.ofPieType === "bar";
