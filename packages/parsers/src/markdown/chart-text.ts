@@ -1,25 +1,92 @@
-// A chart in words: its title, and the numbers that it draws as a table.
+// A chart in words: its titles, and what it draws as a table.
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
+import { categoryText } from "@orvane/core/chart/classic/category-text";
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
 import { escapeMarkdown, markdownTable } from "./markdown-text.ts";
 
 /** If a chart goes on beyond, the first points tell enough. */
 const MOST_POINTS = 200;
 
-export function chartText({ title, categories, series }: ChartModel): string {
-  const head = `[Chart${title ? `: ${escapeMarkdown(title.replace(/\s+/g, " ").trim())}` : ""}]`;
-  const names = series.find((one) => one.categories)?.categories ?? categories;
+export function chartText(chart: ChartModel): string {
+  const { title, catAxisTitle, valAxisTitle } = chart;
+  const axes = [
+    catAxisTitle && `across: ${words(catAxisTitle)}`,
+    valAxisTitle && `up: ${words(valAxisTitle)}`,
+  ];
+  const named = axes.filter((axis) => axis);
+  const head = `[Chart${title ? `: ${words(title)}` : ""}${named.length > 0 ? ` (${named.join("; ")})` : ""}]`;
+  const { names, rows } = tableOf(chart);
+  if (rows.length === 0) return head;
+  const table = [["", ...names.map(words)], ...rows.slice(0, MOST_POINTS)];
+  const rest = rows.length > MOST_POINTS ? `\n\n(${rows.length - MOST_POINTS} more points)` : "";
+  return `${head}\n\n${markdownTable(table, names.length + 1)}${rest}`;
+}
+
+const words = (text: string) => escapeMarkdown(text.replace(/\s+/g, " ").trim());
+
+const numberText = (value: number | null | undefined, code?: string) =>
+  typeof value === "number" ? formatNumberText(value, code, false, "en") : "";
+
+interface ChartTable {
+  /** Those of the columns beside the first. */
+  readonly names: readonly string[];
+  readonly rows: readonly (readonly string[])[];
+}
+
+function tableOf(chart: ChartModel): ChartTable {
+  const { chartexBox, chartexRegionMap } = chart;
+  const leaves = (chart.chartexSunburst ?? chart.chartexTreemap)?.rows;
+  if (leaves)
+    return {
+      names: [""],
+      rows: leaves.map(({ path, value }) => [words(path.join(" / ")), numberText(value)]),
+    };
+  if (chartexRegionMap)
+    return {
+      names: [""],
+      rows: chartexRegionMap.rows.map(({ region, value }) => [words(region), numberText(value)]),
+    };
+  if (chartexBox)
+    return {
+      names: chartexBox.series.map(({ name = "" }) => name),
+      rows: chartexBox.categories.map((category, at) => [
+        words(category),
+        ...chartexBox.series.map(({ valuesByCategory }) =>
+          (valuesByCategory[at] ?? []).map((value) => numberText(value)).join(", "),
+        ),
+      ]),
+    };
+  const { series } = chart;
+  if (chart.chartType === "bubble" || !haveSamePlaces(series)) return placesOf(chart);
   const count = series.reduce((most, { values }) => Math.max(most, values.length), 0);
-  if (count === 0) return head;
-  const rows = Array.from({ length: Math.min(count, MOST_POINTS) }, (_, point) => [
-    escapeMarkdown(names[point] ?? String(point + 1)),
-    ...series.map(({ values, valFormatCode }) => {
-      const value = values[point];
-      return typeof value === "number" ? formatNumberText(value, valFormatCode, false, "en") : "";
-    }),
-  ]);
-  const columns = ["", ...series.map(({ name = "" }) => escapeMarkdown(name))];
-  const rest = count > MOST_POINTS ? `\n\n(${count - MOST_POINTS} more points)` : "";
-  return `${head}\n\n${markdownTable([columns, ...rows], columns.length)}${rest}`;
+  const first = series.find((one) => one.categories?.length);
+  return {
+    names: series.map(({ name = "" }) => name),
+    rows: Array.from({ length: count }, (_, point) => [
+      words(categoryText(chart, first, point).text),
+      ...series.map(({ values, valFormatCode }) => numberText(values[point], valFormatCode)),
+    ]),
+  };
+}
+
+const haveSamePlaces = (series: ChartModel["series"]): boolean => {
+  const [first, ...others] = series.flatMap(({ categories }) =>
+    categories?.length ? [categories.join("\n")] : [],
+  );
+  return others.every((other) => other === first);
+};
+
+/** Clouds of points have places of their own for each series, and some have sizes. */
+function placesOf(chart: ChartModel): ChartTable {
+  const hasSizes = chart.series.some(({ bubbleSizes }) => bubbleSizes?.length);
+  const rows = chart.series.flatMap((one) =>
+    one.values.map((value, point) => [
+      words(one.name ?? ""),
+      words(categoryText(chart, one, point).text),
+      numberText(value, one.valFormatCode),
+      ...(hasSizes ? [numberText(one.bubbleSizes?.[point])] : []),
+    ]),
+  );
+  return { names: ["across", "up", ...(hasSizes ? ["size"] : [])], rows };
 }
