@@ -5,6 +5,8 @@ import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
 import type {
   CellComment,
+  CellLink,
+  RichText,
   SheetCell,
   SheetRow,
   WorkbookModel,
@@ -12,6 +14,7 @@ import type {
   WorksheetUnit,
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
+import { pictureText } from "@orvane/parsers/markdown/markdown-text";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { readableFormula } from "../sheets/formulas/stored-formula.ts";
@@ -40,19 +43,24 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
   for (const [index, { name, state }] of book.workbook.sheets.entries()) {
     yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
     let hidden: ReadonlySet<number> = new Set();
+    let links: readonly CellLink[] = [];
+    /** Cells that show where they lead. */
+    const addresses = new Set<string>();
+    const textOf = (cell: SheetCell) => {
+      const text = cellText(cell, book, codeOf);
+      if (/^(?:https?|mailto):/.test(text)) addresses.add(text);
+      return text;
+    };
     let isDamaged = false;
     const formulaOf = formulaReader();
     for (const unit of source.readPieces(index)) {
-      if (unit.kind === "begun") hidden = hiddenColumns(unit.worksheet);
-      else if (unit.kind === "finished") {
+      if (unit.kind === "begun") {
+        hidden = hiddenColumns(unit.worksheet);
+        links = unit.worksheet.links ?? [];
+      } else if (unit.kind === "finished") {
         isDamaged = unit.added.parseError !== undefined;
         yield* afterRows(unit.added);
-      } else
-        yield unit.rows
-          .flatMap((row) =>
-            rowWords(row, hidden, formulaOf, (cell) => cellText(cell, book, codeOf)),
-          )
-          .join("\n");
+      } else yield unit.rows.flatMap((row) => rowWords(row, hidden, formulaOf, textOf)).join("\n");
     }
     if (isDamaged) continue;
     const { header = "", footer = "" } = source.readPageTexts?.(index) ?? {};
@@ -64,10 +72,20 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
       ),
     );
     const texts = (source.readTextBoxes?.(index) ?? []).map((text) => `[text box: ${text}]`);
-    const others = [...around, ...texts, ...remarks].filter((one) => one !== "");
+    const others = [...around, ...texts, ...linkWords(links, addresses), ...remarks].filter(
+      (one) => one !== "",
+    );
     if (others.length > 0) yield others.join("\n");
   }
 }
+
+const linkWords = (links: readonly CellLink[], shown: ReadonlySet<string>): readonly string[] =>
+  links.flatMap(({ range, target }) => {
+    const address = target.kind === "external" ? target.url : target.ref;
+    const isShown = shown.has(address) || shown.has(address.replace(/\/$/, ""));
+    const place = `${columnName(range.startCol - 1)}${range.startRow}`;
+    return isShown ? [] : [`[link on ${place}: ${address}]`];
+  });
 
 function hiddenColumns({ colWidths }: Worksheet): ReadonlySet<number> {
   return new Set(
@@ -75,11 +93,13 @@ function hiddenColumns({ colWidths }: Worksheet): ReadonlySet<number> {
   );
 }
 
-function* afterRows({ objects = [], parseError, isCut }: Partial<Worksheet>): Generator<string> {
+function* afterRows(added: Partial<Worksheet>): Generator<string> {
+  const { objects = [], parseError, isCut } = added;
   if (parseError) yield `(This sheet can't be read: ${parseError})`;
   if (isCut) yield "(The sheet has more rows.)";
   for (const element of objects.flatMap(({ elements }) => elements)) {
     if (element.type === "chart") yield chartText(element.chart);
+    if (element.type === "picture") yield pictureText(element.description);
   }
 }
 
@@ -113,16 +133,31 @@ function rowWords(
   return cells.length === 0 ? [] : [`${cells.join("; ")}${row.hidden ? " (hidden row)" : ""}`];
 }
 
-function cellText(
+/** A price that is struck out holds no longer. */
+const struck = (text: string, isStruck: boolean | undefined): string =>
+  isStruck && text.trim() !== "" ? `~~${text}~~` : text;
+
+const richWords = ({ text, runs }: RichText): string =>
+  runs?.map((run) => struck(run.text, run.font?.strike)).join("") ?? text;
+
+function cellText(cell: SheetCell, book: WorkbookModel, codeOf: CodeOf): string {
+  const format = book.styles.cellXfs[cell.styleIndex ?? 0];
+  const isStruck = format && book.styles.fonts[format.fontId]?.strike;
+  return struck(valueText(cell, book, codeOf), isStruck);
+}
+
+type CodeOf = (styleIndex?: number) => string;
+
+function valueText(
   { value, styleIndex }: SheetCell,
   { sharedStrings, workbook }: WorkbookModel,
-  codeOf: (styleIndex?: number) => string,
+  codeOf: CodeOf,
 ): string {
   switch (value.type) {
     case "text":
-      return value.text;
+      return richWords(value);
     case "shared":
-      return sharedStrings[value.si]?.text ?? "";
+      return richWords(sharedStrings[value.si] ?? { text: "" });
     case "number":
       return formatNumberText(value.number, codeOf(styleIndex), workbook.date1904, "en").trim();
     case "boolean":
