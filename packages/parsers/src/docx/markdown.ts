@@ -2,14 +2,24 @@
 // notes. What was changed, struck out or remarked says so.
 
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
+import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { chartText } from "../markdown/chart-text.ts";
-import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
+import { equationText } from "../markdown/equation-text.ts";
+import {
+  escapeMarkdown,
+  markdownLink,
+  markdownTable,
+  pictureText,
+} from "../markdown/markdown-text.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 import { readLongBody } from "./long-body.ts";
+
+/** Points. */
+const LARGE_PICTURE = 72;
 
 /** No further than it is asked for: long texts are left before their end. */
 export function* writeMarkdown(file: OfficeParts): Generator<string> {
@@ -110,6 +120,8 @@ class BlockWriter {
   #run(run: Run, lineBreak: string): string {
     if (run.type === "break") return lineBreak;
     if (run.type === "ptab") return "\t";
+    if (run.type === "math") return equationText(run.nodes);
+    if (run.type === "image") return this.#picture(run);
     if (run.type !== "text" && run.type !== "field") return "";
     const text = run.type === "field" ? run.fallbackText : run.text;
     if (run.type === "text" && run.noteRef) {
@@ -119,6 +131,12 @@ class BlockWriter {
     const written = run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
     const isStruck = (run.strikethrough || run.doubleStrikethrough) && text.trim() !== "";
     return isStruck ? `~~${written}~~` : written;
+  }
+
+  /** Small ones without a word about them are ornaments. */
+  #picture({ description, widthPt, heightPt }: ImageRun): string {
+    const isLarge = Math.min(widthPt, heightPt) >= LARGE_PICTURE;
+    return description || isLarge ? pictureText(description) : "";
   }
 
   #table({ rows }: Table): string {

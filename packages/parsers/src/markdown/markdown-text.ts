@@ -13,3 +13,9 @@ export function markdownTable(rows: readonly (readonly string[])[], columnCount:
   const lines = rows.map((cells) => `| ${cells.join(" | ")} |`);
   return [...lines.slice(0, 1), `|${" --- |".repeat(columnCount)}`, ...lines.slice(1)].join("\n");
 }
+
+/** Nobody who reads words alone sees it, but it can be asked for. */
+export function pictureText(description = "", kind = "picture"): string {
+  const words = escapeMarkdown(description.replace(/\s+/g, " ").trim());
+  return words === "" ? `[${kind}]` : `[${kind}: ${words}]`;
+}

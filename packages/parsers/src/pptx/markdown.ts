@@ -5,11 +5,18 @@ import type {
   Slide,
   SlideElement,
   SlideParagraph,
+  SlideTextRun,
   TableElement,
   TextBody,
 } from "@orvane/core/models/slide";
 import { chartText } from "../markdown/chart-text.ts";
-import { escapeMarkdown, markdownLink, markdownTable } from "../markdown/markdown-text.ts";
+import { equationText } from "../markdown/equation-text.ts";
+import {
+  escapeMarkdown,
+  markdownLink,
+  markdownTable,
+  pictureText,
+} from "../markdown/markdown-text.ts";
 
 /** One slide after the other. */
 export function* writeMarkdown(slides: Iterable<Slide>): Generator<string> {
@@ -28,32 +35,65 @@ function slideBlocks(slide: Slide): string[] {
   const own = elements.filter((_element, index) => elementSources[index]?.origin === "slide");
   const texts = own.flatMap(elementBlocks);
   const head = `## Slide ${slideNumber}${hidden ? " (hidden)" : ""}`;
-  return [head, ...(parseError ? [parseError] : texts)];
+  return [head, ...(parseError ? [parseError] : [...texts, ...otherPictures(own)])];
+}
+
+/** Many slides have a lot of small ones that nobody describes. */
+function otherPictures(elements: readonly SlideElement[]): string[] {
+  const count = elements.filter(
+    ({ type, description }) => type === "picture" && !description,
+  ).length;
+  if (count === 0) return [];
+  return [count === 1 ? pictureText() : `[${count} pictures]`];
 }
 
 function elementBlocks(element: SlideElement): string[] {
   if (element.type === "table") return [tableBlock(element)];
   if (element.type === "chart") return [chartText(element.chart)];
+  if (element.type === "media") return [pictureText(element.description, element.mediaKind)];
+  if (element.type === "picture")
+    return element.description ? [pictureText(element.description)] : [];
   const text = element.type === "shape" && element.textBody ? bodyBlock(element.textBody) : "";
   return text === "" ? [] : [text];
 }
 
 function bodyBlock({ paragraphs }: TextBody): string {
+  const numbers = new PointNumbers();
   const lines = paragraphs.flatMap((paragraph) => {
     const text = paragraphText(paragraph, "  \n").trim();
     const indent = "  ".repeat(paragraph.lvl ?? 0);
     if (text === "") return [];
+    const number = numbers.next(paragraph);
     switch (paragraph.bullet.type) {
       case "char":
       case "blip":
         return [`${indent}- ${text}`];
       case "autoNum":
-        return [`${indent}${paragraph.bullet.startAt ?? 1}. ${text}`];
+        return [`${indent}${number}. ${text}`];
       default:
         return [text];
     }
   });
   return lines.join("\n");
+}
+
+/** Points of a level are counted until another kind of point, or a higher one, stands between. */
+class PointNumbers {
+  readonly #levels = new Map<number, { readonly kind: string; count: number }>();
+
+  next({ bullet, lvl = 0 }: SlideParagraph): number {
+    const isOver = bullet.type !== "autoNum";
+    for (const level of this.#levels.keys())
+      if (level > lvl || (isOver && level === lvl)) this.#levels.delete(level);
+    if (isOver) return 0;
+    const { numType, startAt = 1 } = bullet;
+    const kind = `${numType} ${startAt}`;
+    const known = this.#levels.get(lvl);
+    const level = known?.kind === kind ? known : { kind, count: 0 };
+    this.#levels.set(lvl, level);
+    level.count += 1;
+    return startAt + level.count - 1;
+  }
 }
 
 function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
@@ -62,17 +102,23 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
       switch (run.type) {
         case "text":
           if (run.fieldType === "slidenum") return "";
-          return run.hyperlink?.kind === "external"
-            ? markdownLink(run.text, run.hyperlink.url)
-            : escapeMarkdown(run.text);
+          return struck(
+            run,
+            run.hyperlink?.kind === "external"
+              ? markdownLink(run.text, run.hyperlink.url)
+              : escapeMarkdown(run.text),
+          );
         case "break":
           return lineBreak;
         default:
-          return run.fallbackText ?? "";
+          return run.nodes.length > 0 ? equationText(run.nodes) : (run.fallbackText ?? "");
       }
     })
     .join("");
 }
+
+const struck = ({ strikethrough, strikeDouble, text }: SlideTextRun, written: string) =>
+  (strikethrough || strikeDouble) && text.trim() !== "" ? `~~${written}~~` : written;
 
 function tableBlock({ rows, cols }: TableElement): string {
   const texts = rows.map(({ cells }) =>

@@ -64,12 +64,15 @@ test("tells how a deck is made up, and what is said about its slides", () => {
 });
 
 test("writes the texts of a deck as Markdown", () => {
-  const body = `<a:bodyPr/><a:p><a:pPr lvl="1"><a:buChar char="-"/></a:pPr><a:r><a:t>1 * 2</a:t></a:r></a:p>`;
+  const number = '<a:buAutoNum type="arabicPeriod"/>';
+  const point = (mark: string, level: number, text: string, look = "") =>
+    `<a:p><a:pPr lvl="${level}">${mark}</a:pPr><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
+  const body = `<a:bodyPr/>${point(number, 0, "One")}${point('<a:buChar char="-"/>', 1, "1 * 2")}${point(number, 0, "Two", 'strike="sngStrike"')}`;
   const drawings =
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
     shape(3, frame(0, 0, 1, 1), { text: body });
   expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
-    "## Slide 5\n\nPlan\n\n  - 1 \\* 2",
+    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~",
   ]);
 });
 

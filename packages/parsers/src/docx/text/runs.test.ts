@@ -256,6 +256,9 @@ test("writes a document as Markdown", () => {
   const cell = (text: string) => `<w:tc>${paragraph(run(text))}</w:tc>`;
   const body =
     paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
+    paragraph(
+      "<m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>",
+    ) +
     paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
     paragraph(
       `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
@@ -265,6 +268,7 @@ test("writes a document as Markdown", () => {
   const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
   expect([...writeMarkdown(open(file).file)]).toEqual([
     "## Plan \\*A\\*",
+    "$\\frac{a}{2}$",
     "1. First",
     "Why[^3]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| c | d |",
