@@ -18,8 +18,10 @@ import { UI_TONE_SURFACES, UI_TONE_TEXT } from "./tones.ts";
 
 const loadChart = () => import("../chart/chart-card.tsx");
 const GenerativeUiChartLazy = lazy(loadChart);
+/** The window has drawn what it begins with by then. */
+const QUIET_AFTER_MS = 3000;
 // Whoever opens a report finds its charts drawn, and not their empty frames.
-requestIdleCallback(() => void loadChart());
+setTimeout(() => requestIdleCallback(() => void loadChart()), QUIET_AFTER_MS);
 
 /** These keep their own width in a row. */
 const UI_INLINE_KINDS: readonly UiNodeKind[] = ["button", "badge", "toggle", "choice"];
