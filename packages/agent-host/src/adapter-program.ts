@@ -5,7 +5,7 @@
 import { randomUUID } from "node:crypto";
 import { createInterface } from "node:readline";
 import { linedOutput, type RunningProgram, startProgram } from "./lifeline.ts";
-import { usualLimits } from "./protocol-program.ts";
+import { usualLimits } from "./program-limits.ts";
 import type { Surroundings } from "./surroundings.ts";
 import {
   type AgentSession,

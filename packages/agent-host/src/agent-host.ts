@@ -14,7 +14,7 @@ import {
   lookAt,
   startOf,
 } from "./find-programs.ts";
-import { ProtocolProgram } from "./protocol-program.ts";
+import type { ProtocolProgram } from "./protocol-program.ts";
 import { isExecutable, personSurroundings, type Surroundings } from "./surroundings.ts";
 import { type AgentSession, type FoundProgram, ProgramTrouble, type SessionWish } from "./talk.ts";
 
@@ -136,7 +136,7 @@ export class AgentHost {
       if (this.#running.get(key) === used) this.#running.delete(key);
     };
     const used: Used = {
-      program: ProtocolProgram.start(start, { askingMode, keepsFiles, onOver }),
+      program: startProgram(start, { askingMode, keepsFiles, onOver }),
       sessions: 0,
     };
     this.#running.set(key, used);
@@ -160,6 +160,14 @@ export class AgentHost {
     }
     this.#running.clear();
   }
+}
+
+/** The protocol is a large piece of code, and the application starts without it. */
+async function startProgram(
+  ...start: Parameters<typeof ProtocolProgram.start>
+): Promise<ProtocolProgram> {
+  const { ProtocolProgram } = await import("./protocol-program.ts");
+  return ProtocolProgram.start(...start);
 }
 
 function makeFolder(folder: string): void {

@@ -5,7 +5,8 @@ import { execFile } from "node:child_process";
 import { adapterStart } from "./adapters.ts";
 import { type KnownProgram, knownPrograms, type WayToStart } from "./known-programs.ts";
 import type { ProgramStart } from "./lifeline.ts";
-import { ProtocolProgram, usualLimits } from "./protocol-program.ts";
+import { usualLimits } from "./program-limits.ts";
+import type { ProtocolProgram } from "./protocol-program.ts";
 import { modelsOf, ownModelOnly } from "./session-settings.ts";
 import { findCommand, type Surroundings } from "./surroundings.ts";
 import { DEFAULT_MODEL, type FoundProgram, ProgramTrouble } from "./talk.ts";
@@ -77,6 +78,7 @@ async function askItself(
   const limits = { ...usualLimits, startMs: LOOK_LIMIT_MS };
   let running: ProtocolProgram | undefined;
   try {
+    const { ProtocolProgram } = await import("./protocol-program.ts");
     running = await ProtocolProgram.start(startOf(program, folder, surroundings), { limits });
     return { version: running.version, error: null, ...modelsOf(await running.look(folder)) };
   } catch (error) {

@@ -24,6 +24,7 @@ import { deedOf, isSameDeed } from "./deed.ts";
 import { isInside, readText, truePath, wholePath } from "./folder.ts";
 import { programSettings } from "./known-programs.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
+import { type ProgramLimits, usualLimits } from "./program-limits.ts";
 import { offersIn, planFrom, stepFrom, wordsIn } from "./protocol-steps.ts";
 import {
   choiceOf,
@@ -44,19 +45,6 @@ import {
   type ToolServer,
   troubleFrom,
 } from "./talk.ts";
-
-export interface ProgramLimits {
-  readonly startMs: number;
-  /** An answer is given up after so long without a word, a step or an open question. */
-  readonly silenceMs: number;
-  readonly stopMs: number;
-}
-
-export const usualLimits: ProgramLimits = {
-  startMs: 60_000,
-  silenceMs: 20 * 60_000,
-  stopMs: 5000,
-};
 
 const SIGNED_OUT = -32_000;
 const REFUSED = -32_603;

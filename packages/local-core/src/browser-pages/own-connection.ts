@@ -36,8 +36,21 @@ interface Connection {
   readonly user: number;
 }
 
+let justRead: readonly Connection[] | undefined;
+
+/** Whoever asks for several ports in one go gets the answers from one look. */
+function connections(): readonly Connection[] {
+  if (!justRead) {
+    justRead = readConnections();
+    queueMicrotask(() => {
+      justRead = undefined;
+    });
+  }
+  return justRead;
+}
+
 /** Some browsers speak to such addresses as to those of the newer kind. */
-const connections = (): Connection[] =>
+const readConnections = (): Connection[] =>
   ["/proc/net/tcp", "/proc/net/tcp6"].flatMap(readTable).map((line) => {
     const [, local = "", remote = "", state = "", , , , user] = line.trim().split(/\s+/);
     return { local, remote, state, user: Number(user) };

@@ -212,22 +212,27 @@ interface Found {
   readonly ask?: Ask;
 }
 
+let knownOffers: ReadonlyMap<string, Found> | undefined;
+
 /** What cards offer, by the words on it, in all languages. */
-const offered: ReadonlyMap<string, Found> = new Map(
-  spokenLocales.flatMap((locale) =>
-    (Object.keys(answersOfAsks) as Ask[]).flatMap((ask) => {
-      const found = topics.find(({ answer }) => answer === answersOfAsks[ask]);
-      return found ? [[say(locale, `ask.${ask}`), { topic: found, locale, ask }] as const] : [];
-    }),
-  ),
-);
+function offers(): ReadonlyMap<string, Found> {
+  knownOffers ??= new Map(
+    spokenLocales.flatMap((locale) =>
+      (Object.keys(answersOfAsks) as Ask[]).flatMap((ask) => {
+        const found = topics.find(({ answer }) => answer === answersOfAsks[ask]);
+        return found ? [[say(locale, `ask.${ask}`), { topic: found, locale, ask }] as const] : [];
+      }),
+    ),
+  );
+  return knownOffers;
+}
 
 /** Whoever pastes a long text says first what they want; some patterns cost its length squared. */
 const MOST_LOOKED_AT = 2000;
 
 export function topicOf(content: string, personLocale: string): Found | undefined {
   const beginning = content.slice(0, MOST_LOOKED_AT);
-  const pressed = offered.get(withoutCardMark(beginning).trim());
+  const pressed = offers().get(withoutCardMark(beginning).trim());
   if (pressed) return pressed;
   const locale = languageOf(withoutCardMark(beginning), personLocale);
   const found = topics.find(
