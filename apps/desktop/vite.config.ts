@@ -32,7 +32,32 @@ function paintAfterStart(): Plugin {
     transformIndexHtml: {
       order: "post",
       handler: (html) =>
-        html.replace('<script type="module"', '<script type="module" blocking="render"'),
+        html.replaceAll('<script type="module"', '<script type="module" blocking="render"'),
+    },
+  };
+}
+
+/** The page's own program would only ask for the workbench once it runs. */
+function workbenchAtOnce(): Plugin {
+  return {
+    name: "workbench-at-once",
+    transformIndexHtml: {
+      order: "post",
+      handler(html, { path, bundle = {} }) {
+        const workbench = Object.values(bundle).find(({ name }) => name === "workbench-surfaces");
+        if (path !== "/index.html" || workbench?.type !== "chunk") return [];
+        const link = (rel: string) => (file: string) => ({
+          tag: "link",
+          attrs: { rel, crossorigin: true, href: `/${file}` },
+          injectTo: "head" as const,
+        });
+        const programs = [workbench.fileName, ...workbench.imports];
+        const styles = [...(workbench.viteMetadata?.importedCss ?? [])];
+        return [
+          ...programs.filter((file) => !html.includes(file)).map(link("modulepreload")),
+          ...styles.map(link("stylesheet")),
+        ];
+      },
     },
   };
 }
@@ -41,7 +66,7 @@ const renderer = fileURLToPath(new URL("renderer", import.meta.url));
 
 export default {
   root: renderer,
-  plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart()],
+  plugins: [react(), tailwindcss(), avatarPictures(), paintAfterStart(), workbenchAtOnce()],
   build: {
     outDir: "../dist/renderer",
     emptyOutDir: true,
@@ -49,8 +74,8 @@ export default {
     modulePreload: { polyfill: false },
     assetsInlineLimit: 0,
     rolldownOptions: {
-      input: ["index.html", "sandbox/model3d.html", "sandbox/office.html"].map((page) =>
-        join(renderer, page),
+      input: ["index.html", "quick-ask.html", "sandbox/model3d.html", "sandbox/office.html"].map(
+        (page) => join(renderer, page),
       ),
     },
   },

@@ -162,7 +162,7 @@ export class WindowManager {
     window.onClosed(() => {
       this.#quickAskWindow = null;
     });
-    void window.page.load(this.#pageAddress([["surface", "quick-ask"]]));
+    void window.page.load(this.#pageAddress([["surface", "quick-ask"]], "quick-ask.html"));
     this.#quickAskWindow = window;
     return window;
   }
@@ -256,8 +256,8 @@ export class WindowManager {
     return { style: "hiddenInset", buttonsAt: { x: 14, y: (strip - buttonSize) / 2 } };
   }
 
-  #pageAddress(parameters: readonly (readonly [string, string])[]): string {
-    const address = new URL("/index.html", this.#parts.pageServer ?? APP_ORIGIN);
+  #pageAddress(parameters: readonly (readonly [string, string])[], page = "index.html"): string {
+    const address = new URL(page, this.#parts.pageServer ?? APP_ORIGIN);
     for (const [name, value] of parameters) address.searchParams.set(name, value);
     return address.href;
   }
