@@ -28,6 +28,7 @@ const refuse = async () => coreFailure("auth", "signed_out", "Nobody is signed i
 
 /** Has nothing to say, and does nothing. */
 export const silentCore: CoreHost = {
+  opened: Promise.resolve(),
   query: refuse,
   command: refuse,
   pushAudio: nothing,
@@ -57,7 +58,7 @@ export async function openTestCore(
 ): Promise<CoreHost & { kill(error: Error): void }> {
   let kill = (_error: Error) => {};
   const served = { onEvent: () => 1, runStartupMigration: async () => undefined, ...functions };
-  const core = await openCoreHost(coreOptions(change), ({ closed }, onDeath) => {
+  const core = openCoreHost(coreOptions(change), ({ closed }, onDeath) => {
     const { port1, port2 } = new MessageChannel();
     const asPort = (port: MessagePort) => port as unknown as CorePort;
     void serveCore(asPort(port2), closed, async () => served as ServedCore);
@@ -68,5 +69,6 @@ export async function openTestCore(
     };
     return asPort(port1);
   });
+  await core.opened;
   return { ...core, kill: (error) => kill(error) };
 }

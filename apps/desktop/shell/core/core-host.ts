@@ -27,6 +27,8 @@ export interface CrashReportConfig {
 }
 
 export interface CoreHost {
+  /** Settles with the core's store. Whatever the core is asked before waits for it. */
+  readonly opened: Promise<void>;
   query(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
   command(context: CallerContext, name: string, args?: unknown): Promise<CoreResult>;
   pushAudio(streamId: string, bytes: ArrayBuffer): void;

@@ -26,10 +26,7 @@ const startWorker: StartCoreThread = (start, onDeath) => {
   return worker as unknown as CorePort;
 };
 
-export async function openCoreHost(
-  options: CoreHostOptions,
-  startThread = startWorker,
-): Promise<CoreHost> {
+export function openCoreHost(options: CoreHostOptions, startThread = startWorker): CoreHost {
   const closed = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
   const start: CoreStart = {
     logsDir: options.logsDir,
@@ -68,7 +65,7 @@ export async function openCoreHost(
     },
     onRestart: () => tellShell({ rev: 1, topic: "resync", kind: "core_restarted", payload: {} }),
   });
-  await thread.start();
+  const opened = thread.start();
 
   const call =
     (kind: "query" | "command") =>
@@ -83,6 +80,7 @@ export async function openCoreHost(
       return result.ok ? stamped(result) : result;
     };
   return {
+    opened,
     query: call("query"),
     command: call("command"),
     pushAudio: (streamId, bytes) => thread.tell("pushAudio", streamId, bytes),

@@ -3,6 +3,7 @@
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { App } from "../../platform/host.ts";
 
 const platformLanguageTags: Readonly<
@@ -23,11 +24,13 @@ export function applySavedBrowserLanguage(app: App, businessDataDir: string): vo
   if (tags) app.setPageLanguage(app.os === "macos" ? tags.apple : tags.chromium);
 }
 
-/**
- * This is read before the core can be asked. If no choice was saved, everything follows the
- * system.
- */
-export function savedLocale(businessDataDir: string): string | undefined {
+/** What the shell speaks before the core can be asked, which would say the same. */
+export function firstLocale(app: Pick<App, "systemLanguages">, businessDataDir: string): string {
+  return savedLocale(businessDataDir) ?? normalizeLocale(app.systemLanguages()[0]);
+}
+
+/** If no choice was saved, everything follows the system. */
+function savedLocale(businessDataDir: string): string | undefined {
   try {
     const preferences = JSON.parse(readFileSync(join(businessDataDir, "preferences.json"), "utf8"));
     const locale: unknown = preferences?.locale;

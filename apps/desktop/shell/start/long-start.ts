@@ -2,15 +2,16 @@
 // nothing meanwhile would take the application for dead, and end it.
 
 import { workOn } from "@orvane/local-core/store/store-files";
-import { normalizeLocale } from "@orvane/protocol/i18n/locales";
-import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type { HostResponse, HostWindow, WindowHost } from "../../platform/host.ts";
 import { type HeaderList, SECURITY_HEADERS } from "../schemes/responses.ts";
 import { shellTextIn } from "../texts.ts";
-import { savedLocale } from "./browser-language.ts";
+import { firstLocale } from "./browser-language.ts";
 
 type StartHost = Pick<WindowHost, "app" | "profile" | "windows">;
 type Work = NonNullable<ReturnType<typeof workOn>>;
+
+/** Our own pages may be loading meanwhile. */
+const START_ORIGIN = "https://orvane-start.localhost";
 
 const LOOK_MS = 100;
 /** A small store is done before anybody could read of it. */
@@ -32,9 +33,14 @@ export class LongStart {
     this.#onShown = onShown;
   }
 
-  /** The application's own window takes over. */
+  get isNeeded(): boolean {
+    return workOn(this.#dataDir) !== undefined;
+  }
+
+  /** The application's own window takes over. Whoever has closed it by now wants nothing more. */
   end(main: HostWindow): void {
     clearInterval(this.#timer);
+    if (this.#window && main.isDestroyed()) this.#host.app.quit();
     main.onReadyToShow(() => this.#window?.destroy());
   }
 
@@ -49,7 +55,7 @@ export class LongStart {
 
   #show(work: Work): void {
     const { app, profile, windows } = this.#host;
-    const locale = savedLocale(this.#dataDir) ?? normalizeLocale(app.systemLanguages()[0]);
+    const locale = firstLocale(app, this.#dataDir);
     const title = shellTextIn(locale, `desktop.startup.${work}_title`);
     const body = shellTextIn(locale, `desktop.startup.${work}_body`);
     if (!this.#window) {
@@ -62,12 +68,11 @@ export class LongStart {
       });
       this.#window.onReadyToShow(this.#onShown);
     }
-    profile.serve(APP_ORIGIN, async () => pageOf(title, body));
-    void this.#window.page.load(`${APP_ORIGIN}/`);
+    profile.serve(START_ORIGIN, async () => pageOf(title, body));
+    void this.#window.page.load(`${START_ORIGIN}/`);
   }
 }
 
-/** Our own pages wait for the core, and take this one's place. */
 function pageOf(title: string, body: string): HostResponse {
   const page = `<!doctype html><title>${title}</title><style>
     :root { color-scheme: light dark; font: 15px/1.5 system-ui, sans-serif }

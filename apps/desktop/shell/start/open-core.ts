@@ -12,7 +12,7 @@ export function openCore(
   crashReporting: CrashReportConfig | null,
   failedTry: CoreHostOptions["failedTry"],
   onFailure: CoreHostOptions["onFailure"],
-): Promise<CoreHost> {
+): CoreHost {
   const analyticsInDevelopment = readDevSwitch(app, "analytics") === "1" ? "development" : null;
   return openCoreHost({
     businessDataDir: identity.businessDataDir,

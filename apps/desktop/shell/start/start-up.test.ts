@@ -7,9 +7,10 @@ import { resolveStage } from "./identity.ts";
 import { startApplication } from "./start-up.ts";
 
 // A thread runs what was built, and here is only the source.
-vi.mock("../core/open-core-host.ts", () => ({
-  openCoreHost: async () => (await import("../test-core.ts")).silentCore,
-}));
+vi.mock("./open-core.ts", async () => {
+  const { silentCore } = await import("../test-core.ts");
+  return { openCore: () => silentCore };
+});
 
 afterEach(() => {
   vi.unstubAllEnvs();

@@ -2,7 +2,6 @@
 // it needs.
 
 import { join } from "node:path";
-import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
@@ -26,8 +25,8 @@ import { UpdateController } from "../updates/update-controller.ts";
 import { holdVersion, settleVersion } from "../updates/versions-in-use.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
-import { askCore, orderCore } from "./ask-core.ts";
-import { applySavedBrowserLanguage } from "./browser-language.ts";
+import { orderCore } from "./ask-core.ts";
+import { applySavedBrowserLanguage, firstLocale } from "./browser-language.ts";
 import { DomainEvents } from "./domain-events.ts";
 import {
   type AppIdentity,
@@ -102,11 +101,11 @@ export async function startApplication(
     },
   });
   windowManager.foreseeMain();
-  // The browser starts while the core opens its store.
   const failStart = (error: unknown) => {
     const moment = installation?.isTried ? "trying" : "starting";
     return reportFatalStartupError(host, crashReports, identity.userDataDir, error, moment);
   };
+  // The browser starts, and the main window loads its page, while the core opens its store.
   const ready = app.whenReady().catch(failStart);
   const events = new DomainEvents();
   const endRunning = (error: unknown) =>
@@ -121,19 +120,16 @@ export async function startApplication(
   };
   const longStart = new LongStart(host, identity.businessDataDir, () => installation?.showBusy());
   const { firstTryAt: from = 0, lastTryAt: to = 0 } = installation?.refused ?? {};
-  const core = await openCore(host, identity, events, crashConfig, { from, to }, coreDied).catch(
-    failStart,
-  );
+  const core = openCore(host, identity, events, crashConfig, { from, to }, coreDied);
+  const opened = core.opened.catch(failStart);
   // Pages save their last words while they close.
   process.once("exit", () => core.shutdown());
   captureConsole(core, app);
   reportLostPages(app, crashReports, endRunning);
   logOldInstallReport(oldInstallations);
-  const language = await askCore<LanguageState>(core, "settings.getLanguage");
-  if (language) {
-    setShellLocale(language.locale);
-    crashReports.setLocale(language.locale);
-  }
+  const locale = firstLocale(app, identity.businessDataDir);
+  setShellLocale(locale);
+  crashReports.setLocale(locale);
   forwardSystemChanges(host, core);
 
   const trusted = new TrustedUrls(pageServer);
@@ -179,7 +175,10 @@ export async function startApplication(
 
   updater.startScheduledChecks();
   await ready;
+  // While the store is worked on, another window says so, and ours would only be empty.
+  if (longStart.isNeeded) await opened;
   const main = windowManager.openOrFocusMain();
+  await opened;
   longStart.end(main);
   app.onActivate(() => void windowManager.openOrFocusMain());
   deepLinks.onDeepLink((link) => follow(link, core, pages.navigateMain));
