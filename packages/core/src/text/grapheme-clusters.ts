@@ -22,6 +22,10 @@ const letters = new RegExp(
   "gu",
 );
 
+const mark = new RegExp(`[${marks}]`, "gu");
+/** Nothing in the text is longer than a unit, or joins what stands behind it. */
+const partsByMarks = new RegExp(`^[^\\ud800-\\udfff${linkers}]*$`);
+
 const joinedConsonants = new RegExp(`[${linkers}][\\p{Mn}\\u200d]{0,4}(?=\\p{Lo})`, "gu");
 
 /** How many consonants are written in one sign with the one before them. */
@@ -53,13 +57,25 @@ export function graphemeClusterOffsets(text: string): number[] {
   if (plainText.test(text)) return unitOffsets(text.length);
   if (!joining.test(text)) return startsOf(text);
   const own = needsSegmenter.test(text) ? platformSegmenter() : null;
-  return own ? segmentStarts(own, text) : startsOf(text.match(letters) ?? []);
+  if (own) return segmentStarts(own, text);
+  return partsByMarks.test(text) ? offsetsBetweenMarks(text) : startsOf(text.match(letters) ?? []);
 }
 
 /** Layout asks this of every word, and a loop takes a fraction of what `Array.from` does. */
 function unitOffsets(length: number): number[] {
   const offsets: number[] = [];
   for (let at = 1; at < length; at += 1) offsets.push(at);
+  return offsets;
+}
+
+function offsetsBetweenMarks(text: string): number[] {
+  const offsets: number[] = [];
+  let at = 1;
+  for (const { index } of text.matchAll(mark)) {
+    for (; at < index; at += 1) offsets.push(at);
+    at = index + 1;
+  }
+  for (; at < text.length; at += 1) offsets.push(at);
   return offsets;
 }
 

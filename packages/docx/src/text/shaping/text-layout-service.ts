@@ -10,7 +10,7 @@ import {
   mapSymbolFontRuns,
   type SymbolRun,
 } from "@orvane/core/fonts/symbol-font";
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
 import { hasJoinedLetters, joinsLetters, withJoiners } from "@orvane/core/text/joined-letters";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
@@ -88,14 +88,16 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
   } = config;
   const charsets = config.eastAsiaFontCharsets ?? new Map<string, string>();
   const fontMetrics = config.fontMetrics ?? new Map();
-  const keyOf = createRequestKeys();
-  const shapes = new Map<string, ShapedText>();
-  const clusterLists = new Map<string, readonly ShapedCluster[]>();
+  const known = new KnownShapes();
 
   function resolve(query: FaceQuery): ResolvedFace {
-    const { slot, weight, style, eastAsiaLanguage, text = "" } = query;
+    return faceOf(query, query.slot, query.text);
+  }
+
+  function faceOf(selection: FontSelection, slot: FontSlot, text = ""): ResolvedFace {
+    const { weight, style, eastAsiaLanguage } = selection;
     const isCjk = hasEastAsianText(text);
-    const family = slotFontFamily(query, slot);
+    const family = slotFontFamily(selection, slot);
     const familyOfNone = slot === "eastAsia" ? "sans-serif" : "serif";
     return fonts.resolve({
       requestedFamily: family,
@@ -121,17 +123,24 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
       return [{ start: 0, end: text.length, slot: slotOf(0x61, request) }];
     }
     const pieces: { start: number; end: number; slot: FontSlot }[] = [];
-    const offsets = graphemeClusterOffsets(text);
+    let graphemes: ReadonlySet<number> | undefined;
     let start = 0;
-    for (let index = 0; index <= offsets.length; index++) {
-      const end = offsets[index] ?? text.length;
-      const slot = slotOf(text.codePointAt(start)!, request);
+    for (const character of text) {
+      const slot = slotOf(character.codePointAt(0)!, request);
+      const end = start + character.length;
       const last = pieces.at(-1);
-      if (last?.slot === slot) last.end = end;
+      const goesOn = last && (last.slot === slot || !startsGrapheme(start));
+      if (goesOn) last.end = end;
       else pieces.push({ start, end, slot });
       start = end;
     }
     return pieces;
+
+    function startsGrapheme(offset: number): boolean {
+      if (!mayShareGrapheme(text.slice(0, offset), text.slice(offset))) return true;
+      graphemes ??= new Set(graphemeClusterOffsets(text));
+      return graphemes.has(offset);
+    }
   }
 
   function spans(request: ShapeRequest): readonly Span[] {
@@ -140,7 +149,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     const found: Span[] = [];
     for (const { start, end, slot } of slotPieces(request)) {
       const piece = text.slice(start, end);
-      const font = resolve({ ...request, slot, text: faceText ?? piece });
+      const font = faceOf(request, slot, faceText ?? piece);
       const last = found.at(-1);
       if (last && isOneFont(last, slot, font)) {
         // A word with an accent is shaped, and kerned, as one.
@@ -179,33 +188,44 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     });
   }
 
+  /** Member by member, since each word of a document has one. */
+  function shapeSpan(span: Span, request: ShapeRequest): ShapedSpan {
+    const measured = measure(joinedText(span, request), span, request);
+    return {
+      text: span.text,
+      start: span.start,
+      end: span.end,
+      script: span.script,
+      font: span.font,
+      fontRoute: span.fontRoute,
+      advancePt: measured.advancePt,
+      ascentPt: measured.ascentPt,
+      descentPt: measured.descentPt,
+      inkBounds: measured.inkBounds,
+      horizontalInkBoundsAreTight: measured.horizontalInkBoundsAreTight,
+    };
+  }
+
   function shape(request: ShapeRequest): ShapedText {
-    if (request.text === "") return emptyShape;
-    const key = keyOf(request);
-    let shaped = shapes.get(key);
-    if (!shaped) {
-      shaped = joinSpans(
-        spans(request).map((span) => ({
-          ...span,
-          ...measure(joinedText(span, request), span, request),
-        })),
-      );
-      if (shapes.size >= SHAPES_KEPT) shapes.clear();
-      shapes.set(key, shaped);
-    }
-    return shaped;
+    const { text } = request;
+    if (text === "") return emptyShape;
+    const { shapes } = known.inFormat(request);
+    return (
+      shapes.get(text) ??
+      known.add(shapes, text, joinSpans(spans(request).map((span) => shapeSpan(span, request))))
+    );
   }
 
   function clusters(request: ShapeRequest): readonly ShapedCluster[] {
-    if (request.text === "") return [];
-    const key = keyOf(request);
-    let list = clusterLists.get(key);
-    if (!list) {
-      list = clustersOf(shape(request).spans, (span, ends) => prefixAdvances(span, ends, request));
-      if (clusterLists.size >= SHAPES_KEPT) clusterLists.clear();
-      clusterLists.set(key, list);
-    }
-    return list;
+    const { text } = request;
+    if (text === "") return [];
+    const { clusterLists } = known.inFormat(request);
+    const before = clusterLists.get(text);
+    if (before) return before;
+    const list = clustersOf(shape(request).spans, (span, ends) =>
+      prefixAdvances(span, ends, request),
+    );
+    return known.add(clusterLists, text, list);
   }
 
   /** The width of the text before each of the ends, the last of which is that of the span. */
@@ -370,15 +390,47 @@ function clustersOf(
   return clusters;
 }
 
+interface KnownFormat {
+  readonly shapes: Map<string, ShapedText>;
+  readonly clusterLists: Map<string, readonly ShapedCluster[]>;
+}
+
 /**
- * A key holds all that can change a result. The format goes into it by a number, which is
- * looked up where the format changes: most texts are asked about right after their neighbours.
+ * What has been shaped, by its format and its text. The format is looked up where it changes:
+ * most texts are asked about right after their neighbours.
  */
-function createRequestKeys(): (request: ShapeRequest) => string {
+class KnownShapes {
+  readonly #formats = new Map<string, KnownFormat>();
+  readonly #fontKeys = createFontKeys();
+  #last: { readonly request: ShapeRequest; readonly format: KnownFormat } | undefined;
+  #count = 0;
+
+  inFormat(request: ShapeRequest): KnownFormat {
+    if (this.#last && isSameFormat(this.#last.request, request)) return this.#last.format;
+    const key = formatKey(request, this.#fontKeys(request));
+    const format = this.#formats.get(key) ?? { shapes: new Map(), clusterLists: new Map() };
+    this.#formats.set(key, format);
+    this.#last = { request, format };
+    return format;
+  }
+
+  add<Found>(list: Map<string, Found>, text: string, found: Found): Found {
+    if (this.#count >= SHAPES_KEPT) {
+      this.#formats.clear();
+      this.#last = undefined;
+      this.#count = 0;
+    }
+    this.#count += 1;
+    list.set(text, found);
+    return found;
+  }
+}
+
+function createFontKeys(): (request: FontSelection) => number {
   const numbers = new Map<string, number>();
   const known = new WeakMap<object, Omit<FontSelection, "weight" | "style"> & { number: number }>();
 
-  function fontsNumber(request: FontSelection): number {
+  return (request) => {
     const { fonts, themeFonts, themeFontPresence } = request;
     const last = known.get(fonts);
     if (last?.themeFonts === themeFonts && last?.themeFontPresence === themeFontPresence) {
@@ -389,38 +441,27 @@ function createRequestKeys(): (request: ShapeRequest) => string {
     numbers.set(names, number);
     known.set(fonts, { fonts, themeFonts, themeFontPresence, number });
     return number;
-  }
-
-  function formatKey(request: ShapeRequest): string {
-    const { canvasLanguagePin: pin, faceText } = request;
-    let key = `${fontsNumber(request)} ${request.fontSizePt} ${request.weight} ${request.style}`;
-    if (request.letterSpacingPt) key += ` s${request.letterSpacingPt}`;
-    if (request.kerning !== undefined) key += request.kerning ? " k" : " u";
-    if (request.complexScript) key += " c";
-    if (request.joinsPrevious) key += " <";
-    if (request.joinsNext) key += " >";
-    if (request.verticalForms) key += " v";
-    if (request.fontHint === "eastAsia") key += " h";
-    if (faceText !== undefined) key += hasEastAsianText(faceText) ? " F" : " f";
-    if (request.language) key += ` l${request.language}`;
-    if (request.eastAsiaLanguage) key += ` e${request.eastAsiaLanguage}`;
-    if (request.complexScriptLanguage) key += ` b${request.complexScriptLanguage}`;
-    if (request.canvasEastAsiaLanguage !== undefined) key += ` d${request.canvasEastAsiaLanguage}`;
-    if (pin) key += ` p${pin.group} ${pin.lang} ${pin.route}`;
-    return key;
-  }
-
-  const formats = new Map<string, number>();
-  let last: { readonly request: ShapeRequest; readonly format: number } | undefined;
-  return (request) => {
-    if (!last || !isSameFormat(last.request, request)) {
-      const key = formatKey(request);
-      const format = formats.get(key) ?? formats.size;
-      formats.set(key, format);
-      last = { request, format };
-    }
-    return `${last.format} ${request.text}`;
   };
+}
+
+/** The key holds all that can change a result. */
+function formatKey(request: ShapeRequest, fontKey: number): string {
+  const { canvasLanguagePin: pin, faceText } = request;
+  let key = `${fontKey} ${request.fontSizePt} ${request.weight} ${request.style}`;
+  if (request.letterSpacingPt) key += ` s${request.letterSpacingPt}`;
+  if (request.kerning !== undefined) key += request.kerning ? " k" : " u";
+  if (request.complexScript) key += " c";
+  if (request.joinsPrevious) key += " <";
+  if (request.joinsNext) key += " >";
+  if (request.verticalForms) key += " v";
+  if (request.fontHint === "eastAsia") key += " h";
+  if (faceText !== undefined) key += hasEastAsianText(faceText) ? " F" : " f";
+  if (request.language) key += ` l${request.language}`;
+  if (request.eastAsiaLanguage) key += ` e${request.eastAsiaLanguage}`;
+  if (request.complexScriptLanguage) key += ` b${request.complexScriptLanguage}`;
+  if (request.canvasEastAsiaLanguage !== undefined) key += ` d${request.canvasEastAsiaLanguage}`;
+  if (pin) key += ` p${pin.group} ${pin.lang} ${pin.route}`;
+  return key;
 }
 
 /** The span's own text, in the forms that its neighbours ask for. */
