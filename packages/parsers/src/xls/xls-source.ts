@@ -3,6 +3,7 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import type { SheetObject, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
@@ -157,7 +158,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     return {
       names,
       rowsOf: (wanted) => {
-        const sheet = sheets.find(({ name }) => name.toLowerCase() === wanted.toLowerCase());
+        const sheet = sheets.find(({ name }) => isSameSheet(name, wanted));
         return sheet && !sheet.isChart ? this.#open(sheet).cells.rows() : undefined;
       },
     };

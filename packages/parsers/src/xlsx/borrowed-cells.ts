@@ -9,6 +9,7 @@ import {
   LAST_ROW,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
+import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type {
   BorrowedCells,
@@ -36,20 +37,20 @@ export function borrowCells(
   sheet: Pick<Worksheet, "name" | "conditionalFormats" | "sparklines">,
   book: LendingBook,
 ): BorrowedCells[] {
-  const wanted = new Map<string, CellRange[]>();
+  const wanted = new Map<string, { readonly name: string; readonly ranges: CellRange[] }>();
   const asked = new AskedRanges(book.names);
   for (const { formula, reach } of formulasOf(sheet)) {
     for (const range of asked.rangesOf(formula)) {
-      const { sheet: other } = range;
-      if (other === undefined || other.toLowerCase() === sheet.name.toLowerCase()) continue;
-      const ranges = wanted.get(other) ?? [];
-      wanted.set(other, ranges);
-      ranges.push(movedOver(range, reach));
+      const { sheet: name } = range;
+      if (name === undefined || isSameSheet(name, sheet.name)) continue;
+      const other = wanted.get(sheetKey(name)) ?? { name, ranges: [] };
+      wanted.set(sheetKey(name), other);
+      other.ranges.push(movedOver(range, reach));
     }
   }
-  return [...wanted].flatMap(([other, ranges]) => {
-    const rows = triedCells(book, other, ranges);
-    return rows ? [{ sheet: other, rows }] : [];
+  return [...wanted.values()].flatMap(({ name, ranges }) => {
+    const rows = triedCells(book, name, ranges);
+    return rows ? [{ sheet: name, rows }] : [];
   });
 }
 

@@ -3,6 +3,7 @@
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
+import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import type {
   CellRange,
   CellValue,
@@ -27,6 +28,7 @@ interface HiddenPlaces {
 }
 
 interface Area extends CellRange {
+  /** The key of the sheet's name. */
   readonly sheet: string;
 }
 
@@ -50,7 +52,9 @@ export function cellReader(workbook: WorkbookFile): CellReader {
     ),
   );
   const knownAreas = (formula: string) =>
-    areasOf(workbook, formula).filter(({ sheet }) => partOf(workbook, sheet) !== undefined);
+    areasOf(workbook, formula).filter(
+      ({ sheet }) => workbook.partOfSheetNamed(sheet) !== undefined,
+    );
   /** Whole columns end with the last row that holds anything. */
   const withinSheet = (area: Area): Area => {
     if (area.endRow < LAST_ROW) return area;
@@ -115,7 +119,7 @@ const isHidden = /\shidden=["'](?:1|true)["']/;
 function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
   const rows = new Set<number>();
   const columns = new Set<number>();
-  const part = partOf(workbook, name);
+  const part = workbook.partOfSheetNamed(name);
   const markup = part === undefined ? "" : new TextDecoder().decode(workbook.file.read(part));
   if (!isHidden.test(markup)) return { rows, columns };
   let row = 0;
@@ -139,14 +143,9 @@ function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
   return { rows, columns };
 }
 
-function partOf(workbook: WorkbookFile, name: string): string | undefined {
-  const sheet = workbook.sheets.find((candidate) => candidate.name === name);
-  return sheet && workbook.partOfSheet(sheet);
-}
-
 /** A chart whose cells are too many goes without them: the sheet around it is still to be seen. */
 function readCells(workbook: WorkbookFile, name: string): SheetCells | undefined {
-  const part = partOf(workbook, name);
+  const part = workbook.partOfSheetNamed(name);
   if (part === undefined) return undefined;
   const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
   try {
@@ -203,7 +202,8 @@ function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area
     const range = readCellRange(
       cells?.replace(wholeColumns, (_, first, last) => `${first}1:${last}${LAST_ROW}`),
     );
-    if (range) areas.push({ ...range, sheet: quoted?.replaceAll("''", "'") ?? plain.trim() });
+    const sheet = quoted?.replaceAll("''", "'") ?? plain.trim();
+    if (range) areas.push({ ...range, sheet: sheetKey(sheet) });
   }
   if (areas.length > 0 || isNamed) return areas;
   const name = formula.slice(formula.lastIndexOf("!") + 1).toLowerCase();

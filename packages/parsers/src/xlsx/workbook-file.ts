@@ -1,5 +1,6 @@
 // A workbook's package and what all its sheets share: theme, styles and texts.
 
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import type { NamedFormula, RichText, SheetRef, SheetRow } from "@orvane/core/models/workbook";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
@@ -72,8 +73,7 @@ export class WorkbookFile {
 
   /** Undefined for a sheet that isn't there. */
   rowsOf(name: string): Iterable<SheetRow> | undefined {
-    const sheet = this.sheets.find((one) => one.name.toLowerCase() === name.toLowerCase());
-    const part = sheet && this.partOfSheet(sheet);
+    const part = this.partOfSheetNamed(name);
     if (part === undefined) return undefined;
     return readRows(this.file.readLongXml(part, "x:sheetData").children, this.colors);
   }
@@ -81,6 +81,11 @@ export class WorkbookFile {
   /** Undefined for a sheet that the package does not have. */
   partOfSheet({ rId }: SheetRef): string | undefined {
     return this.file.relationshipsOf(this.#part).partOf(rId);
+  }
+
+  partOfSheetNamed(name: string): string | undefined {
+    const sheet = this.sheets.find((one) => isSameSheet(one.name, name));
+    return sheet && this.partOfSheet(sheet);
   }
 
   drawingContextOf(part: string): DrawingContext {

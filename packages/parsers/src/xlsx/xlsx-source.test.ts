@@ -155,7 +155,7 @@ test("a chart that only names its cells shows what they hold", () => {
   });
   const series = `<c:ser><c:tx><c:strRef><c:f>'Sheet 2'!B1</c:f></c:strRef></c:tx>
     <c:cat><c:numRef><c:f>'Sheet 2'!$A$2:$A$5</c:f></c:numRef></c:cat>
-    <c:val><c:numRef><c:f>('Sheet 2'!$B$2:$B$4,'Sheet 2'!$B$5)</c:f></c:numRef></c:val></c:ser>`;
+    <c:val><c:numRef><c:f>('Sheet 2'!$B$2:$B$4,'SHEET 2'!$B$5)</c:f></c:numRef></c:val></c:ser>`;
   const nowhere =
     "<c:ser><c:val><c:numRef><c:f>Gone!$A$1:$XFD$1048576</c:f></c:numRef></c:val></c:ser>";
   const chart = `<c:chart><c:plotArea><c:barChart>${series}${nowhere}</c:barChart></c:plotArea></c:chart>`;

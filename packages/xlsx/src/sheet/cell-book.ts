@@ -10,6 +10,7 @@ import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { MOST_LETTERS, type Value } from "@orvane/core/formulas/values";
 import type {
   CellBorders,
@@ -103,7 +104,7 @@ export class CellBook {
 
   /** Names of a single sheet count more there than those of all sheets. */
   namedFormula(wanted: string, sheetName: string): string | undefined {
-    const sheet = this.#model.workbook.sheets.findIndex(({ name }) => name === sheetName);
+    const sheet = this.#model.workbook.sheets.findIndex(({ name }) => isSameSheet(name, sheetName));
     const same = this.#names.get(wanted) ?? [];
     const found =
       same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);

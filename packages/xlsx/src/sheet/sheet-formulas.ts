@@ -11,6 +11,7 @@ import {
   movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
+import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import {
   Failed,
   isGrid,
@@ -34,7 +35,7 @@ export class SheetFormulas {
   readonly #patience = new Patience();
   /** Those for which there was no time: whoever got one has to ask again. */
   skippedAnswers = 0;
-  /** The values of each sheet, by its name in small letters. */
+  /** The values of each sheet, by the key of its name. */
   readonly #sheets: ReadonlyMap<string, SheetValues>;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
@@ -42,10 +43,7 @@ export class SheetFormulas {
     this.#cells = cells;
     const others = (worksheet.borrowed ?? []).map(({ sheet, rows }) => ({ name: sheet, rows }));
     this.#sheets = new Map(
-      [...others, worksheet].map((sheet) => [
-        sheet.name.toLowerCase(),
-        new SheetValues(sheet, cells),
-      ]),
+      [...others, worksheet].map((sheet) => [sheetKey(sheet.name), new SheetValues(sheet, cells)]),
     );
   }
 
@@ -119,7 +117,7 @@ export class SheetFormulas {
   }
 
   #valuesOf({ sheet = this.#worksheet.name }: FormulaRange): SheetValues {
-    const values = this.#sheets.get(sheet.toLowerCase());
+    const values = this.#sheets.get(sheetKey(sheet));
     if (!values) throw new FormulaTrouble("the cells of that sheet are not at hand");
     return values;
   }
