@@ -2,7 +2,9 @@ import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workboo
 import { expect, test, vi } from "vitest";
 import { CellBook } from "./cell-book.ts";
 import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
+import { openSheet } from "./open-sheet.ts";
 import { rangedCells } from "./ranged-cells.ts";
+import { SheetFormulas } from "./sheet-formulas.ts";
 
 const values = [10, 20, 30, 40, 40];
 const column = values
@@ -22,7 +24,7 @@ function looksUnder(rule: string, date1904 = false): ShownLook[] {
   const workbook = { ...model.workbook, date1904 };
   const cells = new CellBook({ ...model, workbook }, "en-US");
   const sheet = readSheet(archive);
-  const looks = new ConditionalLooks(sheet, cells);
+  const looks = openSheet(sheet, cells).conditions;
   return sheet.rows.map(({ cells: [cell] }) =>
     looks.lookAt(cell!.row, cell!.col, cell, cells.lookOf()),
   );
@@ -109,10 +111,8 @@ test("a rule that compares a cell looks at no other one", () => {
   const cells = new CellBook(readModel(archive), "en-US");
   const { rows, ...sheet } = readSheet(archive);
   const rowsAskedFor = vi.fn(() => rows);
-  const looks = new ConditionalLooks(
-    Object.defineProperty({ ...sheet, rows }, "rows", { get: rowsAskedFor }),
-    cells,
-  );
+  const lazy = Object.defineProperty({ ...sheet, rows }, "rows", { get: rowsAskedFor });
+  const looks = new ConditionalLooks(lazy, cells, new SheetFormulas(lazy, cells));
   for (const { index, cells: own } of rows) looks.lookAt(index, 1, own[0], cells.lookOf());
   expect(rowsAskedFor).not.toHaveBeenCalled();
 });
@@ -132,14 +132,14 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
       <extLst><ext ${newer}><x14:conditionalFormattings>${added(`<x14:cfRule type="dataBar" id="{1}">
         <x14:dataBar minLength="0" maxLength="100"><x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/>
         <x14:negativeFillColor rgb="FFFF0000"/><x14:axisColor rgb="FF000000"/></x14:dataBar></x14:cfRule>`)}
-        ${added(`<x14:cfRule type="expression"><xm:f>A1='Sheet 2'!A1</xm:f>
+        ${added(`<x14:cfRule type="expression"><xm:f>AND(A1='Sheet 2'!A1,'SHEET 2'!$B$2=1)</xm:f>
         <x14:dxf><font><b/></font></x14:dxf></x14:cfRule>`)}</x14:conditionalFormattings></ext></extLst>`,
-      `<sheetData><row/><row><c><v>30</v></c></row></sheetData>`,
+      `<sheetData><row/><row><c><v>30</v></c><c><v>1</v></c></row></sheetData>`,
     ],
   });
   const cells = new CellBook(readModel(archive), "en-US");
   const sheet = readSheet(archive);
-  const looks = new ConditionalLooks(sheet, cells);
+  const looks = openSheet(sheet, cells).conditions;
   const [below, above] = sheet.rows.map(({ index, cells: [cell] }) =>
     looks.lookAt(index, 1, cell, cells.lookOf()),
   );

@@ -20,7 +20,7 @@ import { type DataBar, dataBar } from "./data-bars.ts";
 import { rangedCells } from "./ranged-cells.ts";
 import { placeKey } from "./row-cells.ts";
 import { RulesOfCells } from "./rules-of-cells.ts";
-import { SheetFormulas } from "./sheet-formulas.ts";
+import type { SheetFormulas } from "./sheet-formulas.ts";
 import { TableLooks } from "./table-looks.ts";
 
 export interface ShownLook extends CellLook {
@@ -48,10 +48,10 @@ export class ConditionalLooks {
   readonly #looks = new Map<number, ShownLook>();
   readonly #changedLooks = new WeakMap<CellLook, WeakMap<Change, ShownLook>>();
 
-  constructor(worksheet: Worksheet, cells: CellBook) {
+  constructor(worksheet: Worksheet, cells: CellBook, formulas: SheetFormulas) {
     this.#worksheet = worksheet;
     this.#cells = cells;
-    this.#formulas = new SheetFormulas(worksheet, cells);
+    this.#formulas = formulas;
     this.#tables = new TableLooks(worksheet, cells);
     this.#rules = new RulesOfCells(worksheet.conditionalFormats);
   }

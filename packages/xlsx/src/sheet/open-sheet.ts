@@ -18,6 +18,7 @@ import {
 import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
 import { cellsByColumn } from "./row-cells.ts";
 import { SheetAxis } from "./sheet-axis.ts";
+import { SheetFormulas } from "./sheet-formulas.ts";
 import { Sparklines } from "./sparklines.ts";
 
 export interface OpenSheet {
@@ -32,6 +33,8 @@ export interface OpenSheet {
   readonly lastColumn: number;
   readonly lastRow: number;
   readonly rowsByIndex: ReadonlyMap<number, SheetRow>;
+  /** All that reckon with the sheet's cells share their values, and the time for it. */
+  readonly formulas: SheetFormulas;
   readonly conditions: ConditionalLooks;
   readonly sparklines: Sparklines;
 }
@@ -69,6 +72,7 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastColumn = Math.max(lastColumn, (anchor.to ?? anchor.from).col + 1);
     lastRow = Math.max(lastRow, (anchor.to ?? anchor.from).row + 1);
   }
+  const formulas = new SheetFormulas(worksheet, cells);
   return {
     worksheet,
     columns,
@@ -79,8 +83,9 @@ export function openSheet(worksheet: Worksheet, cells: CellBook): OpenSheet {
     lastColumn: Math.min(LAST_COLUMN, Math.max(26, lastColumn + 4)),
     lastRow: Math.min(LAST_ROW, Math.max(60, lastRow + 20)),
     rowsByIndex: new Map(rows.map((row) => [row.index, row])),
-    conditions: new ConditionalLooks(worksheet, cells),
-    sparklines: new Sparklines(worksheet, cells),
+    formulas,
+    conditions: new ConditionalLooks(worksheet, cells, formulas),
+    sparklines: new Sparklines(worksheet, formulas),
   };
 }
 

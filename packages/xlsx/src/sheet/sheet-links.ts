@@ -2,6 +2,7 @@
 // link of its own, or a formula that comes to one.
 
 import { type FormulaRange, FormulaTrouble, readFormula } from "@orvane/core/formulas/formula-tree";
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { DrawingLink } from "@orvane/core/models/slide";
 import type { CellLink, SheetCell, SheetRef } from "@orvane/core/models/workbook";
@@ -9,7 +10,6 @@ import { canOpenExternally } from "@orvane/core/viewer/external-link";
 import { hasTab } from "../workbook/xlsx-workbook.ts";
 import type { CellBook } from "./cell-book.ts";
 import { cellsOfRow, type OpenSheet } from "./open-sheet.ts";
-import { SheetFormulas } from "./sheet-formulas.ts";
 import type { CellPlace } from "./sheet-window.ts";
 
 export interface LinkedPlace {
@@ -23,11 +23,13 @@ export interface LinkedPlace {
 export type FoundLink =
   LinkedPlace | { readonly kind: "address"; readonly tip: string; readonly url: string };
 
+/** Whoever points at a link is told of it, even while rules take all the time that they may. */
+const FOLLOWING_MS = 50;
+
 export class SheetLinks {
   readonly #sheet: OpenSheet;
   readonly #cells: CellBook;
   readonly #sheets: readonly SheetRef[];
-  readonly #formulas: SheetFormulas;
   /** The cells whose formulas others repeat. */
   #firsts: ReadonlyMap<number, SheetCell> | undefined;
 
@@ -35,7 +37,6 @@ export class SheetLinks {
     this.#sheet = sheet;
     this.#cells = cells;
     this.#sheets = sheets;
-    this.#formulas = new SheetFormulas(sheet.worksheet, cells);
   }
 
   /** Nothing for links that lead nowhere, or where nobody should be led. */
@@ -59,7 +60,9 @@ export class SheetLinks {
     const formula = first?.formula?.replace(/\bHYPERLINK\(/gi, "IF(TRUE,");
     if (!first || !formula || formula === first.formula) return undefined;
     const origin = { row: first.row, column: first.col };
-    const address = this.#formulas.open(formula, origin)({ row, column: col });
+    const { formulas } = this.#sheet;
+    formulas.grantTime(FOLLOWING_MS);
+    const address = formulas.open(formula, origin)({ row, column: col });
     return typeof address === "string" ? { target: targetOf(address) } : undefined;
   }
 
@@ -79,9 +82,7 @@ export class SheetLinks {
     const range = this.#rangeOf(ref);
     if (!range) return undefined;
     const { from, to, sheet: name = this.#sheet.worksheet.name } = range;
-    const sheet = this.#sheets.findIndex(
-      (one) => hasTab(one) && one.name.toLowerCase() === name.toLowerCase(),
-    );
+    const sheet = this.#sheets.findIndex((one) => hasTab(one) && isSameSheet(one.name, name));
     if (sheet < 0) return undefined;
     const corner = ({ row, column }: typeof from) => ({ row, col: column });
     return { kind: "place", tip, sheet, from: corner(from), to: corner(to) };

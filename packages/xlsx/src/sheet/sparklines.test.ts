@@ -1,7 +1,7 @@
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { CellBook } from "./cell-book.ts";
-import { Sparklines } from "./sparklines.ts";
+import { openSheet } from "./open-sheet.ts";
 
 test("small charts show the cells that aren't hidden, in the measure of their group", () => {
   const row = (numbers: readonly number[]) =>
@@ -17,7 +17,8 @@ test("small charts show the cells that aren't hidden, in the measure of their gr
       <x14:sparklines>${line(1)}${line(2)}</x14:sparklines></x14:sparklineGroup></x14:sparklineGroups></ext></extLst>`,
     ],
   });
-  const sparklines = new Sparklines(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+  const cells = new CellBook(readModel(archive), "en-US");
+  const { sparklines } = openSheet(readSheet(archive), cells);
   expect(sparklines.at(1, 6)).toMatchObject({
     values: [1, 3, undefined],
     least: -5,
@@ -41,6 +42,7 @@ test.each([
       </x14:sparklineGroup></x14:sparklineGroups></ext></extLst>`,
     ],
   });
-  const sparklines = new Sparklines(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+  const cells = new CellBook(readModel(archive), "en-US");
+  const { sparklines } = openSheet(readSheet(archive), cells);
   expect(sparklines.at(1, 6)).toMatchObject({ least, most: 60 });
 });

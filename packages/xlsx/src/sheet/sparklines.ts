@@ -1,9 +1,8 @@
 // The small charts of a sheet: which one a cell has, and the numbers that it shows.
 
 import type { SparklineCell, SparklineGroup, Worksheet } from "@orvane/core/models/workbook";
-import type { CellBook } from "./cell-book.ts";
 import { placeKey } from "./row-cells.ts";
-import { SheetFormulas } from "./sheet-formulas.ts";
+import type { SheetFormulas } from "./sheet-formulas.ts";
 
 export interface Sparkline {
   readonly group: SparklineGroup;
@@ -32,9 +31,9 @@ export class Sparklines {
   #pointsKept = 0;
   readonly #known = new Map<SparklineCell, Sparkline | undefined>();
 
-  constructor(worksheet: Worksheet, cells: CellBook) {
-    this.#formulas = new SheetFormulas(worksheet, cells);
-    for (const group of worksheet.sparklines ?? []) {
+  constructor({ sparklines = [] }: Worksheet, formulas: SheetFormulas) {
+    this.#formulas = formulas;
+    for (const group of sparklines) {
       for (const cell of group.cells)
         this.#places.set(placeKey(cell.row, cell.col), { group, cell });
     }
