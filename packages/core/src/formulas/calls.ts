@@ -67,18 +67,30 @@ export function eachOf(
     } else if (typeof result === "string") letters = Math.max(letters, result.length);
   }
   if (height * width > MOST_CELLS) throw new FormulaTrouble("it makes too many cells");
-  const at = (result: Result, row: number, column: number): Value => {
-    if (!isGrid(result)) return result;
-    const cells = result.length === 1 ? result[0] : result[row];
-    return cells?.[cells.length === 1 ? 0 : column] ?? null;
+  // Rules make such ranges of long columns for each cell in sight, so all cells share a list.
+  const values: Value[] = results.map(single);
+  const computeAt = (row: number, column: number): Value => {
+    for (let place = 0; place < results.length; place += 1) {
+      const result = results[place]!;
+      if (!isGrid(result)) continue;
+      const cells = result.length === 1 ? result[0] : result[row];
+      values[place] = cells?.[cells.length === 1 ? 0 : column] ?? null;
+    }
+    try {
+      return compute(...values);
+    } catch (error) {
+      return errorOf(error);
+    }
   };
   const stepsOfRow = width * (1 + stepsOver(letters));
-  return Array.from({ length: height }, (_row, row) => {
+  const grid: Value[][] = [];
+  for (let row = 0; row < height; row += 1) {
     sheet.spend(stepsOfRow);
-    return Array.from({ length: width }, (_column, column) =>
-      errorOr(() => compute(...results.map((result) => at(result, row, column)))),
-    );
-  });
+    const cells = [computeAt(row, 0)];
+    for (let column = 1; column < width; column += 1) cells.push(computeAt(row, column));
+    grid.push(cells);
+  }
+  return grid;
 }
 
 /** The error that ends a calculation is a value for those who look at it. */
@@ -86,9 +98,13 @@ export function errorOr<Found extends Result>(compute: () => Found): Found | Cel
   try {
     return compute();
   } catch (error) {
-    if (error instanceof Failed) return error.value;
-    throw error;
+    return errorOf(error);
   }
+}
+
+function errorOf(failure: unknown): CellError {
+  if (failure instanceof Failed) return failure.value;
+  throw failure;
 }
 
 export const withValues = (compute: (...values: readonly Value[]) => Value): Call =>

@@ -1,34 +1,64 @@
 // Functions that count and reckon with those cells that fit a wish, as in SUMIF.
 
 import { type Call, eachOf, gridOf, single, withResults, withSheet } from "./calls.ts";
-import { matches } from "./criteria.ts";
+import { matches, sampleOf } from "./criteria.ts";
 import type { FormulaRange } from "./formula-tree.ts";
 import { highest, lowest, mean, sum, type Total } from "./totals.ts";
-import { type Grid, numberInText, type Reckoner, type Result, type Value } from "./values.ts";
+import { placesLike } from "./value-places.ts";
+import type { Grid, Reckoner, Result, Value } from "./values.ts";
 
-/** The pairs are a range and what its cells have to fit. */
-function fitting(
+interface Wish {
+  readonly cells: Grid;
+  readonly fits: (value: Value) => boolean;
+  /** All cells that fit are like it. */
+  readonly sample: Value | undefined;
+}
+
+/**
+ * Finds the cells of a range that have fitting ones at their places. The pairs are a range and
+ * what its cells have to fit.
+ */
+function visitFitting(
+  range: Grid,
   pairs: readonly Result[],
   sheet: Reckoner,
-): (row: number, column: number) => boolean {
-  const tests: { readonly cells: Grid; readonly fits: (value: Value) => boolean }[] = [];
-  for (let at = 0; at + 1 < pairs.length; at += 2)
-    tests.push({
-      cells: gridOf(pairs[at] ?? null),
-      fits: matches(single(pairs[at + 1] ?? null), sheet),
-    });
-  return (row, column) => {
-    sheet.spend(tests.length);
-    return tests.every(({ cells, fits }) => fits(cells[row]?.[column] ?? null));
+  visit: (row: number, column: number) => void,
+): void {
+  const wishes: Wish[] = [];
+  for (let at = 0; at + 1 < pairs.length; at += 2) {
+    const wanted = single(pairs[at + 1] ?? null);
+    const cells = gridOf(pairs[at] ?? null);
+    wishes.push({ cells, fits: matches(wanted, sheet), sample: sampleOf(wanted) });
+  }
+  const visitIfFitting = (row: number, column: number) => {
+    sheet.spend(wishes.length);
+    if (wishes.every(({ cells, fits }) => fits(cells[row]?.[column] ?? null))) visit(row, column);
   };
+  let fewest: { readonly width: number; readonly places: readonly number[] } | undefined;
+  for (const { cells, sample } of wishes) {
+    const places = sample === undefined ? undefined : placesLike(sample, cells, sheet);
+    if (places && places.length < (fewest?.places.length ?? Number.POSITIVE_INFINITY))
+      fewest = { width: cells[0]!.length, places };
+  }
+  if (fewest) {
+    const { width, places } = fewest;
+    for (const place of places) {
+      const [row, column] = [Math.floor(place / width), place % width];
+      if (column < (range[row]?.length ?? 0)) visitIfFitting(row, column);
+    }
+    return;
+  }
+  for (let row = 0; row < range.length; row++)
+    for (let column = 0; column < range[row]!.length; column++) visitIfFitting(row, column);
 }
 
 function chosen(values: Result, pairs: readonly Result[], sheet: Reckoner): number[] {
-  const fits = fitting(pairs, sheet);
+  const range = gridOf(values);
   const numbers: number[] = [];
-  for (const [row, cells] of gridOf(values).entries())
-    for (const [column, value] of cells.entries())
-      if (typeof value === "number" && fits(row, column)) numbers.push(value);
+  visitFitting(range, pairs, sheet, (row, column) => {
+    const value = range[row]![column]!;
+    if (typeof value === "number") numbers.push(value);
+  });
   return numbers;
 }
 
@@ -75,39 +105,23 @@ const withTests = (compute: Total): Call =>
     ),
   );
 
-/** What stands in a range how often, for ranges that are asked again. */
-const countsOfRanges = new WeakMap<Grid, ReadonlyMap<Value, number> | "asked once">();
-
-/** A column in which each cell looks for its like would be read as often as it has cells. */
-function countOf(range: Grid, wanted: Value): number | undefined {
-  const isPlain =
-    typeof wanted === "string" &&
-    /^[^<>=*?~][^*?~]*$/.test(wanted) &&
-    Number.isNaN(numberInText(wanted.trim()));
-  if (!isPlain && typeof wanted !== "number") return undefined;
-  const known = countsOfRanges.get(range);
-  if (known === undefined) {
-    countsOfRanges.set(range, "asked once");
-    return undefined;
-  }
-  const keyOf = (value: Value) => (typeof value === "string" ? value.toLowerCase() : value);
-  if (known !== "asked once") return known.get(keyOf(wanted)) ?? 0;
-  const counts = new Map<Value, number>();
-  for (const cells of range)
-    for (const value of cells) counts.set(keyOf(value), (counts.get(keyOf(value)) ?? 0) + 1);
-  countsOfRanges.set(range, counts);
-  return counts.get(keyOf(wanted)) ?? 0;
-}
+/** Cells that look for the same in a range find as many. */
+const countsInRanges = new WeakMap<Grid, Map<Value, number>>();
+const MOST_COUNTS = 10_000;
 
 function countIn(pairs: readonly Result[], sheet: Reckoner): number {
-  const [range = null, wanted = null] = pairs;
-  const known = pairs.length === 2 ? countOf(gridOf(range), single(wanted)) : undefined;
+  const range = gridOf(pairs[0] ?? null);
+  const wanted = single(pairs[1] ?? null);
+  const counts = countsInRanges.get(range) ?? new Map<Value, number>();
+  const known = pairs.length === 2 ? counts.get(wanted) : undefined;
   if (known !== undefined) return known;
-  const fits = fitting(pairs, sheet);
-  const grid = gridOf(range);
   let count = 0;
-  for (let row = 0; row < grid.length; row++)
-    for (let column = 0; column < grid[row]!.length; column++) if (fits(row, column)) count += 1;
+  visitFitting(range, pairs, sheet, () => {
+    count += 1;
+  });
+  if (pairs.length === 2 && counts.size < MOST_COUNTS) {
+    countsInRanges.set(range, counts.set(wanted, count));
+  }
   return count;
 }
 

@@ -3,6 +3,18 @@
 import { compareValues, isError, numberInText, type Reckoner, type Value } from "./values.ts";
 import { isLike, readWildcards, stepsOfLikeness } from "./wildcards.ts";
 
+const signedWish = /^(<=|>=|<>|<|>|=)?([\s\S]*)$/;
+
+/** What all fitting cells are like, where a wish is for nothing but equals. */
+export function sampleOf(given: Value, asItStands = false): Value | undefined {
+  const wanted = given ?? 0;
+  if (typeof wanted !== "string") return isError(wanted) ? undefined : wanted;
+  const [, sign = "=", rest = ""] = asItStands
+    ? ["", "=", wanted]
+    : (signedWish.exec(wanted) ?? []);
+  return sign === "=" && rest.trim() !== "" && !/[*?~]/.test(rest) ? rest : undefined;
+}
+
 /**
  * Signs of comparison don't count where a value is looked for as it stands. An empty cell asks
  * for zeros.
@@ -14,11 +26,7 @@ export function matches(
 ): (value: Value) => boolean {
   const wanted = given ?? 0;
   if (typeof wanted !== "string") return (value) => !isError(value) && isSame(value, wanted);
-  const [, sign = "", rest = ""] = (!asItStands && /^(<=|>=|<>|<|>|=)?([\s\S]*)$/.exec(wanted)) || [
-    "",
-    "",
-    wanted,
-  ];
+  const [, sign = "", rest = ""] = (!asItStands && signedWish.exec(wanted)) || ["", "", wanted];
   const number = numberInText(rest.trim());
   const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
   const isAlike = typeof sought === "string" ? pattern(sought, sheet) : undefined;

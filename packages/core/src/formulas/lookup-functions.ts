@@ -1,8 +1,9 @@
 // Functions that look for a value, and give what stands beside it.
 
 import { type Call, eachOf, flat, gridOf, plain, single, withResults, withSheet } from "./calls.ts";
-import { isSame, matches } from "./criteria.ts";
+import { isSame, matches, sampleOf } from "./criteria.ts";
 import type { FormulaNode } from "./formula-tree.ts";
+import { placesLike } from "./value-places.ts";
 import {
   cellError,
   compareValues,
@@ -44,6 +45,17 @@ function placeOf(wanted: Value, list: readonly Value[], way: number, sheet: Reck
   const found =
     way === 0 ? list.findIndex(matches(wanted, sheet, true)) : placeInSorted(wanted, list, way < 0);
   if (found < 0) throw new Failed(missing);
+  return found;
+}
+
+/** Undefined where all of the range has to be read. */
+function placeOfEqual(wanted: Value, range: Grid, sheet: Reckoner): number | undefined {
+  const sample = sampleOf(wanted, true);
+  const places = sample === undefined ? undefined : placesLike(sample, range, sheet);
+  const fits = matches(wanted, sheet, true);
+  const width = range[0]?.length ?? 0;
+  const found = places?.find((place) => fits(range[Math.floor(place / width)]![place % width]!));
+  if (places && found === undefined) throw new Failed(missing);
   return found;
 }
 
@@ -198,8 +210,10 @@ export const lookupFunctions: Readonly<Record<string, Call>> = {
   MATCH: withSheet((sheet) =>
     withResults((wanted = null, range = null, kind = 1) => {
       const way = numberFrom(single(kind));
-      const list = flat(range);
-      return eachOf([wanted], (value = null) => placeOf(value, list, way, sheet) + 1, sheet);
+      const placeIn = (value: Value) =>
+        (way === 0 ? placeOfEqual(value, gridOf(range), sheet) : undefined) ??
+        placeOf(value, flat(range), way, sheet);
+      return eachOf([wanted], (value = null) => placeIn(value) + 1, sheet);
     }),
   ),
   INDEX: cellAt,

@@ -68,6 +68,10 @@ test.each([
   ["SUBTOTAL(103,A2:B5)", 7],
   ["SUMPRODUCT(1/COUNTIF(E2:E5,E2:E5))", 2],
   ['COUNTIF({"5",5,"a"},"5")', 2],
+  // Only the first of several wishes reads the whole range.
+  ['SUM(COUNTIF({"5",5,"a",5.5,"A"},{"a","5",5,"=5.5","a*"}))', 2 + 2 + 1 + 1 + 2],
+  ['SUM(SUMIFS(C2:C5,E2:E5,{"x","done","open"},B2:B5,">1"))', 120.39],
+  ['SUM(MATCH({"ash","F?r","Oak"},A2:A5,0))', 3 + 4 + 1],
   ['"1234"+"50%"', 1234.5],
   ['COUNTIF(D2:D5,">=2026-01-18")', 2],
   ['YEAR("2026-01-15")', 2026],
