@@ -31,6 +31,8 @@ export interface WorkbookLimits extends ResourcePolicy {
  * holds the page up while it is taken in.
  */
 const UNIT_BYTES = 256 * 1024;
+/** Somebody waits for the first one, which fills a window at least. */
+const FIRST_UNIT_BYTES = 64 * 1024;
 
 export type SheetObjects = Pick<Worksheet, "objects" | "partFailures">;
 
@@ -92,7 +94,7 @@ function* readRowUnits(
   const operation = { operation: "get-worksheet", usage: usage() };
   let size = nothing;
   let rows: SheetRow[] = [];
-  let bytes = 0;
+  let room = FIRST_UNIT_BYTES;
   let isCut = false;
   try {
     for (const row of all) {
@@ -102,11 +104,11 @@ function* readRowUnits(
       checkWorksheetJsonLimit(next.jsonBytes, operation, policy);
       size = next;
       rows.push(row);
-      bytes += added.jsonBytes;
-      if (bytes < UNIT_BYTES) continue;
+      room -= added.jsonBytes;
+      if (room > 0) continue;
       yield { kind: "rows", rows };
       rows = [];
-      bytes = 0;
+      room = UNIT_BYTES;
     }
   } catch (failure) {
     if (!(failure instanceof OoxmlResourceLimitError)) throw failure;

@@ -51,7 +51,7 @@ export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions 
 type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, WorkbookLimits>;
 
 /** So many rows of a long sheet are shown at first, and then always so many times more. */
-const FIRST_ROWS = 500;
+const FIRST_ROWS = 100;
 const GROWTH = 4;
 
 type OnPart = (sheet: OpenSheet) => void;
