@@ -6,9 +6,9 @@ import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { type AskedColumn, type Draft, readCells } from "./asked-cells.ts";
 import { numberHabits } from "./cell-values.ts";
-import { type ColumnFacts, factsOf } from "./column-facts.ts";
+import { type ColumnFacts, factsOf, priceOf } from "./column-facts.ts";
 import { withResults } from "./computed-cells.ts";
-import { lookOf } from "./number-looks.ts";
+import { lookOf, lookOfPrices } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { workbook } from "./workbook.ts";
 
@@ -84,29 +84,24 @@ function sheetName(title: string): string {
   return /^history$/i.test(name) ? `${name} 1` : name;
 }
 
-function writtenCell(
-  { value, formula, filled, link, kind, currency }: Draft,
-  column: ColumnFacts | undefined,
-  language: string,
-): Cell {
+function writtenCell(draft: Draft, column: ColumnFacts | undefined, language: string): Cell {
+  const { value, formula, filled, link, kind, currency } = draft;
   const isPrice = kind === "number" && column?.kind === "money";
   const isOther =
     (kind !== undefined && kind !== column?.kind && !isPrice) ||
     (currency !== undefined && currency !== column?.currency);
+  const usual = isOther
+    ? lookOf({ kind, numbers: [Number(value)], currency, language })
+    : (column?.look ?? 0);
+  const isMoney = typeof value === "number" && (isOther ? kind : column?.kind) === "money";
+  const look =
+    (isMoney ? lookOfPrices(usual, [priceOf(draft)]) : undefined) ?? (isOther ? usual : undefined);
   return {
     value,
     ...(formula !== undefined && { formula }),
     ...(filled !== undefined && { filled }),
     ...(link !== undefined && { link }),
-    ...(isOther && {
-      look: lookOf({
-        kind,
-        numbers: [Number(value)],
-        written: [Number(value)],
-        currency,
-        language,
-      }),
-    }),
+    ...(look !== undefined && { look }),
   };
 }
 

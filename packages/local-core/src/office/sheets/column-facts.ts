@@ -4,7 +4,7 @@
 import { columnNumber } from "@orvane/core/formulas/column-names";
 import type { AskedColumn, Draft } from "./asked-cells.ts";
 import { currencyOf, type ValueKind } from "./cell-values.ts";
-import { lookOf, type NumberLook } from "./number-looks.ts";
+import { lookOf, lookOfPrices, type NumberLook, type Price } from "./number-looks.ts";
 
 export interface ColumnFacts {
   readonly kind: ValueKind | undefined;
@@ -38,21 +38,21 @@ export function factsOf(
     source?.currency ??
     (/\bUS\b/.test(language) ? "USD" : undefined);
   const ofColumn = numbers.filter((cell) => cell.kind === undefined || cell.kind === kind);
-  return {
+  const look = lookOf({
     kind,
+    language,
     currency: money,
-    look: lookOf({
-      kind,
-      language,
-      currency: money,
-      decimals: ofColumn.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
-      numbers: ofColumn.map(({ value }) => Number(value)),
-      written: ofColumn.flatMap(({ value, formula }) =>
-        formula === undefined ? [Number(value)] : [],
-      ),
-    }),
-  };
+    decimals: ofColumn.reduce((most, { decimals = 0 }) => Math.max(most, decimals), 0),
+    numbers: ofColumn.map(({ value }) => Number(value)),
+  });
+  const ofPrices = kind === "money" ? lookOfPrices(look, ofColumn.map(priceOf)) : undefined;
+  return { kind, currency: money, look: ofPrices ?? look };
 }
+
+export const priceOf = ({ value, formula }: Draft): Price => ({
+  number: Number(value),
+  isWritten: formula === undefined,
+});
 
 /** That of most cells. Some write "12%" in one row and 0.15 in the next, or "-5%" below prices. */
 function commonKind(cells: readonly Draft[]): ValueKind | undefined {

@@ -21,8 +21,6 @@ export const codeOf = (look: NumberLook): string =>
 export interface LookedAt {
   readonly kind: ValueKind | undefined;
   readonly numbers: readonly number[];
-  /** Those that somebody wrote. Others are reckoned, and have more digits than anybody needs. */
-  readonly written?: readonly number[];
   /** As many decimals are shown as were written, zeros included. */
   readonly decimals?: number;
   readonly currency: string | undefined;
@@ -33,11 +31,17 @@ const MOST_DECIMALS = 4;
 /** Programs write longer numbers as "1.2E+11" unless they are told otherwise. */
 const LONG_NUMBER = 1e11;
 
+/** So little is left where numbers should have cancelled each other out. */
+const ROUNDING_REST = 1e-9;
+
 /** Small numbers keep two of their digits, however many zeros stand before these. */
 function decimalsOf(numbers: readonly number[], most = MOST_DECIMALS): number {
   return numbers.reduce((decimals, number) => {
     const text = String(Number(number.toPrecision(12)));
-    const plain = text.includes("e-") ? number.toFixed(15).replace(/0+$/, "") : text;
+    const plain =
+      text.includes("e-") && Math.abs(number) > ROUNDING_REST
+        ? number.toFixed(15).replace(/0+$/, "")
+        : text;
     const [, tenths = ""] = /\.(\d+)$/.exec(plain) ?? [];
     const zeros = Math.abs(number) < 1 ? (/^0*/.exec(tenths)?.[0].length ?? 0) : 0;
     return Math.max(decimals, Math.min(Math.max(most, zeros + 2), tenths.length));
@@ -66,7 +70,7 @@ export function lookOf(looked: LookedAt): NumberLook {
         ),
       )}%`;
     case "money":
-      return moneyCode(currency, language, pricesDecimals(numbers, looked.written ?? []));
+      return moneyCode(currency, language);
     case "number": {
       const areYears = numbers.length > 0 && numbers.every((number) => isYear(number));
       return withDecimals(areYears ? "0" : "#,##0", decimals);
@@ -77,17 +81,33 @@ export function lookOf(looked: LookedAt): NumberLook {
   }
 }
 
+export interface Price {
+  readonly number: number;
+  /** Others are reckoned, and have more digits than anybody needs. */
+  readonly isWritten: boolean;
+}
+
 /** A litre may cost 1.749, and a letter 0.000015. Longer prices are what a division left. */
-function pricesDecimals(numbers: readonly number[], written: readonly number[]): number {
-  const least = written.filter((number) => decimalsOf([number], 12) <= MOST_DECIMALS);
-  const small = numbers.filter((number) => Math.abs(number) < 0.01);
-  return Math.max(decimalsOf(least), decimalsOf(small, 0));
+function decimalsOfPrice({ number, isWritten }: Price): number {
+  if (isWritten && decimalsOf([number], 12) <= MOST_DECIMALS) return decimalsOf([number]);
+  return Math.abs(number) < 0.01 ? decimalsOf([number], 0) : 0;
+}
+
+/** The look with as many decimals as most of the prices need; undefined where it has them. */
+export function lookOfPrices(usual: NumberLook, prices: readonly Price[]): NumberLook | undefined {
+  const needs = prices.map(decimalsOfPrice).sort((one, other) => one - other);
+  const needed = needs[Math.floor(needs.length / 2)] ?? 0;
+  const digits = /#,##0(?:\.(0+))?/;
+  const [, shown = ""] = digits.exec(codeOf(usual)) ?? [];
+  return needed <= shown.length
+    ? undefined
+    : codeOf(usual).replace(digits, withDecimals("#,##0", needed));
 }
 
 const isYear = (number: number) => Number.isInteger(number) && number >= 1900 && number <= 2100;
 
-function moneyCode(currency: string | undefined, language: string, leastDecimals: number): string {
-  if (currency === undefined) return withDecimals("#,##0", Math.max(2, leastDecimals));
+function moneyCode(currency: string | undefined, language: string): string {
+  if (currency === undefined) return "#,##0.00";
   const parts = new Intl.NumberFormat(language, {
     style: "currency",
     currency,
@@ -98,7 +118,7 @@ function moneyCode(currency: string | undefined, language: string, leastDecimals
   const space = parts.some(({ type, value }) => type === "literal" && /\s/.test(value)) ? " " : "";
   const digits = withDecimals(
     "#,##0",
-    Math.max(leastDecimals, parts.find(({ type }) => type === "fraction")?.value.length ?? 0),
+    parts.find(({ type }) => type === "fraction")?.value.length ?? 0,
   );
   return isFirst ? `"${sign}${space}"${digits}` : `${digits}"${space}${sign}"`;
 }
