@@ -64,10 +64,20 @@ function localeOf(tag: string): Intl.Locale | undefined {
   }
 }
 
+const rightToLeft = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
 /** The first letter decides where a paragraph begins. What holds none runs as the text around it. */
 export function runsRightToLeft(text: string, { isRightToLeft }: TextLanguage): boolean {
   const [letter] = /\p{L}/u.exec(text) ?? [];
-  return letter === undefined
-    ? isRightToLeft
-    : /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/.test(letter);
+  return letter === undefined ? isRightToLeft : rightToLeft.test(letter);
 }
+
+export const holdsRightToLeft = (text: string): boolean => rightToLeft.test(text);
+
+/** All points of a list keep to one side, with foreign names among them. */
+export const listRunsRightToLeft = (text: string, language: TextLanguage): boolean =>
+  language.isRightToLeft ? rightToLeft.test(text) : runsRightToLeft(text, language);
+
+/** An unseen sign, which keeps the last point of "Acme Inc." behind it in such a list. */
+export const endMark = (text: string, isRightToLeft: boolean): string =>
+  isRightToLeft && !rightToLeft.test(text) && /\p{L}[^\p{L}\p{N}\s]+$/u.test(text) ? "\u200e" : "";

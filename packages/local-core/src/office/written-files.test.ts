@@ -254,6 +254,24 @@ test("slides hold lists in lists, and go on where there are too many points", as
   expect(partOf(bytes, "ppt/slides/slide2.xml")).toContain('type="title"');
 });
 
+test("foreign names stand among the points of a list that runs to the left", async () => {
+  const markdown = "- שלום 12% (Acme)\n- Acme Inc.\n\nHello.\n\n- One";
+  const asked = { ...common, title: "שלום", language: "he" };
+  const { bytes } = await textDocument({ ...asked, markdown });
+  const slides = [{ title: "One", markdown, notes: "" }];
+  const texts = [
+    partOf(bytes, "word/document.xml").split("<w:p>").slice(2),
+    partOf(askedSlides({ ...asked, slides }).bytes, "ppt/slides/slide2.xml")
+      .split("<a:p>")
+      .slice(2),
+  ];
+  for (const paragraphs of texts) {
+    const sides = paragraphs.map((xml) => /<w:bidi\/>|rtl="1"/.test(xml));
+    expect(sides.slice(0, 3)).toEqual([true, true, false]);
+    expect(paragraphs[1]).toContain("\u200e");
+  }
+});
+
 test("slides take what fits, and no program finds them damaged", async () => {
   const words = Array.from({ length: 900 }, (_, index) => `word${index}`);
   const deep = Array.from({ length: 12 }, (_, level) => `${"  ".repeat(level)}- Level`).join("\n");

@@ -7,6 +7,7 @@ import {
   type NumberingDefinition,
   PageBreak,
   Paragraph,
+  TextRun,
 } from "docx";
 import type {
   BlockContent,
@@ -20,7 +21,13 @@ import type {
 } from "mdast";
 import { toString as textOf } from "mdast-util-to-string";
 import { htmlText, type ReadMarkdown } from "../markdown.ts";
-import { runsRightToLeft, type TextLanguage } from "../text-language.ts";
+import {
+  endMark,
+  holdsRightToLeft,
+  listRunsRightToLeft,
+  runsRightToLeft,
+  type TextLanguage,
+} from "../text-language.ts";
 import { bulletList, colors, LAST_NUMBER, LIST_INDENT, numberedList } from "./document-look.ts";
 import type { DocumentPicture } from "./document-pictures.ts";
 import { fittedTables } from "./document-table.ts";
@@ -45,6 +52,8 @@ interface Place {
   readonly style: string | undefined;
   /** What follows belongs to no list. */
   readonly endsList?: boolean;
+  /** That of the whole list. */
+  readonly isRightToLeft?: boolean;
 }
 
 const DEEPEST_LEVEL = 8;
@@ -139,10 +148,10 @@ export class DocumentBody {
     return { isWide: false, children };
   }
 
-  #surroundings(text: string): Surroundings {
+  #surroundings(isRightToLeft: boolean): Surroundings {
     return {
       read: this.#read,
-      isRightToLeft: runsRightToLeft(text, this.#language),
+      isRightToLeft,
       pictures: this.#pictures,
       noteNumber: (name) => this.#noteNumbers.get(name),
       leaveOut: (what) => this.leftOut.add(what),
@@ -150,15 +159,21 @@ export class DocumentBody {
   }
 
   #paragraph(block: BlockContent, more: IParagraphOptions, place?: Place): Paragraph {
-    const around = this.#surroundings(textOf(block));
+    const text = textOf(block);
+    const isRightToLeft = place?.isRightToLeft ?? runsRightToLeft(text, this.#language);
+    const around = this.#surroundings(isRightToLeft && holdsRightToLeft(text));
     const nodes = "children" in block ? block.children : [];
+    const end = endMark(text, isRightToLeft);
     return new Paragraph({
       ...(place?.style && { style: place.style }),
       ...(place && place.level >= 0 && { indent: { start: LIST_INDENT * (place.level + 1) } }),
       ...(place?.endsList && { spacing: { after: 140 } }),
-      ...(around.isRightToLeft && { bidirectional: true }),
+      ...(isRightToLeft && { bidirectional: true }),
       ...more,
-      children: textRuns(nodes as Parameters<typeof textRuns>[0], around),
+      children: [
+        ...textRuns(nodes as Parameters<typeof textRuns>[0], around),
+        ...(end === "" ? [] : [new TextRun(end)]),
+      ],
     });
   }
 
@@ -216,10 +231,11 @@ export class DocumentBody {
     const instance = list.ordered ? this.#lists++ : 0;
     const numbering = { reference: definition.reference, level, instance };
     const isTooLong = list.ordered === true && last > LAST_NUMBER;
+    const isRightToLeft = outer.isRightToLeft ?? listRunsRightToLeft(textOf(list), this.#language);
     return list.children.flatMap((item, index) => {
       const isLast = index === list.children.length - 1;
       const endsList = isLast && (outer.level < 0 || outer.endsList === true);
-      const place = { level, style: outer.style ?? "ListText", endsList };
+      const place = { level, style: outer.style ?? "ListText", endsList, isRightToLeft };
       return this.#item(item, isTooLong ? `${first + index}. ` : numbering, place);
     });
   }
@@ -275,7 +291,7 @@ export class DocumentBody {
 
   #table({ children, align }: Table, room = this.#wideRoom): Written {
     const text = textOf({ type: "table", children });
-    const around = this.#surroundings(text);
+    const around = this.#surroundings(runsRightToLeft(text, this.#language));
     const rows = children.map((row) =>
       row.children.map((cell) => ({
         text: textOf(cell).replace(/<[^<>]*>/g, "\n"),

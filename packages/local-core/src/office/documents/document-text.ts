@@ -48,7 +48,7 @@ export function textRuns(
       case "delete":
         return inner({ strike: true });
       case "inlineCode":
-        return lines(node.value, { ...current, ...code }, around);
+        return lines(node.value, { ...current, ...code }, { ...around, isRightToLeft: false });
       case "break":
         return [new TextRun({ break: 1 })];
       case "link":
@@ -134,10 +134,17 @@ function lines(text: string, look: Look, around: Surroundings): TextRun[] {
   });
 }
 
+const inName = String.raw`[\p{Script=Latin}\p{M}\d .,:&'’/@_+-]`;
+const inBrackets = String.raw`\(${inName}*\)`;
+const name = String.raw`\p{Script=Latin}(?:(?:${inName}|${inBrackets})*(?:[\p{Script=Latin}\d]|${inBrackets}))?`;
+/** A sign before it belongs to it only behind a space: Hebrew joins its words to numbers. */
+const amount = String.raw`(?:(?<![^\s(])[-+€$£])?\d(?:[\d.,:/-]*\d)?[%€$£]?`;
+const foreign = new RegExp(`(${name}|${amount})`, "u");
+
 /** Names and words of other letters stay as they are within a text that runs to the left. */
 function directions(text: string, isRightToLeft: boolean): readonly (readonly [string, boolean])[] {
   if (!isRightToLeft) return text === "" ? [] : [[text, false]];
   return text
-    .split(/(\p{Script=Latin}(?:[\p{Script=Latin}\p{M}\d .&'/@_-]*[\p{Script=Latin}\d])?)/u)
+    .split(foreign)
     .flatMap((part, index) => (part === "" ? [] : [[part, index % 2 === 0] as const]));
 }

@@ -2,7 +2,7 @@
 // room can read goes on on a next slide.
 
 import { escapeXml } from "../package.ts";
-import { runsRightToLeft, type TextLanguage } from "../text-language.ts";
+import { endMark, runsRightToLeft, type TextLanguage } from "../text-language.ts";
 import { textWidth } from "../text-width.ts";
 import { boxes, emu, LEVEL_INDENT, sizes } from "./slide-frame.ts";
 
@@ -29,25 +29,29 @@ export const plainLine = (text: string): SlideLine => ({
   runs: [{ text }],
 });
 
-/** Gives the relation of an address. */
-export type LinkTo = (address: string) => string;
+/** Slides whose language runs to the left have to be told of what doesn't. */
+export const sideXml = (isRightToLeft: boolean, language: TextLanguage): string =>
+  isRightToLeft ? ' algn="r" rtl="1"' : language.isRightToLeft ? ' algn="l" rtl="0"' : "";
 
-/** What runs as its language does needs no word about it, but only on slides that run to the right. */
-export const sideOf = (text: string, language: TextLanguage): string =>
-  runsRightToLeft(text, language)
-    ? ' algn="r" rtl="1"'
-    : language.isRightToLeft
-      ? ' algn="l" rtl="0"'
-      : "";
+export const textOf = ({ runs }: SlideLine): string => runs.map(({ text }) => text).join("");
 
-export function lineXml(
-  line: SlideLine,
-  size: number,
-  language: TextLanguage,
-  linkTo: LinkTo,
-): string {
+/** What the lines of a slide share. */
+export interface LineSurroundings {
+  readonly size: number;
+  readonly language: TextLanguage;
+  readonly isListRightToLeft: boolean;
+  /** Gives the relation of an address. */
+  linkTo(address: string): string;
+}
+
+export function lineXml(line: SlideLine, around: LineSurroundings): string {
   const { level, mark, runs } = line;
-  const side = sideOf(runs.map(({ text }) => text).join(""), language);
+  const { size, language, linkTo } = around;
+  const text = textOf(line);
+  const isRightToLeft =
+    mark === "none" ? runsRightToLeft(text, language) : around.isListRightToLeft;
+  const side = sideXml(isRightToLeft, language);
+  const end = endMark(text, isRightToLeft);
   const bullet =
     mark === "bullet"
       ? ""
@@ -56,7 +60,7 @@ export function lineXml(
         : `<a:buFont typeface="+mj-lt"/><a:buAutoNum type="arabicPeriod" startAt="${mark}"/>`;
   const indent = mark === "none" ? ` marL="${emu(LEVEL_INDENT * level)}" indent="0"` : "";
   const own = size === sizes.body ? "" : ` sz="${sizeAt(level, size)}"`;
-  const parts = runs.flatMap((run) => {
+  const parts = [...runs, ...(end === "" ? [] : [{ text: end }])].flatMap((run: SlideRun) => {
     const face = run.isCode ? '<a:latin typeface="Consolas"/>' : "";
     const link = run.link === undefined ? "" : `<a:hlinkClick r:id="${linkTo(run.link)}"/>`;
     const look = `lang="${language.tag}"${own}${run.isBold ? ' b="1"' : ""}${run.isItalic ? ' i="1"' : ""}${run.isStruck ? ' strike="sngStrike"' : ""}`;

@@ -2,7 +2,12 @@
 // speaks.
 
 import { coreProperties, escapeXml, officePackage, type Part, type Relation } from "../package.ts";
-import { type TextLanguage, textLanguage } from "../text-language.ts";
+import {
+  listRunsRightToLeft,
+  runsRightToLeft,
+  type TextLanguage,
+  textLanguage,
+} from "../text-language.ts";
 import {
   boxes,
   emu,
@@ -19,11 +24,13 @@ import {
 } from "./slide-frame.ts";
 import {
   cutTitle,
+  type LineSurroundings,
   lineXml,
   type SlideLine,
   type SlidePage,
-  sideOf,
+  sideXml,
   slidePages,
+  textOf,
   titleSize,
 } from "./slide-text.ts";
 
@@ -123,7 +130,7 @@ const slideXml = (shapes: readonly string[]) =>
   `<p:sld ${slideNames}><p:cSld><p:spTree>${treeRoot}${shapes.join("")}</p:spTree></p:cSld><p:clrMapOvr><a:masterClrMapping/></p:clrMapOvr></p:sld>`;
 
 function heading(text: string, size: number, usual: number, language: TextLanguage): string {
-  const side = sideOf(text, language);
+  const side = sideXml(runsRightToLeft(text, language), language);
   const own = size === usual ? "" : ` sz="${size}"`;
   const words = escapeXml(text.replace(/\s*\n\s*/g, " "));
   return words === ""
@@ -167,8 +174,14 @@ function drawnSlide(
   language: TextLanguage,
 ): DrawnSlide {
   const links: string[] = [];
-  const linkTo = (address: string) => `link${links.push(address)}`;
-  const points = lines.map((line) => lineXml(line, size, language, linkTo)).join("");
+  const listed = lines.filter(({ mark }) => mark !== "none");
+  const around: LineSurroundings = {
+    size,
+    language,
+    isListRightToLeft: listRunsRightToLeft(listed.map(textOf).join(" "), language),
+    linkTo: (address) => `link${links.push(address)}`,
+  };
+  const points = lines.map((line) => lineXml(line, around)).join("");
   const shownSize = titleSize(title, sizes.title, boxes.title.width, title.length > 70 ? 2 : 1);
   const shapes = [
     placeholder(2, "Title", 'type="title"', {
