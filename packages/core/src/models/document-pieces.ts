@@ -2,12 +2,15 @@
 // body, then its blocks, and the rows of a long table a few at a time.
 
 import type { Block } from "./word-document.ts";
+import type { SectionBreak } from "./word-section.ts";
 import type { TableRow } from "./word-tables.ts";
 
 export interface DocumentPiece {
   /** They go on in the last table that came before them. */
   readonly rows?: readonly TableRow[];
   readonly body: readonly Block[];
+  /** What ends the section that the text goes on in, unless that is the last one. */
+  readonly openSection?: SectionBreak | undefined;
 }
 
 /** Puts the body together again. */

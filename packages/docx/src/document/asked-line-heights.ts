@@ -24,6 +24,11 @@ export class AskedLineHeights {
     return sample && this.#known.get(sample.key);
   };
 
+  forget(): void {
+    this.#known.clear();
+    this.#missed.clear();
+  }
+
   /** True when there was something to ask. */
   async learn(): Promise<boolean> {
     const missed = [...this.#missed];

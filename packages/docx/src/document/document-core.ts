@@ -10,9 +10,10 @@ import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import type { SvgDecoder } from "@orvane/core/image/svg-picture";
 import { scaleInternalLimit } from "@orvane/core/worker/resource-policy";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
+import type { DocumentView } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
-import { MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
+import { layOutFirstPage, MOST_PAGES, paginateDocument } from "../pagination/paginate-document.ts";
 import type { PictureSources } from "../paint/page-pictures.ts";
 import { renderDocumentPage } from "../paint/render-page.ts";
 import { isOfficeFace } from "../text/shaping/font-routes.ts";
@@ -50,7 +51,8 @@ export interface CoreHelp extends Omit<OpeningHelp, "findFonts">, ChartRenderers
 }
 
 export class DocumentCore implements DocumentCalls {
-  readonly #opened: OpenDocument;
+  /** Of a long text only the beginning, until its first page is laid out. */
+  #opened: OpenDocument;
   readonly #settings: DocumentSettings;
   readonly #page: PageCalls;
   readonly #askedLines: CoreHelp["askedLines"];
@@ -91,9 +93,6 @@ export class DocumentCore implements DocumentCalls {
     this.#view = opened.view;
     this.#shown = opened.view;
     this.#showsTrackedChanges = opened.showsRevisions;
-    const ownNames = opened.faces
-      .filter((face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face))
-      .map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const);
     this.#pictures = {
       regionalFormat: settings.regionalFormat,
       words: settings.words,
@@ -103,12 +102,10 @@ export class DocumentCore implements DocumentCalls {
       ...(tiff && { tiff }),
       ...(svgDecoder && { svgDecoder }),
       fetchImage: (path, type) => reader.readPart(path, type),
-      faceNames: async (needs) => new Map([...(await page.findFaceNames(needs)), ...ownNames]),
+      faceNames: async (needs) =>
+        new Map([...(await page.findFaceNames(needs)), ...ownNamesOf(this.#opened)]),
     };
-    const hasCharts = [...opened.view.source.resources.values()].some(
-      ({ kind }) => kind === "chart",
-    );
-    if (hasCharts) preloadClassicChartRenderer();
+    this.#prepareCharts();
   }
 
   get facts(): DocumentFacts {
@@ -119,19 +116,58 @@ export class DocumentCore implements DocumentCalls {
   async layOut(order: LayoutOrder): Promise<void> {
     const turn = ++this.#turn;
     const isWanted = () => turn === this.#turn;
-    const { showTrackedChanges } = order.view;
+    let { announceFrom } = order;
+    if (this.#opened.readOn) {
+      // Whoever reads further down waits for more than the first page.
+      if (announceFrom === 1 && (await this.#showBeginning(order, isWanted))) announceFrom = 2;
+      await this.#readOn();
+    }
+    if (!(await this.#chooseView(order.view, isWanted))) return;
+    do await this.#layOutOnce({ ...order, announceFrom }, isWanted);
+    while (isWanted() && (await this.#askedLines?.learn()));
+  }
+
+  /** False when it is no longer wanted. */
+  async #chooseView({ showTrackedChanges }: DocumentView, isWanted: () => boolean) {
     if (showTrackedChanges !== this.#showsTrackedChanges) {
       const view = await this.#opened.changeView(showTrackedChanges);
-      if (!isWanted()) return;
+      if (!isWanted()) return false;
       this.#view = view;
       this.#showsTrackedChanges = showTrackedChanges;
     }
-    const { source } = this.#view;
-    const anchors = await inSlices(resolveCommentAnchors(source.document, showTrackedChanges));
-    if (!isWanted()) return;
+    const { document } = this.#view.source;
+    const anchors = await inSlices(resolveCommentAnchors(document, showTrackedChanges));
+    if (!isWanted()) return false;
     this.#commentAnchors = anchors;
-    do await this.#layOutOnce(order, isWanted);
+    return true;
+  }
+
+  /** True when there is a first page to see. */
+  async #showBeginning({ layout, view }: LayoutOrder, isWanted: () => boolean): Promise<boolean> {
+    if (!(await this.#chooseView(view, isWanted))) return false;
+    const { source } = this.#view;
+    let page: FreshPage | undefined;
+    do page = await inSlices(layOutFirstPage(openLayoutSession(source, view), source.pageFields));
     while (isWanted() && (await this.#askedLines?.learn()));
+    if (!page || !isWanted()) return false;
+    this.#tell(layout, [this.#keeper.store(page)], false);
+    return true;
+  }
+
+  async #readOn(): Promise<void> {
+    const beginning = this.#opened;
+    const whole = await beginning.readOn?.();
+    // Several may have waited for it.
+    if (!whole || this.#opened !== beginning) return;
+    this.#opened = whole;
+    this.#view = whole.view;
+    this.#showsTrackedChanges = whole.showsRevisions;
+    this.#prepareCharts();
+  }
+
+  #prepareCharts(): void {
+    const { resources } = this.#view.source;
+    if ([...resources.values()].some(({ kind }) => kind === "chart")) preloadClassicChartRenderer();
   }
 
   async #layOutOnce(
@@ -202,7 +238,8 @@ export class DocumentCore implements DocumentCalls {
   }
 
   async readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>> {
-    return findRevisedRuns(this.#shown.source.document);
+    await this.#readOn();
+    return findRevisedRuns(this.#view.source.document);
   }
 
   /** Whatever is being laid out ends. */
@@ -228,4 +265,11 @@ export class DocumentCore implements DocumentCalls {
     const stored = this.#pages[index];
     return stored && this.#keeper.open(stored);
   }
+}
+
+/** The faces that the document brings along or that were found for it, by its own names. */
+function ownNamesOf({ faces }: OpenDocument): readonly (readonly [string, string])[] {
+  return faces
+    .filter((face) => face.weight === 400 && face.style === "normal" && !isOfficeFace(face))
+    .map((face) => [normalizeFamilyKey(face.requestedFamily), face.resolvedFamily] as const);
 }

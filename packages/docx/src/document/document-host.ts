@@ -46,7 +46,6 @@ export interface HostSetup
 
 export function openInWorker(setup: HostSetup): DocumentHost {
   const { file, limits, settings, fonts, math, tiff, timeoutMs, onUsage, onPages } = setup;
-  const lineHeight = createLineHeightProbe(document);
   const pageCalls: PageCalls & WorkerHelp = {
     onUsage,
     onPages,
@@ -54,6 +53,7 @@ export function openInWorker(setup: HostSetup): DocumentHost {
     findFaceNames: (needs) => fonts.faceNames(needs),
     onSignOfLife() {},
     async measureLines(lines) {
+      const lineHeight = createLineHeightProbe(document);
       const heights: ReturnType<typeof lineHeight>[] = [];
       const pause = pauses();
       for (const line of lines) {

@@ -1,4 +1,5 @@
-// A document's file becomes everything that its pages are laid out and painted with.
+// A document's file becomes everything that its pages are laid out and painted with. The
+// beginning of a long text is opened by itself, so that its first page needn't wait for the rest.
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
@@ -6,6 +7,8 @@ import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { nameSourceFaces } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
+import type { DocModel } from "@orvane/core/models/word-document";
+import { pauses } from "@orvane/core/next-task";
 import type { WordFrame } from "@orvane/parsers/docx/docx-source";
 import type { SourceReader } from "@orvane/parsers/source/source-reader";
 import { documentFontDemand } from "../blocks/document-font-demand.ts";
@@ -48,6 +51,8 @@ export interface OpenDocument {
   readonly showsRevisions: boolean;
   readonly faces: readonly RegisteredFace[];
   readonly changeView: (showTrackedChanges: boolean) => Promise<ViewedDocument>;
+  /** Opens the whole document, where this is only its beginning. */
+  readonly readOn: (() => Promise<OpenDocument>) | undefined;
 }
 
 /** A document with its tracked changes shown, or without what they deleted. */
@@ -56,19 +61,52 @@ export interface ViewedDocument {
   readonly formulas: Formulas;
 }
 
-async function readWhole(reader: DocumentReader): Promise<WordFrame> {
-  const { document, ...facts } = await reader.frame;
-  const body = new DocumentBody();
-  for await (const piece of reader.readPieces()) body.add(piece);
-  return { ...facts, document: { ...document, body: body.blocks } };
-}
-
 export async function openDocument(
   reader: DocumentReader,
+  settings: DocumentSettings,
+  help: OpeningHelp,
+): Promise<OpenDocument> {
+  const { document: frame, showsRevisions = false } = await reader.frame;
+  const texts = readText(reader, help.signal);
+  const open = async (): Promise<OpenDocument> => {
+    const { value, done } = await texts.next();
+    const document = { ...frame, body: value };
+    const opened = await openText(document, showsRevisions, settings, help);
+    let whole: Promise<OpenDocument> | undefined;
+    return { ...opened, readOn: done ? undefined : () => (whole ??= open()) };
+  };
+  return open();
+}
+
+/** Ends with the whole text. Of a long one the first piece comes before. */
+async function* readText(
+  reader: DocumentReader,
+  signal: AbortSignal | undefined,
+): AsyncGenerator<DocModel["body"], DocModel["body"]> {
+  const body = new DocumentBody();
+  let first: DocumentPiece | undefined;
+  let hasBegun = false;
+  const pause = pauses();
+  for await (const piece of reader.readPieces()) {
+    if (first && !hasBegun) {
+      hasBegun = true;
+      yield first.openSection ? [...first.body, first.openSection] : first.body;
+    }
+    first ??= piece;
+    body.add(piece);
+    const rest = pause();
+    if (rest) await rest;
+    signal?.throwIfAborted();
+  }
+  return body.blocks;
+}
+
+async function openText(
+  document: DocModel,
+  showsRevisions: boolean,
   { cjkFallback, keepsFootnotesWhole }: DocumentSettings,
   { math, lineHeightRatio, askedLines, findFonts, signal }: OpeningHelp,
-): Promise<OpenDocument> {
-  const { document, showsRevisions = false } = await readWhole(reader);
+): Promise<Omit<OpenDocument, "readOn">> {
   const { embeddedFonts: embedded = [], cjkLanguage: ownLanguage } = document;
   const cjkLanguage = cjkFallback ?? ownLanguage;
   const prepare = async (showTrackedChanges: boolean) => {
@@ -104,6 +142,8 @@ export async function openDocument(
     return { ...built, input: { ...built.input, keepsFootnotesWhole } };
   };
   const services = servicesWith(formulas);
+  // Fonts that have come since may stand in for others.
+  askedLines?.forget();
   if (askedLines) askForLines(demand, services.text);
   const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);
   return {

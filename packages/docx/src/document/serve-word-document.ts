@@ -20,7 +20,7 @@ export function serveWordDocument(
   const source = sourceCalls("docx", open);
   const faces = new MirroredFaces();
   let core: DocumentCore | undefined;
-  let isAsked = false;
+  const warmingUp = new AbortController();
   const opened = (): DocumentCore => {
     if (!core) throw new Error("No document is open");
     return core;
@@ -30,12 +30,12 @@ export function serveWordDocument(
     addFace: (face) => faces.add(face),
     removeFace: (id) => faces.remove(id),
     open(order) {
-      isAsked = true;
+      warmingUp.abort();
       return source.open(order);
     },
     openDocument: (order) =>
       withSignsOfLife(async () => {
-        isAsked = true;
+        warmingUp.abort();
         const { openBeside } = await import("./open-beside.ts");
         core = await openBeside(order, source, faces, page);
         return core.facts;
@@ -63,12 +63,15 @@ export function serveWordDocument(
   }
 
   async function prepare(): Promise<void> {
-    if (isAsked) return;
+    const { signal } = warmingUp;
+    if (signal.aborted) return;
     const modules = [import("./warm-up.ts"), import("./open-beside.ts")] as const;
     const [{ warmUp }] = await Promise.all(modules);
-    if (!isAsked) await warmUp();
+    if (!signal.aborted) await warmUp(signal);
   }
   setTimeout(() => {
-    prepare().catch((error) => console.warn("[ooxml] the worker is not warmed up:", error));
+    prepare().catch((error) => {
+      if (!warmingUp.signal.aborted) console.warn("[ooxml] the worker is not warmed up:", error);
+    });
   }, IDLE_MS);
 }

@@ -1,34 +1,25 @@
 // Code runs several times as fast once it has run. A worker that is started before its document
-// has come lays out and paints a page of its own meanwhile, which nobody sees.
+// has come reads, lays out and paints a document of its own meanwhile, which nobody sees.
 
-import type { Paragraph } from "@orvane/core/models/word-text";
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import { defaultResourcePolicy, type ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { DocxSource, type WordFrame } from "@orvane/parsers/docx/docx-source";
+import { plainDocument } from "@orvane/parsers/docx/plain-document";
+import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { sourceCalls } from "@orvane/parsers/source/serve-source";
+import { SourceHere } from "@orvane/parsers/source/source-here";
 import { DocumentCore } from "./document-core.ts";
 
-const words = "Somebody will soon read a document here. ";
+const PARAGRAPHS = 100;
 
-export async function warmUp(): Promise<void> {
-  const paragraph: Paragraph = {
-    type: "paragraph",
-    runs: [{ type: "text", text: words.repeat(20), fontSize: 10, fontFamily: "Calibri" }],
-  };
-  const section = {
-    pageWidth: 595,
-    pageHeight: 842,
-    headerDistance: 36,
-    footerDistance: 36,
-    marginTop: 72,
-    marginRight: 72,
-    marginBottom: 72,
-    marginLeft: 72,
-  };
-  const document = { body: [], section };
-  const reader = {
-    frame: Promise.resolve({ document }),
-    async *readPieces() {
-      yield { body: Array.from({ length: 10 }, () => ({ ...paragraph })) };
-    },
-    readPart: () => Promise.reject(new Error("There is no file")),
-  };
+/** The signal ends it: whoever waits for a real document comes first. */
+export async function warmUp(signal: AbortSignal): Promise<void> {
+  const source = sourceCalls(
+    "docx",
+    (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits)),
+  );
+  const input = { file: plainDocument(PARAGRAPHS), limits: defaultResourcePolicy };
+  const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, () => {});
   const settings = {
     regionalFormat: "en",
     words: undefined,
@@ -41,6 +32,7 @@ export async function warmUp(): Promise<void> {
     math: undefined,
     tiff: undefined,
     lineHeightRatio: () => undefined,
+    signal,
     page: {
       onUsage() {},
       onPages() {},
@@ -53,6 +45,8 @@ export async function warmUp(): Promise<void> {
       findFaceNames: async () => new Map(),
     },
   });
+  signal.throwIfAborted();
+  signal.addEventListener("abort", () => core.close());
   const view = { currentDateMs: 0, showTrackedChanges: false };
   await core.layOut({ layout: 1, view, announceFrom: 1 });
   const [width, height] = [595, 842];

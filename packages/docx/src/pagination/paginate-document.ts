@@ -3,7 +3,7 @@
 
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import { finish } from "../flow/steps.ts";
+import { finish, type Steps } from "../flow/steps.ts";
 import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
 import { PageFacts, storedFacts } from "../layout/page-facts.ts";
@@ -48,6 +48,21 @@ export function* paginateDocument(
     }
     facts = found;
   }
+}
+
+/**
+ * The first page of a text that is still being read; nothing where what follows may still change
+ * it.
+ */
+export function* layOutFirstPage(
+  openPass: (facts: PassFacts) => LayoutSession,
+  pageFields: readonly FieldRun[],
+): Steps<FreshPage | undefined> {
+  const session = openPass(storedFacts(pageFields));
+  const { page, next } = yield* layoutPage(session, startOf(session));
+  const lastBlock = session.input.sequence.findLastIndex(({ kind }) => kind === "body-block");
+  if (!next || next.entryIndex >= lastBlock) return undefined;
+  return { page, layOutAgain: () => finish(layoutPage(session, startOf(session))).page };
 }
 
 function startOf({ input }: LayoutSession): FlowPosition {

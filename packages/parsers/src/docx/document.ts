@@ -10,6 +10,7 @@ import type {
   Story as StoryRecord,
   StorySet,
 } from "@orvane/core/models/word-document";
+import type { SectionBreak } from "@orvane/core/models/word-section";
 import { isDamage } from "../source/coded-failure.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
@@ -31,6 +32,8 @@ export class DocumentReader {
   readonly #footers: readonly StoryParts[];
   readonly #stories = new Map<string, StoryRecord>();
   readonly #diagnostics: ParserDiagnostic[] = [];
+  /** How many sections have ended in the text that was read so far. */
+  #endedSections = 0;
 
   readonly #document: DocumentFile;
 
@@ -102,18 +105,29 @@ export class DocumentReader {
 
   *readBody(): Generator<Block> {
     const { main, body } = this.#document;
-    let section = 0;
     yield* readBlocks(body, new Story(this.#document, main), this.#document.cascade, {
       keepsMarkBehindBreak: hasCompatibility(this.#document.settings, "splitPgBreakAndParaMark"),
       endSection: (properties) => {
-        const stories = {
-          headers: this.#storySet(this.#headers[section]),
-          footers: this.#storySet(this.#footers[section]),
-        };
-        section++;
-        return readSectionBreak(properties, stories, main.drawing);
+        const end = this.#readSectionBreak(properties);
+        this.#endedSections++;
+        return end;
       },
     });
+  }
+
+  /** What will end the section that is being read, unless that is the last one. */
+  get openSection(): SectionBreak | undefined {
+    const properties = this.#sections[this.#endedSections];
+    if (!properties || properties === this.#finalSection) return undefined;
+    return this.#readSectionBreak(properties);
+  }
+
+  #readSectionBreak(properties: XmlElement): SectionBreak {
+    const stories = {
+      headers: this.#storySet(this.#headers[this.#endedSections]),
+      footers: this.#storySet(this.#footers[this.#endedSections]),
+    };
+    return readSectionBreak(properties, stories, this.#document.main.drawing);
   }
 
   /** Programs name styles in English, whatever they show. */

@@ -46,15 +46,19 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
     const reader = this.#reader ?? this.#open();
     this.#reader = undefined;
     let body: Block[] = [];
+    const piece = (rest: Pick<DocumentPiece, "rows" | "body">): DocumentPiece => ({
+      ...rest,
+      openSection: reader.openSection,
+    });
     try {
       for (const block of reader.readBody()) {
         if (block.type !== "table" || block.rows.length <= MOST_ROWS) {
           body.push(block);
           if (body.length < MOST_BLOCKS) continue;
-          yield { body };
+          yield piece({ body });
         } else {
           const { rows } = block;
-          yield { body: [...body, { ...block, rows: rows.slice(0, MOST_ROWS) }] };
+          yield piece({ body: [...body, { ...block, rows: rows.slice(0, MOST_ROWS) }] });
           for (let at = MOST_ROWS; at < rows.length; at += MOST_ROWS)
             yield { rows: rows.slice(at, at + MOST_ROWS), body: [] };
         }
