@@ -19,8 +19,8 @@ export interface SharedFace extends Pick<FaceDescription, "family" | "descriptor
 }
 
 /**
- * A follower is told of every face that a font set has from here, also of those that came
- * before.
+ * A follower is told of every face that a font set has from here and that can be drawn with, also
+ * of those that came before. Many are only tried: the machine lacks the font.
  */
 export interface FaceFollower {
   add(face: SharedFace): void;
@@ -32,6 +32,7 @@ interface Registration {
   readonly key: string;
   readonly fontSet: FontFaceSet;
   readonly shared: SharedFace;
+  isLoaded: boolean;
   holds: number;
 }
 
@@ -54,13 +55,25 @@ export function acquireRegisteredFace(
     // The browser keeps the file of a blob outside of the page's memory.
     const shareable = typeof source === "string" ? source : new Blob([source]);
     const shared = { id: ++lastId, family, source: shareable, ...(descriptors && { descriptors }) };
-    registration = { face, key, fontSet, shared, holds: 0 };
+    registration = { face, key, fontSet, shared, isLoaded: false, holds: 0 };
     registry.set(key, registration);
     registrations.set(face, registration);
-    for (const follower of followersOf(fontSet)) follower.add(shared);
+    // Followers hear of it before whoever waits for the face goes on.
+    face.loaded.then(
+      () => tellOfLoaded(face),
+      () => {},
+    );
   }
   registration.holds += 1;
   return registration;
+}
+
+function tellOfLoaded(face: FontFace): void {
+  const registration = registrations.get(face);
+  // Its owner may have given it back meanwhile.
+  if (!registration) return;
+  registration.isLoaded = true;
+  for (const follower of followersOf(registration.fontSet)) follower.add(registration.shared);
 }
 
 /** Drops one hold of each face. */
@@ -73,6 +86,7 @@ export function releaseRegisteredFaces(faces: Iterable<FontFace>): void {
     registrations.delete(face);
     registryOf(registration.fontSet).delete(registration.key);
     registration.fontSet.delete(face);
+    if (!registration.isLoaded) continue;
     for (const follower of followersOf(registration.fontSet)) {
       follower.remove(registration.shared.id);
     }
@@ -81,7 +95,8 @@ export function releaseRegisteredFaces(faces: Iterable<FontFace>): void {
 
 /** Gives back the function that ends it. */
 export function followFaces(fontSet: FontFaceSet, follower: FaceFollower): () => void {
-  for (const { shared } of registryOf(fontSet).values()) follower.add(shared);
+  for (const { shared, isLoaded } of registryOf(fontSet).values())
+    if (isLoaded) follower.add(shared);
   followers.set(follower, fontSet);
   return () => followers.delete(follower);
 }

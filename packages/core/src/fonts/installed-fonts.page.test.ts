@@ -53,6 +53,8 @@ function stubFontFaces(present: RegExp, hangs = /$^/) {
     "FontFace",
     class {
       status = "unloaded";
+      /** Nobody follows these faces. */
+      readonly loaded = new Promise<never>(() => {});
       readonly family: string;
       readonly source: string;
       readonly descriptors: FontFaceDescriptors;

@@ -69,11 +69,11 @@ export async function openDocument(
   const { document: frame, showsRevisions = false } = await reader.frame;
   const texts = readText(reader, help.signal);
   const open = async (): Promise<OpenDocument> => {
-    const { value, done } = await texts.next();
-    const document = { ...frame, body: value };
-    const opened = await openText(document, showsRevisions, settings, help);
+    const { value: body, done: isWhole = false } = await texts.next();
+    const text = { document: { ...frame, body }, isWhole };
+    const opened = await openText(text, showsRevisions, settings, help);
     let whole: Promise<OpenDocument> | undefined;
-    return { ...opened, readOn: done ? undefined : () => (whole ??= open()) };
+    return { ...opened, readOn: isWhole ? undefined : () => (whole ??= open()) };
   };
   return open();
 }
@@ -102,7 +102,7 @@ async function* readText(
 }
 
 async function openText(
-  document: DocModel,
+  { document, isWhole }: { readonly document: DocModel; readonly isWhole: boolean },
   showsRevisions: boolean,
   { cjkFallback, keepsFootnotesWhole }: DocumentSettings,
   { math, lineHeightRatio, askedLines, findFonts, signal }: OpeningHelp,
@@ -144,7 +144,8 @@ async function openText(
   const services = servicesWith(formulas);
   // Fonts that have come since may stand in for others.
   askedLines?.forget();
-  if (askedLines) askForLines(demand, services.text);
+  // A single page needs few of them, and asks for those itself.
+  if (askedLines && isWhole) askForLines(demand, services.text);
   const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);
   return {
     view: { source, formulas },

@@ -7,8 +7,9 @@ import { NotOoxmlError } from "@orvane/parsers/package/parser-limits";
 import { isDamage } from "@orvane/parsers/source/coded-failure";
 import { serveWordDocument } from "./serve-word-document.ts";
 
-serveWordDocument((bytes, limits) => {
+serveWordDocument(async (bytes, limits) => {
   const file = new OfficePackage(bytes, limits);
+  await file.inflateMarkup();
   try {
     return new DocxSource(file);
   } catch (failure) {

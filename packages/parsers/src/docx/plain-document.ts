@@ -29,7 +29,8 @@ function paragraph(_: unknown, at: number): string {
   return `<w:p w:rsidR="00${at}"><w:pPr><w:pStyle w:val="${style}"/><w:jc w:val="both"/></w:pPr>
     <w:bookmarkStart w:id="${at}" w:name="b${at}"/><w:r><w:rPr><w:sz w:val="${20 + (at % 4)}"/>
     </w:rPr><w:t xml:space="preserve">${words.repeat(1 + (at % 4))}</w:t></w:r>
-    <w:bookmarkEnd w:id="${at}"/><w:r><w:rPr><w:b/><w:i/></w:rPr><w:tab/><w:t>${at}</w:t></w:r></w:p>`;
+    <w:bookmarkEnd w:id="${at}"/><w:r><w:rPr><w:b/><w:i/></w:rPr><w:tab/><w:t>${at}</w:t></w:r>
+    <w:r><w:rPr><w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/></w:rPr><w:t>•</w:t></w:r></w:p>`;
 }
 
 export function plainDocument(paragraphs: number): ArrayBuffer {

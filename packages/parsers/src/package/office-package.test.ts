@@ -94,3 +94,28 @@ test.each([
 ])("refuses %s as no package", (_name, bytes) => {
   expect(() => open(bytes)).toThrow(expect.objectContaining({ name: "NotOoxmlError" }));
 });
+
+test("reads markup that was inflated ahead as it reads any other, and meets the same faults", async () => {
+  const parts = {
+    "a.xml": `<a>${"x".repeat(100_000)}</a>`,
+    "b.xml": "<b>damaged</b>",
+    "c.txt": "c",
+  };
+  const bytes = zipParts(parts);
+  const at = Buffer.from(bytes).indexOf("b.xml") + "b.xml".length;
+  bytes.fill(255, at, at + 4);
+  const read = (file: OfficePackage) =>
+    ["a.xml", "a.xml", "b.xml", "c.txt"].map((name) => {
+      try {
+        return new TextDecoder().decode(file.read(name));
+      } catch (error) {
+        return String(error);
+      }
+    });
+  for (const limits of [{}, { maxArchiveEntryBytes: 50_000 }, { maxTotalInflatedBytes: 50_000 }]) {
+    const [ahead, plain] = [open(bytes, limits), open(bytes, limits)];
+    await ahead.inflateMarkup();
+    expect(read(ahead)).toEqual(read(plain));
+    expect(ahead.usage).toEqual(plain.usage);
+  }
+});

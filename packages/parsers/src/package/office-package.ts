@@ -144,6 +144,11 @@ export class OfficePackage implements OfficeParts {
     return this.#zip.names;
   }
 
+  /** Makes the reading of markup quick, for those who can wait a moment. */
+  inflateMarkup(): Promise<void> {
+    return this.#zip.inflateAhead((name) => /\.(?:xml|rels)$/i.test(name));
+  }
+
   read(part: string): Uint8Array<ArrayBuffer> {
     return this.#zip.read(part);
   }

@@ -4,17 +4,22 @@
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { Inflate } from "fflate";
+import { inflateByBrowser, joinChunks } from "./browser-inflate.ts";
 import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
 
 const MAX_DIRECTORY_BYTES = 16 * 1024 * 1024;
+/** Whoever opens a larger file waits for more than its markup. */
+const MOST_BYTES_AHEAD = 32 * 1024 * 1024;
 /** Compressed bytes between two looks at the limits; they grow a thousandfold at most. */
 const INFLATE_STEP = 64 * 1024;
 
 export class ZipArchive {
   readonly #entries = new Map<string, ZipEntry>();
   readonly #inflatedBytes = new Map<string, number>();
+  /** Entries that wait to be read, and go with that. */
+  readonly #ahead = new Map<string, Uint8Array<ArrayBuffer>>();
   readonly #declaredBytes: number;
   readonly #entryCount: number;
   #distinctBytes = 0;
@@ -65,6 +70,24 @@ export class ZipArchive {
     this.#operationBytes = 0;
   }
 
+  /**
+   * Makes the reading of these entries quick. What can't be inflated, or is too large, is left to
+   * whoever reads it, and fails there.
+   */
+  async inflateAhead(isWanted: (name: string) => boolean): Promise<void> {
+    const entries = [...this.#entries].filter(
+      ([name, { method, isEncrypted }]) => method === 8 && !isEncrypted && isWanted(name),
+    );
+    const declared = entries.reduce((sum, [, { declaredBytes }]) => sum + declaredBytes, 0);
+    if (declared > MOST_BYTES_AHEAD) return;
+    await Promise.allSettled(
+      entries.map(async ([name, entry]) => {
+        const compressed = compressedBytesOf(this.#bytes, entry);
+        this.#ahead.set(name, await inflateByBrowser(compressed, entry.declaredBytes));
+      }),
+    );
+  }
+
   /** The array fills its own buffer, so that it can be handed on without a copy. */
   read(name: string): Uint8Array<ArrayBuffer> {
     const entry = this.#entries.get(name);
@@ -78,8 +101,10 @@ export class ZipArchive {
     const compressed = compressedBytesOf(this.#bytes, entry);
     const known = this.#inflatedBytes.get(name) ?? 0;
     const check = (size: number) => this.#checkSize(name, size, known);
-    let content: Uint8Array<ArrayBuffer>;
-    if (entry.method === 0) {
+    let content = this.#ahead.get(name);
+    this.#ahead.delete(name);
+    if (content) check(content.length);
+    else if (entry.method === 0) {
       check(compressed.length);
       content = compressed.slice();
     } else if (entry.method === 8) content = inflate(name, compressed, check);
@@ -126,11 +151,5 @@ function inflate(
       throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
     }
   }
-  const content = new Uint8Array(size);
-  let at = 0;
-  for (const chunk of chunks) {
-    content.set(chunk, at);
-    at += chunk.length;
-  }
-  return content;
+  return joinChunks(chunks, size);
 }

@@ -23,7 +23,7 @@ export interface StoredFont {
 
 export type SourceCalls<Place, Limits> = {
   /** Answers with the source's frame. */
-  open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): SentRecord;
+  open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): Promise<SentRecord>;
   /** The next piece, if there is one. Readings have numbers: one may rest while another goes on. */
   readOn(input: { readonly reading: number; readonly from: Place }): SentRecord | undefined;
   /** Made here: it takes some milliseconds for each megabyte. */
@@ -38,7 +38,7 @@ const MOST_LETTERS = 1024 * 1024 * 1024;
 export type OpenSource<Frame, Place, Piece, Limits> = (
   bytes: Uint8Array,
   limits: Limits,
-) => DocumentSource<Frame, Place, Piece>;
+) => DocumentSource<Frame, Place, Piece> | Promise<DocumentSource<Frame, Place, Piece>>;
 
 export function serveSource<Frame, Place, Piece, Limits extends ResourcePolicy>(
   format: DocumentFormat,
@@ -64,33 +64,37 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
     return { record: new TextEncoder().encode(text).buffer, usage: usage() };
   };
 
-  function guard<Result>(operation: string, run: () => Result): Result {
-    try {
-      return run();
-    } catch (failure) {
-      const isOpening = operation === "open";
-      throw codedFailure(failure, { format, operation, isOpening, usage: usage() });
-    }
-  }
+  const coded = (failure: unknown, operation: string) =>
+    codedFailure(failure, {
+      format,
+      operation,
+      isOpening: operation === "open",
+      usage: usage(),
+    });
 
   /** Each operation is held against the file's limits by itself. */
   const read = <Result>(
     operation: string,
     run: (source: DocumentSource<Frame, Place, Piece>) => Result,
-  ) =>
-    guard(operation, () => {
+  ): Result => {
+    try {
       if (!source) throw new Error("No document is open");
       source.file.beginOperation();
       return run(source);
-    });
+    } catch (failure) {
+      throw coded(failure, operation);
+    }
+  };
 
   return {
-    open({ file, limits }) {
+    async open({ file, limits }) {
       limit = MOST_LETTERS * limits.internalLimitScale;
-      return guard("open", () => {
-        source = open(new Uint8Array(file), limits);
+      try {
+        source = await open(new Uint8Array(file), limits);
         return send(source.readFrame());
-      });
+      } catch (failure) {
+        throw coded(failure, "open");
+      }
     },
     readOn: ({ reading: number, from }) =>
       read("read", (opened) => {

@@ -37,7 +37,7 @@ export class SourceHere<Frame, Place, Piece, Limits extends ResourcePolicy = Res
   }
 
   async #open(input: Parameters<SourceCalls<Place, Limits>["open"]>[0]): Promise<Frame> {
-    const { record, usage } = this.#calls.open(input);
+    const { record, usage } = await this.#calls.open(input);
     this.#onUsage(usage);
     return readRecord<Frame>(record);
   }

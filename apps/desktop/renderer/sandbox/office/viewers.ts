@@ -88,10 +88,10 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
   return { ...englishWords, ...Object.fromEntries(words) };
 }
 
-/** What nearly every document asks for, while it is still on its way. */
+/** What most documents ask for, while it is still on its way. */
 function prepare(worker: { prepare(): void }): void {
   worker.prepare();
-  void loadStandInFonts([{ families: ["Calibri"], text: "" }]);
+  void loadStandInFonts([{ families: ["Calibri", "Symbol"], text: "" }]);
 }
 
 export const viewers = new Map<string, () => Promise<CreateViewer>>([
