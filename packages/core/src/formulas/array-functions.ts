@@ -193,6 +193,41 @@ const inLine = (isAcross: boolean): Call =>
     return plain(isAcross ? [values] : values.map((value) => [value]));
   });
 
+/** A list is broken into rows of so many cells. */
+const wrapped = (isAcross: boolean): Call =>
+  withResults((range = null, length = 1, filler = missing) => {
+    const values = flat(range);
+    const size = Math.trunc(numberFrom(single(length)));
+    if (size < 1) return cellError("#NUM!");
+    const rows = Array.from({ length: Math.ceil(values.length / size) }, (_row, row) =>
+      Array.from({ length: Math.min(size, values.length) }, (_cell, at) => {
+        const place = row * size + at;
+        return place < values.length ? (values[place] ?? null) : single(filler);
+      }),
+    );
+    return plain(isAcross ? turned(rows) : rows);
+  });
+
+/** Rows of one range times columns of the other. */
+const matrixProduct: Call = withSheet((sheet) =>
+  withResults((one = null, other = null) => {
+    const [left, right] = [gridOf(one), turned(gridOf(other))];
+    if (widthOf(left) !== widthOf(right)) return wrongValue;
+    sheet.spend(left.length * right.length * widthOf(left));
+    const factor = (value: Value | undefined) => {
+      if (typeof value !== "number") throw new Failed(isError(value) ? value : wrongValue);
+      return value;
+    };
+    return plain(
+      left.map((cells) =>
+        right.map((column) =>
+          cells.reduce<number>((sum, value, at) => sum + factor(value) * factor(column[at]), 0),
+        ),
+      ),
+    );
+  }),
+);
+
 export const arrayFunctions: Readonly<Record<string, Call>> = {
   FILTER: filtered,
   SORT: sorted,
@@ -206,6 +241,9 @@ export const arrayFunctions: Readonly<Record<string, Call>> = {
   HSTACK: together(true),
   CHOOSEROWS: chosen(false),
   CHOOSECOLS: chosen(true),
+  MMULT: matrixProduct,
+  WRAPROWS: wrapped(false),
+  WRAPCOLS: wrapped(true),
   TOROW: inLine(true),
   TOCOL: inLine(false),
 };

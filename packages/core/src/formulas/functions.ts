@@ -12,6 +12,7 @@ import { moneyFunctions } from "./money-functions.ts";
 import { placeFunctions } from "./place-functions.ts";
 import { statisticFunctions } from "./statistic-functions.ts";
 import { textFunctions } from "./text-functions.ts";
+import { unitFunctions } from "./unit-functions.ts";
 import { workDayFunctions } from "./work-day-functions.ts";
 
 export const functions: Readonly<Record<string, Call>> = {
@@ -25,5 +26,6 @@ export const functions: Readonly<Record<string, Call>> = {
   ...textFunctions,
   ...lookupFunctions,
   ...placeFunctions,
+  ...unitFunctions,
   ...arrayFunctions,
 };

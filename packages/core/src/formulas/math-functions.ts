@@ -189,6 +189,10 @@ export const mathFunctions: Readonly<Record<string, Call>> = {
   ATAN: ofOne(Math.atan),
   ATAN2: withNumbers((x = 0, y = 0) => (x === 0 && y === 0 ? dividedByZero : Math.atan2(y, x))),
 
+  SINH: ofOne(Math.sinh),
+  COSH: ofOne(Math.cosh),
+  TANH: ofOne(Math.tanh),
+
   RAND: () => Math.random(),
   RANDBETWEEN: withNumbers((least = 0, most = 0) => {
     const [from, to] = [Math.ceil(least), Math.floor(most)];

@@ -265,6 +265,71 @@ const aggregate: Call = ([kind, options, ...ranges], sheet) => {
   return total ? total(numbers) : wrongValue;
 };
 
+/** New places on the line through all pairs, or on the curve that grows by the same share. */
+const continued = (isGrowth: boolean): Call =>
+  withSheet((sheet) =>
+    withResults((y = null, x = null, places) => {
+      const results = gridOf(y);
+      const given = isGrowth ? results.map((cells) => cells.map(logarithm)) : results;
+      let at = 0;
+      const counted = results.map((cells) => cells.map(() => (at += 1)));
+      const known = x === null ? counted : gridOf(x);
+      const { slope, start } = lineOf(pairsOf(known, given));
+      const valueAt = (place: Value = null) => {
+        const value = start + slope * numberFrom(place);
+        return exact(isGrowth ? Math.exp(value) : value);
+      };
+      return eachOf([places ?? known], valueAt, sheet);
+    }),
+  );
+
+function logarithm(value: Value): Value {
+  if (typeof value !== "number") return value;
+  if (value <= 0) throw new Failed(noNumber);
+  return Math.log(value);
+}
+
+/** The third or the fourth power of what lies between the numbers and their middle, by their width. */
+function shape(numbers: readonly number[], power: 3 | 4): number {
+  const [middle, width] = [mean(numbers), deviation(true)(numbers)];
+  if (width === 0 || numbers.length < power) throw new Failed(cellError("#DIV/0!"));
+  return numbers.reduce((total, number) => total + ((number - middle) / width) ** power, 0);
+}
+
+/** How likely so many are, or no more than these. The chance of none is known, and each next one follows. */
+function countChance(count: number, none: number, next: (count: number) => number, isSum: boolean) {
+  let [chance, total] = [none, none];
+  for (let at = 1; at <= count; at += 1) {
+    chance *= next(at);
+    total += chance;
+  }
+  return isSum ? Math.min(1, total) : chance;
+}
+
+/** Nobody counts further. */
+const MOST_TRIALS = 100_000;
+
+const binomial: Call = withNumbers((wins = 0, trials = 0, chance = 0, isSum = 1) => {
+  const [count, all] = [Math.trunc(wins), Math.trunc(trials)];
+  if (count < 0 || count > all || all > MOST_TRIALS || chance < 0 || chance > 1) return noNumber;
+  if (chance === 1) return count === all ? 1 : 0;
+  const odds = chance / (1 - chance);
+  const next = (at: number) => ((all - at + 1) / at) * odds;
+  return countChance(count, (1 - chance) ** all, next, isSum !== 0);
+});
+
+const poisson: Call = withNumbers((count = 0, middle = 0, isSum = 1) =>
+  count < 0 || count > MOST_TRIALS || middle < 0
+    ? noNumber
+    : countChance(Math.trunc(count), Math.exp(-middle), (at) => middle / at, isSum !== 0),
+);
+
+const certainty: Call = withNumbers((error = 0, width = 0, count = 0) =>
+  error <= 0 || error >= 1 || width <= 0 || count < 1
+    ? noNumber
+    : (normalPlace(1 - error / 2) * width) / Math.sqrt(Math.trunc(count)),
+);
+
 /** The first numbers of a normal distribution are its middle and its width. */
 const ofNormal = (compute: (value: number, middle: number, width: number) => Value): Call =>
   withNumbers((value = 0, middle = 0, width = 1) =>
@@ -356,6 +421,24 @@ export const statisticFunctions: Readonly<Record<string, Call>> = {
   INTERCEPT: ofLine(({ start }) => exact(start)),
   FORECAST: forecast,
   "FORECAST.LINEAR": forecast,
+
+  TREND: continued(false),
+  GROWTH: continued(true),
+  SKEW: ofNumbers((numbers) => {
+    const { length } = numbers;
+    return (shape(numbers, 3) * length) / ((length - 1) * (length - 2));
+  }),
+  KURT: ofNumbers((numbers) => {
+    const { length } = numbers;
+    const [below, far] = [(length - 2) * (length - 3), length - 1];
+    return (shape(numbers, 4) * length * (length + 1)) / (far * below) - (3 * far ** 2) / below;
+  }),
+  BINOMDIST: binomial,
+  "BINOM.DIST": binomial,
+  POISSON: poisson,
+  "POISSON.DIST": poisson,
+  CONFIDENCE: certainty,
+  "CONFIDENCE.NORM": certainty,
 
   STANDARDIZE: ofNormal((value, middle, width) => (value - middle) / width),
   NORMDIST: normal,

@@ -1,6 +1,7 @@
 // Functions that take texts apart and put them together.
 
 import { formatNumberText } from "../excel-number-format/format-number.ts";
+import { resolveRegionalFormat } from "../regional-format.ts";
 import {
   type Call,
   flat,
@@ -17,6 +18,7 @@ import {
   MOST_LETTERS,
   missing,
   numberFrom,
+  type Reckoner,
   type Result,
   stepsOver,
   textFrom,
@@ -140,6 +142,15 @@ const parts: Call = withResults((value = null, columns = null, rows = null, skip
   return grid.map((cells) => Array.from({ length: width }, (_, at) => cells[at] ?? missing));
 });
 
+const regions = new WeakMap<Reckoner, string>();
+
+/** To find it out for each cell would take longer than all else. */
+function regionOf(sheet: Reckoner): string {
+  const region = regions.get(sheet) ?? resolveRegionalFormat();
+  regions.set(sheet, region);
+  return region;
+}
+
 export const textFunctions: Readonly<Record<string, Call>> = {
   CONCAT: withResults((...results) => joined(results.flatMap(flat).map(textFrom))),
   CONCATENATE: withValues((...values) => joined(values.map(textFrom))),
@@ -155,7 +166,7 @@ export const textFunctions: Readonly<Record<string, Call>> = {
     withValues((value = null, code = null) =>
       typeof value === "string"
         ? value
-        : formatNumberText(numberFrom(value), textFrom(code), sheet.usesDate1904),
+        : formatNumberText(numberFrom(value), textFrom(code), sheet.usesDate1904, regionOf(sheet)),
     ),
   ),
   LEN: withValues((value = null) => textFrom(value).length),

@@ -116,6 +116,10 @@ test.each([
   ["LET(net,B2*C2,rate,0.5,net*rate)", 19.99],
   ["IF(B2=2,#N/A,1)", { error: "#N/A" }],
   ["AGGREGATE(9,6,B2:B5)+QUOTIENT(7,2)+MROUND(7,5)", 21.5],
+  ['CONVERT(10,"km","mi")&CONVERT(100,"C","F")', "6.21371192237334212"],
+  ['DEC2HEX(-2)&HEX2DEC("FF")', "FFFFFFFFFE255"],
+  ["ROUND(BINOM.DIST(2,4,0.5,TRUE)+POISSON.DIST(0,1,FALSE),4)", 1.0554],
+  ["SUM(TREND({2;4;6},{1;2;3},{4;5}))", 18],
   ['ROUND(NORM.S.DIST(1.96,TRUE),6)&""', "0.975002"],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);

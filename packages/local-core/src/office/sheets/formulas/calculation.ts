@@ -66,8 +66,7 @@ export class Calculation implements Reckoner {
     const known = this.#results.get(key);
     if (known instanceof FormulaTrouble) throw known;
     if (known !== undefined) return known;
-    // This is what it finds on its way when it comes back here.
-    this.#results.set(key, new FormulaTrouble("it refers to itself"));
+    this.#results.set(key, selfReference);
     const [asking, askingUsesArrays] = [this.place, this.#usesArrays];
     this.place = { column, row };
     this.#usesArrays = false;
@@ -177,6 +176,9 @@ export class Calculation implements Reckoner {
     return rows;
   }
 }
+
+/** What a formula finds on its way when it comes back to its own cell. */
+const selfReference = new FormulaTrouble("it refers to itself");
 
 /** These hand on what they are given, or find a range that lies in the sheet. */
 const handsOn: ReadonlySet<string> = new Set(
