@@ -1,7 +1,8 @@
 // The language in which numbers, dates and charts of a document are written: the
 // viewer's option, else what the reader's environment prefers.
 
-function canonicalTag(value: unknown): string | undefined {
+/** The tag of a language as its users write it; nothing for what is none. */
+export function canonicalTag(value: unknown): string | undefined {
   if (typeof value !== "string" || value === "") return undefined;
   try {
     return Intl.getCanonicalLocales(value)[0];

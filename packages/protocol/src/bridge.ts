@@ -73,12 +73,16 @@ export interface ArtifactPlacement {
 }
 
 export interface ModelViewerLabels {
+  /** The language of all others. */
+  readonly lang: string;
   readonly loading: string;
   readonly failed: string;
   readonly resetView: string;
 }
 
 export interface OfficeViewerLabels {
+  /** The language of all others. */
+  readonly lang: string;
   readonly loading: string;
   readonly failed: string;
   readonly zoomIn: string;

@@ -9,6 +9,7 @@ class Model3dViewerPage {
   readonly #query = new URLSearchParams(location.search);
 
   constructor() {
+    document.documentElement.lang = this.#query.get("lang") ?? "";
     followTheme();
     part("status-text").textContent = this.#query.get("loading");
     const resetView = this.#query.get("resetView") ?? "";

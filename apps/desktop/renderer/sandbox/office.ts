@@ -27,6 +27,7 @@ class OfficeSandboxPage {
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
+    document.documentElement.lang = this.#query.get("lang") ?? "";
     followTheme(() => this.#viewer?.showTheme?.());
     part("status-text").textContent = this.#query.get("loading");
     part("unlock").textContent = this.#query.get("unlock");

@@ -22,11 +22,14 @@ export function useDocumentContent(
   { url, name }: DocumentFile,
   kind: DocumentKind,
 ): DocumentContent {
-  const { t } = useI18n();
+  const { t, locale } = useI18n();
   const { resolvedTheme } = useTheme();
   // The browser's own viewer looks the same in both themes.
   const dark = kind !== "pdf" && resolvedTheme === "dark";
-  return useMemo(() => contentOf({ url, name }, kind, dark, t), [url, name, kind, dark, t]);
+  return useMemo(
+    () => contentOf({ url, name }, kind, dark, t, locale),
+    [url, name, kind, dark, t, locale],
+  );
 }
 
 /** Called when a person points at a file, and will probably open it. */
@@ -43,10 +46,12 @@ function contentOf(
   kind: DocumentKind,
   dark: boolean,
   t: TextFunction,
+  lang: string,
 ): DocumentContent {
   const { url, name } = file;
   if (kind === "pdf") return { kind, name, mediaUrl: withMediaMode(url, "inline") };
   const labels = {
+    lang,
     loading: t("settings.threads.preview_loading"),
     failed: t("settings.threads.preview_unavailable"),
   };

@@ -2,6 +2,7 @@
 // is anchored, or below the card before it where there is no room. All is laid out in
 // the width that the margin has at zoom 1, and then magnified.
 
+import { canonicalTag } from "../../regional-format.ts";
 import { authorAccentColour } from "./comment-styles.ts";
 import type { CommentMessage, CommentThread } from "./comment-threads.ts";
 
@@ -112,7 +113,8 @@ export function buildCommentMessage(
     byline.append(name);
   }
   if (!Number.isNaN(written)) {
-    byline.append(new Intl.DateTimeFormat(undefined, { dateStyle: "medium" }).format(written));
+    const language = canonicalTag(document.documentElement.lang);
+    byline.append(new Intl.DateTimeFormat(language, { dateStyle: "medium" }).format(written));
   }
   message.append(byline, part("text", text));
   return message;
