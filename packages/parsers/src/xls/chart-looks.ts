@@ -1,13 +1,15 @@
 // Lines, grounds and fonts of charts, in the markup of newer charts.
 
+import { joinBytes } from "@orvane/core/join-bytes";
 import type { CellFont } from "@orvane/core/models/workbook";
 import { hexColor, rgbMarkup } from "../office-art/art-colors.ts";
 import { type ArtSurroundings, fillMarkup } from "../office-art/art-markup.ts";
-import { ArtProperties } from "../office-art/art-properties.ts";
+import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
+import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
 import { artRecords } from "../office-art/art-records.ts";
 import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartNode, chartType, nodeOf, numberAt, valuesOf } from "./chart-records.ts";
+import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 import { wholeData } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
@@ -17,6 +19,8 @@ export interface ChartSurroundings extends ArtSurroundings {
   readonly formatOf: (id: number) => string;
   /** A name under which the cells of a formula can be asked for; nothing where it has none. */
   readonly nameCells: (formula: Uint8Array) => string | undefined;
+  /** Makes a picture known that the chart itself holds, by its place in the stream. */
+  readonly keepPicture: (place: number, picture: ArtPicture) => LinkedPicture;
 }
 
 const noFill = element("a:noFill");
@@ -45,17 +49,26 @@ function lineMarkup(line: ChartNode | undefined, isOpen: boolean): XmlElement | 
 const patterns = `pct50 pct75 pct25 dkHorz dkVert dkDnDiag dkUpDiag smCheck trellis ltHorz ltVert
 ltDnDiag ltUpDiag smGrid pct30 pct10 pct5`.split(/\s+/);
 
+/** One that is too long for its record goes on in a second one of its kind. */
+function artFillMarkup(owner: ChartNode, colors: ChartSurroundings): XmlElement | undefined {
+  const records = nodesOf(owner, chartType.artFill).map(({ record }) => record);
+  const [first] = records;
+  if (!first) return undefined;
+  const properties = new ArtProperties([...artRecords(joinBytes(records.map(wholeData)))]);
+  const [stored] = artRecords(properties.content(artProperty.fillPicture) ?? new Uint8Array());
+  const picture = stored && readPicture(stored);
+  const own = picture && colors.keepPicture(first.end, picture);
+  const surroundings = own ? { ...colors, pictureAt: () => own } : colors;
+  return fillMarkup({ kind: 1, isConnector: false, properties }, surroundings)[0];
+}
+
 function groundMarkup(
   owner: ChartNode,
   isOpen: boolean,
   colors: ChartSurroundings,
 ): XmlElement | undefined {
-  const art = nodeOf(owner, chartType.artFill);
-  if (art) {
-    const properties = new ArtProperties([...artRecords(wholeData(art.record))]);
-    const [fill] = fillMarkup({ kind: 1, isConnector: false, properties }, colors);
-    if (fill) return fill;
-  }
+  const fill = artFillMarkup(owner, colors);
+  if (fill) return fill;
   const values = valuesOf(nodeOf(owner, chartType.area));
   if (!values) return undefined;
   const [front, back] = [hexColor(values.u32()), hexColor(values.u32())];

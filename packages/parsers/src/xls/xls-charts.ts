@@ -9,6 +9,7 @@ import { readChart } from "../chart/read-chart.ts";
 import { drawingContext, type StoredPicture } from "../drawing/drawing-context.ts";
 import { plainTheme, standardColorMap } from "../drawing/theme.ts";
 import type { ArtSurroundings } from "../office-art/art-markup.ts";
+import type { ArtPicture } from "../office-art/art-pictures.ts";
 import { Relationships } from "../package/office-package.ts";
 import { columnsOf, emptyPoint, pointReader, rowsOf } from "../xlsx/referenced-cells.ts";
 import { chartMarkup } from "./chart-markup.ts";
@@ -25,6 +26,8 @@ export interface ChartCells {
   /** The pictures of the workbook. They are named by their place, which counts from 1. */
   readonly pictures: readonly (StoredPicture | undefined)[];
   readonly art: ArtSurroundings;
+  /** Holds a picture that only one chart has, under its part's name. */
+  readonly keepPicture: (part: string, picture: ArtPicture) => void;
 }
 
 interface NamedSheet {
@@ -67,6 +70,7 @@ export class XlsCharts {
     if (this.#room <= 0) return undefined;
     const { edition, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
+    const own: StoredPicture[] = [];
     const markup = chartMarkup(readChartNodes(this.#stream, start), {
       ...this.#cells.art,
       edition,
@@ -83,10 +87,20 @@ export class XlsCharts {
         areas.set(name, named);
         return name;
       },
+      keepPicture: (place, picture) => {
+        const link = `xl/chart/${place}`;
+        own.push({ imagePath: link, mimeType: picture.mimeType });
+        this.#cells.keepPicture(link, picture);
+        return { ...picture, link };
+      },
     });
     if (!markup) return undefined;
     const context = drawingContext(plainTheme, standardColorMap, () => undefined);
-    const file = new MadePart(chartPart, markup, this.#pictures, this.#cells.pictures);
+    const links = own.map(({ imagePath: part }) => ({ id: part, kind: "image", part }));
+    const file = new MadePart(chartPart, markup, new Relationships(links, this.#pictures), [
+      ...this.#cells.pictures,
+      ...own,
+    ]);
     return readChart(file, chartPart, context, this.#cellReader(areas));
   }
 

@@ -732,3 +732,28 @@ test("text boxes of the older edition go on in further records", () => {
   const sheet = readSheet(open(writtenWorkbook({ isOlder: true, sheets: [records] })));
   expect(textOf(sheet)).toEqual([[letters]]);
 });
+
+test("a chart keeps the picture on its ground, which goes on in a second record", () => {
+  const picture = art(0xf01e, 0x6e0, new Uint8Array(17), new Uint8Array(9000).fill(7));
+  const isComplex = 0x8000;
+  const fill = art(
+    ...([artType.properties, 2, [2, 0x180], [4, 3]] as const),
+    ...([[2, 0x186 | isComplex], [4, picture.length], picture] as const),
+  );
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const chart = node(
+    ...([chartType.chart, []] as const),
+    node(chartType.axisGroup, words(0), group),
+    node(
+      ...([chartType.frame, words(0, 0)] as const),
+      ...[fill.subarray(0, FULL_PIECE), fill.subarray(FULL_PIECE)].map((piece) =>
+        record(chartType.artFill, piece),
+      ),
+    ),
+  );
+  const source = open(writtenWorkbook({ sheets: [[chart]], isChart: true }));
+  const ground = elementsOn(readSheet(source), "chart")[0]?.chart.chartFill;
+  expect(ground).toMatchObject({ fillType: "image", mimeType: "image/png", stretch: true });
+  const part = ground?.fillType === "image" ? ground.imagePath : "";
+  expect(source.file.read(part)).toEqual(new Uint8Array(9000).fill(7));
+});

@@ -76,6 +76,8 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       return picture && { ...picture, link: String(index) };
     },
   };
+  /** Those that charts hold themselves, by their parts. */
+  readonly #ofCharts = new Map<string, ArtPicture>();
   readonly #storedPictures: readonly (StoredPicture | undefined)[];
   /** The sheet that is being read, and those whose cells its charts name. */
   readonly #opened = new Map<StoredSheet, OpenedSheet>();
@@ -205,7 +207,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   }
 
   #readPicture(part: string): Uint8Array<ArrayBuffer> {
-    const picture = this.#pictureAt(Number(part));
+    const picture = this.#ofCharts.get(part) ?? this.#pictureAt(Number(part));
     if (!picture) throw new Error(`The file has no part ${part}`);
     return new Uint8Array(picture.read());
   }
@@ -231,6 +233,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       },
       pictures: this.#storedPictures,
       art: this.#art,
+      keepPicture: (part, picture) => this.#ofCharts.set(part, picture),
     });
   }
 }
