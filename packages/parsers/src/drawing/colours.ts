@@ -195,3 +195,12 @@ export function readHex(parent: XmlElement | undefined, context: ColorContext): 
   const color = readColor(parent, context);
   return color && colorHex(color);
 }
+
+/** What the theme has for a role, such as that of links. */
+export function colorOfRole(
+  role: string,
+  { scheme, colorMap }: Pick<ColorContext, "scheme" | "colorMap">,
+): string | undefined {
+  const value = scheme.get(colorMap.get(role) ?? role);
+  return value && opaqueHex(value);
+}

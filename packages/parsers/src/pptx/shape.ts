@@ -26,6 +26,7 @@ import { masterKind, placeholderOf } from "./placeholder-index.ts";
 import { readShapeLook } from "./shape-look.ts";
 import { readShapeText } from "./shape-text.ts";
 import type { DrawingScope, SheetView } from "./slide-scope.ts";
+import { OUT_OF_REACH } from "./text/hyperlinks.ts";
 
 export interface DrawingPlace {
   readonly view: SheetView;
@@ -88,7 +89,7 @@ export function drawingLink(
   for (const owner of drawing.children) {
     const link = descendant(owner, "p:cNvPr", "a:hlinkClick");
     const found = link && scope.readLink(link, view.relationships);
-    if (found) return found;
+    if (found && found !== OUT_OF_REACH) return found;
   }
   return groupLink;
 }

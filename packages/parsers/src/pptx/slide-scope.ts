@@ -4,7 +4,6 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
-import type { DrawingLink } from "@orvane/core/models/slide";
 import { readChart } from "../chart/read-chart.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
@@ -36,7 +35,10 @@ export interface DrawingScope {
   /** Reads the part that a chart's frame leads to. */
   readonly readChart: (part: string | undefined, context: DrawingContext) => ChartModel | undefined;
   /** Reads an `a:hlinkClick`. One that must not be followed is no link. */
-  readonly readLink: (link: XmlElement, relationships: Relationships) => DrawingLink | undefined;
+  readonly readLink: (
+    link: XmlElement,
+    relationships: Relationships,
+  ) => ReturnType<typeof readHyperlink>;
   /** Sheets cut texts off that ask for it; on slides, all texts run on. */
   readonly cutsTexts?: boolean;
   readonly levels: Readonly<Record<TextKind, ListLevels>>;

@@ -3,7 +3,7 @@
 
 import { asError } from "@orvane/core/errors/coded-errors";
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
-import { opaqueHex } from "../drawing/colours.ts";
+import { colorOfRole } from "../drawing/colours.ts";
 import { placedDirectly } from "../drawing/frames.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { codedFailure } from "../source/coded-failure.ts";
@@ -78,15 +78,11 @@ function shownSheets(views: readonly SheetView[]): readonly SheetView[] {
 }
 
 function readThemeFacts({ views: [{ context }] }: SlideScope): Slide["theme"] {
-  const { theme, scheme, colorMap } = context;
-  const color = (role: string) => {
-    const value = scheme.get(colorMap.get(role) ?? role);
-    return value && opaqueHex(value);
-  };
+  const { theme } = context;
   return {
-    defaultTextColor: color("tx1"),
+    defaultTextColor: colorOfRole("tx1", context),
     majorFont: theme.majorFont.latin,
     minorFont: theme.minorFont.latin,
-    hlinkColor: color("hlink"),
+    hlinkColor: colorOfRole("hlink", context),
   };
 }

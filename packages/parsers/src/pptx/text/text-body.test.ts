@@ -5,6 +5,7 @@ import { deck, frame, ownElements, readOnly, shape, sheet } from "../deck.fixtur
 const links = [
   "web hyperlink https://example.com/a",
   "script hyperlink javascript:alert(1)",
+  "file hyperlink file:///notes.doc",
   "next slide slide2.xml",
   "bullet image ../media/dot.png",
 ];
@@ -81,6 +82,11 @@ test.each([
     "a way through the deck",
     link('action="ppaction://hlinkshowjump?jump=nextslide"'),
     { hyperlink: { kind: "internal", ref: "ppaction://hlinkshowjump?jump=nextslide" } },
+  ],
+  [
+    "the name of a file, which nobody can open from here, in the colour of links",
+    link('r:id="file" action="ppaction://hlinkfile"'),
+    { color: "0000EE", underline: true },
   ],
   ["a script as plain text", link('r:id="script"'), { color: "FF0000" }],
   ["a macro as plain text", link('action="ppaction://macro?name=x"'), { color: "FF0000" }],

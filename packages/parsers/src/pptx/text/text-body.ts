@@ -3,13 +3,13 @@
 // and onto each run otherwise.
 
 import type {
-  DrawingLink,
   SlideMath,
   SlideParagraph,
   SlideRun,
   SlideTextRun,
   TextBody,
 } from "@orvane/core/models/slide";
+import { colorOfRole } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readPreset } from "../../drawing/geometry.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
@@ -22,7 +22,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../../xml/xml-element.ts";
-import { keepsTextFill } from "./hyperlinks.ts";
+import { keepsTextFill, OUT_OF_REACH, type readHyperlink } from "./hyperlinks.ts";
 import { type ListLevels, MOST_LIST_LEVELS } from "./list-levels.ts";
 import { paragraphMembers, readParagraphLook } from "./paragraph-look.ts";
 import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./text-look.ts";
@@ -30,7 +30,7 @@ import { definedOnly, glyphFillMembers, readTextLook, type TextLook } from "./te
 export interface TextSource {
   readonly context: DrawingContext;
   /** Reads an `a:hlinkClick`. */
-  readonly readLink: (link: XmlElement) => DrawingLink | undefined;
+  readonly readLink: (link: XmlElement) => ReturnType<typeof readHyperlink>;
   readonly levels: ListLevels;
 }
 
@@ -198,10 +198,13 @@ function readRunLook(
   const base = own.fill ? kept : inherited;
   if (!link || !hyperlink) return { ...base, ...runMembers(own) };
   if (keepsTextFill(link)) {
-    return { ...base, ...runMembers(own), hyperlink, hyperlinkUsesTextFill: true };
+    const members = { ...base, ...runMembers(own) };
+    if (hyperlink === OUT_OF_REACH) return { ...members, underline: true };
+    return { ...members, hyperlink, hyperlinkUsesTextFill: true };
   }
   const { fill: _ownFill, ...letters } = own;
-  return { ...kept, ...letters, hyperlink };
+  if (hyperlink !== OUT_OF_REACH) return { ...kept, ...letters, hyperlink };
+  return { ...kept, ...letters, underline: true, color: colorOfRole("hlink", source.context) };
 }
 
 function readBreak({ fontSize, fontFamily, bold, italic }: TextLook): SlideRun {
