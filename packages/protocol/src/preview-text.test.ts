@@ -14,4 +14,5 @@ test.each([
   ["这是**重要**的", "这是重要的"],
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],
   ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],
+  ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

@@ -12,11 +12,15 @@ const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
 const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
 const code = /(`+)([^`]+)\1(?!`)/g;
 const link = /!?\[([^[\]]*)\]\([^)]*\)/g;
-const strong = /(\*\*|~~)(?=[^\s*~])(.*?[^\s*~])\1/g;
+const strong = /(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/g;
 const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
-/** Inside a word "_" belongs to a name, as of a file, and "__init__" is one as a whole. */
+/** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
 const underlined =
-  /(?<=^|[\s("'“[{*])(__?)(?![a-z\d]+__)([^\s_](?:.*?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
+  /(?<=^|[\s("'“[{*])(__?)(?!(?:[a-z\d_]+|[A-Z\d_]+)__)([^\s_](?:.{0,300}?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
+
+/** Stressed words without the signs for it. What only looks like such signs stays. */
+export const withoutStress = (line: string) =>
+  line.replace(strong, "$2").replace(slanted, "$1").replace(underlined, "$2");
 
 const tableRule = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?::?-+:?)?[ \t]*$/gm;
 const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
@@ -35,14 +39,12 @@ const keep = (text: string) =>
   text.replace(/[*_~[\]]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
 
 export function stripPreviewMarkup(preview: string): string {
-  return withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
+  const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
     .replace(firstMark, "")
     .replace(code, (_code, _marks, inner: string) => keep(inner))
-    .replace(link, "$1")
-    .replace(strong, "$2")
-    .replace(slanted, "$1")
-    .replace(underlined, "$2")
+    .replace(link, "$1");
+  return withoutStress(words)
     .replace(kept, (mark) => marks.charAt(mark.charCodeAt(0) - FIRST_KEPT))
     .replace(/\s+/g, " ")
     .trim();

@@ -313,6 +313,8 @@ describe("search", () => {
     ["See budget\\_2026\\_final.xlsx", "budget_2026_final.xlsx"],
     ["R&amp;D on **Fri**day", "r&d on friday"],
     ["`__init__` and *more*", "__init__ and more"],
+    ["2*3*4 is __no__ **sum**", "2*3*4 is __no__ sum"],
+    ["[ui-submit card=1] Book\nit on Monday", "book it on"],
     ["The invoices were approved", '"the invoices"'],
     ["Call mina.hart@mail.example", "mina hart"],
     ["新报告和预算", "预算 报告"],
@@ -325,6 +327,19 @@ describe("search", () => {
       expect(hit?.conv_stream_id).toBe(id);
       expect(placesOf(hit?.snippet ?? "", typed)).not.toEqual([]);
     }
+  });
+
+  test("messages from before the present form of the index are found by it soon", async () => {
+    const id = await core.session(workspaceId);
+    await core.send(workspaceId, id, "The sum is 7*8*9");
+    core.core.store.run(
+      "UPDATE messages SET search_text = 'the sum is 789  ' WHERE plain_text = 'The sum is 7*8*9'",
+    );
+    expect(await search("7*8*9")).toEqual([]);
+    core.core.setState("search_texts_up_to", "1000000");
+    await core.restart();
+    await core.until(async () => (await search("7*8*9")).length === 1);
+    expect(await search("is 789")).toEqual([]);
   });
 
   test("shows the phrase before newer messages with its words, and the stretch that has most", async () => {

@@ -1,6 +1,8 @@
 // A message as it reads: without the marks of tables, lists, headings, links and stressed
 // words. None of them is looked for farther than a line: texts may be all marks.
 
+import { withoutCardMark } from "@orvane/protocol/card-answer";
+import { withoutStress } from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
 
 /** Letters of a message; what stands behind them is left as it was written. */
@@ -15,8 +17,7 @@ export interface ReadableText {
 export function readableText(markdown: string): ReadableText {
   const addresses: string[] = [];
   let fence: string | undefined;
-  const lines = markdown
-    .slice(0, MOST_CLEANED)
+  const lines = withoutCardMark(markdown.slice(0, MOST_CLEANED))
     .split("\n")
     .flatMap((line) => {
       const marks = /^\s{0,3}(```|~~~)/.exec(line)?.[1];
@@ -60,12 +61,7 @@ function readableProse(prose: string, addresses: string[]): string {
       return words;
     })
     .replace(/<br\s?\/?>/gi, " ");
-  // Stressed words may hold others that are stressed more.
-  for (let level = 0; level < 2; level += 1) {
-    text = text
-      .replace(/(\*{1,3}|~~)(?=[^\s*~])([^*~]{0,500}[^\s*~])\1/g, "$2")
-      .replace(/(?<![\p{L}\p{N}_])(_{1,3})(?=[^\s_])(.{0,200}?[^\s_])\1(?![\p{L}\p{N}_])/gu, "$2");
-  }
+  text = withoutStress(text);
   if (text.includes("&")) text = decodeString(text);
   return text.replace(/[\u{10ff21}-\u{10ff7e}]/gu, (mark) =>
     String.fromCharCode((mark.codePointAt(0) ?? 0) - ESCAPED),

@@ -1,5 +1,5 @@
-// What the index holds of a message. Messages that are older than the index get theirs while
-// the application is in use: a start doesn't wait for a million of them.
+// What the index holds of a message. Messages that are older than its present form get theirs
+// while the application is in use: a start doesn't wait for a million of them.
 
 import { foldForSearch } from "@orvane/protocol/search-text";
 import type { Store } from "../store/store.ts";
@@ -48,8 +48,9 @@ function fillBefore(store: Store, upTo: number): number {
     AT_ONCE,
   );
   for (const { seq, plain_text, search_text } of rows) {
-    if (search_text !== null) continue;
-    store.run("UPDATE messages SET search_text = ? WHERE seq = ?", searchTextOf(plain_text), seq);
+    const wanted = searchTextOf(plain_text);
+    if (search_text !== wanted)
+      store.run("UPDATE messages SET search_text = ? WHERE seq = ?", wanted, seq);
   }
   return (rows.at(-1)?.seq ?? 0) - 1;
 }

@@ -5,8 +5,8 @@ import type { StoreLoss } from "@orvane/protocol/records/workspace";
 import type Database from "better-sqlite3";
 
 const mendingSql = `
-  INSERT OR REPLACE INTO state SELECT 'search_texts_up_to', max(seq) FROM messages
-    WHERE search_text IS NULL HAVING max(seq) > 0;
+  INSERT OR REPLACE INTO state
+    SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
   -- First, as whatever removes a message takes it out of the index.
   INSERT INTO message_search (message_search) VALUES ('rebuild');
 

@@ -487,4 +487,16 @@ export const schemaSteps: readonly string[] = [
   -- What somebody's application speaks, as it tells the service. Older ones don't.
   ALTER TABLE accounts ADD COLUMN locale TEXT;
   `,
+  `
+  -- "2*3*4" and "__init__" are found as they read. Messages get the new form of their search
+  -- text after the start, the latest first, and are found by the old one until then.
+  INSERT OR REPLACE INTO state
+    SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
+  DROP TRIGGER message_searchable;
+  CREATE TRIGGER message_searchable AFTER UPDATE OF search_text ON messages BEGIN
+    INSERT INTO message_search (message_search, rowid, search_text)
+      SELECT 'delete', old.seq, old.search_text WHERE old.search_text IS NOT NULL;
+    INSERT INTO message_search (rowid, search_text) VALUES (new.seq, new.search_text);
+  END;
+  `,
 ];
