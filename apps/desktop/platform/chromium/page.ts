@@ -35,6 +35,8 @@ export interface PageHooks {
   corrections(word: string): Promise<readonly string[] | undefined>;
 }
 
+/** What somebody typed last is worth a wait. */
+const LAST_WORDS_MS = 2000;
 /** A page that crashes again so soon would do so for ever. */
 const RECOVERY_MS = 60_000;
 
@@ -225,9 +227,13 @@ export class ChromiumPage implements Page {
   }
 
   reload(ignoreCache = false): void {
-    // Once another document takes its place, nobody hears the last words of this one.
-    this.relays.order({ kind: "leave" });
-    this.#session?.tell("Page.reload", { ignoreCache });
+    // Once another document takes its place, nobody hears the last words of this one. A page
+    // that hangs has none.
+    const spoken = this.relays.evaluate(`orvaneOrder({ kind: "leave" })`).catch(() => undefined);
+    const late = new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS).unref());
+    void Promise.race([spoken, late]).then(() =>
+      this.#session?.tell("Page.reload", { ignoreCache }),
+    );
   }
 
   send(channel: string, ...data: unknown[]): void {
