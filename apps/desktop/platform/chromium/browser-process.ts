@@ -6,6 +6,7 @@ import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { FirstWindow } from "../host.ts";
 import { DevToolsConnection } from "./devtools.ts";
+import { handOver } from "./hand-over.ts";
 import { lastWords } from "./last-words.ts";
 import { endPredecessor, lockOwner } from "./predecessor.ts";
 import { changePreferences } from "./preferences.ts";
@@ -98,11 +99,14 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
     ended,
     processId: lockOwner(options.profileDir)[0] ?? child.pid ?? 0,
     openAppWindow(url) {
-      // A second start hands its window over to the first and ends.
-      const messenger = spawn(options.executable, [...shared, `--app=${url}`], { stdio: "ignore" });
-      messenger.on("error", (error) =>
-        console.error("[Windows] no window could be opened:", error),
-      );
+      const args = [...shared, `--app=${url}`];
+      handOver(options.profileDir, [options.executable, ...args]).catch(() => {
+        // Windows has another way for it, which only the browser itself goes.
+        const messenger = spawn(options.executable, args, { stdio: "ignore" });
+        messenger.on("error", (error) =>
+          console.error("[Windows] no window could be opened:", error),
+        );
+      });
     },
   };
 }

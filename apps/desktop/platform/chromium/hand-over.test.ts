@@ -1,0 +1,40 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { findChromium } from "../../../../scripts/chromium.mjs";
+import { hasDisplayServer, startTestDisplay } from "../desktop/test-display.ts";
+import { startBrowser } from "./browser-process.ts";
+import { handOver } from "./hand-over.ts";
+
+// Without a display it takes nothing.
+test.runIf(hasDisplayServer)("the browser that runs opens the window", async () => {
+  const display = await startTestDisplay();
+  const profileDir = mkdtempSync(join(tmpdir(), "orvane-hand-over-"));
+  const executable = findChromium() ?? "chromium";
+  const { connection, ended } = await startBrowser({
+    executable,
+    profileDir,
+    headless: false,
+    language: undefined,
+    downloads: profileDir,
+    bodyOrigin: "http://127.0.0.1:9",
+    pageServer: undefined,
+  });
+  const { browser } = connection;
+  onTestFinished(async () => {
+    browser.tell("Browser.close");
+    await ended;
+    display.end();
+    rmSync(profileDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  });
+  const opened = new Promise((resolve) =>
+    browser.on("Target.targetCreated", ({ targetInfo }) => {
+      if (targetInfo.type === "page") resolve(targetInfo.url);
+    }),
+  );
+  await browser.call("Target.setDiscoverTargets", { discover: true });
+  await handOver(profileDir, [executable, "--app=data:text/html,here"]);
+  expect(await opened).toBe("data:text/html,here");
+  await expect(handOver(join(profileDir, "none"), [])).rejects.toThrow("ENOENT");
+});
