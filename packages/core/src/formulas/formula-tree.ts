@@ -81,6 +81,11 @@ export const LAST_COLUMN = 16_384;
 /** No program reads longer ones. */
 const MOST_LETTERS = 8192;
 
+const partsWithNames = new WeakSet<FormulaNode>();
+
+/** The part may stand in several places, and comes to the same in each: LET computes it once. */
+export const hasOwnName = (part: FormulaNode): boolean => partsWithNames.has(part);
+
 /** A formula that stands alone knows no other sheets, and no names. */
 export function readFormula(formula: string, { isInWorkbook = false } = {}): FormulaNode {
   if (formula.length > MOST_LETTERS) throw new FormulaTrouble("it is too long");
@@ -170,6 +175,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       const value = operation(1);
       expect(",");
       own.set(name, value);
+      partsWithNames.add(value);
     }
     const result = operation(1);
     expect(")");

@@ -207,6 +207,33 @@ test("a model hears of what it can't have meant", () => {
   ]);
 });
 
+test("no program finds a sheet damaged by its formulas", () => {
+  const long = "x".repeat(300);
+  const doubled = Array.from(
+    { length: 40 },
+    (_, at) => `v${at}x,${at ? `v${at - 1}x+v${at - 1}x` : 1},`,
+  );
+  const { bytes, leftOut } = sheet({
+    columns: [{ title: "A" }],
+    rows: [
+      ["=ROUND(2)"],
+      ["=COUNTIFS(A2,1,A3)"],
+      [`=${"ABS(".repeat(65)}1${")".repeat(65)}`],
+      [`=LEN("${long}")`],
+      [`=LET(${doubled.join("")}v39x-v39x)`],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "A2 is a text: its formula is broken, as ROUND takes 2 values, and not 1.",
+    "A3 is a text: its formula is broken, as COUNTIFS takes its conditions in pairs.",
+    "A4 is a text: its formula is broken, as more than 64 functions lie in each other.",
+  ]);
+  const xml = partOf(bytes, "xl/worksheets/sheet1.xml");
+  expect(xml).not.toContain("x".repeat(256));
+  expect(xml).toContain("<v>300</v>");
+  expect(xml).toContain("_xlfn.LET(_xlpm.v0x,1,");
+});
+
 test("cells show what was written, be it small, long or odd", async () => {
   const { bytes, leftOut } = sheet({
     columns: [{ title: "Price", format: "money" }, { title: "Number" }, { title: "Text" }],

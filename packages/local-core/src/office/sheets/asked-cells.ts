@@ -5,6 +5,7 @@ import { BrokenFormula, readFormula } from "@orvane/core/formulas/formula-tree";
 import type { CellError } from "@orvane/core/formulas/values";
 import { writable } from "../writable.ts";
 import { type NumberHabits, readLink, readValue, type ValueKind } from "./cell-values.ts";
+import { limitTrouble } from "./formulas/formula-limits.ts";
 import { reachesOutside, withoutSheetName, writtenFormula } from "./formulas/stored-formula.ts";
 import { type CellValue, columnName } from "./sheet.ts";
 import { MOST_IN_CELL } from "./workbook.ts";
@@ -103,7 +104,8 @@ function troubleOf(formula: string): string | undefined {
   if (formula.length > MOST_IN_FORMULA)
     return `its formula has more than ${MOST_IN_FORMULA} letters`;
   try {
-    readFormula(formula);
+    const trouble = limitTrouble(formula, readFormula(formula));
+    if (trouble !== undefined) return `its formula is broken, as ${trouble}`;
   } catch (error) {
     if (error instanceof BrokenFormula) return `its formula is broken, as ${error.message}`;
     if (error instanceof RangeError) return "its formula has too many brackets";

@@ -120,10 +120,9 @@ class Filling {
 
   #withRanges(formula: string): string {
     return outsideTexts(formula, (part) =>
-      part.replace(/\$?([A-Z]{1,3})\$?(\d{1,7})#/gi, (all, letters: string, row: string) => {
+      part.replace(/\$?([A-Z]{1,3})\$?(\d{1,7})#/gi, (_all, letters: string, row: string) => {
         const name = `${letters.toUpperCase()}${row}`;
-        const range = [...this.#ranges.values()].find((one) => one.startsWith(`${name}:`));
-        return range ?? all;
+        return [...this.#ranges.values()].find((one) => one.startsWith(`${name}:`)) ?? name;
       }),
     );
   }

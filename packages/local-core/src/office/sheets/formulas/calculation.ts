@@ -1,11 +1,13 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
+import { errorOr } from "@orvane/core/formulas/calls";
 import { evaluate, valuesOfFormula } from "@orvane/core/formulas/evaluation";
 import {
   type CellPlace,
   type FormulaNode,
   type FormulaRange,
   FormulaTrouble,
+  hasOwnName,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import {
@@ -39,6 +41,7 @@ export class Calculation implements Reckoner {
   #keptCells = 0;
   readonly #results = new Map<string, Value | FormulaTrouble>();
   readonly #grids = new Map<string, Grid>();
+  readonly #named = new WeakMap<FormulaNode, Result>();
   readonly #arrays = new Set<string>();
   /** The formula that is being computed reckons with each cell of a range by itself. */
   #usesArrays = false;
@@ -117,6 +120,15 @@ export class Calculation implements Reckoner {
   }
 
   resultOf(node: FormulaNode): Result {
+    if (!hasOwnName(node)) return this.#reckon(node);
+    const known = this.#named.get(node);
+    if (known !== undefined) return known;
+    const result = errorOr(() => this.#reckon(node));
+    this.#named.set(node, result);
+    return result;
+  }
+
+  #reckon(node: FormulaNode): Result {
     this.spend(1);
     const before = this.#usesArrays;
     const result = evaluate(node, this);

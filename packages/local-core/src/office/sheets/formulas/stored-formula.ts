@@ -11,12 +11,16 @@ export function outsideTexts(formula: string, change: (part: string) => string):
     .join("");
 }
 
-/** Takes the sign of equality away, and the semicolons of countries with decimal commas. */
-export function writtenFormula(text: string): string {
-  return outsideTexts(text.trim().replace(/^=/, ""), (part) =>
-    part.includes("{") ? part : part.replaceAll(";", ","),
+/**
+ * Takes the sign of equality away, the semicolons of countries with decimal commas, the sign
+ * that newer programs show before a single cell, and spaces behind names of functions.
+ */
+export const writtenFormula = (text: string): string =>
+  outsideTexts(text.trim().replace(/^=\s*/, ""), (part) =>
+    (part.includes("{") ? part : part.replaceAll(";", ","))
+      .replace(/@(?=[$a-z])/gi, "")
+      .replace(/(?<![\w.$])([a-z]{2}[a-z\d.]*)\s+\(/gi, "$1("),
   );
-}
 
 /** Some write the name of the only sheet before its cells. */
 export const withoutSheetName = (formula: string, sheetName: string): string =>
@@ -55,7 +59,17 @@ export function storedFormula(formula: string): string {
   const stored = outsideTexts(formula, (part) =>
     part.replace(marks, "").replace(called, (name) => markedName(name)),
   );
-  return /_xlfn\.(?:LET|LAMBDA)\(/.test(stored) ? withMarkedNames(stored) : stored;
+  const whole = /_xlfn\.(?:LET|LAMBDA)\(/.test(stored) ? withMarkedNames(stored) : stored;
+  return whole.replace(/"(?:[^"]|"")*"/g, withShortTexts);
+}
+
+/** Formulas hold no longer texts, but may join several. */
+const MOST_IN_TEXT = 255;
+
+function withShortTexts(text: string): string {
+  if (text.length <= MOST_IN_TEXT) return text;
+  const parts = text.slice(1, -1).match(/(?:""|[^"]){1,250}/g) ?? [];
+  return `(${parts.map((part) => `"${part}"`).join("&")})`;
 }
 
 /** The formula as people write it. */
