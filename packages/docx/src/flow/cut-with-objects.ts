@@ -38,15 +38,18 @@ export function cutWithObjects<M extends Measured, C extends { readonly lineCoun
   mustTake: boolean,
   measureWithout: MeasureWithout<M>,
   cut: (measured: M, mostLines?: number) => C,
-): C | undefined {
-  const first = cut(measured);
-  const leaving = objectsBehind(measured.layout, first.lineCount);
+): { readonly measured: M; readonly cut: C } | undefined {
+  const first = { measured, cut: cut(measured) };
+  const leaving = objectsBehind(measured.layout, first.cut.lineCount);
   if (leaving.size === 0) return first;
   const without = measureWithout(leaving);
   const ownLine = lineWith(without.layout, (id) => leaving.has(id));
   // Their own line has come up to the first one, and cannot stay without them.
   if (ownLine === 0) return mustTake ? first : undefined;
-  return cut(without, ownLine < 0 ? Number.POSITIVE_INFINITY : ownLine);
+  return {
+    measured: without,
+    cut: cut(without, ownLine < 0 ? Number.POSITIVE_INFINITY : ownLine),
+  };
 }
 
 /** Its own objects that lines keep out of, and what hangs on the first line with them. */

@@ -4,13 +4,17 @@
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 
-/** A place in a list of blocks. Inside a block that was begun, one of the two tells where. */
-export interface FlowCursor {
-  readonly blockIndex: number;
+/** A place in a paragraph. */
+export interface TextCursor {
+  /** Absent before the first line. */
   readonly text?: ParagraphContinuation;
-  readonly table?: TableCursor;
-  /** Objects of a paragraph that have taken a whole page and left none to its text. */
+  /** Objects of the paragraph that have taken a whole page and left none to its text. */
   readonly shownAnchorIds?: readonly string[];
+}
+/** A place in a list of blocks, and in the paragraph or table that was begun there. */
+export interface FlowCursor extends TextCursor {
+  readonly blockIndex: number;
+  readonly table?: TableCursor;
 }
 export interface TableCursor {
   readonly rowIndex: number;

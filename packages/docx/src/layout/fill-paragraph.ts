@@ -3,13 +3,18 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
+import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { lineEndPt } from "../flow/fit-lines.ts";
-import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
-import { fitParagraph } from "./fit-paragraph.ts";
+import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
+import {
+  fitParagraph,
+  type MeasureChanges,
+  paragraphEndPt,
+  wantedHeightPt,
+} from "../flow/fit-paragraph.ts";
+import type { FlowCursor } from "../flow/flow-cursor.ts";
 import { paragraphRequest } from "./paragraph-request.ts";
 import {
   anchorFramesOf,
@@ -57,7 +62,7 @@ export function fillParagraph(
         startYPt,
         paragraphXPt: bounds.xPt,
         availableWidthPt: bounds.widthPt,
-        neededYPt: startYPt + neededHeight(room, input),
+        neededYPt: startYPt + wantedHeightPt(room, input),
         suppressSpaceBefore: text !== undefined,
         ...(noWrap && { noWrap: true }),
       },
@@ -75,32 +80,37 @@ export function fillParagraph(
     options,
   );
   const acquired = paragraphAcquisitionInput(paragraph, source);
+  const measure = ({ absentIds, ...changes }: MeasureChanges): ReflowedParagraph => {
+    const placement = { ...request.placement, ...changes };
+    return paragraphs.layout(
+      acquired,
+      { ...request, placement, deferredAnchorIds: absentIds },
+      text,
+    );
+  };
   const endPt = state.yPt + room.heightPt;
-  const { node, next } = fitParagraph(
+  const { mustTake, isBesideFloats } = room;
+  const fitted = fitParagraph(
     cursor,
-    input,
-    { ...room, endPt },
-    ({ suppressSpaceBefore, absentIds }) => {
-      const placement = {
-        ...request.placement,
-        ...(suppressSpaceBefore && { suppressSpaceBefore }),
-      };
-      const changed = { ...request, placement, deferredAnchorIds: absentIds };
-      return paragraphs.layout(acquired, changed, text);
+    {
+      endPt,
+      mustTake,
+      isBesideFloats,
+      measure,
+      cut: ({ layout }, mostLines = Number.POSITIVE_INFINITY) => {
+        const { lines } = layout;
+        const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
+        const fitting = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
+        return { lineCount: Math.min(fitting, mostLines) };
+      },
     },
+    measure({ absentIds: new Set(cursor.shownAnchorIds) }),
   );
-  if (!node) return { kind: "text", ...(next && { next }) };
-  const last = node.lines.at(-1);
-  // The space below the last line ends with the room.
-  const blockEndPt = startYPt + node.advancePt;
-  state.yPt = Math.max(last ? lineEndPt(last) : startYPt, Math.min(blockEndPt, endPt));
+  if (!fitted) return { kind: "text", next: cursor };
+  const { node, next } = fitted;
+  state.yPt = paragraphEndPt(node, endPt);
   state.exclusions = node.exclusions;
   state.collisions = [...state.collisions, ...node.anchorCollisions];
   state.previous = input;
-  return { kind: "text", node, ...(next && { next }) };
-}
-
-/** Whether a paragraph is kept together also depends on what an empty page offers. */
-function neededHeight(room: FlowRoom, { keepLines }: ParagraphBlockInput): number {
-  return keepLines ? Math.max(room.heightPt, room.freshHeightPt) : room.heightPt;
+  return { kind: "text", node, ...(next && { next: { ...next, blockIndex } }) };
 }

@@ -99,7 +99,7 @@ function* placeEntry(
             page,
             entry.block,
             entryIndex,
-            cursor?.kind === "paragraph" ? cursor : undefined,
+            cursor?.kind === "paragraph" ? cursor.text : undefined,
           );
   }
 }

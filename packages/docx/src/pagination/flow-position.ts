@@ -2,8 +2,7 @@
 // before it: laying out a page is a function from one position to the next.
 
 import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import type { FlowCursor, TableCursor } from "../flow/flow-cursor.ts";
+import type { FlowCursor, TableCursor, TextCursor } from "../flow/flow-cursor.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TableFlowCursor } from "../tables/table-measurement.ts";
 
@@ -30,15 +29,8 @@ export interface FlowPosition {
 /** A "further-break" follows another one in the same paragraph. */
 export type PageStart = "document" | "overflow" | "authored-break" | "further-break" | "section";
 
-export interface TextCursor {
-  readonly kind: "paragraph";
-  /** Absent before the first line. */
-  readonly paragraph?: ParagraphContinuation;
-  /** Objects that an earlier page has shown, as in cells and notes. */
-  readonly shownAnchorIds?: FlowCursor["shownAnchorIds"];
-}
 export type EntryCursor =
-  | TextCursor
+  | { readonly kind: "paragraph"; readonly text: TextCursor }
   | { readonly kind: "table"; readonly table: TableFlowCursor }
   | { readonly kind: "note"; readonly note: FlowCursor };
 
@@ -87,7 +79,7 @@ function rankOf(position: FlowPosition | undefined): Rank {
     case undefined:
       return [entryIndex];
     case "paragraph":
-      return [entryIndex, ...rankOfText(cursor.paragraph, cursor.shownAnchorIds)];
+      return [entryIndex, ...rankOfText(cursor.text)];
     case "note":
       return [entryIndex, ...rankOfFlow(cursor.note)];
     case "table": {
@@ -98,19 +90,15 @@ function rankOf(position: FlowPosition | undefined): Rank {
 }
 
 /** Text whose objects are shown stands between the same text with them and its rest. */
-function rankOfText(
-  text: ParagraphContinuation | undefined,
-  shownAnchorIds: readonly string[] = [],
-): Rank {
+function rankOfText({ text, shownAnchorIds = [] }: TextCursor): Rank {
   const { segIndex = 0, charOffset = 0, trailingEmptyLine = false } = text?.boundary ?? {};
   return [segIndex, charOffset, trailingEmptyLine ? 1 : 0, shownAnchorIds.length];
 }
 
 function rankOfFlow(cursor: FlowCursor | undefined): Rank {
   if (!cursor) return [];
-  const { blockIndex, text, table, shownAnchorIds } = cursor;
-  if (table) return [blockIndex, ...rankOfTable(table)];
-  return [blockIndex, ...rankOfText(text, shownAnchorIds)];
+  const { blockIndex, table } = cursor;
+  return [blockIndex, ...(table ? rankOfTable(table) : rankOfText(cursor))];
 }
 
 /** Cells of a row go on side by side: what all of them have behind them counts. */

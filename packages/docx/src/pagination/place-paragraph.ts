@@ -2,15 +2,21 @@
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
-import { lineWith, sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { cutWithObjects, isPushedOut, objectsAlone } from "../flow/cut-with-objects.ts";
-import { fits, lineEndPt, markEndPt } from "../flow/fit-lines.ts";
+import { lineWith } from "../blocks/slice-paragraph.ts";
+import { lineEndPt } from "../flow/fit-lines.ts";
+import {
+  type FittedParagraph,
+  fitParagraph,
+  type MeasureChanges,
+  type ParagraphPlace,
+  paragraphEndPt,
+  wantedHeightPt,
+} from "../flow/fit-paragraph.ts";
+import type { TextCursor } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import { greatest } from "../text/extremes.ts";
-import { lineTopPt } from "../text/placement/text-line.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
-import type { TextCursor } from "./flow-position.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
@@ -25,9 +31,9 @@ interface AskedParagraph {
   readonly session: LayoutSession;
   readonly page: PageDraft;
   readonly block: ParagraphBlockInput;
-  readonly begun: TextCursor | undefined;
   /** That of the page, with objects that have risen. */
   readonly scene: PageScene;
+  readonly begun: TextCursor | undefined;
   readonly suppressSpaceBefore: boolean;
 }
 
@@ -42,52 +48,69 @@ export function placeParagraph(
   const moved = movedTo("column", begun);
   const isDeferred = (id: string) => page.hints.deferredAnchorIds.has(id);
   if (relocates && block.pageOwnedAnchorOccurrenceIds.some(isDeferred)) return moved;
-  const goesOn = begun?.paragraph !== undefined;
+  const goesOn = begun?.text !== undefined;
   if (!goesOn) regionOf(page).cursorPt = startPt(session, page, block);
   const suppressSpaceBefore = goesOn || opensWithoutSpace(session, page, block);
   const { scene } = page;
-  let asked: AskedParagraph = { session, page, block, begun, scene, suppressSpaceBefore };
-  let measurement = measure(asked);
-  const isKept = block.keepNext || measurement.placement !== undefined;
-  if (!goesOn && isKept && relocates && !keepChainFits(session, page, entryIndex, measurement))
+  let asked: AskedParagraph = { session, page, block, scene, begun, suppressSpaceBefore };
+  const shown = { absentIds: new Set(begun?.shownAnchorIds) };
+  let measured = measure(asked, shown);
+  const isKept = block.keepNext || measured.placement !== undefined;
+  if (!goesOn && isKept && relocates && !keepChainFits(session, page, entryIndex, measured))
     return moved;
-  if (measurement.placement) {
-    if (relocates && (holdsDeferred(page, measurement) || coversOthers(page, measurement)))
-      return moved;
-    return placeFrame(session, page, measurement);
+  if (measured.placement) {
+    if (relocates && (holdsDeferred(page, measured) || coversOthers(page, measured))) return moved;
+    return placeFrame(session, page, measured);
   }
 
-  const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measurement);
-  const deferred = lineWith(measurement.layout, isDeferred);
+  const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measured);
+  const deferred = lineWith(measured.layout, isDeferred);
   const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
   if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
     const frozenAnchorFrames = new Map([...scene.frozenAnchorFrames, ...risen]);
     asked = { ...asked, scene: { ...scene, frozenAnchorFrames } };
-    measurement = measure(asked);
+    measured = measure(asked, shown);
   }
-  return measurement.layout.lines.length > 0
-    ? placeText(asked, measurement, leavingLine)
-    : placeMark(asked, measurement, entryIndex);
+  const { widowControl, keepLines } = block;
+  const mustTake = !relocates;
+  const rules = { widowControl, keepLines, freshHeightPt: page.freshRoomPt, mustTake };
+  const place: ParagraphPlace<ParagraphMeasurement, ParagraphCut> = {
+    endPt: columnBottomPt(page),
+    mustTake,
+    isBesideFloats: page.hints.earlyFloats.length > 0,
+    // An empty end may hang over where a new page or section begins anyway.
+    mayHang: block.inkless && endsPage(session, entryIndex),
+    measure: (changes) => measure(asked, changes),
+    // A first line that has no better place stays, and others with it.
+    cut: (one, mostLines = leavingLine || Number.POSITIVE_INFINITY) =>
+      cutParagraph(session, page, one, { ...rules, mostLines }),
+  };
+  const fitted = fitParagraph(begun, place, measured);
+  // Where text has to stand, only floats of later text leave it no room: that one moves on.
+  if (!fitted) return movedTo(relocates ? "column" : "page", begun);
+  return placeText(session, page, block, fitted);
 }
 
-function movedTo(to: "column" | "page", cursor: TextCursor | undefined): EntryResult {
-  return { kind: "moved", to, ...(cursor && { cursor }) };
+function movedTo(to: "column" | "page", text: TextCursor | undefined): EntryResult {
+  return { kind: "moved", to, ...(text && { cursor: { kind: "paragraph", text } }) };
 }
 
 function measure(
-  { session, page, block, begun, scene, suppressSpaceBefore }: AskedParagraph,
-  leavingIds: Iterable<string> = [],
+  { session, page, block, scene, begun, suppressSpaceBefore }: AskedParagraph,
+  { absentIds, ...changes }: MeasureChanges,
 ): ParagraphMeasurement {
-  const { paragraph: cursor, shownAnchorIds = [] } = begun ?? {};
+  const { text: cursor } = begun ?? {};
+  const room = { heightPt: roomIn(page), freshHeightPt: page.freshRoomPt };
   return session.measureParagraph(
     {
       input: block,
       location: locationOf(page),
-      depthPt: neededDepthPt(page, block),
+      depthPt: wantedHeightPt(room, block),
       suppressSpaceBefore,
+      ...changes,
       ...(cursor && { cursor }),
-      deferredAnchorIds: new Set([...shownAnchorIds, ...leavingIds]),
+      deferredAnchorIds: absentIds,
     },
     scene,
   );
@@ -108,90 +131,21 @@ function placeFrame(
   return { kind: "placed" };
 }
 
-/** A paragraph without any line of text. */
-function placeMark(
-  { session, page, block, begun }: AskedParagraph,
-  { layout, blockExtentPt, flowRegistryDelta }: ParagraphMeasurement,
-  entryIndex: number,
-): EntryResult {
-  // An empty end may hang over where a new page or section begins anyway.
-  const hangs = block.inkless && endsPage(session, entryIndex);
-  if (canRelocate(page) && !hangs && !fits(markEndPt(layout), columnBottomPt(page)))
-    return movedTo("column", begun);
-  const extentPt = Math.min(blockExtentPt, Math.max(0, roomIn(page)));
-  placeNode(session, page, layout, extentPt, flowRegistryDelta);
-  page.previousParagraph = block;
-  return { kind: "placed" };
-}
-
-/** Places as much of the paragraph as has room, or the objects that leave it none. */
 function placeText(
-  asked: AskedParagraph,
-  measured: ParagraphMeasurement,
-  leavingLine: number | undefined,
+  session: LayoutSession,
+  page: PageDraft,
+  block: ParagraphBlockInput,
+  { node, measured, cut, next }: FittedParagraph<ParagraphMeasurement, ParagraphCut>,
 ): EntryResult {
-  const { session, page, begun } = asked;
-  const endPt = columnBottomPt(page);
-  if (canRelocate(page) || !isPushedOut(measured, endPt))
-    return placeFittingLines(asked, measured, leavingLine);
-  // A float of later text leaves no room for a single line: that one has to move on.
-  if (page.hints.earlyFloats.length > 0) return movedTo("page", begun);
-  // No page has so much space above its first line.
-  const atTop = { ...asked, suppressSpaceBefore: true };
-  const measurement = measure(atTop);
-  const alone = objectsAlone(measurement, endPt, (ids) => measure(atTop, ids));
-  if (!alone) return placeFittingLines(atTop, measurement, leavingLine);
-  placeNode(session, page, alone.node, 0, measurement.flowRegistryDelta);
-  const shownAnchorIds = [...(begun?.shownAnchorIds ?? []), ...alone.ids];
-  return movedTo("column", { ...begun, kind: "paragraph", shownAnchorIds });
-}
-
-function placeFittingLines(
-  asked: AskedParagraph,
-  measured: ParagraphMeasurement,
-  leavingLine: number | undefined,
-): EntryResult {
-  const { session, page, block, begun } = asked;
-  const { widowControl, keepLines } = block;
-  const mustTake = !canRelocate(page);
-  const rules = { widowControl, keepLines, freshHeightPt: page.freshRoomPt, mustTake };
-  // A first line that has no better place stays, and others with it.
-  const cut = (
-    measurement: ParagraphMeasurement,
-    mostLines = leavingLine || Number.POSITIVE_INFINITY,
-  ) => ({ measurement, ...cutParagraph(session, page, measurement, { ...rules, mostLines }) });
-  const part = cutWithObjects(measured, mustTake, (ids) => measure(asked, ids), cut);
-  if (!part || part.lineCount === 0) return movedTo("column", begun);
-  return placeLines(asked, part.measurement, part);
-}
-
-function placeLines(
-  { session, page, block, begun }: AskedParagraph,
-  { layout, blockExtentPt, lineEnds, flowRegistryDelta }: ParagraphMeasurement,
-  { lineCount, notes }: ParagraphCut,
-): EntryResult {
+  if (cut?.notes) placeNotes(page, cut.notes);
   const region = regionOf(page);
-  const isWhole = lineCount === layout.lines.length && !layout.continuation.continuesOnNext;
-  const node = isWhole ? layout : sliceParagraph(layout, 0, lineCount);
-  const last = node.lines.at(-1)!;
-  const linesPt = lineEndPt(last) - region.cursorPt;
-  if (notes) placeNotes(page, notes);
-  // The space below ends with the column.
-  const restPt = Math.max(0, columnBottomPt(page) - region.cursorPt);
-  const extentPt = isWhole ? Math.max(linesPt, Math.min(blockExtentPt, restPt)) : linesPt;
-  region.spaceEndsPt[region.columnIndex] = isWhole
-    ? region.cursorPt + blockExtentPt
-    : lineTopPt(last) + last.advancePt;
-  placeNode(session, page, node, extentPt, flowRegistryDelta);
-  const paragraph = isWhole ? undefined : lineEnds?.[lineCount - 1];
-  if (paragraph) return movedTo("column", { ...begun, kind: "paragraph", paragraph });
+  const { cursorPt, columnIndex } = region;
+  const endPt = paragraphEndPt(node, columnBottomPt(page));
+  region.spaceEndsPt[columnIndex] = cursorPt + node.advancePt;
+  placeNode(session, page, node, endPt - cursorPt, measured.flowRegistryDelta);
+  if (next) return movedTo("column", next);
   page.previousParagraph = block;
   return { kind: "placed" };
-}
-
-/** Whether lines are kept together also depends on what an empty page offers. */
-function neededDepthPt(page: PageDraft, { keepLines }: ParagraphBlockInput): number {
-  return keepLines ? Math.max(roomIn(page), page.freshRoomPt) : Math.max(0, roomIn(page));
 }
 
 /** Text that comes to the top of a page leaves the space above it behind. */
