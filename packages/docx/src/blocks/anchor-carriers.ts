@@ -26,6 +26,12 @@ export function isHiddenParagraph(block: Block): boolean {
   return block.type === "paragraph" && block.markVanish === true && block.runs.length === 0;
 }
 
+/** No text shows its hidden paragraphs, unless it ends with one. */
+export function isPassedOver(blocks: readonly Block[], index: number): boolean {
+  const block = blocks[index];
+  return block !== undefined && index < blocks.length - 1 && isHiddenParagraph(block);
+}
+
 /** Answers for one place after the other: hidden paragraphs may be many. */
 export function visibleBlocks(blocks: readonly Block[]): (index: number) => Block | undefined {
   let at = 0;

@@ -9,7 +9,7 @@ import { NotesAtEnd } from "../notes/notes-at-end.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
-import { isAnchorCarrier, isHiddenParagraph, visibleBlocks } from "./anchor-carriers.ts";
+import { isAnchorCarrier, isPassedOver, visibleBlocks } from "./anchor-carriers.ts";
 import type { BodyLayoutInput, ParagraphBlockInput, SequenceEntry } from "./body-layout-input.ts";
 import { buildBodySections } from "./body-sections.ts";
 import type { StorySource } from "./story-source.ts";
@@ -44,7 +44,7 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
       isBareMark(block, body[index - 1]);
     if (isCollapsed) sequence.push({ kind: "consume-source", source });
     else {
-      const isHidden = following !== undefined && isHiddenParagraph(block);
+      const isHidden = isPassedOver(body, index);
       sequence.push(...entriesOf(block, source, isHidden, () => visibleBehind(index)));
     }
     if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;

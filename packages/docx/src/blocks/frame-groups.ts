@@ -3,6 +3,7 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { FramePr, Paragraph } from "@orvane/core/models/word-text";
+import { isPassedOver } from "./anchor-carriers.ts";
 
 export interface FrameGroup {
   readonly id: string;
@@ -17,10 +18,7 @@ export interface FrameMember {
 }
 
 /** Each paragraph in a frame, with all that stand there. */
-export function groupFrameParagraphs(
-  blocks: readonly Block[],
-  isShown: (paragraph: Paragraph, index: number) => boolean = () => true,
-): ReadonlyMap<Paragraph, FrameGroup> {
+export function groupFrameParagraphs(blocks: readonly Block[]): ReadonlyMap<Paragraph, FrameGroup> {
   const groups = new Map<Paragraph, FrameGroup>();
   let open: { readonly key: string; readonly members: FrameMember[] } | undefined;
   for (const [index, paragraph] of blocks.entries()) {
@@ -31,7 +29,7 @@ export function groupFrameParagraphs(
     }
     const key = frameKey(framePr);
     if (open?.key !== key) open = { key, members: [] };
-    if (!isShown(paragraph, index)) continue;
+    if (isPassedOver(blocks, index)) continue;
     // A frame ends with its page.
     if (paragraph.pageBreakBefore) open = { key, members: [] };
     open.members.push({ paragraph, index });

@@ -1,7 +1,7 @@
 // The one way to fill a height with blocks. Tables cut their cells by it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { isHiddenParagraph } from "../blocks/anchor-carriers.ts";
+import { isPassedOver } from "../blocks/anchor-carriers.ts";
 import { type FrameGroup, groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import { joinBoxes } from "../blocks/joined-boxes.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
@@ -87,20 +87,14 @@ function fillBlock(
   const { blockIndex } = cursor;
   const block = flow.blocks[blockIndex];
   if (block?.type === "table") return fillTable(flow, state, cursor, block, room, memory);
-  if (block?.type !== "paragraph" || !isShown(flow, block, blockIndex)) return undefined;
+  if (block?.type !== "paragraph" || isPassedOver(flow.blocks, blockIndex)) return undefined;
   const frame = frames?.get(block);
-  const framed = frame && fillFrame(flow, state, frame, blockIndex, memory);
+  const framed = frame && fillFrame(flow, state, frame, cursor, block, memory);
   if (framed) return { kind: "float", node: framed };
   return fillParagraph(flow, state, cursor, block, room, memory);
 }
 
-function isShown({ blocks }: Pick<Flow, "blocks">, paragraph: Paragraph, index: number): boolean {
-  return !isHiddenParagraph(paragraph) || index === blocks.length - 1;
-}
-
 /** A cell is no place for frames. */
-function framesOf(flow: Flow): Frames | undefined {
-  const { blocks, options } = flow;
-  if (options.cell) return undefined;
-  return groupFrameParagraphs(blocks, (paragraph, index) => isShown(flow, paragraph, index));
+function framesOf({ blocks, options }: Flow): Frames | undefined {
+  return options.cell ? undefined : groupFrameParagraphs(blocks);
 }

@@ -1,13 +1,11 @@
 // A text frame of a story. It stands at its place, with the text that follows around it.
 
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { FrameGroup } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
-import { endless } from "../flow/flow-cursor.ts";
-import { fillParagraph } from "./fill-paragraph.ts";
-import type { LayoutMember } from "./frame-contents.ts";
-import type { Flow, FlowMemory, FlowState } from "./story-flow.ts";
-import { noEarlyObjects } from "./story-objects.ts";
+import type { FlowCursor } from "../flow/flow-cursor.ts";
+import { type Flow, type FlowMemory, type FlowState, flowingParagraph } from "./story-flow.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
 /** Undefined for a frame that no page can hold: its paragraphs stand in the text. */
@@ -15,31 +13,27 @@ export function fillFrame(
   flow: Flow,
   state: FlowState,
   frame: FrameGroup,
-  index: number,
+  cursor: FlowCursor,
+  paragraph: Paragraph,
   memory: FlowMemory,
 ): ParagraphNode | undefined {
   const { bounds, scene, options } = flow;
   const { bandTranslationPt: originPt } = options;
   const { section, pageIndex } = scene;
-  const { environment, floats } = state;
-  const cursorPt = { ...bounds, yPt: state.yPt };
-  const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats };
-  const layoutMember: LayoutMember = ({ index: blockIndex, paragraph }, widthPt) => {
-    const alone = {
-      ...flow,
-      bounds: { xPt: 0, yPt: 0, widthPt, heightPt: 0 },
-      early: noEarlyObjects,
-    };
-    const own: FlowState = { yPt: 0, exclusions: [], collisions: [], floats: [], environment };
-    const room = { ...endless, isBesideFloats: false };
-    return fillParagraph(alone, own, { blockIndex }, paragraph, room, memory).node!;
+  const { floats, yPt } = state;
+  const place = {
+    availableBounds: bounds,
+    cursorPt: { ...bounds, yPt },
+    section,
+    pageIndex,
+    floats,
   };
-  const within = [environment, section, flow.flowDomainId];
+  const heights = { startYPt: yPt, neededYPt: yPt };
   const framed = measureFrameMember(
     frame,
-    index,
+    flowingParagraph(flow, state, cursor, paragraph, memory, heights),
     { ...place, ...(originPt && { originPt }) },
-    (widthPt) => memory.frameContents.of(frame, widthPt, within, layoutMember),
+    memory.frameContents,
   );
   const added = framed?.flowRegistryDelta?.floats ?? [];
   state.floats = [...floats, ...added];

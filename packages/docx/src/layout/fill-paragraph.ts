@@ -1,8 +1,6 @@
 // As much of a paragraph as has room below the blocks before it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
@@ -15,13 +13,13 @@ import {
   wantedHeightPt,
 } from "../flow/fit-paragraph.ts";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
-import { paragraphRequest } from "./paragraph-request.ts";
 import {
-  anchorFramesOf,
   type BlockRoom,
   type Flow,
   type FlowMemory,
   type FlowState,
+  flowingParagraph,
+  sourceAt,
 } from "./story-flow.ts";
 
 interface FilledParagraph {
@@ -36,59 +34,26 @@ export function fillParagraph(
   cursor: FlowCursor,
   paragraph: Paragraph,
   room: BlockRoom,
-  { options, paragraphs, layoutBox }: FlowMemory,
+  memory: FlowMemory,
 ): FilledParagraph {
-  const { blocks, bounds, flowDomainId, context: story, scene, early } = flow;
-  const { blockIndex, text } = cursor;
-  const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
-  const input = buildParagraphBlockInput(paragraph, source);
+  const { blockIndex } = cursor;
+  const input = buildParagraphBlockInput(paragraph, sourceAt(flow, blockIndex));
   const { previous } = state;
   const overlapPt = previous
-    ? spacesOverlapPt(previous, input, options.compat.additiveParagraphGap)
+    ? spacesOverlapPt(previous, input, memory.compat.additiveParagraphGap)
     : 0;
-  const startYPt = state.yPt - overlapPt;
-  const { cell, cellPt, noWrap, note, bandTranslationPt: originPt } = flow.options;
-  const unplaced = flow.options.unplaced ?? (note && "down");
-  const request = paragraphRequest(
-    {
-      paragraph,
-      source,
-      blocks,
-      story,
-      section: scene.section,
-      cursor: text,
-      flowDomainId,
-      placement: {
-        startYPt,
-        paragraphXPt: bounds.xPt,
-        availableWidthPt: bounds.widthPt,
-        neededYPt: startYPt + wantedHeightPt(room, input),
-        suppressSpaceBefore: text !== undefined,
-        ...(noWrap && { noWrap: true }),
-      },
-      environment: state.environment,
-      exclusions: state.exclusions,
-      anchorCollisions: state.collisions,
-      anchorFrames: anchorFramesOf(flow),
-      frozenAnchorFrames: early.places,
-      ...(cell && { cell }),
-      ...(unplaced && { unplaced }),
-      ...(cellPt && { cellPt }),
-      acquireCompleteStory: (box: TextBoxStoryRequest) =>
-        layoutBox({ ...box, unplaced }, scene, originPt),
-    },
-    options,
-  );
-  const acquired = paragraphAcquisitionInput(paragraph, source);
-  const measure = ({ absentIds, ...changes }: MeasureChanges): ReflowedParagraph => {
-    const placement = { ...request.placement, ...changes };
-    return paragraphs.layout(
-      acquired,
-      { ...request, placement, deferredAnchorIds: absentIds },
-      text,
-    );
-  };
   const endPt = state.yPt + room.heightPt;
+  const startYPt = state.yPt - overlapPt;
+  const asked = flowingParagraph(flow, state, cursor, paragraph, memory, {
+    startYPt,
+    neededYPt: startYPt + wantedHeightPt(room, input),
+  });
+  const measure = ({ absentIds, ...changes }: MeasureChanges): ReflowedParagraph =>
+    memory.paragraphs.layout({
+      ...asked,
+      placement: { ...asked.placement, ...changes },
+      deferredAnchorIds: absentIds,
+    });
   const { mustTake, isBesideFloats } = room;
   const fitted = fitParagraph(
     cursor,

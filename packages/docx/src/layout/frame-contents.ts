@@ -3,9 +3,8 @@
 
 import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-
-/** Lays a paragraph out at the page's corner. */
-export type LayoutMember = (member: FrameMember, widthPt: number) => ParagraphNode;
+import type { ParagraphLayouter } from "./paragraph-layouter.ts";
+import type { FlowingParagraph } from "./paragraph-request.ts";
 
 export interface FrameContent {
   readonly nodes: readonly ParagraphNode[];
@@ -16,7 +15,7 @@ export interface FrameContent {
 
 interface KnownContent {
   readonly widthPt: number;
-  readonly place: readonly unknown[];
+  readonly asked: FlowingParagraph;
   readonly content: FrameContent;
 }
 
@@ -26,37 +25,65 @@ const LONG_FRAME = 16;
 const REMEMBERED = 2;
 
 export class FrameContents {
+  readonly #paragraphs: ParagraphLayouter;
   readonly #known = new WeakMap<FrameGroup, readonly KnownContent[]>();
 
-  /** `place`: all that the layout of a paragraph depends on. */
-  of(
-    group: FrameGroup,
-    widthPt: number,
-    place: readonly unknown[],
-    layoutMember: LayoutMember,
-  ): FrameContent {
-    if (group.members.length < LONG_FRAME) return layOut(group, widthPt, layoutMember);
+  constructor(paragraphs: ParagraphLayouter) {
+    this.#paragraphs = paragraphs;
+  }
+
+  /** `asked` is any paragraph of the frame, as it would stand in the text around. */
+  of(group: FrameGroup, widthPt: number, asked: FlowingParagraph): FrameContent {
+    if (group.members.length < LONG_FRAME) return this.#layOut(group, widthPt, asked);
     const known = this.#known.get(group) ?? [];
-    const same = known.find(
-      (one) => one.widthPt === widthPt && one.place.every((part, at) => part === place[at]),
-    );
+    const same = known.find((one) => one.widthPt === widthPt && isSameText(one.asked, asked));
     if (same) return same.content;
-    const content = layOut(group, widthPt, layoutMember);
-    this.#known.set(group, [{ widthPt, place, content }, ...known].slice(0, REMEMBERED));
+    const content = this.#layOut(group, widthPt, asked);
+    this.#known.set(group, [{ widthPt, asked, content }, ...known].slice(0, REMEMBERED));
     return content;
+  }
+
+  #layOut({ members }: FrameGroup, widthPt: number, asked: FlowingParagraph): FrameContent {
+    const nodes = members.map((member) => this.#layOutMember(member, widthPt, asked));
+    let heightPt = 0;
+    const topsPt = nodes.map(({ advancePt }) => {
+      heightPt += advancePt;
+      return heightPt - advancePt;
+    });
+    return { nodes, topsPt, heightPt };
+  }
+
+  /** At the page's corner, and alike for whichever member of the frame is asked. */
+  #layOutMember(
+    { paragraph, index }: FrameMember,
+    availableWidthPt: number,
+    { source, section, placement, frozenAnchorFrames: _inText, ...around }: FlowingParagraph,
+  ): ParagraphNode {
+    const asked: FlowingParagraph = {
+      ...around,
+      paragraph,
+      source: { ...source, path: [...source.path.slice(0, -1), index] },
+      section,
+      placement: {
+        ...placement,
+        startYPt: 0,
+        paragraphXPt: 0,
+        availableWidthPt,
+        // No frame is higher than its page.
+        neededYPt: section.geometry.pageHeight,
+        suppressSpaceBefore: false,
+      },
+      exclusions: [],
+      anchorCollisions: [],
+    };
+    return this.#paragraphs.layout(asked).layout;
   }
 }
 
-function layOut(
-  { members }: FrameGroup,
-  widthPt: number,
-  layoutMember: LayoutMember,
-): FrameContent {
-  const nodes = members.map((member) => layoutMember(member, widthPt));
-  let heightPt = 0;
-  const topsPt = nodes.map(({ advancePt }) => {
-    heightPt += advancePt;
-    return heightPt - advancePt;
-  });
-  return { nodes, topsPt, heightPt };
+function isSameText(one: FlowingParagraph, other: FlowingParagraph): boolean {
+  return (
+    one.environment === other.environment &&
+    one.section === other.section &&
+    one.flowDomainId === other.flowDomainId
+  );
 }

@@ -1,7 +1,6 @@
 // The session in which a document is laid out: it measures paragraphs and tables for the
 // pages and lays out their other stories. What it remembers outlives single passes.
 
-import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
 import { collectStories, storyKey } from "../blocks/document-stories.ts";
 import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
 import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
@@ -11,7 +10,7 @@ import { computeNoteNumbers } from "../notes/note-numbering.ts";
 import { numbersOnPage } from "../notes/note-numbers.ts";
 import { paragraphFloats } from "../tables/object-floats.ts";
 import { BandStories } from "./band-stories.ts";
-import { FrameContents, type LayoutMember } from "./frame-contents.ts";
+import { FrameContents } from "./frame-contents.ts";
 import type {
   LayoutSession,
   PageScene,
@@ -22,7 +21,7 @@ import type {
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
 import { ParagraphLayouter } from "./paragraph-layouter.ts";
-import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
+import type { FlowingParagraph } from "./paragraph-request.ts";
 import { revisionColors } from "./revision-colors.ts";
 import { StoryContexts } from "./story-contexts.ts";
 import { StoryLayouter } from "./story-layouter.ts";
@@ -53,11 +52,11 @@ export function openLayoutSession(
   const stories = collectStories(document);
   const hasFurtherPasses = source.pageFields.length > 0;
   const keptForPasses = hasFurtherPasses ? KEPT_FOR_PASSES : 0;
-  const paragraphs = new ParagraphLayouter(KEPT_OF_BODY, keptForPasses);
+  const paragraphs = new ParagraphLayouter(options, KEPT_OF_BODY, keptForPasses);
   const bands = new BandStories(hasFurtherPasses);
-  const storyParagraphs = new ParagraphLayouter(KEPT_OF_STORIES, keptForPasses);
+  const storyParagraphs = new ParagraphLayouter(options, KEPT_OF_STORIES, keptForPasses);
   const contexts = new StoryContexts();
-  const frameContents = new FrameContents();
+  const frameContents = new FrameContents(paragraphs);
   const frames = groupFrameParagraphs(document.body);
   const { noteLayoutSettings } = input;
   const { footnote, endnote } = noteLayoutSettings.numbering;
@@ -149,30 +148,12 @@ export function openLayoutSession(
         ...(deferredAnchorIds && { deferredAnchorIds }),
         acquireCompleteStory: (story) => storyLayouter.layoutBox(story, scene),
       };
-      const layOut = (one: FlowingParagraph) =>
-        paragraphs.layout(
-          paragraphAcquisitionInput(one.paragraph, one.source),
-          paragraphRequest(one, options),
-          one.cursor,
-        );
       const frame = frames.get(block.paragraph);
-      if (frame) {
-        const { floats, frozenAnchorFrames: frozen } = scene;
-        const place = { ...location, frozen, floats };
-        // All members have to come out alike, whichever of them is asked for.
-        const layoutMember: LayoutMember = ({ paragraph, index }, availableWidthPt) => {
-          const corner = { startYPt: 0, paragraphXPt: 0, suppressSpaceBefore: false };
-          const placement = { ...asked.placement, ...corner, availableWidthPt };
-          const source = { ...block.source, path: [index] };
-          return layOut({ ...asked, paragraph, source, placement, exclusions: [] }).layout;
-        };
-        const within = [asked.environment, section, flowDomainId];
-        const framed = measureFrameMember(frame, block.source.path[0] ?? 0, place, (widthPt) =>
-          frameContents.of(frame, widthPt, within, layoutMember),
-        );
-        if (framed) return framed;
-      }
-      const { layout, lineEnds } = layOut(asked);
+      const { floats, frozenAnchorFrames: frozen } = scene;
+      const framed =
+        frame && measureFrameMember(frame, asked, { ...location, frozen, floats }, frameContents);
+      if (framed) return framed;
+      const { layout, lineEnds } = paragraphs.layout(asked);
       return {
         layout,
         blockExtentPt: layout.advancePt,

@@ -4,6 +4,8 @@
 
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
+import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
+import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
 import { showsSameText } from "../blocks/long-text.ts";
 import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
 import type {
@@ -12,6 +14,7 @@ import type {
 } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 
 interface Remembered {
   readonly request: ParagraphLayoutRequest;
@@ -32,6 +35,7 @@ const REMEMBERED = 2;
 const PAGES_IN_WORK = 2;
 
 export class ParagraphLayouter {
+  readonly #options: DocumentLayoutOptions;
   readonly #mostKept: number;
   /** Whoever goes through the document once more finds its first paragraphs here. */
   readonly #first = new Map<ParagraphAcquisitionInput, KnownParagraph>();
@@ -39,7 +43,8 @@ export class ParagraphLayouter {
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  constructor(mostKept: number, mostFirst: number) {
+  constructor(options: DocumentLayoutOptions, mostKept: number, mostFirst: number) {
+    this.#options = options;
     this.#mostKept = mostKept;
     this.#mostFirst = mostFirst;
   }
@@ -50,12 +55,10 @@ export class ParagraphLayouter {
     this.#known.clear();
   }
 
-  layout(
-    paragraph: ParagraphAcquisitionInput,
-    asked: ParagraphLayoutRequest,
-    continuation?: ParagraphContinuation,
-  ): ReflowedParagraph {
-    const request = withoutFloatsAbove(asked);
+  layout(asked: FlowingParagraph): ReflowedParagraph {
+    const paragraph = paragraphAcquisitionInput(asked.paragraph, asked.source);
+    const request = withoutFloatsAbove(paragraphRequest(asked, this.#options));
+    const { cursor: continuation } = asked;
     const { pageIndex } = request.environment;
     const known = this.#first.get(paragraph) ?? this.#known.get(paragraph);
     const layouts = known?.layouts ?? [];

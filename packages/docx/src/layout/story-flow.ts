@@ -2,23 +2,26 @@
 // story, a cell, or the text of a shape.
 
 import type { Block } from "@orvane/core/models/word-document";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
 import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
 } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphPlacement } from "../blocks/paragraph-line-layout.ts";
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { Point, Rect } from "../text/rects.ts";
+import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FrameContents } from "./frame-contents.ts";
 import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
+import type { FlowingParagraph } from "./paragraph-request.ts";
 import type { EarlyObjects } from "./story-objects.ts";
 import type { StoryTables } from "./story-tables.ts";
 import type { FrameBlocker } from "./text-frame.ts";
@@ -59,7 +62,7 @@ export interface FlowState {
 
 /** What remembers the parts of a document that were laid out before. */
 export interface FlowMemory {
-  readonly options: DocumentLayoutOptions;
+  readonly compat: CompatSwitches;
   readonly paragraphs: ParagraphLayouter;
   readonly tables: StoryTables;
   readonly frameContents: FrameContents;
@@ -85,4 +88,47 @@ export function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFram
   const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
   const { xPt, widthPt } = bounds;
   return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
+}
+
+export function sourceAt({ source }: Pick<Flow, "source">, blockIndex: number): StorySource {
+  return { ...source, path: [...source.path, blockIndex] };
+}
+
+/** A paragraph of the flow, as its layout is asked for it. */
+export function flowingParagraph(
+  flow: Flow,
+  { environment, exclusions, collisions }: FlowState,
+  { blockIndex, text: cursor }: FlowCursor,
+  paragraph: Paragraph,
+  { layoutBox }: FlowMemory,
+  heights: Pick<ParagraphPlacement, "startYPt" | "neededYPt">,
+): FlowingParagraph {
+  const { blocks, bounds, flowDomainId, context: story, scene, early, options } = flow;
+  const { cell, cellPt, noWrap, note, bandTranslationPt: originPt } = options;
+  const unplaced = options.unplaced ?? (note && "down");
+  return {
+    paragraph,
+    source: sourceAt(flow, blockIndex),
+    blocks,
+    story,
+    section: scene.section,
+    cursor,
+    flowDomainId,
+    placement: {
+      ...heights,
+      paragraphXPt: bounds.xPt,
+      availableWidthPt: bounds.widthPt,
+      suppressSpaceBefore: cursor !== undefined,
+      ...(noWrap && { noWrap }),
+    },
+    environment,
+    exclusions,
+    anchorCollisions: collisions,
+    anchorFrames: anchorFramesOf(flow),
+    frozenAnchorFrames: early.places,
+    ...(cell && { cell }),
+    ...(unplaced && { unplaced }),
+    ...(cellPt && { cellPt }),
+    acquireCompleteStory: (box) => layoutBox({ ...box, unplaced }, scene, originPt),
+  };
 }

@@ -82,10 +82,10 @@ export class StoryLayouter {
       fillCell: (cell, start, room) => this.#fillCell(cell, start, room),
     });
     this.#memory = {
-      options: parts.source.options,
+      compat: parts.source.options.compat,
       paragraphs: parts.paragraphs,
       tables: this.#tables,
-      frameContents: new FrameContents(),
+      frameContents: new FrameContents(parts.paragraphs),
       layoutBox: (request, scene, originPt) => this.layoutBox(request, scene, originPt),
       mayTryAgain: (scene) => this.#mayTryAgain(scene),
     };

@@ -132,3 +132,14 @@ test.each([
   expect(ends).toHaveLength(7);
   expect(Math.max(...ends)).toBeLessThanOrEqual(200);
 });
+
+test("a frame has no room for its hidden paragraphs", () => {
+  const frame = '<w:framePr w:wrap="around" w:vAnchor="text" w:hAnchor="margin" w:y="20"/>';
+  const framed = (content: string, look = "") =>
+    `<w:p><w:pPr>${frame}${look}</w:pPr>${content}</w:p>`;
+  const hidden = framed("", "<w:rPr><w:vanish/></w:rPr>");
+  const word = "<w:r><w:t>a</w:t></w:r>";
+  const section = page.replace(/<w:footerReference.*?>/, "");
+  const [first] = pagesOf(`${framed(word)}${hidden}${framed(word)}<w:p/>${section}`);
+  expect(first!.roots.map(({ node }) => node.flowBounds.yPt)).toEqual([21, 31, 20]);
+});

@@ -12,9 +12,10 @@ import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import { type Point, type Rect, unionBounds } from "../text/rects.ts";
-import type { FrameContent } from "./frame-contents.ts";
+import type { FrameContents } from "./frame-contents.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
+import type { FlowingParagraph } from "./paragraph-request.ts";
 
 export interface FramePlace
   extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt" | "section" | "pageIndex"> {
@@ -31,11 +32,12 @@ export type FrameBlocker = Pick<FloatRegistryEntry, "kind" | "occurrenceId" | "b
 /** Undefined for a frame that no page can hold: its paragraphs stand in the text and are cut. */
 export function measureFrameMember(
   group: FrameGroup,
-  ownIndex: number,
+  asked: FlowingParagraph,
   location: FramePlace,
-  contentAt: (widthPt: number) => FrameContent,
+  contents: FrameContents,
 ): ParagraphMeasurement | undefined {
   const { framePr, members } = group;
+  const contentAt = (widthPt: number) => contents.of(group, widthPt, asked);
   const columnPt = location.availableBounds.widthPt;
   const widthPt =
     framePr.w ??
@@ -61,7 +63,7 @@ export function measureFrameMember(
       clearOfOthers(group, { ...wanted, heightPt: coveredPt }, location)),
   };
 
-  const own = members.findIndex(({ index }) => index === ownIndex);
+  const own = members.findIndex(({ paragraph }) => paragraph === asked.paragraph);
   const layout = translateBlock(nodes[own]!, frame.xPt, frame.yPt + (topsPt[own] ?? 0));
   const { xPt, yPt } = layout.flowBounds;
   const sectionFlowOwnership = framePr.vAnchor === "text" ? "host-flow" : "page";
