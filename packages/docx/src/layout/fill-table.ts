@@ -7,7 +7,7 @@ import type { FlowCursor, FlowRoom, TableCursor } from "../flow/flow-cursor.ts";
 import type { AcquiredTable } from "../tables/acquire-table.ts";
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
-import { clearOf } from "../tables/keep-clear.ts";
+import { clearOf, cutClearOfFloats } from "../tables/keep-clear.ts";
 import { floatInStory, type StoryFloat } from "../tables/story-floats.ts";
 import {
   anchorFramesOf,
@@ -46,7 +46,7 @@ export function fillTable(
   }
   const mustTake = room.mustTake && !isBesideFloats;
   const left = { ...room, mustTake };
-  const cut = cutClearOfFloats(flow, state, acquired, left, cursor.table, memory);
+  const cut = cutInText(flow, state, acquired, left, cursor.table, memory);
   const { fragment, next } = cut;
   if (next && fragment.rows.length === 0) return { kind: "text", next: cursor };
   state.yPt += fragment.advancePt;
@@ -54,8 +54,7 @@ export function fillTable(
   return { kind: "text", node: fragment, ...(next && { next: { blockIndex, table: next } }) };
 }
 
-/** Tables stand beside floats or begin below them, and are cut where they then end. */
-function cutClearOfFloats(
+function cutInText(
   { bounds, flowDomainId, scene }: Flow,
   state: FlowState,
   acquired: AcquiredTable,
@@ -63,20 +62,23 @@ function cutClearOfFloats(
   cursor: TableCursor | undefined,
   memory: FlowMemory,
 ): TableCut {
-  const { exclusions } = state;
-  const endPt = state.yPt + room.heightPt;
-  const place = () => ({ flowDomainId, origin: { xPt: bounds.xPt, yPt: state.yPt } });
-  if (exclusions.length > 0) {
-    const { flowBounds: start } = assembleFragment(acquired, [], [], place());
-    state.yPt += clearOf({ ...start, heightPt: LEAST_ROW_PT }, exclusions) - start.yPt;
-  }
-  for (;;) {
-    const cut = cutTable(acquired, { ...room, ...place(), heightPt: endPt - state.yPt }, cursor);
-    const { flowBounds } = cut.fragment;
-    const downPt = clearOf(flowBounds, exclusions) - flowBounds.yPt;
-    if (!(downPt > 0) || !memory.mayTryAgain(scene)) return cut;
-    state.yPt += downPt;
-  }
+  const { exclusions, yPt } = state;
+  const endPt = yPt + room.heightPt;
+  const placeAt = (startYPt: number) => ({
+    flowDomainId,
+    origin: { xPt: bounds.xPt, yPt: startYPt },
+  });
+  // Each cut asks for the tables inside, so that none is made where not even a row could stand.
+  const { flowBounds: start } = assembleFragment(acquired, [], [], placeAt(yPt));
+  const downPt = clearOf({ ...start, heightPt: LEAST_ROW_PT }, exclusions) - start.yPt;
+  const { cut, startYPt } = cutClearOfFloats(
+    yPt + downPt,
+    (topPt) => cutTable(acquired, { ...room, ...placeAt(topPt), heightPt: endPt - topPt }, cursor),
+    () => exclusions,
+    () => memory.mayTryAgain(scene),
+  );
+  state.yPt = startYPt;
+  return cut;
 }
 
 /** Undefined for one that no page can hold: it has to be cut, and stands in the text. */

@@ -26,7 +26,6 @@ export function* placeTable(
 ): Steps<EntryResult> {
   page.previousParagraph = undefined;
   const relocates = canRelocate(page);
-  const startPt = regionOf(page).cursorPt;
   const location = locationOf(page);
   yield* session.prepareTable({ input, location, ...(cursor && { cursor }) }, page.scene);
   const fitted = fitTable({ session, page, input, cursor }, relocates);
@@ -37,7 +36,7 @@ export function* placeTable(
   // A float of later text leaves it too little room: that one has to move, not the table.
   const isPushedOut =
     !placement &&
-    regionOf(page).cursorPt > startPt &&
+    blockExtentPt > layout.advancePt &&
     !fits(endOf(measurement), columnBottomPt(page));
   if (isPushedOut && page.hints.earlyFloats.length > 0) return movedTo("page", cursor);
   const to = measurement.requiresFreshPage ? "page" : "column";
@@ -147,24 +146,16 @@ function measure(
   heightPt: number,
   pageHasContent: boolean,
 ): TableMeasurement {
-  const region = regionOf(page);
-  for (;;) {
-    const measurement = session.measureTable(
-      {
-        input,
-        location: locationOf(page),
-        availableBlockExtentPt: Math.max(0, heightPt),
-        freshPageBlockExtentPt: page.freshRoomPt,
-        notesTopPt: notesLimitPt(page),
-        pageHasContent,
-        ...(cursor && { cursor }),
-      },
-      page.scene,
-    );
-    const { retryAtBlockStartPt: belowPt } = measurement;
-    if (belowPt === undefined || belowPt <= region.cursorPt) return measurement;
-    // A float is in the way: there are only so many of them.
-    heightPt -= belowPt - region.cursorPt;
-    region.cursorPt = belowPt;
-  }
+  return session.measureTable(
+    {
+      input,
+      location: locationOf(page),
+      availableBlockExtentPt: Math.max(0, heightPt),
+      freshPageBlockExtentPt: page.freshRoomPt,
+      notesTopPt: notesLimitPt(page),
+      pageHasContent,
+      ...(cursor && { cursor }),
+    },
+    page.scene,
+  );
 }

@@ -2,8 +2,32 @@
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { Rect } from "../text/rects.ts";
+import type { TableCut } from "./cut-table.ts";
+import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
+
+interface ClearCut {
+  readonly cut: TableCut;
+  /** The table begins here, or where it was asked to. */
+  readonly startYPt: number;
+}
+
+/** The table is cut where it ends once it has found its place beside floats or below them. */
+export function cutClearOfFloats(
+  placePt: number,
+  cutAt: (yPt: number) => TableCut,
+  exclusionsAround: (fragment: TableNode) => readonly WrapExclusion[],
+  mayTryAgain: () => boolean = () => true,
+): ClearCut {
+  for (let startYPt = placePt; ; ) {
+    const cut = cutAt(startYPt);
+    const { flowBounds } = cut.fragment;
+    const downPt = clearOf(flowBounds, exclusionsAround(cut.fragment)) - flowBounds.yPt;
+    if (!(downPt > 0) || !mayTryAgain()) return { cut, startYPt };
+    startYPt += downPt;
+  }
+}
 
 /** The first height at or below the box's own at which nothing is in its way. */
 export function clearOf(box: Rect, exclusions: readonly WrapExclusion[]): number {

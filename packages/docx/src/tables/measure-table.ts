@@ -4,6 +4,7 @@
 
 import type { TablePosition } from "@orvane/core/models/word-tables";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
@@ -13,9 +14,10 @@ import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
-import { clearOf, meets } from "./keep-clear.ts";
+import { cutClearOfFloats, meets } from "./keep-clear.ts";
 import { floatsBeyond } from "./object-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
+import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
 
@@ -32,34 +34,45 @@ export function measureTable(
 ): TableMeasurement {
   const { tblpPr: position } = acquired.table;
   if (position) return measureFloatingTable(acquired, position, request, scene);
+  const { yPt: placePt } = request.location.cursorPt;
+  const { cut, startYPt } = cutClearOfFloats(
+    placePt,
+    (yPt) => cutInText(acquired, request, yPt),
+    (fragment) => exclusionsAround(fragment, scene),
+  );
+  const { fragment, next } = cut;
+  const floats = floatsBeyond(fragment);
+  return {
+    layout: fragment,
+    blockExtentPt: startYPt - placePt + fragment.advancePt,
+    ...(next && { nextCursor: next }),
+    ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
+    ...(floats.length > 0 && { flowRegistryDelta: { floats, drawingCollisions: [] } }),
+  };
+}
+
+function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: number): TableCut {
   const { location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
+  const { flowDomainId, cursorPt } = location;
+  const endPt = cursorPt.yPt + availableBlockExtentPt;
   const band = {
-    flowDomainId: location.flowDomainId,
-    origin: location.cursorPt,
-    heightPt: availableBlockExtentPt,
+    flowDomainId,
+    origin: { ...cursorPt, yPt },
+    heightPt: Math.max(0, endPt - yPt),
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
   };
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
-  const endRowIndex = isFresh
-    ? undefined
-    : overhangingRow(acquired, cut, location.cursorPt.yPt + band.heightPt, cursor);
-  const { fragment, next } =
-    endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
-  const { yPt } = fragment.flowBounds;
-  const floats = floatsBeyond(fragment);
-  const own = new Set(floats.map(({ occurrenceId }) => occurrenceId));
-  const others = scene.floats.filter(({ occurrenceId }) => !own.has(occurrenceId));
-  const downPt = clearOf(fragment.flowBounds, buildFloatWrapExclusions(others)) - yPt;
-  return {
-    layout: fragment,
-    blockExtentPt: fragment.advancePt,
-    ...(next && { nextCursor: next }),
-    ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
-    ...(downPt > 0 && { retryAtBlockStartPt: location.cursorPt.yPt + downPt }),
-    ...(floats.length > 0 && { flowRegistryDelta: { floats, drawingCollisions: [] } }),
-  };
+  const endRowIndex = isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor);
+  return endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
+}
+
+/** What hangs in the table itself is not in its way. */
+function exclusionsAround(fragment: TableNode, { floats }: FloatScene): readonly WrapExclusion[] {
+  if (floats.length === 0) return [];
+  const own = new Set(floatsBeyond(fragment).map(({ occurrenceId }) => occurrenceId));
+  return buildFloatWrapExclusions(floats.filter(({ occurrenceId }) => !own.has(occurrenceId)));
 }
 
 /** A row that states its least height takes objects along that would leave the page. */

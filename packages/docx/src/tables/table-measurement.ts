@@ -38,12 +38,11 @@ export interface TableFlowCursor extends TableCursor {
 
 export interface TableMeasurement {
   readonly layout: TableNode;
+  /** The room that it takes, with what floats above it leave free. */
   readonly blockExtentPt: number;
   readonly nextCursor?: TableFlowCursor;
   readonly requiresFreshFlowRegion?: true;
   readonly requiresFreshPage?: true;
-  /** Ask again from there: a float is in the way. */
-  readonly retryAtBlockStartPt?: number;
   readonly placement?: TablePlacement;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
