@@ -208,3 +208,31 @@ test("text goes on below a picture where a line break says so", () => {
   const lines = node?.kind === "paragraph" ? node.lines : [];
   expect(lines.map(({ bounds }) => bounds.yPt)).toEqual([20, 92]);
 });
+
+test("text below columns begins below their empty line", () => {
+  const columns = page('<w:type w:val="continuous"/><w:cols w:num="3" w:space="100"/>');
+  const section = page('<w:type w:val="continuous"/>');
+  const [first] = pagesOf(`<w:p/><w:p><w:pPr>${columns}</w:pPr></w:p>${text("text")}${section}`);
+  expect(first!.roots.map(({ node }) => node.flowBounds.yPt)).toEqual([20, 30]);
+});
+
+test("paragraphs around a floating table share the space between them, also in a cell", () => {
+  const spaced = (content: string) => text(content, '<w:spacing w:before="400" w:after="400"/>');
+  const table = (content: string, place = "") =>
+    `<w:tbl><w:tblPr>${place}</w:tblPr><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr><w:tc>${content}</w:tc></w:tr></w:tbl>`;
+  const floating = table(
+    text("x"),
+    '<w:tblpPr w:vertAnchor="text" w:horzAnchor="page" w:tblpX="3000"/>',
+  );
+  const blocks = `${spaced("one")}${floating}${spaced("two")}`;
+  const section = page().replace("2400", "6000");
+  const [{ roots } = { roots: [] }] = pagesOf(`${blocks}${table(blocks)}<w:p/>${section}`);
+  const [one, , two, host] = roots.map(({ node }) => node);
+  const inCell = host?.kind === "table" ? host.rows[0]!.cells[0]!.blocks : [];
+  const [first, , second] = inCell.map(({ layout }) => layout);
+  const apartPt = [one, two, first, second].map((node) => {
+    const [line] = node?.kind === "paragraph" ? node.lines : [];
+    return line?.bounds.yPt ?? 0;
+  });
+  expect([apartPt[1]! - apartPt[0]!, apartPt[3]! - apartPt[2]!]).toEqual([30, 30]);
+});

@@ -24,7 +24,6 @@ export function* placeTable(
   input: TableBlockInput,
   cursor?: TableFlowCursor,
 ): Steps<EntryResult> {
-  page.previousParagraph = undefined;
   const relocates = canRelocate(page);
   const location = locationOf(page);
   yield* session.prepareTable({ input, location, ...(cursor && { cursor }) }, page.scene);
@@ -47,6 +46,8 @@ export function* placeTable(
   // Later columns keep clear of a table that is wider than its own.
   const delta = isWide && !placement ? withTable(layout, flowRegistryDelta) : flowRegistryDelta;
   placeNode(session, page, layout, blockExtentPt, delta, placement);
+  // The paragraphs around a floating table are still neighbours.
+  if (!placement) page.previousParagraph = undefined;
   if (!nextCursor) return { kind: "placed" };
   return movedTo(isWide && placement ? "page" : to, nextCursor);
 }
