@@ -2,6 +2,7 @@
 // to the uppermost, for whoever asks what lies at a point.
 
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
+import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
@@ -19,6 +20,8 @@ export interface ElementArea {
   readonly paragraphId?: string;
   /** Where a click on it leads. */
   readonly link?: DocumentLink | undefined;
+  /** Nobody sees what lies below it. */
+  readonly isOpaque?: boolean;
   /** A point of the element lies in each of them. */
   readonly within: readonly PaintClip[];
 }
@@ -52,9 +55,16 @@ export function collectElements(page: LaidOutPage): readonly ElementArea[] {
         add(type, item.bounds, frame, paragraph, link);
       }
     },
-    drawing: ({ flowBounds }, frame) => {
-      if (flowBounds) add("drawing", flowBounds, frame);
+    drawing: ({ flowBounds, commands }, frame) => {
+      if (!flowBounds) return;
+      add("drawing", flowBounds, frame);
+      if (commands.some(hidesWhatIsBehind)) elements.push({ ...elements.pop()!, isOpaque: true });
     },
   });
   return elements;
+}
+
+function hidesWhatIsBehind(command: DrawingCommand): boolean {
+  if (command.kind !== "drawingml-shape") return command.kind === "resource";
+  return (command.plan.fill?.fillType ?? "none") !== "none";
 }

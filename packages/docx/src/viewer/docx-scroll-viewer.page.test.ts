@@ -1,5 +1,6 @@
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
 import { onPage } from "../document/on-page.fixture.ts";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
@@ -179,6 +180,22 @@ test("a link leads to where its target stands, also within a long paragraph", as
   spans.find(({ textContent }) => textContent.startsWith("Go"))?.click();
   expect(viewer.topVisiblePage).toBeGreaterThan(0);
   expect(viewer.topVisiblePage).toBeLessThan(viewer.pageCount - 1);
+});
+
+test("a link is reached only where nothing lies over it", async () => {
+  const shape = (isBehind: number) => `<w:r><w:drawing><wp:anchor behindDoc="${isBehind}">
+    <wp:positionH relativeFrom="column"><wp:posOffset>0</wp:posOffset></wp:positionH>
+    <wp:positionV relativeFrom="paragraph"><wp:posOffset>0</wp:posOffset></wp:positionV>
+    <wp:extent cx="914400" cy="914400"/><wp:wrapNone/><a:graphic><a:graphicData><wps:wsp><wps:spPr>
+    <a:prstGeom prst="rect"/><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></wps:spPr>
+    <wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r>`;
+  const link = `<w:hyperlink w:anchor="end"><w:r><w:t>Go on</w:t></w:r></w:hyperlink>`;
+  const end = `<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:r><w:t>end</w:t></w:r></w:p>`;
+  for (const isBehind of [0, 1]) {
+    await open(`<w:p>${shape(isBehind)}${link}</w:p>${pageBreak}${end}`);
+    await userEvent.click(container.querySelector<HTMLElement>("[data-overlay=text] span")!);
+    expect(viewer.topVisiblePage).toBe(isBehind);
+  }
 });
 
 test("a page that is zoomed far costs little more than what is seen of it, which is sharp", async () => {

@@ -83,6 +83,17 @@ export function elementAt({ elements }: PageRecord, point: Point): ElementArea |
   return elements.findLast(({ within }) => within.every((clip) => isIn(clip, point)));
 }
 
+/** Whether something lies over that part of a paragraph, so that nobody sees its text there. */
+export function isCoveredAt(
+  { elements }: PageRecord,
+  paragraphId: string | undefined,
+  point: Point,
+): boolean {
+  const isThere = ({ within }: ElementArea) => within.every((clip) => isIn(clip, point));
+  const own = elements.findLastIndex((one) => one.paragraphId === paragraphId && isThere(one));
+  return own >= 0 && elements.some((one, at) => at > own && one.isOpaque && isThere(one));
+}
+
 export function elementContextAt(
   record: PageRecord,
   pageIndex: number,

@@ -30,6 +30,7 @@ import {
   elementAt,
   elementContextAt,
   elementOutlineOn,
+  isCoveredAt,
   type PageElementContext,
   type PageSelectionContext,
   readDocxTextSelectionContext,
@@ -174,7 +175,17 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   ): void {
     const size = pageSize(document, unit);
     const text = { runs, pictures: document.recordOf(unit)?.pictures ?? [] };
-    buildDocxTextLayer(layer, { ...size, pageIndex: unit }, text, width / size.widthPt, onLink);
+    const isCovered = ({ paragraph }: PageRun, { clientX, clientY }: MouseEvent) => {
+      const page = document.recordOf(unit);
+      const box = layer.getBoundingClientRect();
+      const point = {
+        xPt: ((clientX - box.left) / box.width) * size.widthPt,
+        yPt: ((clientY - box.top) / box.height) * size.heightPt,
+      };
+      return page !== undefined && isCoveredAt(page, paragraph.id, point);
+    };
+    const place = { ...size, pageIndex: unit };
+    buildDocxTextLayer(layer, place, text, width / size.widthPt, onLink, isCovered);
   }
 
   buildHighlightLayer(

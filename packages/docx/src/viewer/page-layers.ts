@@ -25,6 +25,7 @@ export function buildDocxTextLayer(
   { runs, pictures }: PageText,
   pixelsPerPt: number,
   onHyperlink?: (link: DocumentLink) => void,
+  isCovered?: (run: PageRun, event: MouseEvent) => boolean,
 ): void {
   layer.dataset.ooxmlSelectionSurface = "docx";
   layer.dataset.pageIndex = String(page.pageIndex);
@@ -61,7 +62,10 @@ export function buildDocxTextLayer(
     if (visibleBounds) span.style.clipPath = insetOf(visibleBounds, bounds);
     if (run.hyperlink && onHyperlink) {
       const goesOn = isSameLink(pieces[index - 1]?.run.hyperlink, run.hyperlink);
-      makeLink(span, run.hyperlink, onHyperlink, { goesOn });
+      makeLink(span, run.hyperlink, onHyperlink, {
+        goesOn,
+        ...(isCovered && { isCovered: (event) => isCovered(run, event) }),
+      });
     }
     const { id, continuation, paragraphId, source } = run.paragraph;
     const aside = asideOf(run);
