@@ -19,6 +19,17 @@ test.each([
   expect(readValue(text, german)).toMatchObject(inGerman);
 });
 
+test.each([
+  ["th", "5 มกราคม 2569", { kind: "date", number: 46027 }],
+  ["ko", "2026년 1월 5일", { kind: "date", number: 46027 }],
+  ["ko", "2026. 1. 5.", { kind: "date", number: 46027 }],
+  ["ja", "１，２００円", { kind: "money", number: 1200, currency: "JPY" }],
+  ["zh-CN", "¥1,234.50", { kind: "money", number: 1234.5, currency: "CNY" }],
+  ["zh-HK", "HK$1,200", { kind: "money", number: 1200, currency: "HKD" }],
+])("people who write %s mean a value by %s", (language, text, expected) => {
+  expect(readValue(text, numberHabits(language))).toMatchObject(expected);
+});
+
 test.each(["01234", "+49 30 123456", "2026-02-30", "10-12", "3 pcs", "KPI 5", "1.2.3", "16:9"])(
   "%s is a text",
   (text) => {

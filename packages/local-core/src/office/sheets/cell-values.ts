@@ -38,13 +38,21 @@ const currencySigns: Readonly<Record<string, string>> = {
   zł: "PLN",
   円: "JPY",
   元: "CNY",
+  원: "KRW",
+  บาท: "THB",
+  HK$: "HKD",
+  NT$: "TWD",
+  S$: "SGD",
+  MX$: "MXN",
 };
 
 const currencies: ReadonlySet<string> = new Set(Intl.supportedValuesOf("currency"));
 
 /** Reads what people write before or after a price. It is undefined for other words. */
-export function currencyOf(sign: string): string | undefined {
-  const name = sign.trim();
+export function currencyOf(sign: string, language: string): string | undefined {
+  const name = sign.trim().replace("￥", "¥");
+  // The yuan and the yen have the same sign.
+  if (name === "¥" && /^zh\b/i.test(language)) return "CNY";
   if (Object.hasOwn(currencySigns, name)) return currencySigns[name];
   return currencies.has(name) ? name : undefined;
 }
@@ -56,12 +64,14 @@ export interface NumberHabits {
   readonly isMonthFirst: boolean;
   /** Months by their names and short names, in small letters. */
   readonly months: ReadonlyMap<string, number>;
+  readonly language: string;
 }
 
 export const numberHabits = (language: string): NumberHabits => ({
   decimal: numberSeparators(language).decimal,
   isMonthFirst: /\b(?:US|PH)\b/.test(language),
   months: new Map([...monthNames("en"), ...monthNames(language)]),
+  language,
 });
 
 /** The names as they stand within a date, which some languages write in another case. */
@@ -83,9 +93,10 @@ export function readValue(text: string, habits: NumberHabits): ReadValue | undef
   return readTime(words) ?? readDate(words, habits) ?? readAmount(words, habits);
 }
 
-/** Arabic and Persian have their own. */
+/** Arabic and Persian have their own, and Japanese and Chinese have wide ones. */
 const withPlainDigits = (text: string) =>
   text
+    .replace(/[０-９][０-９，．％]*/g, (digits) => digits.normalize("NFKC"))
     .replace(/[٠-٩۰-۹]/g, (digit) => String(digit.charCodeAt(0) & 0xf))
     .replace(/(?<=\d)[٫٬](?=\d)/g, (sign) => (sign === "٫" ? "." : ","));
 
@@ -114,13 +125,22 @@ function withoutMonthName(text: string, months: NumberHabits["months"]): string 
   return month === undefined ? text : `${year ?? otherYear}/${month}/${day ?? otherDay}`;
 }
 
-function readDate(text: string, { isMonthFirst, months }: NumberHabits): ReadValue | undefined {
-  const words = withoutMonthName(text, months).replace(/^(\d{4})年(\d\d?)月(\d\d?)日$/, "$1/$2/$3");
+/** The years of the Buddhist calendar, which Thai people write, are so many more. */
+const BUDDHIST_YEARS = 543;
+
+function readDate(text: string, habits: NumberHabits): ReadValue | undefined {
+  const { isMonthFirst, months, language } = habits;
+  const words = withoutMonthName(text, months).replace(
+    /^(\d{4})(?:[年년] ?|\. )(\d\d?)(?:[月월] ?|\. )(\d\d?)[日일.]?$/,
+    "$1/$2/$3",
+  );
   const [, year, , month, day, ...time] = yearFirst.exec(words) ?? [];
   const [, first, sign, second, lastYear] = yearLast.exec(words) ?? [];
   const [monthAt, dayAt] = sign === "/" && isMonthFirst ? [first, second] : [second, first];
   const parts = year ? [year, month, day] : [lastYear, monthAt, dayAt];
-  const [y = 0, m = 0, d = 0] = parts.map((part) => Number(part ?? 0));
+  const [written = 0, m = 0, d = 0] = parts.map((part) => Number(part ?? 0));
+  const isBuddhist = /^th\b/i.test(language) && written > 2400 && written < 2700;
+  const y = isBuddhist ? written - BUDDHIST_YEARS : written;
   const [hour = 0, minute = 0, seconds = 0] = time.map((part) => Number(part ?? 0));
   const moment = new Date(Date.UTC(y, m - 1, d, hour, minute, seconds));
   // There is no 30 February, and no day before 1900.
@@ -134,7 +154,7 @@ const amount =
 function readAmount(words: string, habits: NumberHabits): ReadValue | undefined {
   const { minus, before, minus2, digits = "", after } = amount.exec(words)?.groups ?? {};
   if ((minus === "(" || minus2 === "(") !== words.endsWith(")")) return undefined;
-  const currency = before && after ? undefined : currencyOf(before ?? after ?? "");
+  const currency = before && after ? undefined : currencyOf(before ?? after ?? "", habits.language);
   const read = numberFrom(digits.trim(), habits.decimal, currency !== undefined);
   if (read === undefined) return undefined;
   const { size, decimals } = read;

@@ -27,6 +27,7 @@ export function factsOf(
     currency?.replace(/^[a-z]{3}$/, (name) => name.toUpperCase()) ??
       /[([]([^)\]]{1,4})[)\]]/.exec(title)?.[1] ??
       "",
+    language,
   );
   const kind =
     format && format !== "text"
