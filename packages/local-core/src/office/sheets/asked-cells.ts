@@ -29,6 +29,8 @@ export interface Draft {
   readonly formula?: string;
   /** The cells that it fills, where it has to be told. */
   readonly filled?: string;
+  /** The formula of another cell, which fills this one. */
+  readonly filledBy?: string;
   readonly link?: string;
 }
 

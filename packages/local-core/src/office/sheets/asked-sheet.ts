@@ -6,8 +6,9 @@ import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { type AskedColumn, type Draft, readCells } from "./asked-cells.ts";
 import { numberHabits } from "./cell-values.ts";
-import { type ColumnFacts, factsOf, priceOf } from "./column-facts.ts";
+import { type ColumnFacts, factsOf, priceOf, reckonedAlone } from "./column-facts.ts";
 import { withResults } from "./computed-cells.ts";
+import { withHandedKinds } from "./handed-on-values.ts";
 import { lookOf, lookOfPrices } from "./number-looks.ts";
 import { type Cell, type CellValue, columnName, type Sheet } from "./sheet.ts";
 import { workbook } from "./workbook.ts";
@@ -30,7 +31,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
   const leftOut: string[] = [];
   const name = sheetName(asked.title);
   const read = readCells({ ...asked, sheetName: name }, numberHabits(tag), leftOut);
-  const drafts = withResults(titles, read, leftOut);
+  const drafts = withHandedKinds(asked.columns, withResults(titles, read, leftOut));
   // Formulas may fill columns that nobody named.
   const width = drafts.reduce((most, { length }) => Math.max(most, length), titles.length);
   while (titles.length < width) titles.push("");
@@ -41,7 +42,7 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
     columns.push(factsOf(column, cells, columns, tag));
   }
   const rows = drafts.map((cells) =>
-    cells.map((draft, at) => writtenCell(draft, columns[at], tag)),
+    cells.map((draft, at) => writtenCell(withOwnKind(draft, at, columns), columns[at], tag)),
   );
   for (const [at, { kind }] of columns.entries()) {
     const largest = kind === "percent" ? largestWhole(drafts.map((cells) => cells[at])) : 0;
@@ -84,10 +85,28 @@ function sheetName(title: string): string {
   return /^history$/i.test(name) ? `${name} 1` : name;
 }
 
-function writtenCell(draft: Draft, column: ColumnFacts | undefined, language: string): Cell {
+/** Tables of key figures have a price, a share and a count in one column. */
+function withOwnKind(draft: Draft, at: number, columns: readonly ColumnFacts[]): Written {
+  const column = columns[at];
+  if (draft.formula === undefined || draft.kind || !column || column.isWished) return draft;
+  const own = reckonedAlone(draft.formula, columns);
+  const { ofFormulas } = column;
+  const isUsual = own === undefined || (ofFormulas !== undefined && own.kind === ofFormulas.kind);
+  const isAlike = isUsual || (own.kind !== undefined && own.kind === column.kind);
+  return isAlike ? draft : { ...draft, ...own, isApart: true };
+}
+
+/** It looks as its kind does alone, even if that is none. */
+type Written = Omit<Draft, "currency"> & {
+  readonly currency?: string | undefined;
+  readonly isApart?: boolean;
+};
+
+function writtenCell(draft: Written, column: ColumnFacts | undefined, language: string): Cell {
   const { value, formula, filled, link, kind, currency } = draft;
   const isPrice = kind === "number" && column?.kind === "money";
   const isOther =
+    draft.isApart === true ||
     (kind !== undefined && kind !== column?.kind && !isPrice) ||
     (currency !== undefined && currency !== column?.currency);
   const usual = isOther

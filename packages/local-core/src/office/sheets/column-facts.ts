@@ -10,7 +10,13 @@ export interface ColumnFacts {
   readonly kind: ValueKind | undefined;
   readonly currency: string | undefined;
   readonly look: NumberLook;
+  /** All its numbers are to look so, as somebody wished. */
+  readonly isWished: boolean;
+  /** What its first formula comes to, where it has nothing else. */
+  readonly ofFormulas: Reckoned | undefined;
 }
+
+export type Reckoned = Pick<ColumnFacts, "kind" | "currency">;
 
 export function factsOf(
   { title, format, currency }: AskedColumn,
@@ -19,8 +25,9 @@ export function factsOf(
   language: string,
 ): ColumnFacts {
   const numbers = cells.filter(({ value }) => typeof value === "number");
-  const given = numbers.filter(({ formula }) => formula === undefined);
+  const given = numbers.filter(isWritten);
   const formula = given.length === 0 ? (numbers[0]?.formula ?? "") : "";
+  const decisive = given.length > 0 ? given : numbers;
   const isShare = isChange.test(formula) || (title.includes("%") && /^[^*]+\/[^*]+$/.test(formula));
   const source = isShare ? share : reckonedFrom(formula, before);
   const named = currencyOf(
@@ -32,10 +39,10 @@ export function factsOf(
   const kind =
     format && format !== "text"
       ? format
-      : (source?.kind ?? commonKind(given) ?? (named && given.length > 0 ? "money" : undefined));
+      : (source?.kind ?? commonKind(decisive) ?? (named && given.length > 0 ? "money" : undefined));
   const money =
     named ??
-    given.find((cell) => cell.currency !== undefined)?.currency ??
+    decisive.find((cell) => cell.currency !== undefined)?.currency ??
     source?.currency ??
     (/\bUS\b/.test(language) ? "USD" : undefined);
   const ofColumn = numbers.filter((cell) => cell.kind === undefined || cell.kind === kind);
@@ -47,12 +54,20 @@ export function factsOf(
     numbers: ofColumn.map(({ value }) => Number(value)),
   });
   const ofPrices = kind === "money" ? lookOfPrices(look, ofColumn.map(priceOf)) : undefined;
-  return { kind, currency: money, look: ofPrices ?? look };
+  return {
+    kind,
+    currency: money,
+    look: ofPrices ?? look,
+    isWished: format !== undefined,
+    ofFormulas: formula === "" ? undefined : reckonedAlone(formula, before),
+  };
 }
 
-export const priceOf = ({ value, formula }: Draft): Price => ({
-  number: Number(value),
-  isWritten: formula === undefined,
+const isWritten = ({ formula, filledBy }: Draft) => formula === undefined && filledBy === undefined;
+
+export const priceOf = (cell: Draft): Price => ({
+  number: Number(cell.value),
+  isWritten: isWritten(cell),
 });
 
 /** That of most cells. Some write "12%" in one row and 0.15 in the next, or "-5%" below prices. */
@@ -73,20 +88,53 @@ const isChange = /^[^/]+\/[^/]+-1$|^\([$A-Z\d]+-[$A-Z\d]+\)\/[$A-Z\d]+$/i;
 const share = { kind: "percent", currency: undefined } as const;
 
 /** A price times a number is a price, and so is a sum of them; a quotient may be anything. */
-function reckonedFrom(
-  formula: string,
-  columns: readonly ColumnFacts[],
-): Pick<ColumnFacts, "kind" | "currency"> | undefined {
-  const places = formula.matchAll(/\$?([A-Z]{1,3})\$?\d/gi);
-  const named = [...places].map(
-    ([, letters = ""]) => columns[columnNumber(letters.toUpperCase()) - 1],
-  );
-  const dates = named.filter((column) => column?.kind === "date").length;
-  if (isDate(formula, dates)) return { kind: "date", currency: undefined };
+function reckonedFrom(formula: string, columns: readonly ColumnFacts[]): Reckoned | undefined {
+  const named = columnsNamedIn(formula, columns);
+  const made = madeKind(formula, columns);
+  if (made) return made;
   if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
   const money = named.find((column) => column?.kind === "money");
   const areTimes = named.length > 0 && named.every((column) => column?.kind === "time");
   return money ?? (areTimes && !formula.includes("*") ? named[0] : undefined);
+}
+
+function columnsNamedIn(formula: string, columns: readonly ColumnFacts[]) {
+  const places = formula.matchAll(/\$?([A-Z]{1,3})\$?\d/gi);
+  return [...places].map(([, letters = ""]) => columns[columnNumber(letters.toUpperCase()) - 1]);
+}
+
+/** Functions of days and times make these, whatever they are given. */
+function madeKind(formula: string, columns: readonly ColumnFacts[]): Reckoned | undefined {
+  const dates = columnsNamedIn(formula, columns).filter((column) => column?.kind === "date").length;
+  if (isDate(formula, dates)) return { kind: "date", currency: undefined };
+  if (/^NOW\(/i.test(formula)) return { kind: "moment", currency: undefined };
+  if (/^TIME(?:VALUE)?\(/i.test(formula)) return { kind: "time", currency: undefined };
+  return undefined;
+}
+
+const plain: Reckoned = { kind: undefined, currency: undefined };
+const counts =
+  /^(?:COUNT\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)\([^/]*$/i;
+const quotient = /^\$?([A-Z]{1,3})\$?\d+([-/])\$?([A-Z]{1,3})\$?\d+$/i;
+const total = /^(?:SUM|AVERAGE|MIN|MAX|MEDIAN)\(\$?([A-Z]{1,3})\$?\d+:\$?\1\$?\d+\)$/i;
+
+/**
+ * What a formula comes to whatever stands around it: a count among prices is no price.
+ * Undefined where it is like its column.
+ */
+export function reckonedAlone(
+  formula: string,
+  columns: readonly ColumnFacts[],
+): Reckoned | undefined {
+  const columnOf = (letters = "") => columns[columnNumber(letters.toUpperCase()) - 1];
+  if (isChange.test(formula)) return share;
+  if (counts.test(formula)) return plain;
+  const [, first, sign, second] = quotient.exec(formula) ?? [];
+  const [one, other] = [columnOf(first)?.kind, columnOf(second)?.kind];
+  if (one && one === other && (sign === "/" || one === "date")) return plain;
+  const totalled = columnOf(total.exec(formula)?.[1]);
+  if (totalled?.kind) return { kind: totalled.kind, currency: totalled.currency };
+  return first === undefined ? madeKind(formula, columns) : undefined;
 }
 
 /** "A2+14" is a date. Between two dates lie days. */
@@ -104,4 +152,6 @@ const dateFunctions: ReadonlySet<string> = new Set([
   "EDATE",
   "EOMONTH",
   "WORKDAY",
+  "WORKDAY.INTL",
+  "DATEVALUE",
 ]);

@@ -69,10 +69,11 @@ class Filling {
 
   add(place: CellPlace, grid: Grid): void {
     const range = rangeOf(place, grid);
+    const filledBy = this.#rows[place.row - 2]?.[place.column - 1]?.formula ?? "";
     const others = grid.flatMap((values, down) =>
       values.map((value, along) => ({
         place: { column: place.column + along, row: place.row + down },
-        draft: { value },
+        draft: { value, filledBy },
       })),
     );
     others.shift();

@@ -106,8 +106,18 @@ export function lookOfPrices(usual: NumberLook, prices: readonly Price[]): Numbe
 
 const isYear = (number: number) => Number.isInteger(number) && number >= 1900 && number <= 2100;
 
+/** It takes long to ask how a language writes its prices. */
+const moneyCodes = new Map<string, string>();
+
 function moneyCode(currency: string | undefined, language: string): string {
   if (currency === undefined) return "#,##0.00";
+  const key = `${currency} ${language}`;
+  const code = moneyCodes.get(key) ?? readMoneyCode(currency, language);
+  moneyCodes.set(key, code);
+  return code;
+}
+
+function readMoneyCode(currency: string, language: string): string {
   const parts = new Intl.NumberFormat(language, {
     style: "currency",
     currency,
