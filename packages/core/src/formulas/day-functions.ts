@@ -126,7 +126,7 @@ export const dayFunctions: Readonly<Record<string, Call>> = {
     withNumbers((given = 0, month = 1, day = 1) => {
       // Earlier years count from 1900 on.
       const year = Math.trunc(given) + (given < 1900 ? 1900 : 0);
-      const serial = serialOf(year, Math.trunc(month), Math.trunc(day));
+      const serial = serialOf(year, Math.trunc(month), 1) + Math.trunc(day) - 1;
       return year < 1900 || !(serial >= 0) ? cellError("#NUM!") : serial;
     }),
   ),

@@ -1,6 +1,7 @@
 // Functions that round and reckon with single numbers.
 
-import { type Call, flat, numbersIn, withNumbers, withResults, withSheet } from "./calls.ts";
+import { type Call, flat, numbersIn, withNumbers, withResults } from "./calls.ts";
+import type { FormulaNode } from "./formula-tree.ts";
 import { type Rounding, rounded } from "./rounding.ts";
 import { exact, product, sum } from "./totals.ts";
 import {
@@ -19,9 +20,9 @@ const dividedByZero = cellError("#DIV/0!");
 const rounding = (way: Rounding): Call =>
   withNumbers((number = 0, digits = 0) => rounded(number, digits, way));
 
-const toMultiple = (way: Rounding): Call =>
+const toMultiple = (way: Rounding, ofNothing: Value): Call =>
   withNumbers((number = 0, step = 1) => {
-    if (step === 0) return 0;
+    if (step === 0) return number === 0 ? 0 : ofNothing;
     return number > 0 && step < 0 ? noNumber : exact(way(exact(number / step)) * step);
   });
 
@@ -125,11 +126,25 @@ const productOfRows = (ranges: readonly Result[], sheet: Reckoner): Value => {
   return sum(products);
 };
 
+/** Ranges of another size, and numbers beside a range, have nothing to be multiplied with. */
+function areAlike(given: readonly (FormulaNode | null)[], sheet: Reckoner): boolean {
+  const sizes = given.flatMap((node) => {
+    if (node?.kind === "value") return ["1 1"];
+    if (node?.kind !== "range") return [];
+    const { from, to } = sheet.rangeAt(node);
+    return [`${to.row - from.row + 1} ${to.column - from.column + 1}`];
+  });
+  return sizes.every((size) => size === sizes[0]);
+}
+
 export const mathFunctions: Readonly<Record<string, Call>> = {
   SUM: withResults((...results) => sum(numbersIn(results))),
   PRODUCT: withResults((...results) => product(numbersIn(results))),
   SUMSQ: withResults((...results) => sum(numbersIn(results).map((number) => number ** 2))),
-  SUMPRODUCT: withSheet((sheet) => withResults((...ranges) => productOfRows(ranges, sheet))),
+  SUMPRODUCT: (given, sheet) =>
+    areAlike(given, sheet)
+      ? withResults((...ranges) => productOfRows(ranges, sheet))(given, sheet)
+      : wrongValue,
 
   ROUND: rounding(Math.round),
   ROUNDUP: rounding(Math.ceil),
@@ -139,8 +154,8 @@ export const mathFunctions: Readonly<Record<string, Call>> = {
     if (step === 0 || number === 0) return 0;
     return number * step < 0 ? noNumber : exact(rounded(number / step, 0, Math.round) * step);
   }),
-  FLOOR: toMultiple(Math.floor),
-  CEILING: toMultiple(Math.ceil),
+  FLOOR: toMultiple(Math.floor, dividedByZero),
+  CEILING: toMultiple(Math.ceil, 0),
   "FLOOR.MATH": toStep(Math.floor, Math.ceil),
   "CEILING.MATH": toStep(Math.ceil, Math.floor),
   EVEN: toParity(0),
@@ -192,6 +207,9 @@ export const mathFunctions: Readonly<Record<string, Call>> = {
   SINH: ofOne(Math.sinh),
   COSH: ofOne(Math.cosh),
   TANH: ofOne(Math.tanh),
+  ASINH: ofOne(Math.asinh),
+  ACOSH: ofOne(Math.acosh),
+  ATANH: ofOne(Math.atanh),
 
   RAND: () => Math.random(),
   RANDBETWEEN: withNumbers((least = 0, most = 0) => {

@@ -379,8 +379,9 @@ export const statisticFunctions: Readonly<Record<string, Call>> = {
   "VAR.S": ofNumbers(variance(true)),
   VARP: ofNumbers(variance(false)),
   "VAR.P": ofNumbers(variance(false)),
-  DEVSQ: ofNumbers(spread),
+  DEVSQ: ofNumbers((numbers) => (numbers.length === 0 ? noNumber : spread(numbers))),
   AVEDEV: ofNumbers((numbers) => {
+    if (numbers.length === 0) return noNumber;
     const middle = mean(numbers);
     return mean(numbers.map((number) => Math.abs(number - middle)));
   }),

@@ -1,6 +1,11 @@
 // What formulas reckon with, and how one kind of value becomes another.
 
-import type { CellPlace, FormulaNode, FormulaRange } from "./formula-tree.ts";
+import {
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+} from "./formula-tree.ts";
 import { momentInText } from "./moments-in-text.ts";
 
 /** The error as cells show it, like "#DIV/0!". */
@@ -60,12 +65,19 @@ export class Failed extends Error {
 export function numberFrom(value: Value): number {
   if (isError(value)) throw new Failed(value);
   if (typeof value === "string") {
-    const number = numberInText(value.trim());
-    if (Number.isNaN(number)) throw new Failed(wrongValue);
-    return number;
+    const text = value.trim();
+    const number = numberInText(text);
+    if (!Number.isNaN(number)) return number;
+    if (text.length < 30 && manyThings.test(text))
+      throw new FormulaTrouble(`"${text}" isn't read alike everywhere`);
+    throw new Failed(wrongValue);
   }
   return Number(value ?? 0);
 }
+
+/** "1,234" and "1/2/2026" are other numbers and days elsewhere, or none. */
+const manyThings =
+  /^[-+(]?\p{Sc}?\s?\d[\d.,'’\s]*(?:\p{Sc}|%)?\)?$|^\d{1,4}([-/.])\d\d?\1\d{1,4}$/u;
 
 /**
  * Understands "12%", "10:30" and "2026-01-15", too. Commas mean one thing here and another
@@ -98,8 +110,9 @@ export function joined(texts: readonly string[], between = ""): string {
 }
 
 export function truthOf(value: Value): boolean {
-  if (typeof value === "string" && /^(?:true|false)$/i.test(value)) return /^t/i.test(value);
-  return numberFrom(value) !== 0;
+  if (typeof value !== "string") return numberFrom(value) !== 0;
+  if (!/^(?:true|false)$/i.test(value)) throw new Failed(wrongValue);
+  return /^t/i.test(value);
 }
 
 /** Numbers come before texts, and those before truths; capitals don't count. */
@@ -123,10 +136,16 @@ export function compareValues(one: Value, other: Value): number {
   return compareNumbers(Number(left), Number(right));
 }
 
+const plainLetters = /^[a-z\d ]*$/;
+const alphabet = new Intl.Collator(undefined, { sensitivity: "accent" });
+
+/** "Émile" comes before "Zoe". To ask the alphabet takes long, and plain letters don't need it. */
 function compareTexts(one: string, other: string): number {
   if (one === other) return 0;
   const [left, right] = [one.toLowerCase(), other.toLowerCase()];
-  return left === right ? 0 : left < right ? -1 : 1;
+  if (left === right) return 0;
+  const arePlain = plainLetters.test(left) && plainLetters.test(right);
+  return (arePlain ? 0 : alphabet.compare(left, right)) || (left < right ? -1 : 1);
 }
 
 /** The last digits of a sum are no difference. */

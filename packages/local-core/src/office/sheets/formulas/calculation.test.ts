@@ -120,6 +120,9 @@ test.each([
   ['DEC2HEX(-2)&HEX2DEC("FF")', "FFFFFFFFFE255"],
   ["ROUND(BINOM.DIST(2,4,0.5,TRUE)+POISSON.DIST(0,1,FALSE),4)", 1.0554],
   ["SUM(TREND({2;4;6},{1;2;3},{4;5}))", 18],
+  ['TEXTJOIN(" ",TRUE,SORT({"Zoe";"Émile";"Ann"}))', "Ann Émile Zoe"],
+  ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
+  ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],
   ['ROUND(NORM.S.DIST(1.96,TRUE),6)&""', "0.975002"],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);
@@ -131,6 +134,7 @@ test.each([
   ["SUM(B2:B3", /missing/],
   ["B2 B3", /out of place/],
   ['DATEVALUE("1/2/2026")', /isn't read alike everywhere/],
+  ['"1,234"+1', /isn't read alike everywhere/],
   ["SEQUENCE(100000)*SEQUENCE(1,100000)", /too many cells/],
 ])("why %s has no result", (formula, reason) => {
   expect(() => resultOf(formula)).toThrow(reason);
