@@ -6,6 +6,13 @@ export interface PaintedWords {
   readonly noData: string;
   readonly unsupportedChart: string;
   readonly crowdedChart: string;
+  readonly chartTitle: string;
+  readonly axisTitle: string;
+  readonly hundreds: string;
+  readonly thousands: string;
+  readonly millions: string;
+  readonly billions: string;
+  readonly trillions: string;
   readonly unavailableEquation: string;
   /** A series without a name, with {number}. */
   readonly series: string;
@@ -25,6 +32,13 @@ export const englishWords: PaintedWords = {
   noData: "(no data)",
   unsupportedChart: "Unsupported chart",
   crowdedChart: "This chart has too many points to show",
+  chartTitle: "Chart Title",
+  axisTitle: "Axis Title",
+  hundreds: "Hundreds",
+  thousands: "Thousands",
+  millions: "Millions",
+  billions: "Billions",
+  trillions: "Trillions",
   unavailableEquation: "Equation unavailable",
   series: "Series{number}",
   otherSlices: "Other",

@@ -114,6 +114,13 @@ export interface OfficeViewerLabels {
   readonly noData: string;
   readonly unsupportedChart: string;
   readonly crowdedChart: string;
+  readonly chartTitle: string;
+  readonly axisTitle: string;
+  readonly hundreds: string;
+  readonly thousands: string;
+  readonly millions: string;
+  readonly billions: string;
+  readonly trillions: string;
   readonly unavailableEquation: string;
   /** The name of a series that has none, with {number}. */
   readonly series: string;

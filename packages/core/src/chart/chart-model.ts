@@ -67,6 +67,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
    * whoever has the chart painted sets it.
    */
   readonly regionalFormat?: string;
+  /** The titles, or lines of them, that the file leaves to the program that shows it. */
+  readonly automaticTexts?: readonly string[];
   /** What the chart says of itself, set in the same way. */
   readonly words?: PaintedWords;
   /**

@@ -14,6 +14,7 @@ import type { PaintedWords } from "../painted-words.ts";
 import type { ChartModel } from "./chart-model.ts";
 import { collectChartPaintTexts } from "./chart-paint-texts.ts";
 import type { ChartHost } from "./chart-pictures.ts";
+import { chartInWords } from "./chart-words.ts";
 import type { CustomChartRenderer } from "./classic/render-chart.ts";
 import {
   assertChartFillRenderedSizeCount,
@@ -77,7 +78,10 @@ export async function prepareChart(
     prepareFaces([fontNeed], faceNames),
     ensureClassicChartRenderer(),
   ]);
-  const chart = applyChartFontSubstitutions(words ? { ...authored, words } : authored, names);
+  const chart = applyChartFontSubstitutions(
+    words ? chartInWords(authored, words) : authored,
+    names,
+  );
   const rotation = host?.rotation ?? 0;
   const pictures = new Map<string, ImageBitmap | null>();
   /** A picture that cannot be had is left out of its chart. */

@@ -36,9 +36,11 @@ export function readDisplayUnit(axis: XmlElement): DisplayUnit | undefined {
 export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle | undefined {
   const look = { ...scope.text, bold: true };
   const element = child(axis, "c:title");
-  const title = element && readTitle(element, "Axis Title", look, scope);
+  const title = element && readTitle(element, scope.automaticText("Axis Title"), look, scope);
   const unitLabel = descendant(axis, "c:dispUnits", "c:dispUnitsLbl");
-  const unit = unitLabel && readTitle(unitLabel, readDisplayUnit(axis)?.name ?? "", look, scope);
+  const unit =
+    unitLabel &&
+    readTitle(unitLabel, scope.automaticText(readDisplayUnit(axis)?.name ?? ""), look, scope);
   const shown = title ?? unit;
   if (!shown) return undefined;
   return { ...shown, text: title && unit ? `${title.text}\n${unit.text}` : shown.text };

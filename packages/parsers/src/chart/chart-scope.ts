@@ -21,6 +21,9 @@ export interface ChartScope {
   readonly text: TextStyle;
   readonly colors: AutomaticColors;
   readonly isInWorkbook: boolean;
+  /** Says what the file leaves to the program that shows it, and remembers to have said it. */
+  readonly automaticText: (text: string) => string;
+  readonly automaticTexts: ReadonlySet<string>;
   /** Whether a switch among the element's children is on. */
   readonly isOn: (parent: XmlElement | undefined, name: string) => boolean;
 }
@@ -51,6 +54,7 @@ export function openChart(
   const plain = { fontSizeHpt: AUTOMATIC_SIZE_HPT, fontFace: theme.minorFont.latin };
   const properties = textProperties(child(root, "c:txPr") ?? child(root, "cx:txPr"));
   const colors = automaticColors(file, relationships, root, context);
+  const automaticTexts = new Set<string>();
   return {
     root,
     file,
@@ -59,6 +63,11 @@ export function openChart(
     text: readTextStyle(properties, { ...plain, color: colors.text }, context),
     colors,
     isInWorkbook: part.startsWith("xl/"),
+    automaticText: (text) => {
+      automaticTexts.add(text);
+      return text;
+    },
+    automaticTexts,
     isOn,
   };
 }

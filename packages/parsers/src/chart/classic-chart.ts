@@ -195,7 +195,9 @@ function readChartTitle(
   const textSize = numberAttribute(textProperties(child(scope.root, "c:txPr")), "sz");
   const fontSizeHpt = textSize ? Math.round(textSize * TITLE_GROWTH) : AUTOMATIC_TITLE_SIZE;
   const look = { ...scope.text, fontSizeHpt, bold: true };
-  return titleMembers(readTitle(element, only?.name ?? "Chart Title", look, scope));
+  return titleMembers(
+    readTitle(element, only?.name ?? scope.automaticText("Chart Title"), look, scope),
+  );
 }
 
 /** The axes of the first group are the primary ones; deleted secondary ones do not count. */

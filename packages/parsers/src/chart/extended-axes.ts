@@ -58,7 +58,8 @@ function readAxis(
     : attribute(format, "formatCode");
   const element = child(axis, "cx:title");
   const title =
-    element && readTitle(element, "Axis Title", look.text(undefined, "axisTitle"), scope);
+    element &&
+    readTitle(element, scope.automaticText("Axis Title"), look.text(undefined, "axisTitle"), scope);
   return {
     hidden: booleanAttribute(axis, "hidden") ?? false,
     lineHidden: line.hidden,

@@ -292,7 +292,14 @@ function readTitleMembers(
   scope: ChartScope,
 ): Partial<ChartModel> {
   return element
-    ? titleMembers(readTitle(element, "Chart Title", look.text(undefined, "title"), scope))
+    ? titleMembers(
+        readTitle(
+          element,
+          scope.automaticText("Chart Title"),
+          look.text(undefined, "title"),
+          scope,
+        ),
+      )
     : {};
 }
 

@@ -1,3 +1,5 @@
+import { chartInWords } from "@orvane/core/chart/chart-words";
+import { englishWords } from "@orvane/core/painted-words";
 import { describe, expect, test } from "vitest";
 import { element, numbers, readPart, readPlot, series, texts } from "./chart.fixture.ts";
 
@@ -247,6 +249,15 @@ describe("titles", () => {
       valAxisTitle: "Sales\nMillions",
       valAxisDisplayUnits: 1e6,
     });
+    const words = { ...englishWords, millions: "百万", thousands: "千" };
+    expect(chartInWords(chart, words).valAxisTitle).toBe("Sales\n百万");
+  });
+
+  test("that the author wrote stay as they are in all languages", () => {
+    const thousands = axis("valAx", 2, rich(run("Thousands")));
+    const chart = readPlot(bars(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + thousands);
+    const words = { ...englishWords, thousands: "千" };
+    expect(chartInWords(chart, words).valAxisTitle).toBe("Thousands");
   });
 });
 

@@ -7,7 +7,7 @@ import type { OfficeParts } from "../package/office-package.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import { embeddedCells } from "../xlsx/embedded-cells.ts";
 import type { CellReader } from "./cell-points.ts";
-import { openChart } from "./chart-scope.ts";
+import { type ChartScope, openChart } from "./chart-scope.ts";
 import { readClassicChart } from "./classic-chart.ts";
 import { readExtendedChart } from "./extended-chart.ts";
 
@@ -25,10 +25,16 @@ export function readChart(
   if (part === undefined) return undefined;
   try {
     const scope = openChart(file, part, host, cells ?? embeddedCells(file, part));
-    if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
-    return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
+    const chart = readRoot(scope);
+    const automaticTexts = [...scope.automaticTexts];
+    return chart && automaticTexts.length > 0 ? { ...chart, automaticTexts } : chart;
   } catch (failure) {
     if (isDamage(failure)) return undefined;
     throw failure;
   }
+}
+
+function readRoot(scope: ChartScope): ChartModel | undefined {
+  if (scope.root.name === "c:chartSpace") return readClassicChart(scope);
+  return scope.root.name === "cx:chartSpace" ? readExtendedChart(scope) : undefined;
 }

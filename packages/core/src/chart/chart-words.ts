@@ -1,0 +1,39 @@
+// Titles that a file leaves to the program that shows it are read in English, and said in the
+// reader's language here.
+
+import { englishWords, type PaintedWords } from "../painted-words.ts";
+import type { ChartModel } from "./chart-model.ts";
+
+const titles = [
+  "chartTitle",
+  "axisTitle",
+  "hundreds",
+  "thousands",
+  "millions",
+  "billions",
+  "trillions",
+] as const;
+
+export function chartInWords(chart: ChartModel, words: PaintedWords): ChartModel {
+  const automatic = new Map(
+    titles
+      .filter((title) => chart.automaticTexts?.includes(englishWords[title]))
+      .map((title) => [englishWords[title], words[title]]),
+  );
+  const said = { ...chart, words };
+  if (automatic.size === 0) return said;
+  const say = (title: string | undefined) =>
+    title?.replace(/.+/g, (line) => automatic.get(line) ?? line);
+  const ofAxis = <Axis extends { readonly title?: string }>(axis: Axis) => ({
+    ...axis,
+    title: say(axis.title),
+  });
+  return {
+    ...said,
+    title: say(chart.title),
+    valAxisTitle: say(chart.valAxisTitle),
+    catAxisTitle: say(chart.catAxisTitle),
+    secondaryValAxis: chart.secondaryValAxis && ofAxis(chart.secondaryValAxis),
+    secondaryCatAxis: chart.secondaryCatAxis && ofAxis(chart.secondaryCatAxis),
+  };
+}
