@@ -182,6 +182,7 @@ export class DocumentCore implements DocumentCalls {
     let isTold = false;
     const result = await layOutInSlices(walk, {
       store: (page) => this.#keeper.store(page),
+      keep: (stored, page) => this.#keeper.keep(stored, page),
       // Little is lost as long as nobody has been told.
       isWanted: () => isWanted() && (isTold || !askedLines?.hasMissed),
       rests: restsInLayout,

@@ -55,13 +55,15 @@ export function openDocument(
 }
 
 export function layoutPages(document: OpenedDocument): readonly LaidOutPage[] {
-  let pages: LaidOutPage[] = [];
+  const pages: LaidOutPage[] = [];
+  let pageCount = 0;
   for (const fresh of paginateDocument(document.openPass, document.pageFields)) {
     if (!fresh) continue;
-    const { page } = fresh;
-    // A later pass begins again.
-    if (page.pageIndex === 0) pages = [];
-    pages.push(page);
+    // A later pass begins again, and may let pages stay.
+    const page = "page" in fresh ? fresh.page : fresh.layOutAgain?.();
+    const pageIndex = "page" in fresh ? fresh.page.pageIndex : fresh.pageIndex;
+    pageCount = pageIndex + 1;
+    if (page) pages[pageIndex] = page;
   }
-  return pages;
+  return pages.slice(0, pageCount);
 }

@@ -3,7 +3,7 @@
 
 import { pauses } from "@orvane/core/next-task";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { FreshPage } from "../layout/laid-out-page.ts";
+import type { FreshPage, StayingPage } from "../layout/laid-out-page.ts";
 
 export interface LaidOutDocument<Page> {
   readonly pages: readonly Page[];
@@ -12,6 +12,8 @@ export interface LaidOutDocument<Page> {
 
 export interface SliceHooks<Page> {
   store(page: FreshPage): Page;
+  /** What an earlier pass has stored of the page counts on. */
+  keep(stored: Page, page: StayingPage): Page;
   readonly rests: boolean;
   /** Ends without a layout when it is not. */
   isWanted(): boolean;
@@ -22,23 +24,27 @@ export interface SliceHooks<Page> {
 
 /** Tells of the first pages at once and then each time that there are twice as many. */
 export async function layOutInSlices<Page>(
-  walk: Generator<FreshPage | undefined, readonly LayoutDiagnostic[]>,
-  { store, rests, isWanted, onPages, announceFrom }: SliceHooks<Page>,
+  walk: Generator<FreshPage | StayingPage | undefined, readonly LayoutDiagnostic[]>,
+  { store, keep, rests, isWanted, onPages, announceFrom }: SliceHooks<Page>,
 ): Promise<LaidOutDocument<Page> | undefined> {
   let pages: Page[] = [];
+  let earlier: readonly Page[] = [];
   let announceAt = announceFrom;
   const pause = pauses();
   while (isWanted()) {
     const step = walk.next();
     if (step.done) return { pages, diagnostics: step.value };
-    if (step.value) {
+    const found = step.value;
+    if (found) {
       // A later pass repeats pages that are shown already, and tells of them at its end.
-      if (step.value.page.pageIndex === 0 && pages.length > 0) {
+      const pageIndex = "page" in found ? found.page.pageIndex : found.pageIndex;
+      if (pageIndex === 0 && pages.length > 0) {
         onPages(pages);
+        earlier = pages;
         pages = [];
         announceAt = Number.POSITIVE_INFINITY;
       }
-      pages.push(store(step.value));
+      pages.push("page" in found ? store(found) : keep(earlier[pageIndex]!, found));
       if (pages.length === announceAt) {
         announceAt *= 2;
         onPages([...pages]);

@@ -12,7 +12,7 @@ test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)
   const keeper = new PageKeeper(() => new Map(), 2);
   const first: LaidOutPage[] = [];
   const stored = [...paginateDocument(openPass, pageFields)].flatMap((fresh) => {
-    if (!fresh) return [];
+    if (!fresh || !("page" in fresh)) return [];
     first.push(fresh.page);
     return keeper.store(fresh);
   });

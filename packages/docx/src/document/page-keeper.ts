@@ -2,7 +2,7 @@
 // size and the place in the text are kept, and a page is laid out again when it is asked for.
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
-import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
+import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
 import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
@@ -36,6 +36,10 @@ export class PageKeeper {
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
     return stored;
+  }
+
+  keep(stored: StoredPage, { layOutAgain }: StayingPage): StoredPage {
+    return layOutAgain ? { ...stored, layOutAgain } : stored;
   }
 
   /** Whoever searches or copies a whole document needs each page once. */

@@ -27,23 +27,11 @@ type ChangingText = (environment: LayoutEnvironment) => string | number | undefi
 
 /** A page and the next one have two each, and may be tried with others. */
 const KEPT_OF_PAGES = 8;
-/** A second pass over the document asks for them again: those of some hundred pages. */
-const KEPT_OF_PASSES = 400;
 
 export class BandStories {
   /** The latest last. */
   readonly #known = new Map<string, KnownBand>();
   readonly #changingTexts = new WeakMap<readonly Block[], readonly ChangingText[]>();
-  #mostKept: number;
-
-  constructor(hasFurtherPasses: boolean) {
-    this.#mostKept = hasFurtherPasses ? KEPT_OF_PASSES : KEPT_OF_PAGES;
-  }
-
-  endPasses(): void {
-    this.#mostKept = KEPT_OF_PAGES;
-    forgetOldest(this.#known, this.#mostKept);
-  }
 
   of(asked: AskedBand, layOut: () => StoryPart): StoryPart {
     const { section } = asked.scene;
@@ -52,7 +40,7 @@ export class BandStories {
     const part = known?.section === section ? known.part : layOut();
     this.#known.delete(key);
     this.#known.set(key, { section, part });
-    forgetOldest(this.#known, this.#mostKept);
+    forgetOldest(this.#known, KEPT_OF_PAGES);
     return part;
   }
 

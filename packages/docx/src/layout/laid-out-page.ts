@@ -14,6 +14,15 @@ export interface FreshPage {
   layOutAgain(): LaidOutPage;
 }
 
+/**
+ * A page that an earlier pass over the document has shown, and that stays. It can be laid out
+ * anew where its header or footer shows something else.
+ */
+export interface StayingPage {
+  readonly pageIndex: number;
+  readonly layOutAgain?: () => LaidOutPage;
+}
+
 export interface LaidOutPage {
   readonly pageIndex: number;
   readonly widthPt: number;

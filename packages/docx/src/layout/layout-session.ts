@@ -23,6 +23,7 @@ import type {
   TablePreparation,
 } from "../tables/table-measurement.ts";
 import type { Point } from "../text/rects.ts";
+import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import type { StyledTexts } from "../text/runs/text-environment.ts";
 import type { PageNumber } from "./laid-out-page.ts";
 
@@ -44,9 +45,13 @@ export interface LayoutSession {
   prepareTable(request: TablePreparation, scene: PageScene): Steps<void>;
   measureTable(request: TableMeasureRequest, scene: PageScene): TableMeasurement;
   layoutStory(request: StoryLayoutRequest, scene: PageScene, cut?: StoryCut): StoryPart;
-  /** No other pass follows, so only single pages will ask again for what is remembered. */
-  endPasses(): void;
 }
+
+/**
+ * Hears of each field that shows something of all pages, and whether it stands in a header or
+ * footer.
+ */
+export type OnAllPagesShown = (field: ParagraphFieldRun, isInBand: boolean) => void;
 
 /** The page around a block, and what stands on it already. Replaced, never changed. */
 export interface PageScene {
@@ -54,6 +59,8 @@ export interface PageScene {
   readonly pageNumber: PageNumber;
   readonly sectionOccurrenceId: string;
   readonly section: SectionLayout;
+  /** The text is that of a header or footer. */
+  readonly isInBand?: true;
   /** The pages on which earlier notes stand. */
   readonly notePages: NotePages;
   readonly floats: FloatRegistry;

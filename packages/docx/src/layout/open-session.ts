@@ -13,6 +13,7 @@ import { BandStories } from "./band-stories.ts";
 import { FrameContents } from "./frame-contents.ts";
 import type {
   LayoutSession,
+  OnAllPagesShown,
   PageScene,
   ParagraphMeasurement,
   ParagraphMeasureRequest,
@@ -20,6 +21,7 @@ import type {
 } from "./layout-session.ts";
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
 import { pageAnchorFrames } from "./page-anchor-frames.ts";
+import { allPagesOf } from "./page-facts.ts";
 import { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 import { revisionColors } from "./revision-colors.ts";
@@ -29,14 +31,15 @@ import { measureFrameMember } from "./text-frame.ts";
 
 /** More than the pages hold that are being laid out. */
 const KEPT_OF_BODY = 1000;
-/**
- * Where page numbers in the text turn out to be others than the file says, a second pass over
- * the document finds so many paragraphs done. They fill some fifty pages; with more, the
- * view of a long document would pass what it may have of the memory.
- */
-const KEPT_FOR_PASSES = 400;
 /** Cells are many and small. This is what the tries of a few pages ask about again. */
 const KEPT_OF_STORIES = 400;
+/** Those of a page and the next one, for text and bands, upright and turned. */
+const KEPT_ENVIRONMENTS = 8;
+
+interface KnownEnvironment {
+  readonly isInBand: boolean;
+  readonly environment: LayoutEnvironment;
+}
 
 const body: StoryContext = {
   story: "body",
@@ -47,14 +50,12 @@ const body: StoryContext = {
 export function openLayoutSession(
   source: LayoutSource,
   view: DocumentView,
-): (facts: PassFacts) => LayoutSession {
+): (facts: PassFacts, onAllPagesShown: OnAllPagesShown) => LayoutSession {
   const { document, input, options, services } = source;
   const stories = collectStories(document);
-  const hasFurtherPasses = source.pageFields.length > 0;
-  const keptForPasses = hasFurtherPasses ? KEPT_FOR_PASSES : 0;
-  const paragraphs = new ParagraphLayouter(options, KEPT_OF_BODY, keptForPasses);
-  const bands = new BandStories(hasFurtherPasses);
-  const storyParagraphs = new ParagraphLayouter(options, KEPT_OF_STORIES, keptForPasses);
+  const paragraphs = new ParagraphLayouter(options, KEPT_OF_BODY);
+  const bands = new BandStories();
+  const storyParagraphs = new ParagraphLayouter(options, KEPT_OF_STORIES);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents(paragraphs);
   const frames = groupFrameParagraphs(document.body);
@@ -79,36 +80,36 @@ export function openLayoutSession(
     pageWritingMode: "horizontal-tb",
   } as const;
 
-  return (facts) => {
-    /** The environments of this page and, when it asks ahead, of the next: upright and turned. */
-    let known: readonly LayoutEnvironment[] = [];
+  return (facts, onAllPagesShown) => {
+    let known: readonly KnownEnvironment[] = [];
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
-      const { pageIndex, pageNumber, notePages, sectionOccurrenceId, section } = scene;
+      const { pageIndex, pageNumber, notePages, section, isInBand = false } = scene;
       const { displayNumber, format } = pageNumber;
-      const sectionPages = facts.sectionPages.get(sectionOccurrenceId);
       const lines = lineDirection(section);
       const before = known.find(
         (one) =>
-          one.pageIndex === pageIndex &&
-          one.displayPageNumber === displayNumber &&
-          one.uprightResourceOrientation === lines.uprightResourceOrientation,
+          one.isInBand === isInBand &&
+          one.environment.pageIndex === pageIndex &&
+          one.environment.displayPageNumber === displayNumber &&
+          one.environment.uprightResourceOrientation === lines.uprightResourceOrientation,
       );
-      if (before) return before;
+      if (before) return before.environment;
+      const allPages = allPagesOf(facts, scene.sectionOccurrenceId);
       const environment: LayoutEnvironment = {
         ...common,
         ...lines,
         noteNumbers: numbersOnPage(numbers, notePages, pageIndex),
         pageIndex,
-        totalPages: facts.totalPages,
-        bookmarkPages: facts.bookmarkPages,
-        styledTexts: facts.styledTexts,
-        ...(sectionPages !== undefined && { sectionPages }),
+        allPages: (field) => {
+          onAllPagesShown(field, isInBand);
+          return allPages;
+        },
         displayPageNumber: displayNumber,
         pageNumberFormat: format,
         closingPairRootSource: true,
       };
-      known = [environment, ...known.slice(0, 3)];
+      known = [{ isInBand, environment }, ...known].slice(0, KEPT_ENVIRONMENTS);
       return environment;
     };
     const storyLayouter = new StoryLayouter({
@@ -173,11 +174,6 @@ export function openLayoutSession(
         const { story } = request.source;
         if (story !== "header" && story !== "footer") return layOut();
         return bands.of({ request, scene, cut, environment: environmentOf(scene) }, layOut);
-      },
-      endPasses: () => {
-        paragraphs.endPasses();
-        storyParagraphs.endPasses();
-        bands.endPasses();
       },
     };
   };

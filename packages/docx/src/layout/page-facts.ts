@@ -4,15 +4,26 @@ import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { RetainedLine, RetainedText } from "../text/placement/placement-records.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
-import type { StyledText } from "../text/runs/text-environment.ts";
+import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
+import type { AllPages, StyledText } from "../text/runs/text-environment.ts";
 import type { LaidOutPage, PageNumber } from "./laid-out-page.ts";
 import type { PassFacts } from "./layout-session.ts";
 
 /** The number of pages as the file has it is the best guess at first. */
-export function storedFacts(fields: readonly FieldRun[]): PassFacts {
+export function storedFacts(fields: readonly FieldRun[]): PageFacts {
   const stored = fields.find(({ fieldType }) => fieldType === "numPages");
-  const totalPages = Math.trunc(Number(stored?.fallbackText)) || 1;
-  return { totalPages, sectionPages: new Map(), bookmarkPages: new Map(), styledTexts: new Map() };
+  const facts = new PageFacts(fields);
+  facts.totalPages = Math.trunc(Number(stored?.fallbackText)) || 1;
+  return facts;
+}
+
+/** What a single page adds to the facts about all of them. */
+export interface PageReport extends Pick<LaidOutPage, "sectionOccurrenceId" | "pageNumber"> {
+  readonly bookmarks: readonly string[];
+  readonly styledTexts: readonly StyledParagraph[];
+}
+interface StyledParagraph extends Pick<StyledText, "text" | "label"> {
+  readonly styleId: string;
 }
 
 export class PageFacts implements PassFacts {
@@ -26,43 +37,55 @@ export class PageFacts implements PassFacts {
     this.styledTexts = new Map(styles.map((style) => [style, []]));
   }
 
-  add(page: LaidOutPage): void {
-    if (this.styledTexts.size > 0) this.#addStyledTexts(page);
-    const { sectionOccurrenceId: section, pageNumber } = page;
+  add({ sectionOccurrenceId: section, pageNumber, bookmarks, styledTexts }: PageReport): void {
+    for (const { styleId, ...text } of styledTexts)
+      this.styledTexts.get(styleId)?.push({ pageIndex: this.totalPages, ...text });
     this.totalPages += 1;
     this.sectionPages.set(section, (this.sectionPages.get(section) ?? 0) + 1);
-    for (const name of bookmarksOf(page))
+    for (const name of bookmarks)
       if (!this.bookmarkPages.has(name)) this.bookmarkPages.set(name, pageNumber);
   }
 
-  #addStyledTexts({ roots }: LaidOutPage): void {
-    const body = roots.filter(({ layer }) => layer === "body");
-    for (const paragraph of body.flatMap(({ node }) => paragraphsIn(node))) {
-      const known = this.styledTexts.get(paragraph.styleId ?? "");
-      if (!known || paragraph.continuation.continuesFromPrevious) continue;
-      const text = textOf(paragraph, "content").trim();
-      const label = textOf(paragraph, "numbering-marker").trim();
-      if (text !== "") known.push({ pageIndex: this.totalPages, text, label });
-    }
+  reportOf(page: LaidOutPage): PageReport {
+    const { sectionOccurrenceId, pageNumber } = page;
+    const styledTexts = this.styledTexts.size > 0 ? this.#styledTextsOn(page) : [];
+    return { sectionOccurrenceId, pageNumber, bookmarks: bookmarksOf(page), styledTexts };
   }
 
-  /** Whether the fields, those that it was made for, would show the same if they had known it. */
-  agreesWith(shown: PassFacts, fields: readonly FieldRun[]): boolean {
-    // Many fields may repeat one style, whose texts are as many as its paragraphs.
-    const hasSameTexts = [...this.styledTexts].every(
-      ([style, texts]) =>
-        JSON.stringify(texts) === JSON.stringify(shown.styledTexts.get(style) ?? []),
-    );
-    if (!hasSameTexts) return false;
-    return fields.every((field) => {
-      if (field.repeatedStyle !== undefined) return true;
-      if (field.fieldType === "sectionPages")
-        return [...this.sectionPages].every(([id, count]) => shown.sectionPages.get(id) === count);
-      const textWith = ({ totalPages, bookmarkPages }: PassFacts) =>
-        fieldDisplayText(field, { totalPages, bookmarkPages, pageIndex: 0, currentDateMs: 0 });
-      return textWith(this) === textWith(shown);
-    });
+  #styledTextsOn({ roots }: LaidOutPage): readonly StyledParagraph[] {
+    const body = roots.filter(({ layer }) => layer === "body");
+    return body
+      .flatMap(({ node }) => paragraphsIn(node))
+      .flatMap((paragraph) => {
+        const { styleId = "", continuation } = paragraph;
+        if (!this.styledTexts.has(styleId) || continuation.continuesFromPrevious) return [];
+        const text = textOf(paragraph, "content").trim();
+        const label = textOf(paragraph, "numbering-marker").trim();
+        return text === "" ? [] : [{ styleId, text, label }];
+      });
   }
+}
+
+export function allPagesOf(
+  { totalPages, sectionPages, bookmarkPages, styledTexts }: PassFacts,
+  sectionOccurrenceId: string,
+): AllPages {
+  const ownPages = sectionPages.get(sectionOccurrenceId);
+  return { totalPages, sectionPages: ownPages, bookmarkPages, styledTexts };
+}
+
+/** Whether a field of a page would show the same text if these had been the facts. */
+export function showsSameFact(
+  field: ParagraphFieldRun,
+  { pageIndex, sectionOccurrenceId }: Pick<LaidOutPage, "pageIndex" | "sectionOccurrenceId">,
+  shown: PassFacts,
+  facts: PassFacts,
+): boolean {
+  const textWith = (known: PassFacts) => {
+    const allPages = () => allPagesOf(known, sectionOccurrenceId);
+    return fieldDisplayText(field, { pageIndex, allPages, currentDateMs: 0 });
+  };
+  return textWith(shown) === textWith(facts);
 }
 
 export function bookmarksOf({ roots }: LaidOutPage): readonly string[] {

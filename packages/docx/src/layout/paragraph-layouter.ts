@@ -37,22 +37,12 @@ const PAGES_IN_WORK = 2;
 export class ParagraphLayouter {
   readonly #options: DocumentLayoutOptions;
   readonly #mostKept: number;
-  /** Whoever goes through the document once more finds its first paragraphs here. */
-  readonly #first = new Map<ParagraphAcquisitionInput, KnownParagraph>();
-  #mostFirst: number;
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  constructor(options: DocumentLayoutOptions, mostKept: number, mostFirst: number) {
+  constructor(options: DocumentLayoutOptions, mostKept: number) {
     this.#options = options;
     this.#mostKept = mostKept;
-    this.#mostFirst = mostFirst;
-  }
-
-  endPasses(): void {
-    this.#mostFirst = 0;
-    this.#first.clear();
-    this.#known.clear();
   }
 
   layout(asked: FlowingParagraph): ReflowedParagraph {
@@ -60,7 +50,7 @@ export class ParagraphLayouter {
     const request = withoutFloatsAbove(paragraphRequest(asked, this.#options));
     const { cursor: continuation } = asked;
     const { pageIndex } = request.environment;
-    const known = this.#first.get(paragraph) ?? this.#known.get(paragraph);
+    const known = this.#known.get(paragraph);
     const layouts = known?.layouts ?? [];
     const same = layouts.find((one) => isSamePlace(paragraph, one, request, continuation));
     if (same) {
@@ -74,10 +64,6 @@ export class ParagraphLayouter {
   }
 
   #remember(paragraph: ParagraphAcquisitionInput, latest: KnownParagraph): void {
-    if (this.#first.has(paragraph) || this.#first.size < this.#mostFirst) {
-      this.#first.set(paragraph, latest);
-      return;
-    }
     this.#known.delete(paragraph);
     this.#known.set(paragraph, latest);
     for (const [oldest, { pageIndex }] of this.#known) {

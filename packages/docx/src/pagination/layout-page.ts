@@ -17,6 +17,8 @@ const PRECISION_PT = 6;
 export interface PageStep {
   readonly page: LaidOutPage;
   readonly next?: FlowPosition;
+  /** The footnotes that stand on no earlier page. */
+  readonly noteIds: readonly string[];
 }
 
 /** A page is a function of the position where it starts. */
@@ -30,16 +32,18 @@ export function* layoutPage(session: LayoutSession, position: FlowPosition): Ste
         pageIndex: position.pageIndex + 1,
         previousDisplayNumber: displayNumber,
       },
+      noteIds: [],
     };
   }
   const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
   const first = yield* settleFloats(session, start, noHints);
   const { page, next } = lacksNotes(session, first) ? yield* fitNotes(session, first) : first;
   // Only now is it known which notes the page has.
-  for (const { notes } of page.noteAreas)
-    for (const { id } of notes)
-      if (!start.notePages.has(id)) start.notePages.set(id, start.pageIndex);
-  return { page: assemblePage(session, page), ...(next && { next }) };
+  const noteIds = page.noteAreas
+    .flatMap(({ notes }) => notes.map(({ id }) => id))
+    .filter((id) => !start.notePages.has(id));
+  for (const id of noteIds) start.notePages.set(id, start.pageIndex);
+  return { page: assemblePage(session, page), ...(next && { next }), noteIds };
 }
 
 /**

@@ -20,7 +20,7 @@ test.each<[LineNumbering["restart"], string[]]>([
   };
   const walk = paginateDocument((facts) => lineSession(document, facts), []);
   const pages = [...walk].flatMap((fresh) => {
-    if (!fresh) return [];
+    if (!fresh || !("page" in fresh)) return [];
     const nodes = fresh.page.roots.map(({ node }) => node);
     const numbers = nodes.flatMap((node) => (node.kind === "paragraph" ? node.lineNumbers : []));
     return numbers.map((number) => number?.text).join(" ");

@@ -102,7 +102,7 @@ export interface LineDocument extends Partial<BodyLayoutInput> {
 /** Each page as the names of its paragraphs with the lines that stand there. */
 export function pagesOf(document: LineDocument): string[] {
   const walk = paginateDocument((facts) => lineSession(document, facts), []);
-  return [...walk].flatMap((fresh) => (fresh ? describe(fresh.page) : []));
+  return [...walk].flatMap((fresh) => (fresh && "page" in fresh ? describe(fresh.page) : []));
 }
 
 function describe({ roots }: LaidOutPage): string {
@@ -133,7 +133,6 @@ export function lineSession(document: LineDocument, _facts: PassFacts): LayoutSe
   return {
     input,
     blocksOf: () => [],
-    endPasses: () => {},
     prepareTable: () => {
       throw new Error("Documents of lines have no tables");
     },

@@ -23,7 +23,7 @@ export function pageBands(
 ): PageBands {
   const { vertical } = section.context;
   const sheet = sheetOf(section.context);
-  const scene: PageScene = { ...bodyScene, section: sheet };
+  const scene: PageScene = { ...bodyScene, section: sheet, isInBand: true };
   const { geometry } = sheet;
   const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
   const { displayNumber } = scene.pageNumber;

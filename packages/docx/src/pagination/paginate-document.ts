@@ -4,50 +4,105 @@
 import type { FieldRun } from "@orvane/core/models/word-text";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import { finish, type Steps } from "../flow/steps.ts";
-import type { FreshPage, LaidOutPage } from "../layout/laid-out-page.ts";
-import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
+import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
+import type { LayoutSession, OnAllPagesShown, PassFacts } from "../layout/layout-session.ts";
 import { PageFacts, storedFacts } from "../layout/page-facts.ts";
+import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";
+import {
+  changedParts,
+  type FinishedPass,
+  goesOnInTable,
+  type PassedPage,
+  type RepeatedPage,
+  repeatedPage,
+  textRoomAt,
+} from "./passed-pages.ts";
 
 export const MOST_PAGES = 10_000;
 const MAX_PASSES = 4;
 
+type OpenPass = (facts: PassFacts, onAllPagesShown: OnAllPagesShown) => LayoutSession;
+
 /**
- * Yields each page as it stands, and nothing where a page is not full yet; a later pass may
- * repeat them with other page numbers. Ends with what the document asks for and does not get.
+ * Yields each page as it stands, and nothing where a page is not full yet. A later pass goes
+ * through all pages once more where some show wrong numbers of others. Ends with what the
+ * document asks for and does not get.
  */
 export function* paginateDocument(
-  openPass: (facts: PassFacts) => LayoutSession,
+  openPass: OpenPass,
   /** That show something of all pages. */
   pageFields: readonly FieldRun[],
   mostPages = MOST_PAGES,
-): Generator<FreshPage | undefined, readonly LayoutDiagnostic[]> {
+): Generator<FreshPage | StayingPage | undefined, readonly LayoutDiagnostic[]> {
   let facts = storedFacts(pageFields);
+  let before: FinishedPass | undefined;
   for (let pass = 1; ; pass += 1) {
-    const session = openPass(facts);
-    const diagnostics = new Set<LayoutDiagnostic>();
+    const pages = yield* layoutPages(openPass, facts, before, mostPages);
     const found = new PageFacts(pageFields);
-    let position: FlowPosition | undefined = startOf(session);
-    while (position) {
-      if (found.totalPages >= mostPages) {
+    for (const { report } of pages) found.add(report);
+    const changes = changedParts(pages, facts, found);
+    const isRight = changes.every((part) => part === "nothing");
+    const isWhole = pages.at(-1)?.next === undefined;
+    if (isRight || !isWhole || pass === MAX_PASSES) {
+      const diagnostics = new Set(pages.flatMap((page) => page.diagnostics));
+      if (!isWhole) {
         const message = `Document page budget exceeded (${mostPages} pages)`;
         diagnostics.add({ code: "UNSUPPORTED_FEATURE", severity: "error", message });
-        break;
       }
-      const start: FlowPosition = position;
-      const step = yield* layoutPage(session, start);
-      found.add(step.page);
-      for (const diagnostic of reportsOf(step.page)) diagnostics.add(diagnostic);
-      yield { page: step.page, layOutAgain: () => finish(layoutPage(session, start)).page };
-      position = step.next && checked(start, step.next, diagnostics);
-    }
-    if (found.agreesWith(facts, pageFields) || pass === MAX_PASSES) {
-      session.endPasses();
       return [...diagnostics];
     }
+    before = { pages, changes };
     facts = found;
   }
+}
+
+function* layoutPages(
+  openPass: OpenPass,
+  facts: PageFacts,
+  before: FinishedPass | undefined,
+  mostPages: number,
+): Generator<FreshPage | StayingPage | undefined, readonly PassedPage[]> {
+  let fields = new Map<ParagraphFieldRun, boolean>();
+  const session = openPass(facts, (field, isInBand) => fields.set(field, isInBand));
+  const pages: PassedPage[] = [];
+  let isBehindRepeated = true;
+  let position: FlowPosition | undefined = startOf(session);
+  while (position && pages.length < mostPages) {
+    const start: FlowPosition = position;
+    const { pageIndex, notePages } = start;
+    const layOutAgain = () => finish(layoutPage(session, start)).page;
+    const mayRepeat: boolean = isBehindRepeated || !goesOnInTable(start);
+    const repeated: RepeatedPage | undefined = mayRepeat
+      ? repeatedPage(session, start, before)
+      : undefined;
+    isBehindRepeated = repeated !== undefined;
+    if (repeated) {
+      const { page, hasNewBands } = repeated;
+      yield { pageIndex, ...(hasNewBands && { layOutAgain }) };
+      for (const id of page.noteIds) notePages.set(id, pageIndex);
+      position = page.next && { ...page.next, notePages };
+      pages.push({ ...page, start, next: position });
+      continue;
+    }
+    fields = new Map();
+    const { page, next, noteIds } = yield* layoutPage(session, start);
+    yield { page, layOutAgain };
+    const diagnostics = new Set(reportsOf(page));
+    position = next && checked(start, next, diagnostics);
+    const hasBandFields = [...fields.values()].includes(true);
+    pages.push({
+      start,
+      next: position,
+      noteIds,
+      report: facts.reportOf(page),
+      diagnostics: [...diagnostics],
+      fields,
+      textRoom: hasBandFields ? textRoomAt(session, start) : undefined,
+    });
+  }
+  return pages;
 }
 
 /**
@@ -55,10 +110,10 @@ export function* paginateDocument(
  * it.
  */
 export function* layOutFirstPage(
-  openPass: (facts: PassFacts) => LayoutSession,
+  openPass: OpenPass,
   pageFields: readonly FieldRun[],
 ): Steps<FreshPage | undefined> {
-  const session = openPass(storedFacts(pageFields));
+  const session = openPass(storedFacts(pageFields), () => {});
   const { page, next } = yield* layoutPage(session, startOf(session));
   const lastBlock = session.input.sequence.findLastIndex(({ kind }) => kind === "body-block");
   if (!next || next.entryIndex >= lastBlock) return undefined;

@@ -8,9 +8,12 @@ function shownBy(fieldType: string, instruction: string): string {
     pageIndex: 3,
     displayPageNumber: 14,
     pageNumberFormat: "lowerRoman",
-    totalPages: 20,
-    sectionPages: 4,
-    bookmarkPages: new Map([["_Toc1", { displayNumber: 12, format: "upperRoman" }]]),
+    allPages: () => ({
+      totalPages: 20,
+      sectionPages: 4,
+      bookmarkPages: new Map([["_Toc1", { displayNumber: 12, format: "upperRoman" }]]),
+      styledTexts: new Map(),
+    }),
     currentDateMs: new Date(2024, 2, 5, 15, 7).getTime(),
   };
   return textSegmentsOf([field as never], settings)

@@ -8,14 +8,7 @@ import type { TextEnvironment } from "./text-environment.ts";
 
 type FieldEnvironment = Pick<
   TextEnvironment,
-  | "pageIndex"
-  | "totalPages"
-  | "sectionPages"
-  | "bookmarkPages"
-  | "styledTexts"
-  | "displayPageNumber"
-  | "pageNumberFormat"
-  | "currentDateMs"
+  "pageIndex" | "allPages" | "displayPageNumber" | "pageNumberFormat" | "currentDateMs"
 >;
 
 export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
@@ -26,13 +19,13 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       return formatNumber(displayPageNumber, numberSwitch(instruction) ?? pageNumberFormat);
     }
     case "numPages":
-      return formatNumber(environment.totalPages, numberSwitch(instruction));
+      return formatNumber(environment.allPages(field).totalPages, numberSwitch(instruction));
     case "sectionPages": {
-      const { totalPages, sectionPages = totalPages } = environment;
+      const { totalPages, sectionPages = totalPages } = environment.allPages(field);
       return formatNumber(sectionPages, numberSwitch(instruction));
     }
     case "pageRef": {
-      const page = environment.bookmarkPages?.get(bookmarkOf(instruction));
+      const page = environment.allPages(field).bookmarkPages.get(bookmarkOf(instruction));
       if (!page) return fallbackText;
       return formatNumber(page.displayNumber, numberSwitch(instruction) ?? page.format);
     }
@@ -52,11 +45,10 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
  * The first text in the style on this page, or with a switch the last one. A page without any
  * goes on with what began before it.
  */
-function runningHead(
-  { repeatedStyle = "", instruction, fallbackText }: ParagraphFieldRun,
-  { styledTexts, pageIndex }: FieldEnvironment,
-): string {
-  const texts = styledTexts?.get(repeatedStyle) ?? [];
+function runningHead(field: ParagraphFieldRun, environment: FieldEnvironment): string {
+  const { repeatedStyle = "", instruction, fallbackText } = field;
+  const { pageIndex } = environment;
+  const texts = environment.allPages(field).styledTexts.get(repeatedStyle) ?? [];
   const onPage = texts.filter((text) => text.pageIndex === pageIndex);
   const before = texts.findLast((text) => text.pageIndex < pageIndex);
   const found = (/\\l\b/i.test(instruction) ? onPage.at(-1) : onPage[0]) ?? before ?? texts[0];

@@ -5,7 +5,7 @@ import type { DocSettings } from "@orvane/core/models/word-document";
 import type { NumberOfNote } from "../../notes/note-numbers.ts";
 import type { LayoutServices } from "../shaping/layout-services.ts";
 import type { CompatSwitches } from "./compat-switches.ts";
-import type { ParagraphTextRun } from "./paragraph-run.ts";
+import type { ParagraphFieldRun, ParagraphTextRun } from "./paragraph-run.ts";
 
 export interface TextEnvironment {
   readonly layoutServices: LayoutServices;
@@ -26,13 +26,10 @@ export interface TextEnvironment {
   readonly noteReferenceNumber?: number;
   readonly noteNumbering?: NoteNumberings;
 
-  /** Fields show these: the number of the page, how many there are, and what stands on others. */
+  /** Fields show the number of their page, and what stands on others. */
   readonly pageIndex: number;
-  readonly totalPages: number;
-  /** How many pages the section has that this page belongs to. */
-  readonly sectionPages?: number;
-  readonly bookmarkPages?: ReadonlyMap<string, ShownPage>;
-  readonly styledTexts?: StyledTexts;
+  /** Names the field that asks: what it shows can change once all pages are laid out. */
+  readonly allPages: (field: ParagraphFieldRun) => AllPages;
   readonly displayPageNumber?: number;
   readonly pageNumberFormat?: string;
   readonly currentDateMs: number;
@@ -58,6 +55,15 @@ export function hasUprightLines({
   verticalFrameLines,
 }: Pick<TextEnvironment, "verticalCJK" | "verticalFrameLines">): boolean {
   return verticalCJK === true || verticalFrameLines === "upright";
+}
+
+/** What a field can show of the pages of its document. */
+export interface AllPages {
+  readonly totalPages: number;
+  /** How many pages the section has that the field's page belongs to. */
+  readonly sectionPages?: number | undefined;
+  readonly bookmarkPages: ReadonlyMap<string, ShownPage>;
+  readonly styledTexts: StyledTexts;
 }
 
 /** Paragraphs that running heads repeat, by their style and in their order. */

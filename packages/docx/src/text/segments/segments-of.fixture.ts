@@ -25,7 +25,7 @@ export function segmentEnvironment(settings: Partial<SegmentEnvironment> = {}): 
     revisionAuthorColor: () => "#C00000",
     noteNumbers: new Map(),
     pageIndex: 0,
-    totalPages: 1,
+    allPages: () => ({ totalPages: 1, bookmarkPages: new Map(), styledTexts: new Map() }),
     currentDateMs: 0,
     pageWritingMode: "horizontal-tb",
     lineGridActive: false,
