@@ -2,6 +2,7 @@
 // measured and drawn in parts, because it changes its look, an invisible joiner stands in
 // for each letter next door.
 
+import { isLowSurrogate } from "./text-measures.ts";
 import { joiningTypeOf, joinsToNext, joinsToPrevious } from "./unicode/character-properties.ts";
 
 export interface LetterJoins {
@@ -23,13 +24,30 @@ export function hasJoinedLetters(text: string): boolean {
 /** Whether the last letter of a text is written in one stroke with the first of the next. */
 export function joinsLetters(before: string, after: string): boolean {
   if (!hasJoinedLetters(before.slice(-MOST_MARKS)) || !hasJoinedLetters(after)) return false;
-  const left = codePointsOf(before.slice(-MOST_MARKS)).findLast(isLetter);
-  const right = codePointsOf(after.slice(0, MOST_MARKS)).find(isLetter);
+  const left = lastLetter(before);
+  const right = firstLetter(after);
   return left !== undefined && right !== undefined && joinsToNext(left) && joinsToPrevious(right);
 }
 
-function codePointsOf(text: string): number[] {
-  return Array.from(text, (letter) => letter.codePointAt(0)!);
+function lastLetter(text: string): number | undefined {
+  const end = Math.max(0, text.length - MOST_MARKS);
+  for (let at = text.length - 1; at >= end; at -= 1) {
+    const isPair = at > end && isLowSurrogate(text.charCodeAt(at));
+    if (isPair) at -= 1;
+    const codePoint = text.codePointAt(at)!;
+    if (isLetter(codePoint)) return codePoint;
+  }
+  return undefined;
+}
+
+function firstLetter(text: string): number | undefined {
+  const end = Math.min(text.length, MOST_MARKS);
+  for (let at = 0; at < end; at += 1) {
+    const codePoint = text.codePointAt(at)!;
+    if (isLetter(codePoint)) return codePoint;
+    if (codePoint > 0xffff) at += 1;
+  }
+  return undefined;
 }
 
 /** Marks do not part the letters below them. */

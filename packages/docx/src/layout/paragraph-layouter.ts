@@ -90,6 +90,8 @@ function isSamePlace(
 ): boolean {
   const [one, other] = [before.placement, request.placement];
   const { boundary } = continuation ?? {};
+  const opensAlike =
+    one.suppressSpaceBefore === other.suppressSpaceBefore || request.context.spaceBeforePt === 0;
   const reachPt = (place: typeof one) => place.neededYPt - place.startYPt;
   const isLongEnough =
     !result.layout.continuation.continuesOnNext || reachPt(other) <= reachPt(one);
@@ -97,7 +99,7 @@ function isSamePlace(
     isLongEnough &&
     before.context === request.context &&
     one.availableWidthPt === other.availableWidthPt &&
-    one.suppressSpaceBefore === other.suppressSpaceBefore &&
+    opensAlike &&
     before.paragraphBorderEdges.top === request.paragraphBorderEdges.top &&
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
     begun?.boundary.segIndex === boundary?.segIndex &&

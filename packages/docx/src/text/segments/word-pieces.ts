@@ -24,10 +24,14 @@ export interface WordOptions {
 
 export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
-  if (text.length > MOST_AT_ONCE) pieces = pieces.flatMap(stretchesOf);
+  if (pieces.some(isTooLong)) pieces = pieces.flatMap(stretchesOf);
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
+}
+
+function isTooLong(word: string): boolean {
+  return word.length > MOST_AT_ONCE;
 }
 
 function stretchesOf(word: string): string[] {

@@ -108,7 +108,7 @@ export function createFontRouteResolver({
       .join("|"),
     resolve(request) {
       const { requestedFamily, genericFamily, weight, style, language, cjkFallback } = request;
-      const key = [requestedFamily, genericFamily, weight, style, language, cjkFallback].join("|");
+      const key = `${requestedFamily ?? ""}|${genericFamily}|${weight}|${style}|${language}|${cjkFallback}`;
       let resolution = resolutions.get(key);
       if (!resolution) {
         resolution = resolveAnew(request);

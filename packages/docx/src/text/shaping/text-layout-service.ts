@@ -124,14 +124,16 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     }
     const pieces: { start: number; end: number; slot: FontSlot }[] = [];
     let graphemes: ReadonlySet<number> | undefined;
-    let start = 0;
-    for (const character of text) {
-      const slot = slotOf(character.codePointAt(0)!, request);
-      const end = start + character.length;
-      const last = pieces.at(-1);
-      const goesOn = last && (last.slot === slot || !startsGrapheme(start));
-      if (goesOn) last.end = end;
-      else pieces.push({ start, end, slot });
+    let last: (typeof pieces)[number] | undefined;
+    for (let start = 0; start < text.length; ) {
+      const codePoint = text.codePointAt(start)!;
+      const slot = slotOf(codePoint, request);
+      const end = start + (codePoint > 0xffff ? 2 : 1);
+      if (last && (last.slot === slot || !startsGrapheme(start))) last.end = end;
+      else {
+        last = { start, end, slot };
+        pieces.push(last);
+      }
       start = end;
     }
     return pieces;
