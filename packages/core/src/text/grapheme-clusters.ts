@@ -96,8 +96,15 @@ function startsOf(characters: Iterable<string>): number[] {
   return offsets;
 }
 
+/** Spaces and signs among them. */
+function isLatinLetter(unit: number): boolean {
+  return unit >= 0x20 && unit < 0x300;
+}
+
 /** Whether the two texts may have a character in common; most never do. */
 export function mayShareGrapheme(before: string, after: string): boolean {
+  if (isLatinLetter(before.charCodeAt(before.length - 1)) && isLatinLetter(after.charCodeAt(0)))
+    return false;
   const seam = before.slice(-2) + after.slice(0, 2);
   return !plainText.test(seam) && joining.test(seam);
 }

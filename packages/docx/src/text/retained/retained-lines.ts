@@ -65,13 +65,25 @@ function retainLine(
   const isWhole =
     wrapBounds !== undefined && !request.environment.compat.gridEdgeBesideFloatKeepsRelief;
   const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
-  const known = { range, gridAfterLeadingPt, wrapBounds };
-  const place = placing({ ...source, ...known, request, axis, segmentRanges });
+  const place = placing({
+    request,
+    line,
+    index: source.index,
+    decimalTabPt: source.decimalTabPt,
+    axis,
+    range,
+    segmentRanges,
+    gridAfterLeadingPt,
+    wrapBounds,
+  });
   if (!layout.segments.every(isPlainText)) return place();
   const notes = notesIn(layout.segments, request.paragraph);
   const { baselinePt } = axis;
   const { endsWithBreak } = layout;
-  return new TextLine({ ...known, topPt, baselinePt, advancePt, endsWithBreak, notes }, place);
+  return new TextLine(
+    { range, gridAfterLeadingPt, wrapBounds, topPt, baselinePt, advancePt, endsWithBreak, notes },
+    place,
+  );
 }
 
 function notesIn(

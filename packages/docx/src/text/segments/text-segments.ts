@@ -62,6 +62,8 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
       let last: string | undefined;
       for (const word of wordPieces(span.text, { cutsNumbers, cutsWideSpaces })) {
         const end = start + word.length;
+        // Every member that a line writes to has its place from the start: a record that grows
+        // later takes more time and memory.
         segments.push({
           kind: "text",
           text: word,
@@ -79,6 +81,11 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
           latinSpaceAverageWidthRatio: spaceRatios?.latin,
           mixedSpaceAverageWidthRatio: spaceRatios?.mixed,
           joinPrev: (last !== undefined && isOneWord(last, word)) || undefined,
+          fitText: undefined,
+          src: undefined,
+          leadingWordBoundaryPt: undefined,
+          selectedFaceFontBox: undefined,
+          selectedFaceInkBounds: undefined,
         });
         last = word;
         start = end;

@@ -148,22 +148,28 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
   function spans(request: ShapeRequest): readonly Span[] {
     const { text, faceText } = request;
     if (text === "") return [];
-    const found: Span[] = [];
+    const found: Omit<Span, "fontRoute">[] = [];
     for (const { start, end, slot } of slotPieces(request)) {
-      const piece = text.slice(start, end);
+      const piece = start === 0 && end === text.length ? text : text.slice(start, end);
       const font = faceOf(request, slot, faceText ?? piece);
       const last = found.at(-1);
       if (last && isOneFont(last, slot, font)) {
         // A word with an accent is shaped, and kerned, as one.
         found[found.length - 1] = { ...last, text: last.text + piece, end };
       } else {
-        found.push({ text: piece, start, end, script: slot, font, fontRoute: font.route });
+        found.push({ text: piece, start, end, script: slot, font });
       }
     }
-    return found.map((span) => ({ ...span, fontRoute: routeInLanguage(span, request) }));
+    return found.map((span) => {
+      const { text, start, end, script, font } = span;
+      return { text, start, end, script, font, fontRoute: routeInLanguage(span, request) };
+    });
   }
 
-  function routeInLanguage({ text, script, font }: Span, request: ShapeRequest): FontRoute {
+  function routeInLanguage(
+    { text, script, font }: Omit<Span, "fontRoute">,
+    request: ShapeRequest,
+  ): FontRoute {
     const { route, weight, style } = font;
     const pin = request.canvasLanguagePin;
     if (pin && pin.group === scriptGroup(script) && pin.route === route.fingerprint) {
@@ -316,7 +322,7 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
   };
 }
 
-function isOneFont(span: Span, slot: FontSlot, font: ResolvedFace): boolean {
+function isOneFont(span: Omit<Span, "fontRoute">, slot: FontSlot, font: ResolvedFace): boolean {
   return (
     scriptGroup(span.script) === "latin" &&
     scriptGroup(slot) === "latin" &&

@@ -112,6 +112,8 @@ function firstCut(segment: TextSegment, mode: JoinedWordRequest["mode"]): number
 export function defersWordAfterClassChange({ state }: Breaker, segment: TextSegment): boolean {
   const previous = state.currentLine.at(-1);
   if (previous?.kind !== "text" || segment.style.hyperlink?.kind === "external") return false;
-  const lastCharacter = Array.from(previous.text.slice(-2)).at(-1) ?? "";
+  const end = previous.text.slice(-2);
+  if (!breakableEastAsianText(end)) return false;
+  const lastCharacter = Array.from(end).at(-1)!;
   return breakableEastAsianText(lastCharacter) && !breakableEastAsianText(segment.text);
 }
