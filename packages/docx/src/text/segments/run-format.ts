@@ -3,9 +3,10 @@
 // have a size, a weight and a slant of their own.
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
-import type { FontFacts } from "@orvane/core/models/word-text";
+import type { FontFacts, Slots } from "@orvane/core/models/word-text";
 import type { ParagraphTextRun } from "../runs/paragraph-run.ts";
 import { hasUprightLines, type SegmentEnvironment } from "../runs/text-environment.ts";
+import { fontSlots as fontSlotNames } from "../shaping/shape-request.ts";
 import type { ShapeRequest } from "../shaping/shaping-records.ts";
 import type { SegmentStyle } from "./segment-records.ts";
 
@@ -129,14 +130,22 @@ export function hyperlinkOf(
 }
 
 export function hasSymbolFont(run: FontFacts): boolean {
-  const { fontSlots } = run;
-  const families = [
-    run.fontFamily,
-    run.fontFamilyHighAnsi,
-    run.fontFamilyEastAsia,
-    run.fontFamilyCs,
-    ...Object.values(fontSlots?.direct ?? {}),
-    ...Object.values(fontSlots?.theme ?? {}),
-  ];
-  return families.some((family) => typeof family === "string" && isSymbolFont(family));
+  const { fontFamily: ascii, fontFamilyHighAnsi: highAnsi, fontSlots } = run;
+  const { fontFamilyEastAsia: eastAsia, fontFamilyCs: complexScript } = run;
+  return (
+    namesSymbolFont({ ascii, highAnsi, eastAsia, complexScript }) ||
+    (fontSlots?.direct !== undefined && namesSymbolFont(fontSlots.direct)) ||
+    (fontSlots?.theme !== undefined && namesSymbolFont(fontSlots.theme))
+  );
+}
+
+/** Most runs name one font for all their text. */
+function namesSymbolFont(slots: Partial<Slots<string | null | undefined>>): boolean {
+  let last: string | null | undefined;
+  for (const slot of fontSlotNames) {
+    const family = slots[slot];
+    if (family && family !== last && isSymbolFont(family)) return true;
+    last = family;
+  }
+  return false;
 }

@@ -239,8 +239,8 @@ function sameTypography(
   other: ParagraphTextRun,
   environment: SegmentEnvironment,
 ): boolean {
+  for (const property of typography) if (!sameValue(one[property], other[property])) return false;
   return (
-    typography.every((property) => sameValue(one[property], other[property])) &&
     // No other hint changes anything, and typed letters carry one that their neighbours lack.
     (one.fontHint === "eastAsia") === (other.fontHint === "eastAsia") &&
     one.typographyInput?.autoFillShading === other.typographyInput?.autoFillShading &&
@@ -252,8 +252,9 @@ function sameTypography(
 function sameValue(one: unknown, other: unknown): boolean {
   if ((one ?? undefined) === (other ?? undefined)) return true;
   if (!isRecord(one) || !isRecord(other)) return false;
-  const names = new Set([...Object.keys(one), ...Object.keys(other)]);
-  return [...names].every((name) => sameValue(one[name], other[name]));
+  for (const name in one) if (!sameValue(one[name], other[name])) return false;
+  for (const name in other) if (!(name in one) && !sameValue(undefined, other[name])) return false;
+  return true;
 }
 
 function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {

@@ -118,8 +118,10 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
 
   /** No piece begins inside a grapheme: a combining mark is set in its letter's font. */
   function slotPieces(request: ShapeRequest): (TextRange & { readonly slot: FontSlot })[] {
-    const { text } = request;
-    if (!/[^\x20-\x7e]/.test(text)) {
+    const { text, complexScript, fontHint } = request;
+    // Runs of a complex script are set in its font, signs and digits included.
+    const hasOneSlot = complexScript && fontHint !== "eastAsia";
+    if (hasOneSlot || !/[^\x20-\x7e]/.test(text)) {
       return [{ start: 0, end: text.length, slot: slotOf(0x61, request) }];
     }
     const pieces: { start: number; end: number; slot: FontSlot }[] = [];
