@@ -106,7 +106,7 @@ export interface SlidePage {
 }
 
 /** No page holds more letters. */
-const MOST_ON_PAGE = 6000;
+const MOST_ON_PAGE = 1600;
 
 /** A line that fills more than a page goes on as another one, at the end of a word if it can. */
 function* partsOfLine(line: SlideLine, size: number, room: number): Generator<SlideLine> {
@@ -127,6 +127,18 @@ function* partsOfLine(line: SlideLine, size: number, room: number): Generator<Sl
     rest = { ...cutLine(rest, end, Number.POSITIVE_INFINITY), mark: "none" };
   }
   yield rest;
+}
+
+/** Thousands of pieces that look alike are one. */
+function joinedRuns(runs: readonly SlideRun[]): readonly SlideRun[] {
+  const joined: { readonly look: string; readonly run: SlideRun; readonly texts: string[] }[] = [];
+  for (const run of runs) {
+    const look = JSON.stringify({ ...run, text: "" });
+    const last = joined.at(-1);
+    if (last?.look === look) last.texts.push(run.text);
+    else joined.push({ look, run, texts: [run.text] });
+  }
+  return joined.map(({ run, texts }) => ({ ...run, text: texts.join("") }));
 }
 
 /** A line break is best, then a space. */
@@ -157,7 +169,9 @@ export function slidePages(given: readonly SlideLine[]): readonly SlidePage[] {
   const size = bodySizes.find((wanted) => heightOf(given, wanted) <= room);
   if (size !== undefined) return [{ lines: given, size }];
   const pageSize = 2000;
-  const lines = given.flatMap((line) => [...partsOfLine(line, pageSize, room)]);
+  const lines = given.flatMap((line) => [
+    ...partsOfLine({ ...line, runs: joinedRuns(line.runs) }, pageSize, room),
+  ]);
   const count = Math.ceil(heightOf(lines, pageSize) / room);
   const pages: { lines: SlideLine[]; size: number }[] = [{ lines: [], size: pageSize }];
   const share = heightOf(lines, pageSize) / count;
