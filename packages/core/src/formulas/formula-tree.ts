@@ -196,6 +196,8 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
     }
     at += 1;
     if (name === "LET") return withNames();
+    // Its names stand for what other functions give it.
+    if (name === "LAMBDA") throw new FormulaTrouble("LAMBDA is not known here");
     const given: (FormulaNode | null)[] = [];
     const isNext = (sign: string) => next().text === sign && next().kind === "sign";
     if (!isNext(")")) given.push(isNext(",") ? null : operation(1));
