@@ -1,7 +1,8 @@
 // Fonts that a deck brings along. Each is wrapped in a header for web pages of old, may be
-// scrambled by one fixed byte, and may be compressed in a way that nothing else uses.
+// scrambled by one fixed byte, and may be packed in a way that nothing else uses.
 
 import type { DeckBootstrap } from "@orvane/core/models/slide";
+import { unpackFont } from "../packed-font/unpack-font.ts";
 import { attribute, child, childrenOf } from "../xml/xml-element.ts";
 import type { DeckFile } from "./deck-file.ts";
 
@@ -38,8 +39,8 @@ export function readEmbeddedFont(stored: Uint8Array<ArrayBuffer>): Uint8Array<Ar
   if (!isWrapped) return stored;
   const size = view.getUint32(4, true);
   const flags = view.getUint32(12, true);
-  if ((flags & COMPRESSED) !== 0) throw new Error("The font is compressed and cannot be read");
   if (size > stored.length) throw new Error("The font is damaged");
-  const font = stored.slice(stored.length - size);
-  return (flags & SCRAMBLED) === 0 ? font : font.map((byte) => byte ^ SCRAMBLE_KEY);
+  const scrambled = stored.slice(stored.length - size);
+  const font = (flags & SCRAMBLED) === 0 ? scrambled : scrambled.map((byte) => byte ^ SCRAMBLE_KEY);
+  return (flags & COMPRESSED) === 0 ? font : unpackFont(font);
 }
