@@ -1,6 +1,8 @@
 // Inflates by what the browser has built in, which is many times as fast as a program of ours that
 // has only just started, but answers later.
 
+import { GatheredBytes } from "./gathered-bytes.ts";
+
 /** Compressed bytes between two looks at the size; they grow a thousandfold at most. */
 const STEP = 64 * 1024;
 
@@ -19,26 +21,14 @@ export async function inflateByBrowser(
   // The reader hears of the same failure.
   write().catch(() => {});
   const reader = readable.getReader();
-  const chunks: Uint8Array[] = [];
-  let size = 0;
+  const content = new GatheredBytes(mostBytes, compressed.length);
   for (;;) {
     const { value, done } = await reader.read();
-    if (done) return joinChunks(chunks, size);
-    size += value.length;
-    if (size > mostBytes) {
+    if (done) return content.whole;
+    if (content.size + value.length > mostBytes) {
       await reader.cancel();
       throw new Error(`There are more than ${mostBytes} bytes`);
     }
-    chunks.push(value);
+    content.add(value);
   }
-}
-
-export function joinChunks(chunks: readonly Uint8Array[], size: number): Uint8Array<ArrayBuffer> {
-  const content = new Uint8Array(size);
-  let at = 0;
-  for (const chunk of chunks) {
-    content.set(chunk, at);
-    at += chunk.length;
-  }
-  return content;
 }

@@ -117,9 +117,12 @@ export class OfficePackage implements OfficeParts {
   readonly #relationships = new Map<string, Relationships>();
   readonly #xmlLimits;
   readonly #freeParsing: number;
+  readonly #mostPartBytes: number;
   #parsedBytes = 0;
 
   constructor(bytes: Uint8Array, limits: PackageLimits) {
+    // No limit is written as 0.
+    this.#mostPartBytes = limits.maxArchiveEntryBytes || Number.POSITIVE_INFINITY;
     this.#zip = new ZipArchive(bytes, limits);
     this.#xmlLimits = xmlLimits(limits.internalLimitScale);
     this.#freeParsing = FREE_PARSING * limits.internalLimitScale;
@@ -147,6 +150,11 @@ export class OfficePackage implements OfficeParts {
   /** Makes the reading of markup quick, for those who can wait a moment. */
   inflateMarkup(): Promise<void> {
     return this.#zip.inflateAhead((name) => /\.(?:xml|rels)$/i.test(name));
+  }
+
+  /** The same for a part that is read next, however large it is. */
+  inflatePart(part: string): Promise<void> {
+    return this.#zip.inflateAhead((name) => name === part, this.#mostPartBytes);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {

@@ -4,7 +4,8 @@
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { Inflate } from "fflate";
-import { inflateByBrowser, joinChunks } from "./browser-inflate.ts";
+import { inflateByBrowser } from "./browser-inflate.ts";
+import { GatheredBytes } from "./gathered-bytes.ts";
 import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { partNameOfEntry } from "./part-names.ts";
 import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-directory.ts";
@@ -74,12 +75,16 @@ export class ZipArchive {
    * Makes the reading of these entries quick. What can't be inflated, or is too large, is left to
    * whoever reads it, and fails there.
    */
-  async inflateAhead(isWanted: (name: string) => boolean): Promise<void> {
+  async inflateAhead(
+    isWanted: (name: string) => boolean,
+    mostBytes = MOST_BYTES_AHEAD,
+  ): Promise<void> {
     const entries = [...this.#entries].filter(
-      ([name, { method, isEncrypted }]) => method === 8 && !isEncrypted && isWanted(name),
+      ([name, { method, isEncrypted }]) =>
+        method === 8 && !isEncrypted && !this.#ahead.has(name) && isWanted(name),
     );
     const declared = entries.reduce((sum, [, { declaredBytes }]) => sum + declaredBytes, 0);
-    if (declared > MOST_BYTES_AHEAD) return;
+    if (declared > mostBytes) return;
     await Promise.allSettled(
       entries.map(async ([name, entry]) => {
         const compressed = compressedBytesOf(this.#bytes, entry);
@@ -107,7 +112,7 @@ export class ZipArchive {
     else if (entry.method === 0) {
       check(compressed.length);
       content = compressed.slice();
-    } else if (entry.method === 8) content = inflate(name, compressed, check);
+    } else if (entry.method === 8) content = inflate(name, compressed, entry.declaredBytes, check);
     else throw new Error(`${name} is compressed by an unknown method`);
     this.#inflatedBytes.set(name, content.length);
     this.#distinctBytes += content.length - known;
@@ -133,14 +138,13 @@ export class ZipArchive {
 function inflate(
   name: string,
   compressed: Uint8Array,
+  declaredBytes: number,
   check: (size: number) => void,
 ): Uint8Array<ArrayBuffer> {
-  const chunks: Uint8Array[] = [];
-  let size = 0;
+  const content = new GatheredBytes(declaredBytes, compressed.length);
   const stream = new Inflate((chunk) => {
-    size += chunk.length;
-    check(size);
-    chunks.push(chunk);
+    check(content.size + chunk.length);
+    content.add(chunk);
   });
   for (let at = 0; at === 0 || at < compressed.length; at += INFLATE_STEP) {
     const end = Math.min(at + INFLATE_STEP, compressed.length);
@@ -151,5 +155,5 @@ function inflate(
       throw new Error(`${name} is damaged and cannot be decompressed`, { cause });
     }
   }
-  return joinChunks(chunks, size);
+  return content.whole;
 }

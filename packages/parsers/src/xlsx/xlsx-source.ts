@@ -40,6 +40,12 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     };
   }
 
+  /** The sheet that its author looked at last is read first. */
+  async inflateActiveSheet(): Promise<void> {
+    const part = this.#partOf(this.#workbook.activeSheet);
+    if (part !== undefined) await this.file.inflatePart(part);
+  }
+
   readPieces(sheet: number): Iterable<WorksheetUnit> {
     const { file } = this;
     const limits = this.#limits;

@@ -1,7 +1,9 @@
 import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { SheetCell, SheetRow } from "@orvane/core/models/workbook";
 
-const cellsOfRows = new WeakMap<SheetRow, ReadonlyMap<number, SheetCell>>();
+/** Rows in sight are asked again and again, and are fewer than this. */
+const MOST_ROWS = 5000;
+const cellsOfRows = new Map<SheetRow, ReadonlyMap<number, SheetCell>>();
 const noCells: ReadonlyMap<number, SheetCell> = new Map();
 
 export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, SheetCell> {
@@ -9,7 +11,7 @@ export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, Sh
   const known = cellsOfRows.get(row);
   if (known) return known;
   const cells = new Map(row.cells.map((cell) => [cell.col, cell]));
-  cellsOfRows.set(row, cells);
+  remember(cellsOfRows, row, cells, MOST_ROWS);
   return cells;
 }
 

@@ -5,6 +5,10 @@ import { serveSource } from "@orvane/parsers/source/serve-source";
 import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { XlsxSource } from "@orvane/parsers/xlsx/xlsx-source";
 
-serveSource("xlsx", (bytes, limits: WorkbookLimits) => {
-  return new XlsxSource(new OfficePackage(bytes, limits), limits);
+serveSource("xlsx", async (bytes, limits: WorkbookLimits) => {
+  const file = new OfficePackage(bytes, limits);
+  await file.inflateMarkup();
+  const source = new XlsxSource(file, limits);
+  await source.inflateActiveSheet();
+  return source;
 });
