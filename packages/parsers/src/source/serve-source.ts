@@ -52,7 +52,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
   open: OpenSource<Frame, Place, Piece, Limits>,
 ): SourceCalls<Place, Limits> {
   let source: DocumentSource<Frame, Place, Piece> | undefined;
-  /** Those that have not ended. */
+  /** Nothing is left of those that have ended. */
   const readings = new Map<number, { readonly pieces: Iterator<Piece>; letters: number }>();
   let limit = MOST_LETTERS;
   const usage = () => source?.file.usage ?? noResourceUsage;
@@ -102,8 +102,8 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
           pieces: opened.readPieces(from)[Symbol.iterator](),
           letters: 0,
         };
-        // It is over, too, when it fails.
-        readings.delete(number);
+        // It is over, too, when it fails. The page may have asked for more by then.
+        readings.set(number, { pieces: [][Symbol.iterator](), letters: 0 });
         const { done, value } = reading.pieces.next();
         if (done) return undefined;
         const sent = send(value, reading);

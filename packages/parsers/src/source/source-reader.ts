@@ -37,7 +37,10 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
     return this.#open.frame;
   }
 
-  /** While the caller is busy with a piece, the worker reads the next. */
+  /**
+   * While the caller is busy with a piece, the worker reads the next ones. It is asked for two, so
+   * that it has something to do while one is on its way.
+   */
   async *readPieces(from: Place): AsyncGenerator<Piece> {
     const worker = await this.#ready();
     const reading = ++this.#readings;
@@ -47,10 +50,11 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
       piece.catch(() => {});
       return piece;
     };
-    for (let next = readOn(); ; ) {
+    let [next, second] = [readOn(), readOn()];
+    for (;;) {
       const piece = await next;
       if (!piece) return;
-      next = readOn();
+      [next, second] = [second, readOn()];
       this.#options.onUsage?.(piece.usage);
       yield readRecord<Piece>(piece.record);
     }
