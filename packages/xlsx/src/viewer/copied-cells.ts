@@ -34,9 +34,14 @@ export interface CopiedCells {
  * joined when it is read, since text that grows by additions keeps all of its pieces.
  */
 export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange): CopiedCells {
-  const lines: string[] = [];
-  const rows: string[] = [];
   const usual = cells.lookOf().font;
+  const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
+  const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
+  const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
+  const lines: string[] = [];
+  const table = [
+    `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">`,
+  ];
   for (const row of copiedRows(sheet, range)) {
     const line: string[] = [];
     const written: string[] = [];
@@ -48,13 +53,10 @@ export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange)
       written.push(tableCell(place, look, look.hidesValue ? undefined : text, cells, usual));
     }
     lines.push(line.join("\t"));
-    rows.push(["<tr>", ...written, "</tr>"].join(""));
+    table.push(["<tr>", ...written, "</tr>"].join(""));
   }
-  const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
-  const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
-  const direction = sheet.columns.isMirrored ? ' dir="rtl"' : "";
-  const table = `<meta charset="utf-8"><table ${namespace}${direction} style="${markupText(style)}">${rows.join("")}</table>`;
-  return { text: lines.join("\n"), table };
+  table.push("</table>");
+  return { text: lines.join("\n"), table: table.join("") };
 }
 
 /** Only where the text would be taken for several cells, or its first quote for one of these. */

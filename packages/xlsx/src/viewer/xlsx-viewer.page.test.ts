@@ -378,6 +378,24 @@ test("a long sheet is shown before all of it is read, and its reader stays in pl
   expect(host.scrollTop).toBe(4000);
 });
 
+test("what is copied of a sheet that is still read comes when all of it is there", async () => {
+  const rows = "<row><c><v>1</v></c></row>".repeat(9000);
+  await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const copiedLines = () => {
+    const clipboardData = new DataTransfer();
+    host.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+    return clipboardData.getData("text/plain").split("\n").length;
+  };
+  const askedAgain = vi.spyOn(document, "execCommand").mockReturnValue(true);
+  host.focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(copiedLines()).toBe(1);
+  await vi.waitFor(() => expect(askedAgain).toHaveBeenCalledWith("copy"));
+  expect(copiedLines()).toBe(9000);
+  askedAgain.mockRestore();
+});
+
 test("a picture is cropped and turned over its cells", async () => {
   const half = (x: number, fill: string) =>
     `<rect x="${x}" width="50" height="100" fill="${fill}"/>`;

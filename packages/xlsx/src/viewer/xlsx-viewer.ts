@@ -55,6 +55,8 @@ export interface XlsxViewerOptions extends XlsxLoadOptions {
   readonly errorPlaceholder?: ErrorPlaceholderOption | undefined;
   /** The note for a sheet that is too large to be shown whole. */
   readonly cutSheetNote?: string;
+  /** Called when what was copied came so late that the browser asks for another try. */
+  readonly onLateCopy?: (() => void) | undefined;
   /** Failures that reject no promise. */
   readonly onError?: (error: Error) => void;
 }
@@ -97,6 +99,7 @@ export class XlsxViewer {
   readonly #bar: SheetBar;
   #frameColors: FrameColors = lightFrame;
   readonly #cutSheetNote: string;
+  readonly #onLateCopy: (() => void) | undefined;
   readonly #errorPlaceholder: ErrorPlaceholderSpec;
   readonly #stopResizes: () => void;
   #sheet: OpenSheet | undefined;
@@ -108,6 +111,8 @@ export class XlsxViewer {
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   #endWait = () => {};
+  /** Settles when all of the sheet shown is read. */
+  #rest: Promise<void> | undefined;
   /** What is said in place of the sheet. */
   #sheetError: ErrorPlaceholderWire | undefined;
   #objects: SheetObjects | undefined;
@@ -127,6 +132,7 @@ export class XlsxViewer {
     container.append(this.#root);
     this.#cutSheetNote =
       options.cutSheetNote ?? "This sheet is too large: only its first rows are shown.";
+    this.#onLateCopy = options.onLateCopy;
     this.#surface = new SheetSurface(this.#root);
     this.#picker = new CellPicker(this.#surface, {
       grid: () => this.#grid,
@@ -244,10 +250,14 @@ export class XlsxViewer {
       this.#surface.show(this.#blank);
       this.#paint();
     });
-    workbook.openSheet(index, show).then(show, (error) => {
+    const rest = workbook.openSheet(index, show).then(show, (error) => {
       if (isShown) return this.#errors.report(error);
       reject(error);
       show(emptySheet(asError(error).message));
+    });
+    this.#rest = rest;
+    void rest.then(() => {
+      if (this.#rest === rest) this.#rest = undefined;
     });
     return promise;
   }
@@ -370,7 +380,18 @@ export class XlsxViewer {
     const sheet = this.#grid;
     if (!workbook || !sheet) return;
     event.preventDefault();
-    const range = copiedRange(sheet, this.#picker.selection);
+    const { selection } = this.#picker;
+    const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
+    if (this.#rest && rangeOf(sheet, selection).endRow > lastRead) {
+      // The answer has to be given at once; when the rows are there, the question is put again.
+      const turn = this.#sheetTurn;
+      void this.#rest.then(() => {
+        if (turn !== this.#sheetTurn || this.#picker.selection !== selection) return;
+        if (!this.#root.ownerDocument.execCommand("copy")) this.#onLateCopy?.();
+      });
+      return;
+    }
+    const range = copiedRange(sheet, selection);
     sheet.conditions.grantTime(COPYING_MS);
     const { text, table } = copiedCells(sheet, workbook.cells, range);
     event.clipboardData?.setData("text/plain", text);

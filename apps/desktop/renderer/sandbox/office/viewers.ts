@@ -159,7 +159,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
         import("@orvane/xlsx/workbook/xlsx-workbook"),
       ]);
       prepare(workbookWorker);
-      return (host, _notices, { texts, password }) => {
+      return (host, { onLateCopy }, { texts, password }) => {
         const viewer = new XlsxViewer(host, {
           password,
           legacyXls,
@@ -170,6 +170,7 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
           showZoomSlider: true,
           tiff: tiffCodec,
           frame: pageColors(),
+          onLateCopy,
           onError: (error) => console.warn("[OfficeSandbox] xlsx render error:", error),
         });
         return Object.assign(viewer, { showTheme: () => viewer.setFrame(pageColors()) });
