@@ -46,16 +46,16 @@ export interface CellText extends RichText {
   readonly fill?: TextFill;
 }
 
+/** More than a window shows of them. */
+const MOST_TEXTS = 20_000;
+
 export class CellBook {
   readonly #model: WorkbookModel;
   readonly #looks = new Map<number, CellLook>();
   readonly #fonts: readonly CellFont[];
   readonly #numberFormats: ReadonlyMap<number, string>;
-  /** Formatted once for each format: nearly all cells keep theirs. */
-  readonly #numberTexts = new WeakMap<
-    CellValue,
-    { readonly code: string; readonly text: CellText }
-  >();
+  /** The cells in sight are painted again and again. */
+  readonly #numberTexts = new Map<CellValue, { readonly code: string; readonly text: CellText }>();
 
   /** By their names in capitals: formulas ask for many, and workbooks may have thousands. */
   readonly #names = new Map<string, NamedFormula[]>();
@@ -146,6 +146,7 @@ export class CellBook {
         const known = this.#numberTexts.get(value);
         if (known?.code === numberFormat) return known.text;
         const text = this.#numberText(value.number, numberFormat);
+        if (this.#numberTexts.size >= MOST_TEXTS) this.#numberTexts.clear();
         this.#numberTexts.set(value, { code: numberFormat, text });
         return text;
       }

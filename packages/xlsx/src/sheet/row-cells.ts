@@ -11,7 +11,8 @@ export function cellsByColumn(row: SheetRow | undefined): ReadonlyMap<number, Sh
   const known = cellsOfRows.get(row);
   if (known) return known;
   const cells = new Map(row.cells.map((cell) => [cell.col, cell]));
-  remember(cellsOfRows, row, cells, MOST_ROWS);
+  if (cellsOfRows.size >= MOST_ROWS) cellsOfRows.clear();
+  cellsOfRows.set(row, cells);
   return cells;
 }
 

@@ -8,7 +8,6 @@ import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fon
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type {
   SheetRef,
-  SheetRow,
   WorkbookModel,
   Worksheet,
   WorksheetSize,
@@ -33,7 +32,8 @@ import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { CellBook } from "../sheet/cell-book.ts";
-import { type OpenSheet, openSheet, rowMeter } from "../sheet/open-sheet.ts";
+import { GatheredRows } from "../sheet/gathered-rows.ts";
+import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
   /** Opens a protected file. */
@@ -267,24 +267,22 @@ export class XlsxWorkbook {
     kept: KeptSheet,
   ): Promise<{ readonly sheet: OpenSheet; readonly size: WorksheetSize }> {
     let worksheet: Worksheet | undefined;
-    let rows: SheetRow[] = [];
+    let gathered: GatheredRows | undefined;
     let shownAt = FIRST_ROWS;
-    let measure: ReturnType<typeof rowMeter> | undefined;
     for await (const unit of this.#reader.readPieces(index)) {
       await this.#turnOf(kept);
       if (unit.kind === "begun") {
         ({ worksheet } = unit);
-        rows = [];
-        measure = rowMeter(worksheet, this.cells);
-      } else if (!worksheet) break;
+        gathered = new GatheredRows(worksheet, this.cells);
+      } else if (!worksheet || !gathered) break;
       else if (unit.kind === "finished") {
-        const sheet = openSheet({ ...worksheet, ...unit.added, rows }, this.cells);
-        return { sheet, size: unit.size };
+        const whole = { ...worksheet, ...unit.added, rows: gathered.rows };
+        return { sheet: openSheet(whole, this.cells, gathered), size: unit.size };
       } else {
-        for (const row of unit.rows) rows.push(row);
-        measure?.(unit.rows);
+        gathered.add(unit.rows);
+        const { rows } = gathered;
         if (!kept.onPart || rows.length < shownAt) continue;
-        kept.part = openSheet({ ...worksheet, rows: [...rows] }, this.cells);
+        kept.part = openSheet({ ...worksheet, rows: [...rows] }, this.cells, gathered);
         kept.onPart(kept.part);
         shownAt = rows.length * GROWTH;
       }

@@ -1,0 +1,76 @@
+// The rows of a sheet as they arrive. A long sheet is opened several times while it grows, and
+// each of its rows is looked at once for all of them.
+
+import { createSurface } from "@orvane/core/canvas/surfaces";
+import type { SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import type { CellBook } from "./cell-book.ts";
+import {
+  INDENT_WIDTH,
+  isWrapped,
+  lineHeightOf,
+  PIXELS_PER_POINT,
+  piecesOf,
+  TAKEN_WIDTH,
+  wrappedLines,
+} from "./cell-lines.ts";
+import { columnsOf } from "./column-widths.ts";
+import { placeKey } from "./row-cells.ts";
+import type { SheetAxis } from "./sheet-axis.ts";
+
+export class GatheredRows {
+  readonly rows: SheetRow[] = [];
+  readonly byIndex = new Map<number, SheetRow>();
+  readonly usualHeight: number;
+  /** Rows that are not as high as usual, in CSS pixels. */
+  readonly heights = new Map<number, number>();
+  lastRow = 0;
+  lastColumn = 0;
+  readonly #cells: CellBook;
+  readonly #columns: SheetAxis;
+  readonly #merged: ReadonlySet<number>;
+  readonly #context = createSurface(1, 1)?.context;
+
+  constructor(worksheet: Worksheet, cells: CellBook) {
+    const { defaultRowHeight, mergeCells } = worksheet;
+    this.#cells = cells;
+    this.#columns = columnsOf(worksheet, cells);
+    this.usualHeight = defaultRowHeight * PIXELS_PER_POINT;
+    this.#merged = new Set(
+      mergeCells.map(({ startRow, startCol }) => placeKey(startRow, startCol)),
+    );
+  }
+
+  add(rows: readonly SheetRow[]): void {
+    for (const row of rows) {
+      this.rows.push(row);
+      this.byIndex.set(row.index, row);
+      const height = this.#heightOf(row);
+      if (height !== this.usualHeight) this.heights.set(row.index, height);
+      this.lastRow = Math.max(this.lastRow, row.index);
+      for (const { col } of row.cells) this.lastColumn = Math.max(this.lastColumn, col);
+    }
+  }
+
+  #heightOf({ hidden, height, cells }: SheetRow): number {
+    if (hidden) return 0;
+    if (height !== null) return height * PIXELS_PER_POINT;
+    let needed = this.usualHeight;
+    for (const cell of cells) needed = Math.max(needed, this.#neededHeight(cell) + 2);
+    return needed;
+  }
+
+  /** Merged cells have no say in the height of their row. */
+  #neededHeight({ row, col, value, styleIndex }: SheetCell): number {
+    if (this.#merged.size > 0 && this.#merged.has(placeKey(row, col))) return 0;
+    const context = this.#context;
+    const look = this.#cells.lookOf(styleIndex);
+    const { format, font } = look;
+    const isText = value.type === "text" || value.type === "shared";
+    const text = isText ? this.#cells.textOf(value, look) : undefined;
+    if (!text) return lineHeightOf(context, [], font);
+    const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
+    if (!isWrapped(format) || !context) return lineHeight;
+    const width = this.#columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
+    return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
+  }
+}
