@@ -15,12 +15,20 @@ const handsOn =
 const range =
   /(?<![\w.])\$?([A-Z]{1,3})(?:\$?\d{1,7}(?::\$?([A-Z]{1,3})\$?\d{1,7})?|:\$?([A-Z]{1,3}))(?![\w(])/gi;
 
+const chooses = /^(?:IFERROR|IFNA|IFS?|SWITCH|CHOOSE)\(/i;
+const argument = /[,(]\s*(-?\d+(?:\.\d+)?)\s*(?=[,)])/g;
+
+/** The 1 in "IF(B2>9,1,0)" is no price, though one may be as high. */
+const names = (formula: string, value: number): boolean =>
+  [...formula.matchAll(argument)].some(([, number]) => Number(number) === value);
+
 export function withHandedKinds(columns: readonly AskedColumn[], rows: Drafts): Drafts {
   const kinds = new ColumnKinds(columns, rows);
   return rows.map((cells) =>
     cells.map((cell) => {
       const formula = cell.formula ?? cell.filledBy ?? "";
       if (typeof cell.value !== "number" || cell.kind || !handsOn.test(formula)) return cell;
+      if (chooses.test(formula) && names(formula, cell.value)) return cell;
       return { ...cell, ...kinds.kindOf(cell.value, formula) };
     }),
   );
