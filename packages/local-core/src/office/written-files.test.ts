@@ -229,6 +229,22 @@ test("results look like what they are, and not like their column", async () => {
     expect(text).toContain(expected);
 });
 
+test("each of a list of figures is of its own kind", async () => {
+  const { bytes } = sheet({
+    columns: [{ title: "Figure" }, { title: "Value" }],
+    rows: [
+      ["Loan", "$200,000"],
+      ["Rate", "5%"],
+      ["Months", 360],
+      ["Payment", "=PMT(B3/12,B4,-B2)"],
+      ["Yearly", "=EFFECT(B3,12)"],
+    ],
+  });
+  expect(await read("sheets", bytes)).toMatch(
+    /B3: 5%\n.*B4: 360\n.*B5: \$1,073\.64 .*\n.*B6: 5\.12% /,
+  );
+});
+
 test("no program finds a sheet damaged by its formulas", () => {
   const long = "x".repeat(300);
   const doubled = Array.from(

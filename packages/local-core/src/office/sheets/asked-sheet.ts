@@ -6,7 +6,7 @@ import { writable } from "../writable.ts";
 import type { WrittenFile } from "../written-file.ts";
 import { type AskedColumn, type Draft, readCells } from "./asked-cells.ts";
 import { numberHabits } from "./cell-values.ts";
-import { type ColumnFacts, factsOf, priceOf, reckonedAlone } from "./column-facts.ts";
+import { type ColumnFacts, factsOf, holdsFigures, priceOf, reckonedAlone } from "./column-facts.ts";
 import { withResults } from "./computed-cells.ts";
 import { withHandedKinds } from "./handed-on-values.ts";
 import { lookOf, lookOfPrices } from "./number-looks.ts";
@@ -41,8 +41,20 @@ export function askedSheet(asked: AskedSheet): WrittenFile {
     const cells = drafts.map((row) => row[at]).filter((cell) => cell !== undefined);
     columns.push(factsOf(column, cells, columns, tag));
   }
+  const figures = new Set(
+    titles.length > MOST_BESIDE_FIGURES
+      ? []
+      : [...titles.keys()].filter((at) => !columns[at]?.isWished && holdsFigures(at, drafts)),
+  );
   const rows = drafts.map((cells) =>
-    cells.map((draft, at) => writtenCell(withOwnKind(draft, at, columns), columns[at], tag)),
+    cells.map((draft, at) => {
+      const known = withOwnKind(draft, at, columns);
+      return writtenCell(
+        figures.has(at) ? figureAlone(known, columns[at]) : known,
+        columns[at],
+        tag,
+      );
+    }),
   );
   for (const [at, { kind }] of columns.entries()) {
     const largest = kind === "percent" ? largestWhole(drafts.map((cells) => cells[at])) : 0;
@@ -94,6 +106,15 @@ function withOwnKind(draft: Draft, at: number, columns: readonly ColumnFacts[]):
   const isUsual = own === undefined || (ofFormulas !== undefined && own.kind === ofFormulas.kind);
   const isAlike = isUsual || (own.kind !== undefined && own.kind === column.kind);
   return isAlike ? draft : { ...draft, ...own, isApart: true };
+}
+
+/** Lists of figures have a name for each, and perhaps a remark. */
+const MOST_BESIDE_FIGURES = 3;
+
+function figureAlone(draft: Written, column: ColumnFacts | undefined): Written {
+  const isPlain = typeof draft.value === "number" && !draft.kind && !draft.isApart;
+  const isLikeOthers = draft.formula !== undefined && column?.kind !== undefined;
+  return isPlain && !isLikeOthers ? { ...draft, isApart: true } : draft;
 }
 
 /** It looks as its kind does alone, even if that is none. */

@@ -1,7 +1,7 @@
 // What the numbers of a column are: money, dates, shares. Where nobody says it, its cells do,
 // or the columns that its formulas reckon with.
 
-import { columnNumber } from "@orvane/core/formulas/column-names";
+import { columnName, columnNumber } from "@orvane/core/formulas/column-names";
 import type { AskedColumn, Draft } from "./asked-cells.ts";
 import { currencyOf, type ValueKind } from "./cell-values.ts";
 import { lookOf, lookOfPrices, type NumberLook, type Price } from "./number-looks.ts";
@@ -115,6 +115,7 @@ function madeKind(formula: string, columns: readonly ColumnFacts[]): Reckoned | 
 const plain: Reckoned = { kind: undefined, currency: undefined };
 const counts =
   /^(?:COUNT\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)\([^/]*$/i;
+const rates = /^(?:X?IRR|MIRR|RATE|RRI|EFFECT|NOMINAL)\([^/]*$/i;
 const quotient = /^\$?([A-Z]{1,3})\$?\d+([-/])\$?([A-Z]{1,3})\$?\d+$/i;
 const total = /^(?:SUM|AVERAGE|MIN|MAX|MEDIAN)\(\$?([A-Z]{1,3})\$?\d+:\$?\1\$?\d+\)$/i;
 
@@ -127,7 +128,7 @@ export function reckonedAlone(
   columns: readonly ColumnFacts[],
 ): Reckoned | undefined {
   const columnOf = (letters = "") => columns[columnNumber(letters.toUpperCase()) - 1];
-  if (isChange.test(formula)) return share;
+  if (isChange.test(formula) || rates.test(formula)) return share;
   if (counts.test(formula)) return plain;
   const [, first, sign, second] = quotient.exec(formula) ?? [];
   const [one, other] = [columnOf(first)?.kind, columnOf(second)?.kind];
@@ -135,6 +136,16 @@ export function reckonedAlone(
   const totalled = columnOf(total.exec(formula)?.[1]);
   if (totalled?.kind) return { kind: totalled.kind, currency: totalled.currency };
   return first === undefined ? madeKind(formula, columns) : undefined;
+}
+
+/**
+ * A list of figures with names, which reckon with each other: "Price", "Months", "Payment". Each
+ * of its plain numbers is of its own kind.
+ */
+export function holdsFigures(column: number, rows: readonly (readonly Draft[])[]): boolean {
+  if (column === 0 || !rows.every(([first]) => typeof first?.value === "string")) return false;
+  const ownCell = new RegExp(`(?<![:$A-Z\\d])\\$?${columnName(column + 1)}\\$?\\d+(?![:\\d])`, "i");
+  return rows.some((cells) => ownCell.test(cells[column]?.formula ?? ""));
 }
 
 /** "A2+14" is a date. Between two dates lie days. */
