@@ -26,7 +26,6 @@ import {
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
 import { resolveViewerMode, type ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
-import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { readPackage } from "@orvane/parsers/protection/read-package";
 import type { DocumentView } from "../layout/layout-source.ts";
 import type { PageRun } from "../paint/page-runs.ts";
@@ -52,6 +51,7 @@ import {
 import { PageFonts } from "./page-fonts.ts";
 import { type PageRecord, readSentPage } from "./page-record.ts";
 import type { RevisedRuns } from "./revised-runs.ts";
+import { documentWorker } from "./worker-ahead.ts";
 
 export interface DocxLoadOptions extends ResourceOptions, ViewerModeOptions, LayoutCallbacks {
   /** Opens a protected file. */
@@ -92,10 +92,6 @@ export interface ViewChange {
 export interface ShownPage extends PaintedPage {
   readonly record: PageRecord;
 }
-
-export const documentWorker = new WorkerAhead(
-  () => new Worker(new URL("./word-document.worker.ts", import.meta.url), { type: "module" }),
-);
 
 /** A page that brings its worker down this often is given up. */
 const MOST_DOWNFALLS = 2;

@@ -13,7 +13,6 @@ import type {
 } from "@orvane/core/worker/resource-metrics";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { resolveViewerMode } from "@orvane/core/worker/viewer-mode";
-import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import { OfficeFonts } from "@orvane/drawing/fonts/office-fonts";
 import type { PictureLoaders } from "@orvane/drawing/paint/picture-places";
 import type { RenderSlideOptions } from "@orvane/drawing/paint/render-options";
@@ -21,8 +20,9 @@ import { readPackage } from "@orvane/parsers/protection/read-package";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
 import { createDeckPainter, type PainterOptions } from "../painter/deck-painter.ts";
 import type { DeckSettings } from "../painter/painting-calls.ts";
-import { paintingWorker, type SlidePainter } from "../painter/slide-painter.ts";
+import type { SlidePainter } from "../painter/slide-painter.ts";
 import { type DeckFonts, loadDeckFonts } from "./deck-fonts.ts";
+import { presentationWorker } from "./workers-ahead.ts";
 
 type SlideExtra =
   "cjkFallback" | "regionalFormat" | "words" | "math" | "tiff" | "threeD" | "regionMap" | "chartEx";
@@ -60,18 +60,6 @@ export interface OpenDeck {
   /** Paints slides in a worker. Without it they are painted on the page's thread. */
   readonly painter: SlidePainter | undefined;
 }
-
-const presentationWorker = new WorkerAhead(
-  () => new Worker(new URL("./presentation.worker.ts", import.meta.url), { type: "module" }),
-);
-
-/** Whoever knows that a deck is coming can have workers ready for it. */
-export const presentationWorkers = {
-  prepare(): void {
-    presentationWorker.prepare();
-    paintingWorker.prepare();
-  },
-};
 
 export async function openDeck(
   source: string | ArrayBuffer,

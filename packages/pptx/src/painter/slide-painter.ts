@@ -5,7 +5,7 @@ import { declareStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import type { Slide } from "@orvane/core/models/slide";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import { PaintQueue } from "@orvane/core/worker/paint-queue";
-import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { paintingWorker } from "../deck/workers-ahead.ts";
 import type {
   PageCalls,
   PaintedDeck,
@@ -26,10 +26,6 @@ export interface SlidePainterSetup {
 
 /** Ample for the richest slide on a busy machine. */
 const DEFAULT_TIMEOUT_MS = 30_000;
-
-export const paintingWorker = new WorkerAhead(
-  () => new Worker(new URL("./painting.worker.ts", import.meta.url), { type: "module" }),
-);
 
 class PaintingWorker extends DocumentWorker<PaintingCalls> {
   /** The slides that it has. */

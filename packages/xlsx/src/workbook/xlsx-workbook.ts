@@ -21,7 +21,6 @@ import {
   type ResourceOptions,
   resolveResourceOptions,
 } from "@orvane/core/worker/resource-metrics";
-import { WorkerAhead } from "@orvane/core/worker/worker-ahead";
 import {
   normalizeWorksheetLimits,
   type WorksheetLimitOptions,
@@ -34,6 +33,7 @@ import type { WorkbookLimits } from "@orvane/parsers/xlsx/worksheet-units";
 import { CellBook } from "../sheet/cell-book.ts";
 import { GatheredRows } from "../sheet/gathered-rows.ts";
 import { type OpenSheet, openSheet } from "../sheet/open-sheet.ts";
+import { workbookWorker } from "./worker-ahead.ts";
 
 export interface XlsxLoadOptions extends ResourceOptions, WorksheetLimitOptions {
   /** Opens a protected file. */
@@ -81,10 +81,6 @@ function withFontNames(model: WorkbookModel, names: ReadonlyMap<string, string>)
   });
   return { ...model, styles: { ...model.styles, fonts } };
 }
-
-export const workbookWorker = new WorkerAhead(
-  () => new Worker(new URL("./workbook.worker.ts", import.meta.url), { type: "module" }),
-);
 
 export class XlsxWorkbook {
   readonly cells: CellBook;

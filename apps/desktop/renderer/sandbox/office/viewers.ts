@@ -5,6 +5,10 @@ import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
+import type { WorkerAhead } from "@orvane/core/worker/worker-ahead";
+import { documentWorker } from "@orvane/docx/document/worker-ahead";
+import { paintingWorker, presentationWorker } from "@orvane/pptx/deck/workers-ahead";
+import { workbookWorker } from "@orvane/xlsx/workbook/worker-ahead";
 import type { SearchedViewer } from "./find-field.ts";
 
 /** What a viewer tells of itself. Units are pages or slides, counted from 0. */
@@ -89,8 +93,8 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
 }
 
 /** What most documents ask for, while it is still on its way. */
-function prepare(worker: { prepare(): void }): void {
-  worker.prepare();
+function prepare(...workers: readonly WorkerAhead[]): void {
+  for (const worker of workers) worker.prepare();
   void loadStandInFonts([{ families: ["Calibri", "Symbol"], text: "" }]);
 }
 
@@ -98,12 +102,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "docx",
     async () => {
-      const [{ DocxScrollViewer }, { legacyDoc }, { documentWorker }] = await Promise.all([
+      prepare(documentWorker);
+      const [{ DocxScrollViewer }, { legacyDoc }] = await Promise.all([
         import("@orvane/docx"),
         import("@orvane/docx/document/legacy-doc"),
-        import("@orvane/docx/document/docx-document"),
       ]);
-      prepare(documentWorker);
       return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new DocxScrollViewer(host, {
           ...commonOptions,
@@ -122,12 +125,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "pptx",
     async () => {
-      const [{ PptxScrollViewer }, { legacyPpt }, { presentationWorkers }] = await Promise.all([
+      prepare(presentationWorker, paintingWorker);
+      const [{ PptxScrollViewer }, { legacyPpt }] = await Promise.all([
         import("@orvane/pptx"),
         import("@orvane/pptx/deck/legacy-ppt"),
-        import("@orvane/pptx/deck/open-deck"),
       ]);
-      prepare(presentationWorkers);
       return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new PptxScrollViewer(host, {
           ...commonOptions,
@@ -153,12 +155,11 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
   [
     "xlsx",
     async () => {
-      const [{ XlsxViewer }, { legacyXls }, { workbookWorker }] = await Promise.all([
+      prepare(workbookWorker);
+      const [{ XlsxViewer }, { legacyXls }] = await Promise.all([
         import("@orvane/xlsx"),
         import("@orvane/xlsx/workbook/legacy-xls"),
-        import("@orvane/xlsx/workbook/xlsx-workbook"),
       ]);
-      prepare(workbookWorker);
       return (host, { onLateCopy }, { texts, password }) => {
         const viewer = new XlsxViewer(host, {
           password,
