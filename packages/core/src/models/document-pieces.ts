@@ -9,7 +9,9 @@ export interface DocumentPiece {
   /** They go on in the last table that came before them. */
   readonly rows?: readonly TableRow[];
   readonly body: readonly Block[];
-  /** What ends the section that the text goes on in, unless that is the last one. */
+  /** More text is known to come. */
+  readonly isFollowed?: boolean;
+  /** What ends the section that it comes in, unless that is the last one. */
   readonly openSection?: SectionBreak | undefined;
 }
 

@@ -84,15 +84,12 @@ async function* readText(
   signal: AbortSignal | undefined,
 ): AsyncGenerator<DocModel["body"], DocModel["body"]> {
   const body = new DocumentBody();
-  let first: DocumentPiece | undefined;
-  let hasBegun = false;
+  let isFirst = true;
   const pause = pauses();
   for await (const piece of reader.readPieces()) {
-    if (first && !hasBegun) {
-      hasBegun = true;
-      yield first.openSection ? [...first.body, first.openSection] : first.body;
-    }
-    first ??= piece;
+    const { isFollowed, openSection } = piece;
+    if (isFirst && isFollowed) yield openSection ? [...piece.body, openSection] : piece.body;
+    isFirst = false;
     body.add(piece);
     const rest = pause();
     if (rest) await rest;

@@ -1,5 +1,5 @@
 // What a document's worker does: it reads the file, and lays out and paints it as well, unless
-// the page does that itself. All that this takes is fetched apart: not every page asks for it.
+// the page does that itself. It comes as one file: whoever asks for a document waits for all of it.
 
 import { MirroredFaces } from "@orvane/core/fonts/mirrored-faces";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
@@ -9,6 +9,7 @@ import type { WordFrame } from "@orvane/parsers/docx/docx-source";
 import { type OpenSource, sourceCalls } from "@orvane/parsers/source/serve-source";
 import type { PageCalls, WorkerCalls, WorkerHelp } from "./document-calls.ts";
 import type { DocumentCore } from "./document-core.ts";
+import { openBeside } from "./open-beside.ts";
 
 const SIGN_OF_LIFE_MS = 2000;
 /** A worker that is asked for nothing so soon was started ahead. */
@@ -36,7 +37,6 @@ export function serveWordDocument(
     openDocument: (order) =>
       withSignsOfLife(async () => {
         warmingUp.abort();
-        const { openBeside } = await import("./open-beside.ts");
         core = await openBeside(order, source, faces, page);
         return core.facts;
       }),
@@ -65,8 +65,7 @@ export function serveWordDocument(
   async function prepare(): Promise<void> {
     const { signal } = warmingUp;
     if (signal.aborted) return;
-    const modules = [import("./warm-up.ts"), import("./open-beside.ts")] as const;
-    const [{ warmUp }] = await Promise.all(modules);
+    const { warmUp } = await import("./warm-up.ts");
     if (!signal.aborted) await warmUp(signal);
   }
   setTimeout(() => {

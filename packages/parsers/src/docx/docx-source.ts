@@ -10,8 +10,8 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 
-/** One piece of the document holds no more. A long table goes on in pieces of its own. */
-const MOST_BLOCKS = 100;
+/** One piece of the document holds no more, and the first has to be enough for a page. A long table goes on in pieces of its own. */
+const MOST_BLOCKS = 60;
 const MOST_ROWS = 500;
 
 export interface WordFrame {
@@ -46,24 +46,25 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
     const reader = this.#reader ?? this.#open();
     this.#reader = undefined;
     let body: Block[] = [];
-    const piece = (rest: Pick<DocumentPiece, "rows" | "body">): DocumentPiece => ({
-      ...rest,
-      openSection: reader.openSection,
-    });
+    let full: DocumentPiece | undefined;
     try {
       for (const block of reader.readBody()) {
+        if (full) yield { ...full, isFollowed: true };
+        full = undefined;
         if (block.type !== "table" || block.rows.length <= MOST_ROWS) {
           body.push(block);
           if (body.length < MOST_BLOCKS) continue;
-          yield piece({ body });
+          full = { body, openSection: reader.openSection };
         } else {
           const { rows } = block;
-          yield piece({ body: [...body, { ...block, rows: rows.slice(0, MOST_ROWS) }] });
+          body.push({ ...block, rows: rows.slice(0, MOST_ROWS) });
+          yield { body, openSection: reader.openSection, isFollowed: true };
           for (let at = MOST_ROWS; at < rows.length; at += MOST_ROWS)
             yield { rows: rows.slice(at, at + MOST_ROWS), body: [] };
         }
         body = [];
       }
+      if (full) yield full;
       if (body.length > 0) yield { body };
     } catch (failure) {
       // What is left of a text that breaks off must not look like its end.
