@@ -186,6 +186,11 @@ function raisePicture(running: RunningLine, picture: PictureSegment): void {
   );
 }
 
+function singleLength(item: TextSegment, length: number): number {
+  const isVertical = standsVertically(item) || item.style.verticalFrameRun !== undefined;
+  return isVertical ? verticalLength(item, length) : length;
+}
+
 /** The single line that the text's font asks for. */
 function raiseSingle(running: RunningLine, item: TextSegment, isVisible: boolean): void {
   const { face, style, rubyGroup } = item;
@@ -200,14 +205,14 @@ function raiseSingle(running: RunningLine, item: TextSegment, isVisible: boolean
     ? face.eaFloorEastAsianLineHeightRatio
     : face.eaFloorLineHeightRatio;
   const hasFloor = style.textBoxLineFloor || item.metricEastAsian;
-  const isVertical = standsVertically(item) || style.verticalFrameRun !== undefined;
-  const lengthOf = (ratio: number) =>
-    isVertical ? verticalLength(item, size * ratio) : size * ratio;
   const single =
     rubyGroup && style.textBoxLineFloor
       ? 0
-      : lengthOf(Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0));
-  const intended = Math.max(single, lengthOf(face.probedLineHeightRatio ?? 0));
+      : singleLength(
+          item,
+          size * Math.max(own ?? face.lineHeightRatio ?? 0, hasFloor ? (floor ?? 0) : 0),
+        );
+  const intended = Math.max(single, singleLength(item, size * (face.probedLineHeightRatio ?? 0)));
   running.lineIntendedSingle = Math.max(running.lineIntendedSingle, intended);
   if (isVisible) {
     running.lineVisibleIntendedSingle = Math.max(running.lineVisibleIntendedSingle, intended);

@@ -163,16 +163,23 @@ function breakAddresses(stretch: Stretch): void {
   distributeBreaks(stretch, breaks);
 }
 
+/** The breaks are in the order of the text. */
 function distributeBreaks({ segments, starts }: Stretch, breaks: ReadonlySet<number>): void {
   if (breaks.size === 0) return;
+  const offsets = [...breaks];
+  let next = 0;
   for (const [index, segment] of segments.entries()) {
     const start = starts[index]!;
-    if (breaks.has(start)) {
+    while (offsets[next]! < start) next += 1;
+    const isBefore = offsets[next] === start;
+    if (isBefore) {
       segment.joinPrev = undefined;
       segment.explicitBreakBefore = true;
     }
-    const own: number[] = [];
-    for (let at = 1; at < segment.text.length; at++) if (breaks.has(start + at)) own.push(at);
-    if (own.length > 0) segment.explicitBreaks = own;
+    const first = isBefore ? next + 1 : next;
+    let end = first;
+    while (offsets[end]! < start + segment.text.length) end += 1;
+    if (end > first)
+      segment.explicitBreaks = offsets.slice(first, end).map((offset) => offset - start);
   }
 }

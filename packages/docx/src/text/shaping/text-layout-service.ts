@@ -68,6 +68,8 @@ export type SymbolFontReader = (
 /** A span without its measures. */
 type Span = ReturnType<TextLayoutService["spans"]>[number];
 
+type FontPiece = Omit<Span, "fontRoute">;
+
 const SHAPES_KEPT = 40_000;
 const SAME_ADVANCE_PT = 0.001;
 const emptyShape: ShapedText = {
@@ -147,31 +149,32 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
     }
   }
 
+  /** Looked up once for each format, since every word asks. */
+  function knownFace(request: ShapeRequest, slot: FontSlot, text: string): ResolvedFace {
+    const { faces, eastAsianFaces } = known.inFormat(request);
+    const own = hasEastAsianText(text) ? eastAsianFaces : faces;
+    const before = own.get(slot);
+    if (before) return before;
+    const face = faceOf(request, slot, text);
+    own.set(slot, face);
+    return face;
+  }
+
   function spans(request: ShapeRequest): readonly Span[] {
     const { text, faceText } = request;
     if (text === "") return [];
-    const found: Omit<Span, "fontRoute">[] = [];
-    for (const { start, end, slot } of slotPieces(request)) {
+    const pieces = slotPieces(request).map(({ start, end, slot }): FontPiece => {
       const piece = start === 0 && end === text.length ? text : text.slice(start, end);
-      const font = faceOf(request, slot, faceText ?? piece);
-      const last = found.at(-1);
-      if (last && isOneFont(last, slot, font)) {
-        // A word with an accent is shaped, and kerned, as one.
-        found[found.length - 1] = { ...last, text: last.text + piece, end };
-      } else {
-        found.push({ text: piece, start, end, script: slot, font });
-      }
-    }
-    return found.map((span) => {
-      const { text, start, end, script, font } = span;
-      return { text, start, end, script, font, fontRoute: routeInLanguage(span, request) };
+      const font = knownFace(request, slot, faceText ?? piece);
+      return { text: piece, start, end, script: slot, font };
+    });
+    return joinFonts(pieces).map((piece) => {
+      const { text, start, end, script, font } = piece;
+      return { text, start, end, script, font, fontRoute: routeInLanguage(piece, request) };
     });
   }
 
-  function routeInLanguage(
-    { text, script, font }: Omit<Span, "fontRoute">,
-    request: ShapeRequest,
-  ): FontRoute {
+  function routeInLanguage({ text, script, font }: FontPiece, request: ShapeRequest): FontRoute {
     const { route, weight, style } = font;
     const pin = request.canvasLanguagePin;
     if (pin && pin.group === scriptGroup(script) && pin.route === route.fingerprint) {
@@ -324,7 +327,20 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
   };
 }
 
-function isOneFont(span: Omit<Span, "fontRoute">, slot: FontSlot, font: ResolvedFace): boolean {
+/** A word with an accent is shaped, and kerned, as one. */
+function joinFonts(pieces: readonly FontPiece[]): readonly FontPiece[] {
+  if (pieces.length === 1) return pieces;
+  const joined: FontPiece[] = [];
+  for (const piece of pieces) {
+    const last = joined.at(-1);
+    if (last && isOneFont(last, piece.script, piece.font))
+      joined[joined.length - 1] = { ...last, text: last.text + piece.text, end: piece.end };
+    else joined.push(piece);
+  }
+  return joined;
+}
+
+function isOneFont(span: FontPiece, slot: FontSlot, font: ResolvedFace): boolean {
   return (
     scriptGroup(span.script) === "latin" &&
     scriptGroup(slot) === "latin" &&
@@ -345,6 +361,12 @@ function withVerticalForms(text: string): string {
 }
 
 function joinSpans(spans: readonly ShapedSpan[]): ShapedText {
+  const [only] = spans;
+  if (only && spans.length === 1) {
+    const { advancePt, ascentPt, descentPt, inkBounds } = only;
+    const horizontalInkBoundsAreTight = inkBounds !== undefined && only.horizontalInkBoundsAreTight;
+    return { advancePt, ascentPt, descentPt, inkBounds, horizontalInkBoundsAreTight, spans };
+  }
   let advancePt = 0;
   let ascentPt = 0;
   let descentPt = 0;
@@ -401,6 +423,8 @@ function clustersOf(
 }
 
 interface KnownFormat {
+  readonly faces: Map<FontSlot, ResolvedFace>;
+  readonly eastAsianFaces: Map<FontSlot, ResolvedFace>;
   readonly shapes: Map<string, ShapedText>;
   readonly clusterLists: Map<string, readonly ShapedCluster[]>;
 }
@@ -418,7 +442,7 @@ class KnownShapes {
   inFormat(request: ShapeRequest): KnownFormat {
     if (this.#last && isSameFormat(this.#last.request, request)) return this.#last.format;
     const key = formatKey(request, this.#fontKeys(request));
-    const format = this.#formats.get(key) ?? { shapes: new Map(), clusterLists: new Map() };
+    const format = this.#formats.get(key) ?? createFormat();
     this.#formats.set(key, format);
     this.#last = { request, format };
     return format;
@@ -434,6 +458,15 @@ class KnownShapes {
     list.set(text, found);
     return found;
   }
+}
+
+function createFormat(): KnownFormat {
+  return {
+    faces: new Map(),
+    eastAsianFaces: new Map(),
+    shapes: new Map(),
+    clusterLists: new Map(),
+  };
 }
 
 function createFontKeys(): (request: FontSelection) => number {
