@@ -18,6 +18,7 @@ import {
   MOST_LETTERS,
   missing,
   numberFrom,
+  numberInText,
   type Reckoner,
   type Result,
   stepsOver,
@@ -151,6 +152,14 @@ function regionOf(sheet: Reckoner): string {
   return region;
 }
 
+/** Texts that are numbers are shown as these, unless the format is that of texts. */
+function inFormat(value: Value, code: string, sheet: Reckoner): Value {
+  if (code === "") return "";
+  const number = typeof value === "string" ? numberInText(value.trim()) : numberFrom(value);
+  if (typeof value === "string" && (code === "@" || Number.isNaN(number))) return value;
+  return formatNumberText(number, code, sheet.usesDate1904, regionOf(sheet));
+}
+
 export const textFunctions: Readonly<Record<string, Call>> = {
   CONCAT: withResults((...results) => joined(results.flatMap(flat).map(textFrom))),
   CONCATENATE: withValues((...values) => joined(values.map(textFrom))),
@@ -163,11 +172,7 @@ export const textFunctions: Readonly<Record<string, Call>> = {
     );
   }),
   TEXT: withSheet((sheet) =>
-    withValues((value = null, code = null) =>
-      typeof value === "string"
-        ? value
-        : formatNumberText(numberFrom(value), textFrom(code), sheet.usesDate1904, regionOf(sheet)),
-    ),
+    withValues((value = null, code = null) => inFormat(value, textFrom(code), sheet)),
   ),
   LEN: withValues((value = null) => textFrom(value).length),
   LEFT: withValues((value = null, count = 1) => textFrom(value).slice(0, lengthFrom(count))),
