@@ -45,7 +45,9 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
     if (isCollapsed) sequence.push({ kind: "consume-source", source });
     else {
       const isHidden = isPassedOver(body, index);
-      sequence.push(...entriesOf(block, source, isHidden, () => visibleBehind(index)));
+      for (const entry of entriesOf(block, source, isHidden, () => visibleBehind(index)))
+        if (isBreakBefore(entry, block)) sequence.splice(startOfFloats(sequence), 0, entry);
+        else sequence.push(entry);
     }
     if (index % STEP_BLOCKS === STEP_BLOCKS - 1) yield;
   }
@@ -58,6 +60,22 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
     defaultBodyFontSizePt: defaultBodyFontSize ?? DEFAULT_FONT_SIZE_PT,
     ...(pageBackground && { pageBackground }),
   };
+}
+
+function isBreakBefore(entry: SequenceEntry, block: Block): boolean {
+  const isFramed = block.type === "paragraph" && block.framePr !== undefined;
+  return entry.kind === "authored-break" && entry.break === "pageBreakBefore" && !isFramed;
+}
+
+/** Frames and floating tables stand on the page of the paragraph behind them. */
+function startOfFloats(sequence: readonly SequenceEntry[]): number {
+  const last = sequence.findLastIndex((entry) => {
+    if (entry.kind === "consume-source") return false;
+    if (entry.kind !== "body-block") return true;
+    const { block } = entry;
+    return block.kind === "table" ? !block.table.tblpPr : !block.framed;
+  });
+  return last + 1;
 }
 
 /** It only ends its section, whose text the next one goes on with. */

@@ -236,3 +236,16 @@ test("paragraphs around a floating table share the space between them, also in a
   });
   expect([apartPt[1]! - apartPt[0]!, apartPt[3]! - apartPt[2]!]).toEqual([30, 30]);
 });
+
+test.each([
+  ["a break before it", 1, "<w:pageBreakBefore/>"],
+  ["too little room for its lines", 6, "<w:keepLines/>"],
+])("a floating table goes with the text behind it to the next page: %s", (_name, count, look) => {
+  const floating = `<w:tbl><w:tblPr><w:tblpPr w:vertAnchor="text" w:horzAnchor="page" w:tblpX="3000"/></w:tblPr><w:tblGrid><w:gridCol w:w="500"/></w:tblGrid><w:tr><w:tc>${text("x")}</w:tc></w:tr></w:tbl>`;
+  const long = text("word ".repeat(20), look);
+  const pages = pagesOf(`${text("a").repeat(count)}${floating}${long}${page()}`);
+  expect(pages.map(({ roots }) => roots.map(({ node }) => node.kind).join(" "))).toEqual([
+    Array(count).fill("paragraph").join(" "),
+    "table paragraph",
+  ]);
+});

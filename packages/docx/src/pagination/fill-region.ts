@@ -92,6 +92,7 @@ function* placeEntry(
             session,
             page,
             entry.block,
+            entryIndex,
             cursor?.kind === "table" ? cursor.table : undefined,
           )
         : placeParagraph(

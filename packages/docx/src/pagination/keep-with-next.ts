@@ -1,12 +1,13 @@
-// Headings, drop caps and frames go with the text behind them: a chain of them leaves its
-// column when it fits on an empty page together with the first lines that follow, but not
-// here.
+// Headings, drop caps, frames and floating tables go with the text behind them: a chain of them
+// leaves its column when it fits on an empty page together with the first lines that follow, but
+// not here.
 
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { ParagraphBlockInput, TableBlockInput } from "../blocks/body-layout-input.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
+import type { TableMeasurement } from "../tables/table-measurement.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { locationOf, regionOf, roomIn } from "./page-regions.ts";
@@ -15,11 +16,13 @@ import { planNotes, unplacedNotes } from "./plan-footnotes.ts";
 /** Longer chains are no headings: what follows so many may be parted from them. */
 const MOST_KEPT = 100;
 
+type BlockMeasurement = ParagraphMeasurement | TableMeasurement;
+
 export function keepChainFits(
   session: LayoutSession,
   page: PageDraft,
   entryIndex: number,
-  first: ParagraphMeasurement,
+  first: BlockMeasurement,
 ): boolean {
   // The rest of a chain has its room together with its beginning.
   if (entryIndex < page.keptUntilIndex) return true;
@@ -27,7 +30,7 @@ export function keepChainFits(
   const startPt = regionOf(page).cursorPt;
   const freshPt = page.freshRoomPt;
   const notes = new Set<string>();
-  /** A frame reaches further down than the text that begins beside it. */
+  /** Frames and tables reach further down than the text that begins beside them. */
   let framePt = 0;
   let extentPt = 0;
   /** One of its lines goes on further with an object that has no room. */
@@ -56,40 +59,27 @@ export function keepChainFits(
     if (entry?.kind === "consume-source") continue;
     if (entry?.kind !== "body-block") return verdict(extentPt);
     const { block } = entry;
-    if (block.kind === "table") {
-      const { layout } = session.measureTable(
-        {
-          input: block,
-          location: locationOf(page, startPt + extentPt),
-          availableBlockExtentPt: freshPt,
-          freshPageBlockExtentPt: freshPt,
-          notesTopPt: Number.POSITIVE_INFINITY,
-          pageHasContent: true,
-        },
-        page.scene,
-      );
-      return verdict(extentPt + (layout.rows[0]?.heightPt ?? 0));
-    }
     const isFirst = index === entryIndex;
-    if (block.pageBreakBefore && !isFirst) return verdict(extentPt);
-    if (previous) {
-      extentPt -= spacesOverlapPt(previous, block, compat.additiveParagraphGap);
+    if (block.kind === "paragraph") {
+      if (block.pageBreakBefore && !isFirst) return verdict(extentPt);
+      if (previous) extentPt -= spacesOverlapPt(previous, block, compat.additiveParagraphGap);
     }
-    const request = {
-      input: block,
-      location: locationOf(page, startPt + extentPt),
-      depthPt: freshPt,
-      suppressSpaceBefore: false,
-    };
-    const measurement = isFirst ? first : session.measureParagraph(request, page.scene);
-    const { layout, blockExtentPt, placement, framePt: ownFramePt = 0 } = measurement;
+    const measurement = isFirst ? first : measure(session, page, block, startPt + extentPt);
+    const { layout, blockExtentPt, flowRegistryDelta, placement } = measurement;
     if (placement) {
-      framePt = Math.max(framePt, extentPt + ownFramePt);
+      framePt = Math.max(framePt, extentPt + (measurement.framePt ?? 0));
       continue;
+    }
+    if (block.kind === "table" || layout.kind === "table") {
+      const [firstRow] = layout.kind === "table" ? layout.rows : [];
+      return verdict(extentPt + (firstRow?.heightPt ?? 0));
     }
     const lead = block.keepNext ? layout.lines : leadOf(layout, block, freshPt);
     for (const id of noteIdsOfLines(lead)) notes.add(id);
-    const { leavingLine } = findOverhangingFloats(session, page, measurement);
+    const { leavingLine } = findOverhangingFloats(session, page, {
+      layout,
+      ...(flowRegistryDelta && { flowRegistryDelta }),
+    });
     isParted ||= leavingLine !== undefined && leavingLine < Math.max(1, lead.length);
     if (!block.keepNext) {
       const last = lead.at(-1);
@@ -100,6 +90,27 @@ export function keepChainFits(
     previous = block;
   }
   return verdict(extentPt);
+}
+
+function measure(
+  session: LayoutSession,
+  page: PageDraft,
+  input: ParagraphBlockInput | TableBlockInput,
+  yPt: number,
+): BlockMeasurement {
+  const { freshRoomPt: freshPt, scene } = page;
+  const location = locationOf(page, yPt);
+  if (input.kind === "paragraph")
+    return session.measureParagraph(
+      { input, location, depthPt: freshPt, suppressSpaceBefore: false },
+      scene,
+    );
+  const room = { availableBlockExtentPt: freshPt, freshPageBlockExtentPt: freshPt };
+  const notesTopPt = Number.POSITIVE_INFINITY;
+  return session.measureTable(
+    { input, location, ...room, notesTopPt, pageHasContent: true },
+    scene,
+  );
 }
 
 /** The lines that may not be parted from the first. */

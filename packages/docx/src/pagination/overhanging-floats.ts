@@ -19,7 +19,7 @@ export interface OverhangingFloats {
 export function findOverhangingFloats(
   { input }: LayoutSession,
   page: PageDraft,
-  { layout, flowRegistryDelta }: ParagraphMeasurement,
+  { layout, flowRegistryDelta }: Pick<ParagraphMeasurement, "layout" | "flowRegistryDelta">,
 ): OverhangingFloats {
   const risen = new Map<string, Point>();
   const endPt = freeMarginPt(page);

@@ -193,5 +193,8 @@ function measureFloatingTable(
       yPt,
       sectionFlowOwnership: isOnPage ? "page" : "host-flow",
     },
+    ...(!isOnPage && {
+      framePt: yPt + (fragment.rows[0]?.heightPt ?? 0) - location.cursorPt.yPt,
+    }),
   };
 }

@@ -44,6 +44,8 @@ export interface TableMeasurement {
   readonly requiresFreshFlowRegion?: true;
   readonly requiresFreshPage?: true;
   readonly placement?: TablePlacement;
+  /** How far the first row of a table that floats in the text reaches below the present place. */
+  readonly framePt?: number;
   readonly flowRegistryDelta?: FlowRegistryDelta;
 }
 export interface TablePlacement extends Point {
