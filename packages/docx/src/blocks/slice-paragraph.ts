@@ -28,8 +28,6 @@ export function sliceParagraph(
     : lineTopPt(last) + last.advancePt;
   const box = fragmentBorderBox(node, lines, 0, continuation);
   const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
-  const ids = new Set(lines.flatMap(anchorIds));
-  const inText = new Set(lines.flatMap(drawingIds));
   return {
     ...node,
     lines,
@@ -42,10 +40,20 @@ export function sliceParagraph(
       beforePt: lineStart > 0 ? 0 : node.spacing.beforePt,
       afterPt: isEnd ? node.spacing.afterPt : 0,
     },
-    ...drawingsOf(node, ({ id, anchorLayer }) =>
-      anchorLayer ? ids.has(anchorLayer.occurrenceId) : inText.has(id),
-    ),
+    ...objectsOnLines(node, lines),
   };
+}
+
+/** What stands in some of its lines, or hangs on them. */
+export function objectsOnLines(
+  node: ParagraphNode,
+  lines: readonly RetainedLine[],
+): Pick<ParagraphNode, "drawings" | "textBoxes"> {
+  const ids = new Set(lines.flatMap(anchorIds));
+  const inText = new Set(lines.flatMap(drawingIds));
+  return drawingsOf(node, ({ id, anchorLayer }) =>
+    anchorLayer ? ids.has(anchorLayer.occurrenceId) : inText.has(id),
+  );
 }
 
 /** The first line on which one of the objects hangs; -1 when none does. */

@@ -249,3 +249,17 @@ test.each([
     "table paragraph",
   ]);
 });
+
+test.each([
+  ["beside text", "<w:r><w:t>text</w:t></w:r>"],
+  ["in an empty paragraph", ""],
+])("a footnote of a text box %s stands on its page", (_name, beside) => {
+  const mention = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
+  const box = `<w:r><w:pict><v:rect style="position:absolute;width:80pt;height:20pt" stroked="f"><v:textbox><w:txbxContent><w:p>${mention(2)}</w:p></w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
+  const note = (id: number) =>
+    `<w:footnote w:id="${id}"><w:p><w:r><w:footnoteRef/></w:r><w:r><w:t>n${id}</w:t></w:r></w:p></w:footnote>`;
+  const pages = pagesOf(`<w:p>${box}${beside}</w:p><w:p>${mention(3)}</w:p>${page()}`, {
+    footnotes: note(2) + note(3),
+  });
+  expect(texts(pages)).toEqual([[beside && "text", "2", "1n2", "2n3"]]);
+});

@@ -50,7 +50,7 @@ interface NoteMention {
 
 const none: readonly NoteMention[] = [];
 
-/** References come in reading order, those in tables included. */
+/** References come in reading order, those in tables and text boxes included. */
 export function noteReferences(block: Block, kind: NoteKind): readonly NoteMention[] {
   if (block.type === "table")
     return block.rows.flatMap(({ cells }) =>
@@ -59,6 +59,10 @@ export function noteReferences(block: Block, kind: NoteKind): readonly NoteMenti
   if (block.type !== "paragraph") return none;
   let found: NoteMention[] | undefined;
   for (const run of block.runs) {
+    if (run.type === "shape" && run.textBoxContent) {
+      const inside = run.textBoxContent.flatMap((inner) => noteReferences(inner, kind));
+      if (inside.length > 0) found = [...(found ?? []), ...inside];
+    }
     if (run.type !== "text" || run.noteRef?.kind !== kind) continue;
     const { id, customMarkFollows: hasOwnMark = false } = run.noteRef;
     found ??= [];

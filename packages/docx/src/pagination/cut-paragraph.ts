@@ -38,7 +38,7 @@ export function cutParagraph(
   const [first] = layout.lines;
   if (apart.lineCount > 0 || !mustTake || !first) return apart;
   // A line that stands here whatever its height leaves its notes to the next page, if need be.
-  const ids = unplacedNotes(page, noteIdsOfLines([first]));
+  const ids = unplacedNotes(page, noteIdsOfLines(layout, [first]));
   const notes = ids.length > 0 && planNotes(session, page, ids, lineEndPt(first), { mayOwe: true });
   return { lineCount: 1, ...(notes && { notes }) };
 }
@@ -58,7 +58,7 @@ function admitLines(
     const endPt = lineEndPt(lines[end - 1]!);
     if (!fits(endPt, bottomPt)) break;
     if (fitLines(layout, end, rules, rules) !== end) continue;
-    const ids = noteIdsOfLines(lines.slice(cut.lineCount, end));
+    const ids = noteIdsOfLines(layout, lines.slice(cut.lineCount, end));
     const added = unplacedNotes(page, ids).filter((id) => !seen.has(id));
     if (added.length > 0) {
       const planned = cut.notes && { planned: cut.notes };
@@ -84,7 +84,7 @@ function fitsFreshPage(
   const end = lines.findIndex((_, at) => fitLines(layout, at + 1, rules, rules) === at + 1);
   const last = lines[end];
   if (!last) return true;
-  const ids = unplacedNotes(page, noteIdsOfLines(lines.slice(0, end + 1)));
+  const ids = unplacedNotes(page, noteIdsOfLines(layout, lines.slice(0, end + 1)));
   const textPt = lineEndPt(last) - flowBounds.yPt;
   return ids.length === 0 || notesFitFreshPage(session, page, ids, textPt);
 }

@@ -75,7 +75,7 @@ export function keepChainFits(
       return verdict(extentPt + (firstRow?.heightPt ?? 0));
     }
     const lead = block.keepNext ? layout.lines : leadOf(layout, block, freshPt);
-    for (const id of noteIdsOfLines(lead)) notes.add(id);
+    for (const id of noteIdsOfLines(layout, lead)) notes.add(id);
     const { leavingLine } = findOverhangingFloats(session, page, {
       layout,
       ...(flowRegistryDelta && { flowRegistryDelta }),

@@ -2,6 +2,7 @@
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { lineWith } from "../blocks/slice-paragraph.ts";
 import { lineEndPt } from "../flow/fit-lines.ts";
 import {
@@ -14,7 +15,7 @@ import {
 } from "../flow/fit-paragraph.ts";
 import type { TextCursor } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
-import { noteIdsOfLines } from "../notes/note-references.ts";
+import { noteIdsOfNode } from "../notes/note-references.ts";
 import { greatest } from "../text/extremes.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
@@ -123,12 +124,20 @@ function placeFrame(
 ): EntryResult {
   const { layout, blockExtentPt, flowRegistryDelta, placement, framePt = 0 } = measurement;
   placeNode(session, page, layout, blockExtentPt, flowRegistryDelta, placement);
-  const noteIds = unplacedNotes(page, noteIdsOfLines(layout.lines));
-  const textEndPt = regionOf(page).cursorPt + framePt;
-  const notes =
-    noteIds.length > 0 && planNotes(session, page, noteIds, textEndPt, { mayOwe: true });
-  if (notes) placeNotes(page, notes);
+  placeNotesOf(session, page, layout, regionOf(page).cursorPt + framePt);
   return { kind: "placed" };
+}
+
+/** What can't be cut stays, and leaves to the next page the notes that have no room. */
+function placeNotesOf(
+  session: LayoutSession,
+  page: PageDraft,
+  node: ParagraphNode,
+  endPt: number,
+): void {
+  const noteIds = unplacedNotes(page, noteIdsOfNode(node));
+  const notes = noteIds.length > 0 && planNotes(session, page, noteIds, endPt, { mayOwe: true });
+  if (notes) placeNotes(page, notes);
 }
 
 function placeText(
@@ -137,7 +146,8 @@ function placeText(
   block: ParagraphBlockInput,
   { node, measured, cut, next }: FittedParagraph<ParagraphMeasurement, ParagraphCut>,
 ): EntryResult {
-  if (cut?.notes) placeNotes(page, cut.notes);
+  if (!cut) placeNotesOf(session, page, node, paragraphEndPt(node, columnBottomPt(page)));
+  else if (cut.notes) placeNotes(page, cut.notes);
   const region = regionOf(page);
   const { cursorPt, columnIndex } = region;
   const endPt = paragraphEndPt(node, columnBottomPt(page));
