@@ -66,6 +66,11 @@ test.each<[name: string, body: string, shown: readonly string[]]>([
     item(run("a")) + item(deleted("b"), endGone) + item(run("c")),
     ["1.a", "2.c"],
   ],
+  [
+    "an item and the end of the next one, which a table keeps from going on",
+    item(deleted("a"), endGone) + item(run("b"), endGone) + table(row(before)) + item(run("c")),
+    ["1.b", "[before]", "2.c"],
+  ],
   ...["footnote", "endnote"].map((kind): [string, string, readonly string[]] => [
     `a ${kind} and its number`,
     paragraph(`<w:del w:author="Ann">${noted(kind, 2)}</w:del>${run("text")}${noted(kind, 3)}`),

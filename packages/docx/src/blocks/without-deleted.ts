@@ -19,7 +19,7 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
     const previous = kept.at(-1);
     if (!last) return;
     if (previous?.type !== "paragraph" || open.some(showsContent))
-      kept.push(withoutDeletedNotes(joined(open, last)));
+      kept.push(withoutDeletedNotes(withOwnLabel(joined(open, last))));
     else kept[kept.length - 1] = withoutDeletedNotes(joined([previous, ...open], previous));
     open = [];
   };

@@ -91,7 +91,7 @@ export function* readBlocks(
       continue;
     }
     const section = body && child(child(element, "w:pPr"), "w:sectPr");
-    const paragraph = readParagraph(element, story, cascade, carried);
+    const paragraph = readParagraph(element, story, cascade, carried, next?.name === "w:p");
     const { record, isMarkHidden } = paragraph;
     const isCarried = isMarkHidden && next?.name === "w:p" && !section && hasInk(record.runs);
     carried = isCarried ? paragraph : undefined;

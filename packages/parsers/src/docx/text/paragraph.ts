@@ -37,6 +37,8 @@ export function readParagraph(
   story: Story,
   cascade: TextCascade,
   carried?: CarriedContent,
+  /** Another paragraph follows, and would take the text whose end was deleted. */
+  isFollowed = true,
 ): ReadParagraph {
   const { styles, fonts } = story.document;
   const properties = child(element, "w:pPr");
@@ -48,7 +50,8 @@ export function readParagraph(
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
   const mark = cascade.run(style, markDirect);
   const markRevision = readMarkRevision(child(properties, "w:rPr"));
-  const isCounted = !isDeletion(markRevision) && !isDeletion(story.revision);
+  const isJoined = isDeletion(markRevision) && (isFollowed || !showsRuns(element));
+  const isCounted = !isJoined && !isDeletion(story.revision);
   const label = list && level ? story.lists.nextLabel(list, index, isCounted) : undefined;
   const numbering =
     carried?.numbering ??
@@ -80,6 +83,11 @@ export function readParagraph(
     numbering,
   };
   return { record, content, numbering, isMarkHidden };
+}
+
+/** Something is left of it without what was deleted. */
+function showsRuns({ children }: XmlElement): boolean {
+  return children.some(({ name }) => name === "w:r" || name === "w:ins" || name === "w:hyperlink");
 }
 
 /** A mark that was inserted and then deleted is gone. */
