@@ -2,7 +2,6 @@
 
 import type { Paragraph } from "@orvane/core/models/word-text";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
-import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
@@ -13,6 +12,7 @@ import {
   wantedHeightPt,
 } from "../flow/fit-paragraph.ts";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
+import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import {
   type BlockRoom,
   type Flow,

@@ -3,8 +3,8 @@
 // not here.
 
 import type { ParagraphBlockInput, TableBlockInput } from "../blocks/body-layout-input.ts";
-import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
+import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { TableMeasurement } from "../tables/table-measurement.ts";

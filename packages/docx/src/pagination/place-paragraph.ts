@@ -1,7 +1,6 @@
 // Puts a paragraph, or as much of it as fits, into the current column.
 
 import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import { spacesOverlapPt } from "../blocks/paragraph-gap.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { lineWith } from "../blocks/slice-paragraph.ts";
 import { lineEndPt } from "../flow/fit-lines.ts";
@@ -14,6 +13,7 @@ import {
   wantedHeightPt,
 } from "../flow/fit-paragraph.ts";
 import type { TextCursor } from "../flow/flow-cursor.ts";
+import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { noteIdsOfNode } from "../notes/note-references.ts";
 import { greatest } from "../text/extremes.ts";
