@@ -21,7 +21,7 @@ export {
 export { autoResize } from "@orvane/core/viewer/auto-resize";
 export { openExternalHyperlink } from "@orvane/core/viewer/external-link";
 export { DocxDocument } from "./document/docx-document.ts";
-export { noteText } from "./notes/note-text.ts";
+export { noteText } from "./footnotes/note-text.ts";
 export {
   resolveCommentAnchorRuns,
   resolveDocxCommentThreads,

@@ -5,7 +5,7 @@ import type { PageBackground, StorySet } from "@orvane/core/models/word-document
 import type { FinalSection, PageBorders, PageGeometry } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { NoteKind, NoteLayoutSettingsInput } from "../notes/note-layout-settings.ts";
+import type { NoteKind, NoteLayoutSettingsInput } from "../footnotes/note-layout-settings.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { SectionLayout } from "./section-layout.ts";
 import type { StorySource } from "./story-source.ts";

@@ -12,8 +12,8 @@ import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
-import type { NoteKind } from "../notes/note-layout-settings.ts";
-import type { NotePages } from "../notes/note-numbers.ts";
+import type { NoteKind } from "../footnotes/note-layout-settings.ts";
+import type { NotePages } from "../footnotes/note-numbers.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,

@@ -5,8 +5,8 @@
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { fitLines, fits, type LineRules, lineEndPt } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
+import { noteIdsOfLines } from "../footnotes/note-references.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
-import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 import { columnBottomPt } from "./page-regions.ts";
 import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-footnotes.ts";

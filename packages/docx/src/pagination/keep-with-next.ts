@@ -5,8 +5,8 @@
 import type { ParagraphBlockInput, TableBlockInput } from "../blocks/body-layout-input.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
+import { noteIdsOfLines } from "../footnotes/note-references.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
-import { noteIdsOfLines } from "../notes/note-references.ts";
 import type { TableMeasurement } from "../tables/table-measurement.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { PageDraft } from "./page-draft.ts";

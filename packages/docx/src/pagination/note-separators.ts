@@ -3,9 +3,9 @@
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
 import { type BorderLine, borderLineOf } from "../blocks/border-lines.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
+import type { NoteKind, SeparatorStory } from "../footnotes/note-layout-settings.ts";
+import { SHORT_RULE_PT, separatorParagraphs } from "../footnotes/separator-stories.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import type { NoteKind, SeparatorStory } from "../notes/note-layout-settings.ts";
-import { SHORT_RULE_PT, separatorParagraphs } from "../notes/separator-stories.ts";
 import type { Rect } from "../text/rects.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 

@@ -14,8 +14,8 @@ import {
 } from "../flow/fit-paragraph.ts";
 import type { TextCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
+import { noteIdsOfNode } from "../footnotes/note-references.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
-import { noteIdsOfNode } from "../notes/note-references.ts";
 import { greatest } from "../text/extremes.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";

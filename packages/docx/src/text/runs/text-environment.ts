@@ -2,7 +2,7 @@
 // on, and the paragraph's own settings.
 
 import type { DocSettings } from "@orvane/core/models/word-document";
-import type { NumberOfNote } from "../../notes/note-numbers.ts";
+import type { NumberOfNote } from "../../footnotes/note-numbers.ts";
 import type { LayoutServices } from "../shaping/layout-services.ts";
 import type { CompatSwitches } from "./compat-switches.ts";
 import type { ParagraphFieldRun, ParagraphTextRun } from "./paragraph-run.ts";
