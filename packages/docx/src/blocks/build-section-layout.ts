@@ -18,9 +18,10 @@ export type SectionProperties = Pick<
 > & { readonly sectionBidi?: boolean };
 
 export function buildSectionLayout(
-  sheet: PageGeometry,
+  authored: PageGeometry,
   properties: SectionProperties,
 ): SectionLayout {
+  const sheet = withRoomForText(authored);
   const { columns, textDirection = "lrTb", vAlign = "top", lineNumbering } = properties;
   const writingMode = writingModeOf(textDirection);
   const geometry = writingMode ? lyingGeometry(sheet, writingMode) : sheet;
@@ -34,6 +35,23 @@ export function buildSectionLayout(
     sectionBidi: properties.sectionBidi ?? false,
     verticalAlignment: vAlign,
     ...(lineNumbering && { lineNumbering }),
+  };
+}
+
+/** Margins that meet, or overlap, leave half of the page to the text. */
+function withRoomForText(sheet: PageGeometry): PageGeometry {
+  const { pageWidth, pageHeight, marginLeft, marginRight, marginTop, marginBottom } = sheet;
+  const partOf = (marginsPt: number, pagePt: number) =>
+    marginsPt < pagePt ? 1 : pagePt / 2 / marginsPt;
+  const across = partOf(marginLeft + marginRight, pageWidth);
+  const down = partOf(Math.abs(marginTop) + Math.abs(marginBottom), pageHeight);
+  if (across === 1 && down === 1) return sheet;
+  return {
+    ...sheet,
+    marginLeft: marginLeft * across,
+    marginRight: marginRight * across,
+    marginTop: marginTop * down,
+    marginBottom: marginBottom * down,
   };
 }
 

@@ -189,6 +189,13 @@ test("layout can be left after each block, and while the cells of long tables ar
   expect(stepsToFirstPage(table(4000))).toBeGreaterThan(stepsToFirstPage(table(10)));
 });
 
+test("a page that is no larger than its margins shows its text all the same", () => {
+  const small = page().replaceAll(/(top|right|bottom|left)="400"/g, '$1="3000"');
+  const [first, ...others] = texts(pagesOf(text("seven words that fill a few lines") + small));
+  expect(first).toEqual(["seven words that _fill a few lines"]);
+  expect(others).toEqual([]);
+});
+
 test("a document that is cut off at the limit says so", () => {
   const body = `${text("a")}<w:p><w:r><w:br w:type="page"/></w:r></w:p>`.repeat(4) + page();
   const { openPass, pageFields } = openDocument(readDocument(body));
