@@ -213,7 +213,9 @@ export class PanePainter {
   #textOf(cell: SheetCell | undefined): CellText | undefined {
     if (!cell) return undefined;
     const look = this.#lookAt(cell.row, cell.col, cell);
-    const text = look.hidesValue ? undefined : shownText(this.#sheet, this.#cells, cell, look);
+    const text = look.hidesValue
+      ? undefined
+      : shownText(this.#sheet, this.#cells.painted, cell, look);
     return text?.text ? text : undefined;
   }
 

@@ -24,6 +24,7 @@ import type {
   WorkbookModel,
 } from "@orvane/core/models/workbook";
 import { numberSeparators } from "@orvane/core/number-symbols/separators";
+import { PaintedTexts } from "./painted-texts.ts";
 
 export interface CellLook {
   readonly format: CellFormat;
@@ -46,17 +47,12 @@ export interface CellText extends RichText {
   readonly fill?: TextFill;
 }
 
-/** More than a window shows of them. */
-const MOST_TEXTS = 20_000;
-
 export class CellBook {
   readonly #model: WorkbookModel;
   readonly #looks = new Map<number, CellLook>();
   readonly #fonts: readonly CellFont[];
   readonly #numberFormats: ReadonlyMap<number, string>;
-  /** The cells in sight are painted again and again. */
-  readonly #numberTexts = new Map<CellValue, { readonly code: string; readonly text: CellText }>();
-
+  readonly painted = new PaintedTexts(this);
   /** By their names in capitals: formulas ask for many, and workbooks may have thousands. */
   readonly #names = new Map<string, NamedFormula[]>();
 
@@ -142,14 +138,8 @@ export class CellBook {
       }
       case "error":
         return { text: value.error, side: "center" };
-      case "number": {
-        const known = this.#numberTexts.get(value);
-        if (known?.code === numberFormat) return known.text;
-        const text = this.#numberText(value.number, numberFormat);
-        if (this.#numberTexts.size >= MOST_TEXTS) this.#numberTexts.clear();
-        this.#numberTexts.set(value, { code: numberFormat, text });
-        return text;
-      }
+      case "number":
+        return this.#numberText(value.number, numberFormat);
       case "empty":
         return undefined;
     }

@@ -106,7 +106,7 @@ export function shownLook(
 /** What a cell shows of its value on this sheet. */
 export function shownText(
   { worksheet }: OpenSheet,
-  cells: CellBook,
+  cells: Pick<CellBook, "textOf">,
   { value }: SheetCell,
   look: Pick<CellLook, "numberFormat">,
 ): CellText | undefined {

@@ -73,7 +73,9 @@ function* copiedRows(sheet: OpenSheet, range: CellRange): Generator<CopiedCell[]
     .sort((one, other) => other.startRow - one.startRow);
   let beside: typeof below = [];
   for (const row of sheet.rows.shownPlaces(range.startRow, range.endRow)) {
-    const own = cellsOfRow(sheet, row);
+    // Rows in sight keep their cells by columns. These are seen once.
+    const { cells = [] } = sheet.rowsByIndex.get(row) ?? {};
+    const own = new Map(cells.map((cell) => [cell.col, cell]));
     while ((below.at(-1)?.startRow ?? Number.POSITIVE_INFINITY) <= row) beside.push(below.pop()!);
     beside = beside.filter(({ endRow }) => endRow >= row);
     yield columns.map((col) => ({
