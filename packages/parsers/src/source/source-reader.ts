@@ -68,6 +68,11 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
     return (await this.#ready()).call("readFont", font);
   }
 
+  /** Gives back the memory of the worker. Another one starts when it is needed. */
+  rest(): void {
+    this.#open.worker.stop(new Error("The document's worker rests"));
+  }
+
   close(): void {
     this.#file = undefined;
     this.#open.worker.stop(new Error("The document is closed"));

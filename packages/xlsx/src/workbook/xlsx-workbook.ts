@@ -54,6 +54,9 @@ type WorkbookReader = SourceReader<WorkbookModel, number, WorksheetUnit, Workboo
 const FIRST_ROWS = 100;
 const GROWTH = 4;
 
+/** The worker of a sheet with more JSON keeps several times as much in memory for half a minute. */
+const MOST_LEFT_BEHIND = 4 * 1024 * 1024;
+
 type OnPart = (sheet: OpenSheet) => void;
 
 interface KeptSheet {
@@ -221,6 +224,7 @@ export class XlsxWorkbook {
           delete kept.part;
           whole.resolve(sheet);
           this.#forgetOldest();
+          if (size.jsonBytes > MOST_LEFT_BEHIND && this.#isAllRead) this.#reader.rest();
         },
         (error) => {
           // Whoever asks for it again may have more luck.
@@ -230,6 +234,11 @@ export class XlsxWorkbook {
       )
       .then(() => this.#changeTurns());
     return kept;
+  }
+
+  /** Only pictures can still be asked for. */
+  get #isAllRead(): boolean {
+    return this.sheets.every((sheet, index) => !hasTab(sheet) || this.#sheets.get(index)?.size);
   }
 
   #changeTurns(): void {
