@@ -4,7 +4,7 @@ import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from "react";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
-import { useCoreCommand, useCoreQuery } from "../data/hooks.ts";
+import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
 import { readStored, writeStored } from "../data/stored.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
@@ -50,6 +50,8 @@ export function AppRoot() {
   );
 }
 
+const SIGNED_IN_TOPICS = ["auth", "shell"] as const;
+
 const followAppearance: EventReducer<BootstrapData> = (data, { kind, payload }) => {
   if (kind === "language_changed")
     return { kind: "patch", data: { ...data, locale: payload.locale } };
@@ -65,6 +67,8 @@ function LocaleGate({ children }: { readonly children: ReactNode }) {
     {},
     { applyEvent: followAppearance },
   );
+  // Who is signed in is asked along with it, so that the gate behind this one needn't wait.
+  useCoreSelection(SIGNED_IN_TOPICS, "auth.getBootstrap", {}, () => null);
   const { execute } = useCoreCommand("settings.setAppearance");
   const { data, isLoading, refetch } = bootstrap;
   const locale = data?.locale ?? normalizeLocale(navigator.language);
@@ -157,7 +161,7 @@ function BootstrapGate({ surface, workspaceId, convStreamId }: LaunchQuery) {
   useFontNotice(surface === "main");
   usePanelEscape(surface === "quick-ask");
   useSavingMadeFiles();
-  const { data, isLoading, error } = useCoreQuery(["auth", "shell"], "auth.getBootstrap", {});
+  const { data, isLoading, error } = useCoreQuery(SIGNED_IN_TOPICS, "auth.getBootstrap", {});
   const known = data?.accounts;
   useEffect(() => {
     if (known) forgetTypedExcept(known.map(({ account_key }) => account_key));

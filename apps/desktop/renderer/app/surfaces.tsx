@@ -1,6 +1,8 @@
 // What a window shows. Quick Ask is to be there at once, so it doesn't bring the workbench.
 
-import { lazy, Suspense } from "react";
+import { lazy, Suspense, useEffect } from "react";
+import { usePreloadQueries } from "../data/hooks.ts";
+import { conversationPreloadSpecs, workspacePreloadSpecs } from "../data/preload.ts";
 import { QuickAskWindow } from "./quick-ask.tsx";
 import type { SurfaceProps } from "./workbench-surfaces.tsx";
 
@@ -13,7 +15,29 @@ export function prepareSurface(surface: string): void {
 }
 
 export function SurfaceSwitch(props: SurfaceProps) {
-  if (props.surface === "quick-ask") return <QuickAskWindow />;
+  return props.surface === "quick-ask" ? <QuickAskWindow /> : <WorkbenchSwitch {...props} />;
+}
+
+/** The workbench's views hold their queries by then. */
+const DRAWN_MS = 10_000;
+
+function WorkbenchSwitch(props: SurfaceProps) {
+  const { surface, initialWorkspaceId: workspaceId, initialConvStreamId: conversation } = props;
+  const preload = usePreloadQueries();
+  // The core answers while the workbench is made ready, which then begins with all it shows.
+  useEffect(() => {
+    if (workspaceId === "") return undefined;
+    const isAlone = surface === "detached" && conversation !== null;
+    const specs = isAlone
+      ? conversationPreloadSpecs(workspaceId, conversation)
+      : workspacePreloadSpecs(workspaceId);
+    const { release } = preload(specs, DRAWN_MS);
+    const drawn = setTimeout(release, DRAWN_MS);
+    return () => {
+      clearTimeout(drawn);
+      release();
+    };
+  }, [preload, surface, workspaceId, conversation]);
   return (
     <Suspense fallback={<div className="h-screen bg-background" />}>
       <WorkbenchSurface {...props} />
