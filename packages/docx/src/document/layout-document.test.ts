@@ -270,3 +270,12 @@ test.each([
   });
   expect(texts(pages)).toEqual([[beside && "text", "2", "1n2", "2n3"]]);
 });
+
+test("a cell that goes on keeps the whole height of its last line in a grid", () => {
+  const cell = `<w:tc>${text("word ".repeat(60))}</w:tc>`;
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr>${cell}</w:tr></w:tbl>`;
+  const section = page().replace("</w:sectPr>", '<w:docGrid w:type="lines" w:linePitch="400"/>$&');
+  const settings = "<w:compat><w:adjustLineHeightInTable/></w:compat>";
+  const [first] = pagesOf(`${table}<w:p/>${section}`, { settings })[0]!.roots;
+  expect(first!.node.flowBounds.heightPt).toBe(80);
+});

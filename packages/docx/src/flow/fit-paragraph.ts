@@ -89,14 +89,13 @@ export function fitParagraph<M extends MeasuredText, C extends LineCut>(
   return { ...part, node, ...(text && { next: { ...begun, text } }) };
 }
 
-/** The space below the text ends with the room, and what is cut has none. */
+/** What lies below the last letters, be it space or the rest of a grid's line, ends with the room. */
 export function paragraphEndPt(
-  { flowBounds, advancePt, lines, continuation }: ParagraphNode,
+  { flowBounds, advancePt, lines }: ParagraphNode,
   roomEndPt: number,
 ): number {
   const last = lines.at(-1);
   const textEndPt = last ? lineEndPt(last) : flowBounds.yPt;
-  if (continuation.continuesOnNext) return textEndPt;
   return Math.max(textEndPt, Math.min(flowBounds.yPt + advancePt, roomEndPt));
 }
 
