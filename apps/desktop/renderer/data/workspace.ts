@@ -199,9 +199,9 @@ export function useTopicsQuery(
   });
 }
 
-export function useAgentTopics(workspaceId: string, agentId: string): readonly TopicSession[] {
-  const data = useCoreData(`topics:${workspaceId}`, "conv.topics", { workspaceId, agentId });
-  return data?.sessions ?? none;
+/** The first of an agent's sessions, the latest of them. */
+export function useLatestTopics(workspaceId: string, agentId: string) {
+  return useCoreData(`topics:${workspaceId}`, "conv.topics", { workspaceId, agentId });
 }
 
 export function useBillingStatus(workspaceId: string, enabled: boolean): BillingStatus | undefined {

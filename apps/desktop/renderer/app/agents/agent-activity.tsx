@@ -4,11 +4,11 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
-import { Fragment, type ReactNode, useMemo, useState } from "react";
-import { useApiQuery, useCoreCalls } from "../../data/hooks.ts";
+import { Fragment, type ReactNode, useState } from "react";
+import { useAgentTopics } from "../../data/agent-topics.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { useTopicsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
@@ -24,37 +24,6 @@ import { ProfileSection } from "./profile-section.tsx";
 
 const FIRST_SHOWN = 8;
 const MORE_SHOWN = 16;
-
-interface TopicPage {
-  readonly sessions: readonly TopicSession[];
-  readonly next_cursor: string | null;
-}
-
-/** The agent's conversations: the first page follows the core, further ones are read once. */
-function useAgentTopics(agentId: string) {
-  const core = useCoreCalls();
-  const workspaceId = useWorkspaceId();
-  const first = useTopicsQuery(workspaceId, agentId).data;
-  const [pages, setPages] = useState<readonly TopicPage[]>([]);
-  const [loading, setLoading] = useState(false);
-  const last = pages.at(-1) ?? first;
-  const cursor = last?.next_cursor ?? null;
-  const sessions = useMemo(() => {
-    if (!first) return undefined;
-    const byId = new Map<string, TopicSession>();
-    for (const session of [first, ...pages].flatMap((page) => page.sessions))
-      if (!byId.has(session.id)) byId.set(session.id, session);
-    return [...byId.values()];
-  }, [first, pages]);
-  const loadMore = async () => {
-    if (loading || cursor === null) return;
-    setLoading(true);
-    const result = await core.query("conv.topics", { workspaceId, agentId, cursor });
-    if (result.ok) setPages((known) => [...known, result.data]);
-    setLoading(false);
-  };
-  return { sessions, hasMore: cursor !== null, loadMore, loading };
-}
 
 export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
   const workspaceId = useWorkspaceId();

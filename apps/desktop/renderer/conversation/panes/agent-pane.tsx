@@ -149,6 +149,7 @@ export function AgentConversationPane({
             deletable={identity.deletable}
             busy={busy}
             messageCount={messages.length}
+            hasOlder={snapshot.has_older}
             standaloneWindow={standaloneWindow}
           />
         ) : (

@@ -1,13 +1,14 @@
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { useAgentTopics } from "../../data/agent-topics.ts";
 import {
   useLeaveSession,
   useOpenAgentSession,
   useStartAgentSession,
 } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useAgentTopics, type WorkspaceAgent } from "../../data/workspace.ts";
+import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyId } from "../../design/copy-id.tsx";
@@ -37,7 +38,9 @@ interface SessionHeaderProps {
   readonly title: string | null;
   readonly deletable: boolean;
   readonly busy: boolean;
+  /** Of those that are loaded. */
   readonly messageCount: number;
+  readonly hasOlder: boolean;
   readonly searchOpen: boolean;
   readonly onToggleSearch: () => void;
   readonly onOpenWindow?: (() => void) | undefined;
@@ -52,7 +55,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   const leaveSession = useLeaveSession();
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
-  const topics = useAgentTopics(workspaceId, agent.id);
+  const { sessions: topics = [], hasMore, loading, loadMore } = useAgentTopics(agent.id);
   const untitled = t("settings.threads.untitled");
   const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
   const openProfile = standaloneWindow
@@ -102,7 +105,7 @@ export function SessionHeader(props: SessionHeaderProps) {
           <span className={`truncate ${unlessTight}`}>{title}</span>
           <ChevronDown className="size-3.5 shrink-0" />
         </DropdownMenuTrigger>
-        <DropdownMenuContent align="start" className="max-h-96 w-72 overflow-y-auto">
+        <DropdownMenuContent align="start" className="max-h-96 w-72 scroll-pb-10 overflow-y-auto">
           {topics.map((topic) => (
             <DropdownMenuItem
               key={topic.id}
@@ -116,8 +119,21 @@ export function SessionHeader(props: SessionHeaderProps) {
               <span className="truncate">{topic.title || untitled}</span>
             </DropdownMenuItem>
           ))}
+          {hasMore && (
+            <DropdownMenuItem
+              closeOnClick={false}
+              disabled={loading}
+              onClick={() => void loadMore()}
+              className="text-muted-foreground"
+            >
+              {t("settings.chat.load_more")}
+            </DropdownMenuItem>
+          )}
           {topics.length > 0 && <DropdownMenuSeparator />}
-          <DropdownMenuItem onClick={() => startSession(agent.id, "")}>
+          <DropdownMenuItem
+            onClick={() => startSession(agent.id, "")}
+            className="sticky bottom-0 bg-popover"
+          >
             <Plus /> {t("settings.chat.new_topic")}
             {!standaloneWindow && (
               <DropdownMenuShortcut>{shortcutText("new")}</DropdownMenuShortcut>
@@ -152,7 +168,7 @@ interface MenuProps extends SessionHeaderProps {
 }
 
 function InfoMenu(props: MenuProps) {
-  const { agent, agentProfile, sessionId, title, messageCount, openProfile } = props;
+  const { agent, agentProfile, sessionId, title, messageCount, hasOlder, openProfile } = props;
   const { t, formatNumber } = useI18n();
   const rows: readonly (readonly [
     key: "agent" | "model" | "session" | "messages",
@@ -175,7 +191,7 @@ function InfoMenu(props: MenuProps) {
     ],
     ...(agentProfile?.model_id ? [["model", agentProfile.model_id] as const] : []),
     ["session", <CopyId key="id" id={sessionId} />],
-    ["messages", formatNumber(messageCount)],
+    ["messages", `${formatNumber(messageCount)}${hasOlder ? "+" : ""}`],
   ];
   return (
     <Popover>
