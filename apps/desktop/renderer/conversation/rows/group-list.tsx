@@ -8,6 +8,7 @@ import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
+import { useTurnErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -119,6 +120,7 @@ export function GroupMessageList({
   );
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
+  const errorText = useTurnErrorText();
   const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
   const replyTo = useLatest(({ id, sender, content }: GroupMessage) =>
     onReply({
@@ -180,10 +182,12 @@ export function GroupMessageList({
   const actionsOf = useLatest((id: string): MessageActions | null => {
     const message = root?.id === id ? root : byId.get(id);
     if (!message || message.system_event) return null;
-    const { content: text, sender, reactions } = message;
+    const { content: text, sender, reactions, error } = message;
+    const { images = [], files = [] } = message.attachments ?? {};
+    const names = [...images.map(({ alt = "" }) => alt), ...files.map(({ name }) => name)];
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
-    const label = rowLabel(sender.name, text);
+    const label = rowLabel(sender.name, errorText(text, error) || names.filter(Boolean).join(", "));
     return {
       label,
       spoken: isOwnMessage(message, rows) ? undefined : label,
