@@ -27,9 +27,13 @@ const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
 
 /** The words of a table, whose lines would look like letters in a line of text. */
 export const plainTables = (markdown: string) =>
-  markdown
-    .replace(tableRule, "")
-    .replace(tableRow, (_row, cells: string) => cells.replace(/[ \t]*\|[ \t]*/g, " · ").trim());
+  markdown.replace(tableRule, "").replace(tableRow, (_row, cells: string) =>
+    cells
+      .split("|")
+      .filter((cell) => cell.trim() !== "")
+      .map((cell) => cell.trim())
+      .join(" · "),
+  );
 
 /** Marks in code stand for themselves, and are these, which no text holds, until all others are gone. */
 const marks = "*_~[]";
