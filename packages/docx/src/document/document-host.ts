@@ -9,7 +9,7 @@ import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import type { ViewerModeOptions } from "@orvane/core/worker/viewer-mode";
 import type { WordFrame } from "@orvane/parsers/docx/docx-source";
 import { SourceReader } from "@orvane/parsers/source/source-reader";
-import { createLineHeightProbe } from "../text/shaping/face-line-probes.ts";
+import { createLineHeightProbe, measureLineHeights } from "../text/shaping/face-line-probes.ts";
 import type {
   DocumentCalls,
   DocumentFacts,
@@ -19,6 +19,9 @@ import type {
   WorkerHelp,
 } from "./document-calls.ts";
 import type { PageFonts } from "./page-fonts.ts";
+
+/** They take the page a few milliseconds. */
+const LINES_AT_ONCE = 20;
 
 export interface HostedDocument {
   readonly facts: DocumentFacts;
@@ -53,11 +56,10 @@ export function openInWorker(setup: HostSetup): DocumentHost {
     findFaceNames: (needs) => fonts.faceNames(needs),
     onSignOfLife() {},
     async measureLines(lines) {
-      const lineHeight = createLineHeightProbe(document);
-      const heights: ReturnType<typeof lineHeight>[] = [];
+      const heights: (number | undefined)[] = [];
       const pause = pauses();
-      for (const line of lines) {
-        heights.push(lineHeight(line));
+      for (let at = 0; at < lines.length; at += LINES_AT_ONCE) {
+        heights.push(...measureLineHeights(document, lines.slice(at, at + LINES_AT_ONCE)));
         const rest = pause();
         if (rest) await rest;
       }

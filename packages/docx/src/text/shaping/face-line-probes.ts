@@ -21,12 +21,21 @@ export function createLineHeightProbe(document: Document): TextMeasurer["lineHei
     const sample = sampleLine(request);
     if (!sample) return undefined;
     const { key, line } = sample;
-    if (!known.has(key)) {
-      const ratio = measureRatio(document, line);
-      known.set(key, ratio && ratio * (1 + extraOf(line.text, line.fontRoute.familyList)));
-    }
+    if (!known.has(key)) known.set(key, measureLineHeights(document, [line])[0]);
     return known.get(key);
   };
+}
+
+/** Takes samples. The page lays out all of them at once, which is far quicker than one by one. */
+export function measureLineHeights(
+  document: Document,
+  samples: readonly LineRequest[],
+): readonly (number | undefined)[] {
+  const ratios = measureRatios(document, samples);
+  return samples.map(({ text, fontRoute }, index) => {
+    const ratio = ratios[index];
+    return ratio && ratio * (1 + extraOf(text, fontRoute.familyList));
+  });
 }
 
 /** A line that stands for all that are as high; there is none for text without ink. */
@@ -53,21 +62,29 @@ export function sampleCharacter(text: string): string | undefined {
   return /[!-\u024f]/.test(character) ? "x" : character;
 }
 
-function measureRatio(document: Document, request: LineRequest): number | undefined {
+function measureRatios(
+  document: Document,
+  samples: readonly LineRequest[],
+): readonly (number | undefined)[] {
   const host = document.createElement("div");
   host.style.cssText = "all:initial;position:fixed;visibility:hidden;contain:strict";
   const root = host.attachShadow({ mode: "closed" });
-  const lines = [SMALL_SIZE, LARGE_SIZE].map((size) => {
-    const line = document.createElement("div");
-    line.style.whiteSpace = "pre";
-    line.style.font = routeCanvasFont(request.fontRoute, size, request.weight, request.style);
-    line.textContent = request.text;
-    root.append(line);
-    return line;
-  });
+  const pairs = samples.map(({ text, fontRoute, weight, style }) =>
+    [SMALL_SIZE, LARGE_SIZE].map((size) => {
+      const line = document.createElement("div");
+      line.style.whiteSpace = "pre";
+      line.style.font = routeCanvasFont(fontRoute, size, weight, style);
+      line.textContent = text;
+      root.append(line);
+      return line;
+    }),
+  );
   document.body.append(host);
-  const [small = 0, large = 0] = lines.map((line) => line.getBoundingClientRect().height);
+  const ratios = pairs.map((lines) => {
+    const [small = 0, large = 0] = lines.map((line) => line.getBoundingClientRect().height);
+    const ratio = large / LARGE_SIZE;
+    return ratio > 0 && Math.abs(ratio - small / SMALL_SIZE) <= SAME_RATIO ? ratio : undefined;
+  });
   host.remove();
-  const ratio = large / LARGE_SIZE;
-  return ratio > 0 && Math.abs(ratio - small / SMALL_SIZE) <= SAME_RATIO ? ratio : undefined;
+  return ratios;
 }
