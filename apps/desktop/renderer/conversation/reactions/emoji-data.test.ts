@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { brotliDecompressSync } from "node:zlib";
 import { expect, test } from "vitest";
-import { loadEmojiData, searchEmoji } from "./emoji-data.ts";
+import { loadEmojiData, QUICK_REACTIONS, searchEmoji } from "./emoji-data.ts";
 
 /** One character may be written with or without the sign that asks for its picture. */
 const plain = (emoji: string) => emoji.replaceAll("\ufe0f", "");
@@ -13,6 +13,11 @@ test("Every emoji that Unicode lists without a skin tone is in exactly one categ
   const times = new Map<string, number>();
   for (const emoji of shown.map(plain)) times.set(emoji, (times.get(emoji) ?? 0) + 1);
   expect(listed.filter((emoji) => times.get(plain(emoji)) !== 1)).toEqual([]);
+});
+
+test("The quick reactions are the very ones of the picker, and not their twins", async () => {
+  const listed = (await loadEmojiData()).flatMap(({ emojis }) => emojis.map(({ emoji }) => emoji));
+  expect(QUICK_REACTIONS.filter((emoji) => !listed.includes(emoji))).toEqual([]);
 });
 
 test.each([

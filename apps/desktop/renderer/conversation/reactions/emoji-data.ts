@@ -57,6 +57,12 @@ type Words = Pick<EmojiRecord, "hexcode" | "label" | "tags">;
 /** The short names of each emoji, by its code. */
 type ShortNames = Readonly<Record<string, string | readonly string[]>>;
 
+/**
+ * Some are listed with a sign that asks for their picture, though they have no other face. Without
+ * it they are the same that keyboards and the quick reactions give, and are counted together.
+ */
+const plainForm = (emoji: string) => emoji.replace(/^(\p{Emoji_Presentation})\ufe0f$/u, "$1");
+
 const linesOf = (words: readonly string[]) =>
   words.length > 0 ? `\n${words.map((word) => foldForSearch(word)).join("\n")}\n` : "";
 
@@ -76,7 +82,7 @@ function mergeEmojiData(
     const short = [shortNames[record.hexcode] ?? []].flat().map((name) => name.replace(/_/g, " "));
     const names = linesOf([...records.map(({ label }) => label), ...short]);
     const tags = linesOf(records.flatMap((one) => one.tags ?? []));
-    return { emoji: record.unicode, names, key: names + tags };
+    return { emoji: plainForm(record.unicode), names, key: names + tags };
   };
   return EMOJI_CATEGORIES.map((id) => ({
     id,
