@@ -4,7 +4,7 @@ import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
-import { fileTypeInfo } from "../../design/files/kinds.ts";
+import { canBeDrawn, fileTypeInfo } from "../../design/files/kinds.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -75,7 +75,8 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
   const { name, mime_type: mimeType, size_bytes: sizeBytes, status, preview } = file;
   const isUploading = status === "uploading";
   const url = file.preview_url ? toMediaUrl(file.preview_url) : undefined;
-  const picture = mimeType.startsWith("image/") ? (preview?.blobUrl ?? url) : undefined;
+  const isDrawn = mimeType.startsWith("image/") && canBeDrawn({ name, url: "" });
+  const picture = isDrawn ? (preview?.blobUrl ?? url) : undefined;
   const kind = picture ? "image" : isPastedTextName(name) ? "text" : undefined;
   const opened = url ?? (picture && preview?.blobUrl);
   const size = formatFileSize(sizeBytes, formatNumber);

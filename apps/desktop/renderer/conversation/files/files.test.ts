@@ -45,8 +45,9 @@ test.each([
   expect(fileTypeInfo(name, "", mimeType)).toMatchObject({ iconKind, extLabel });
 });
 
-test("Drawings of shapes open as files, whatever they say they are", () => {
+test("Drawings of shapes, and what no page can draw, are files, whatever they say", () => {
   expect(isPicture({ name: "logo.svg", url: "", mimeType: "image/*" })).toBe(false);
+  expect(isPicture({ name: "IMG_0042.HEIC", url: "", mimeType: "image/heic" })).toBe(false);
   expect(isPicture({ name: "logo", url: "", mimeType: "image/jpeg" })).toBe(true);
   expect(officeFormatOf({ name: "budget", url: "/a/b.xls" })).toBe("xlsx");
 });

@@ -11,6 +11,7 @@ import { useTurnErrorText } from "../../data/errors.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { canBeDrawn } from "../../design/files/kinds.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
 import { shortcutText } from "../../design/keys.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
@@ -345,18 +346,22 @@ function GroupFiles({ message, rows }: Pick<GroupPartProps, "message" | "rows">)
     name: alt || url.split("?", 1)[0]?.split("/").at(-1) || t("settings.threads.attachment_file"),
     sizeBytes: size,
   }));
+  const others = [
+    ...pictures.filter((picture) => !canBeDrawn(picture)),
+    ...files.map(({ url, name, size }) => ({ url, name, sizeBytes: size })),
+  ];
   return (
     <>
       <ImageGrid
-        images={pictures}
+        images={pictures.filter(canBeDrawn)}
         onOpenImage={({ url, name, sizeBytes }) =>
           rows.onOpenFile({ url, name, kind: "image", sizeBytes })
         }
       />
-      {files.map(({ url, name, size }) => (
+      {others.map(({ url, name, sizeBytes }) => (
         <AttachmentBlockView
           key={url}
-          block={{ name, url, size: "", sizeBytes: size }}
+          block={{ name, url, size: "", sizeBytes }}
           variant="agent"
           onOpen={rows.onOpenFile}
           onDownload={rows.onDownloadFile}

@@ -39,9 +39,15 @@ export function artifactKindOf(file: KindFacts): ArtifactKind {
   return (/^(image|video|audio)\//.exec(file.mimeType ?? "")?.[1] ?? "none") as ArtifactKind;
 }
 
+/** Telephones, cameras and scanners write these, and no page can draw them. */
+const undrawnPictures = new Set("heic heif tif tiff dng cr2 nef arw psd jp2 jxl".split(" "));
+
+export const canBeDrawn = (file: Pick<KindFacts, "name" | "url">): boolean =>
+  !candidateExtensions(file).some((extension) => undrawnPictures.has(extension));
+
 /** Pictures are shown among the messages. Drawings made of shapes open as files. */
 export function isPicture(file: KindFacts): boolean {
-  if (isSvgFile(file)) return false;
+  if (isSvgFile(file) || !canBeDrawn(file)) return false;
   return artifactKindOf(file) === "image" || Boolean(file.mimeType?.startsWith("image/"));
 }
 
