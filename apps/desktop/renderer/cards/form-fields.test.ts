@@ -55,6 +55,22 @@ test("What a form submits comes back as the state that it had", () => {
   );
 });
 
+test("An answered form shows what was sent, whatever its labels are, and what was left empty", () => {
+  const form: readonly UiNode[] = [
+    { type: "input", bind: "first", label: "Name" },
+    { type: "input", bind: "second", label: "Name" },
+    { type: "input", bind: "note", label: "Note:  optional" },
+    { type: "number", bind: "count", label: "Count" },
+    { type: "input", bind: "wish", label: "Wish" },
+  ];
+  const include = ["first", "second", "note", "count", "wish"];
+  const sent = { first: "Ann", second: "Bo", note: "late: 5", count: null, wish: "" };
+  const fields = uiSubmissionFields({ ...button, include }, sent, collectUiInputs(form));
+  const message = formatUiSubmit({ ref: "a", rev: 1, label: "Send", fields }).trim();
+  const initial = { first: "", second: "", note: "", count: 2, wish: "Tea" };
+  expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
+});
+
 test("A submission is written on lines of its own, and read back", () => {
   const fields = [{ label: "Date", value: "Mon \n 5 May" }];
   const text = formatUiSubmit({ ref: "msg_1", rev: 1, label: "Book  now", fields });

@@ -16,6 +16,7 @@ import {
   type UiOption,
 } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
+import { oneLine } from "./form-submission.ts";
 
 interface UiInputInfo {
   /** Not filled yet. */
@@ -77,13 +78,22 @@ export function restoreUiState(
   initial: UiState,
 ): UiState {
   const restored: [string, UiValue][] = [];
+  const left = [...fields];
   for (const [name, info] of collectUiInputs(nodes)) {
-    const label = fillTemplate(info.label, initial);
-    const field = fields.find((candidate) => candidate.label === label);
-    const value = field && readValue(field.value, initial[name], info);
+    const text = takeValue(left, oneLine(fillTemplate(info.label, initial)));
+    const value = text === undefined ? undefined : readValue(text, initial[name], info);
     if (value !== undefined) restored.push([name, value]);
   }
   return Object.fromEntries(restored);
+}
+
+/** Two inputs may have one label, and a label may hold the sign that ends it in the message. */
+function takeValue(left: SubmittedField[], label: string): string | undefined {
+  const lineOf = (field: SubmittedField) => `${field.label}: ${field.value}`;
+  const exact = left.findIndex((field) => field.label === label);
+  const at = exact >= 0 ? exact : left.findIndex((f) => lineOf(f).startsWith(`${label}: `));
+  const [field] = at < 0 ? [] : left.splice(at, 1);
+  return field && lineOf(field).slice(label.length + 2);
 }
 
 function readValue(
@@ -93,6 +103,7 @@ function readValue(
 ): UiValue | undefined {
   if (typeof initial === "boolean") return text === "✓";
   if (typeof initial === "number") {
+    if (text === "") return null;
     const number = Number(text.replaceAll(",", ""));
     return Number.isNaN(number) ? undefined : number;
   }

@@ -6,7 +6,7 @@ import type { ChatMessage, OutboxItem, UiSubmission } from "@orvane/protocol/rec
 
 const firstLine = /^\[ui-submit ref=([A-Za-z\d_:.-]{1,128}) rev=(\d{1,4})\] ?(.*)$/;
 
-function oneLine(text: string): string {
+export function oneLine(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
 
@@ -20,7 +20,8 @@ export function formatUiSubmit({ ref, rev, label, fields }: UiSubmission): strin
 }
 
 export function parseUiSubmit(text: string): UiSubmission | null {
-  const [first = "", ...lines] = text.trim().split("\n");
+  // A last field without a value has lost the blank behind its name, as messages do.
+  const [first = "", ...lines] = text.trim().replace(/:$/, ": ").split("\n");
   const match = firstLine.exec(first);
   if (!match) return null;
   const [, ref = "", rev, label = ""] = match;
