@@ -6,6 +6,7 @@ import type {
 import { expect, test } from "vitest";
 import { savedFile } from "./saved-file.tsx";
 import { setupState } from "./setup-cards.tsx";
+import { toolInput } from "./tool-input.ts";
 
 test.each([
   ["/Users/ann/Downloads/", "report.pdf", ["report.pdf", "", "~/Downloads"]],
@@ -13,6 +14,11 @@ test.each([
   ["a.png", "", ["a.png", "", ""]],
 ])("A file saved as %s", (path, name, [shownName, sourceName, folder]) => {
   expect(savedFile({ path, name })).toEqual({ shownName, sourceName, folder });
+});
+
+test("A command's variables are all told, also one that is emptied", () => {
+  const env = { CHECKS: "", LEVEL: 2 };
+  expect(toolInput("exec", { command: "make", env }).environment).toBe("CHECKS=\nLEVEL=2");
 });
 
 const host = (link: object, more: object = {}) =>

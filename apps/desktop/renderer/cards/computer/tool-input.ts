@@ -80,25 +80,34 @@ export function toolInput(tool: string, input: Fields = {}): ToolInput {
     overwrites: input.overwrite === true,
     commandText: showCommand(isList ? argv.map(String).join(" ") : given("command")),
     argv,
-    environment: fieldLines(env, "="),
+    environment: variableLines(env),
     cwd: text("cwd"),
     stdin: showCommand(given("stdin")),
     bundleId: text("bundle_id"),
     origin: text("origin"),
-    others: [fieldLines(others, ": "), fieldLines(more, ": ")].filter(Boolean).join("\n"),
+    others: [fieldLines(others), fieldLines(more)].filter(Boolean).join("\n"),
   };
 }
 
-/** Only a new field begins at a line's very beginning. */
-function fieldLines(fields: unknown, sign: string): string {
-  if (typeof fields !== "object" || fields === null) return fields ? wordsOf(fields) : "";
-  const lines = Object.entries(fields).flatMap(([name, value]) =>
-    value === null || value === ""
-      ? []
-      : [`${name}${sign}${wordsOf(value)}`.replaceAll("\n", "\n  ")],
+/** A variable that is emptied changes what a command does as well. */
+function variableLines(env: unknown): string {
+  if (typeof env !== "object" || env === null) return "";
+  return showControls(
+    Object.entries(env)
+      .map((field) => fieldLine(field, "="))
+      .join("\n"),
   );
-  return showControls(lines.join("\n"));
 }
+
+function fieldLines(fields: unknown): string {
+  if (typeof fields !== "object" || fields === null) return fields ? wordsOf(fields) : "";
+  const told = Object.entries(fields).filter(([, value]) => value !== null && value !== "");
+  return showControls(told.map((field) => fieldLine(field, ": ")).join("\n"));
+}
+
+/** Only a new field begins at a line's very beginning. */
+const fieldLine = ([name, value]: readonly [string, unknown], sign: string) =>
+  `${name}${sign}${wordsOf(value)}`.replaceAll("\n", "\n  ");
 
 function wordsOf(value: unknown): string {
   if (typeof value === "string") return value;
