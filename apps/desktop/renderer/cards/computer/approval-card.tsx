@@ -141,8 +141,8 @@ function outcomeText(
   return text(outcome === "done" && isPlace ? (`${tool}_done` as const) : outcome);
 }
 
-const siteOf = ({ origin }: ToolInput) =>
-  (URL.canParse(origin) && new URL(origin).host) || origin || "…";
+const hostOf = ({ origin }: ToolInput) => (URL.canParse(origin) ? new URL(origin).host : "");
+const siteOf = (input: ToolInput) => hostOf(input) || input.origin || "…";
 
 function titleOf({ text, tool, computer, agent, input }: Question): string {
   const file = splitDisplayPath(input.path).fileName;
@@ -168,7 +168,7 @@ function Facts({ text, tool, input, summary, isOpen }: PartProps) {
   const mono = "break-all font-mono text-muted-foreground text-xs";
   switch (tool) {
     case "site":
-      return URL.canParse(input.origin) ? null : <p className={mono}>{input.origin}</p>;
+      return hostOf(input) ? null : <p className={mono}>{input.origin}</p>;
     case "save_file":
       return <SaveFolderLine input={input} text={text} />;
     case "edit":

@@ -78,7 +78,8 @@ export function ComputerSetupCard({ workspaceId }: SetupCardProps) {
   const connect = () => void linking.execute({ workspaceId, computerUse: true });
   const allow = () => void allowing.execute({ workspaceId, enabled: true });
 
-  const hint = state.kind in hints && !busy ? hints[state.kind as keyof typeof hints] : undefined;
+  const isMended = busy && state.kind === "host_trouble";
+  const hint = state.kind in hints && !isMended ? hints[state.kind as keyof typeof hints] : null;
   const after = <p className="text-muted-foreground">{t("settings.computers.setup.after")}</p>;
   const body = () => {
     if (busy)
