@@ -33,7 +33,11 @@ export function chartData(node: UiNodeOf<"chart">, scope: UiState): ChartData {
   if (plot) {
     return {
       points: samplePlot(plot, scope),
-      series: plot.lines.map(({ name }) => ({ name, kind, right: false })),
+      series: plot.lines.map(({ name }) => ({
+        name: fillTemplate(name, scope),
+        kind,
+        right: false,
+      })),
     };
   }
   const length = Math.max(labels.length, ...series.map(({ values }) => values.length));
@@ -43,7 +47,7 @@ export function chartData(node: UiNodeOf<"chart">, scope: UiState): ChartData {
       values: series.map(({ values }) => evaluateUiNumber(values[index], scope)),
     })),
     series: series.map((one) => ({
-      name: one.name,
+      name: fillTemplate(one.name, scope),
       kind: one.kind ?? kind,
       right: one.axis === "right",
     })),
