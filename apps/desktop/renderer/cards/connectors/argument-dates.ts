@@ -117,6 +117,18 @@ function zoneSuffix(zone: string | undefined, reader: DateReader): string {
   return zone && zone !== (reader.timeZone ?? localTimeZone()) ? ` (${zone})` : "";
 }
 
+/** Days are written without their year. Undefined while it is the present one. */
+export function otherYear(
+  days: readonly ParsedDate[],
+  nowMs: number,
+  reader: DateReader,
+): string | undefined {
+  const yearAt = (date: Date, zone: string) => inZone(date, zone, reader, { year: "numeric" });
+  const years = new Set(days.map((parsed) => yearAt(parsed.date, zoneOf(parsed))));
+  const present = yearAt(new Date(nowMs), localTimeZone());
+  return years.size === 1 && years.has(present) ? undefined : [...years].join(" – ");
+}
+
 export function formatSingleDate(parsed: ParsedDate, reader: DateReader): string {
   return momentText(parsed, reader) + (parsed.allDay ? "" : zoneSuffix(parsed.timeZone, reader));
 }

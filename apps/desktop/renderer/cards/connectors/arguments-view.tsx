@@ -44,8 +44,9 @@ export function ToolArgumentsView({
     <>
       {rows.length > 0 && (
         <dl className="grid grid-cols-[fit-content(55%)_minmax(0,1fr)] gap-x-4 gap-y-1">
-          {rows.map(({ name, canonicalKey, value, isIdentity }) => (
-            <div key={name} className="contents">
+          {rows.map(({ name, canonicalKey, value, isIdentity, year }, index) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two rows may have one name
+            <div key={index} className="contents">
               <dt className="break-words text-muted-foreground">{label(canonicalKey ?? name)}</dt>
               <dd
                 className={mergeClassNames(
@@ -55,6 +56,7 @@ export function ToolArgumentsView({
                 )}
               >
                 <Value value={value} />
+                {year && <p className="text-warning">{year}</p>}
               </dd>
             </div>
           ))}
@@ -62,9 +64,10 @@ export function ToolArgumentsView({
       )}
       {blocks.length > 0 ? (
         <div className="flex flex-col gap-3 rounded-lg bg-muted/60 p-3">
-          {blocks.map((block) => (
+          {blocks.map((block, index) => (
             <ArgumentBodyBlock
-              key={block.name}
+              // biome-ignore lint/suspicious/noArrayIndexKey: two blocks may have one name
+              key={index}
               block={block}
               caption={needsCaption(block) ? label(block.name) : undefined}
             />
@@ -178,6 +181,7 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
           <button
             key={file.originalUrl}
             type="button"
+            title={showControls(file.originalUrl)}
             disabled={isGone}
             onClick={() => open(file)}
             className="flex h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"

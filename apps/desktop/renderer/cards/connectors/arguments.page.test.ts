@@ -80,6 +80,14 @@ test.each([
   expect(shown(input)).toEqual(expected);
 });
 
+test("A date that isn't in this year says so", () => {
+  const yearsOf = (input: Record<string, string>) =>
+    formatToolArguments(input, { nowMs: Date.UTC(2025, 5, 1) }).rows.map(({ year }) => year);
+  expect(yearsOf({ start: "2025-03-04T09:00", end: "2025-03-04T10:00" })).toEqual([undefined]);
+  expect(yearsOf({ start: "2024-12-31", end: "2025-01-01" })).toEqual(["2024 – 2025"]);
+  expect(yearsOf({ due: "2024-03-04" })).toEqual(["2024"]);
+});
+
 test("A calendar's exclusive end shows as the last day", () => {
   const input = { start: "2025-03-04", end: "2025-03-05" };
   expect(shown(input, { connector: "googlecalendar" })).toEqual({ time: "Tue, Mar 4" });
@@ -173,6 +181,13 @@ test.each([
   ["a file's second name", { file: { ...file, filename: "secret" } }],
 ])("A yes is for all that is sent: %s shows", (_name, input) => {
   expect(JSON.stringify(formatToolArguments(input))).toContain("secret");
+});
+
+test("What a change empties is told; what a new thing is made without isn't", () => {
+  const input = { title: "Tea", description: "", attendees: [], location: null };
+  expect(shown(input, { tool: "create_event" })).toEqual({ title: "Tea" });
+  const emptied = { title: "Tea", description: "—", attendees: "—" };
+  expect(shown(input, { tool: "calendar.update_event" })).toEqual(emptied);
 });
 
 test("An honest mail shows as text alone", () => {

@@ -7,6 +7,7 @@ import { snakeKey } from "@orvane/protocol/tool-words";
 import {
   formatDateRange,
   formatSingleDate,
+  otherYear,
   type ParsedDate,
   parseDateArgument,
 } from "./argument-dates.ts";
@@ -26,6 +27,8 @@ interface ArgumentRow {
   readonly value: ArgumentValue;
   /** The value names people or accounts. */
   readonly isIdentity: boolean;
+  /** Only of a date that isn't in this one: agents are easily wrong about it. */
+  readonly year?: string | undefined;
 }
 
 export interface ArgumentBlock {
@@ -115,11 +118,13 @@ export function formatToolArguments(
   input: Readonly<Record<string, unknown>>,
   options: FormatOptions = {},
 ): ArgumentProjection {
-  const { connector = "", tool = "", locale = "en", nowMs, viewerTimeZone } = options;
+  const { connector = "", tool = "", locale = "en", nowMs = Date.now(), viewerTimeZone } = options;
   const attachments: FileLink[] = [];
   const candidates: Candidate[] = [];
+  const isUpdate = updatingTool.test(snakeKey(tool));
   for (const [position, [key, raw]] of Object.entries(input).entries()) {
-    if (raw === null || raw === undefined || raw === "" || isNoise(key, raw)) continue;
+    if (raw === null || raw === undefined || (raw === "" && !isUpdate) || isNoise(key, raw))
+      continue;
     const files = fileLinksOfArgument(key, raw, nowMs);
     if (files) attachments.push(...files);
     else candidates.push({ key, role: argumentRole(key), raw, position });
@@ -134,14 +139,19 @@ export function formatToolArguments(
     const { key, role, raw, position } = candidate;
     if (range && candidate === range.startsAt) {
       const text = formatDateRange(range.start, range.end, reader);
-      return [{ name: "time", canonicalKey: "time", ...plainText(text), position }];
+      const year = otherYear([range.start, range.end], nowMs, reader);
+      return [{ name: "time", canonicalKey: "time", ...plainText(text), year, position }];
     }
     if (range && candidate === range.endsAt) return [];
     const row = { name: key, canonicalKey: role, position };
     const date = parseDateArgument(raw, isDateLikeKey(key, role), zone);
-    if (date) return [{ ...row, ...plainText(formatSingleDate(date, reader)) }];
+    if (date) {
+      const year = otherYear([date], nowMs, reader);
+      return [{ ...row, ...plainText(formatSingleDate(date, reader)), year }];
+    }
     const value = argumentValueOf(raw);
-    if (value.kind === "empty") return [];
+    if (value.kind === "empty")
+      return isUpdate ? [{ ...row, canonicalKey: null, ...plainText("—") }] : [];
     const isIdentity = isIdentityValue(role, value);
     const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
     if (!isBody || !(isHtml || looksLikeHtml(value.text))) return [{ ...row, value, isIdentity }];
@@ -168,6 +178,9 @@ export function formatToolArguments(
     attachments,
   };
 }
+
+/** These empty what they are given nothing for: a yes is for that as well. */
+const updatingTool = /(?:^|_)(?:update|patch|edit|modify|change|replace|overwrite|set)(?:_|$)/;
 
 const plainText = (text: string) => ({ value: { kind: "text", text }, isIdentity: false }) as const;
 
