@@ -12,6 +12,19 @@ export function delimitedKindOf(name: string): DelimitedKind | undefined {
   return extension === "csv" || extension === "tsv" ? extension : undefined;
 }
 
+const HEADER_LENGTH = 10_000;
+
+/** Where a comma is the decimal sign, spreadsheets part cells with ";". The header tells. */
+export function delimiterOf(kind: DelimitedKind, text: Sliced): string {
+  if (kind === "tsv") return "\t";
+  const [header = ""] = text
+    .slice(0, HEADER_LENGTH)
+    .replace(/"[^"]*"/g, "")
+    .split(/[\r\n]/, 1);
+  const count = (sign: string) => header.split(sign).length;
+  return count(";") > count(",") ? ";" : ",";
+}
+
 export interface DelimitedTable {
   /** Where each row begins in the text; the first is the header. */
   readonly rowStarts: Uint32Array<ArrayBuffer>;

@@ -1,19 +1,14 @@
 import { expect, test } from "vitest";
 import { codeLanguageOf } from "./code-language.ts";
-import { decodeTextBytes } from "./decode-text.ts";
-import { cellAt, cellCount, readDelimitedText } from "./delimited.ts";
+import { cellAt, cellCount, delimiterOf, readDelimitedText } from "./delimited.ts";
 import { cutIntoRows, rowText } from "./text-rows.ts";
 
 test.each([
-  ["UTF-8 with a mark", [0xef, 0xbb, 0xbf, 0x61]],
-  ["UTF-16", [0xff, 0xfe, 0x61, 0x00]],
-  ["UTF-16, high byte first", [0xfe, 0xff, 0x00, 0x61]],
-])("%s is read without its mark", (_name, bytes) => {
-  expect(decodeTextBytes(Uint8Array.from(bytes))).toBe("a");
-});
-
-test("Text that is no UTF-8 is read as Chinese systems write it", () => {
-  expect(decodeTextBytes(Uint8Array.of(0xc4, 0xe3, 0xba, 0xc3))).toBe("你好");
+  ["Name;Price\nTea;1,50", ";"],
+  ['"a;b;c",d\n1;2;3', ","],
+  ["Name", ","],
+])("The header of %j tells what parts its cells", (text, delimiter) => {
+  expect(delimiterOf("csv", text)).toBe(delimiter);
 });
 
 function cellsOf(text: string): readonly (readonly string[])[] {

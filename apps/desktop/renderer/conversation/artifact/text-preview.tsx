@@ -15,7 +15,7 @@ import { ImageZoomViewer } from "../files/zoom-images.tsx";
 import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
-import { delimitedKindOf } from "./delimited.ts";
+import { delimitedKindOf, delimiterOf } from "./delimited.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 import { DelimitedTablePreview, useDelimitedTable } from "./table-preview.tsx";
@@ -161,8 +161,6 @@ function Waiting({
 /** Letters of a page or of prose; more can be read as it was written. */
 const MOST_DRAWN = 5 * 1024 * 1024;
 
-const delimiters = { csv: ",", tsv: "\t" };
-
 function LoadedText({
   text,
   file,
@@ -181,7 +179,7 @@ function LoadedText({
   const page = useMemo(() => ({ kind: "html", html: text.whole() }) as const, [text]);
   const isDrawn = text.length <= MOST_DRAWN;
   const delimited = showSource ? undefined : delimitedKindOf(name);
-  const table = useDelimitedTable(text, delimited && delimiters[delimited]);
+  const table = useDelimitedTable(text, delimited && delimiterOf(delimited, text));
   const code = { label: name, text, wrapLines };
   if (isHtmlName(name)) {
     if (!isDrawn && htmlMode === "run") return <UnsupportedPreview {...exits} reason="too_large" />;

@@ -1,7 +1,7 @@
 // Reads a file of text away from the page, which receives the text in pieces, and then
 // where things stand in it.
 
-import { decodeTextBytes } from "./decode-text.ts";
+import { decodeTextBytes } from "@orvane/protocol/text-bytes";
 import { readDelimitedText } from "./delimited.ts";
 import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-requests.ts";
 import { cutIntoRows } from "./text-rows.ts";

@@ -1,6 +1,7 @@
 // What a teammate reads of a file that somebody attached, or why it can't.
 
 import { buffer } from "node:stream/consumers";
+import { decodeTextBytes } from "@orvane/protocol/text-bytes";
 import type { CoreBase } from "../../core-base.ts";
 import { sizeText } from "../../files/file-store.ts";
 import { readWords } from "../../office/office-work.ts";
@@ -38,17 +39,10 @@ export async function wordsOfFile(
 
 const nothing = "(There is no text in it.)";
 
-/** Undefined for what is no text. Older programs write the letters of their own country. */
+/** Undefined for what is no text. The last letter may be cut in half. */
 function decoded(bytes: Uint8Array): string | undefined {
-  const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  if (bytes.includes(0)) return undefined;
-  try {
-    // The last letter may be cut in half.
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes, { stream: true });
-  } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
-  }
+  const isWide = /^(?:255,254|254,255)$/.test(bytes.subarray(0, 2).join());
+  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, true) : undefined;
 }
 
 function shortened(text: string, most: number, hasMore: boolean): string {
