@@ -8,9 +8,10 @@ import {
   type RouteArguments,
   routePath,
 } from "@orvane/protocol/web-routes";
-import { useCallback, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { useScopeKey } from "../../data/core-provider.tsx";
 import { type QueryResult, useApiQuery } from "../../data/hooks.ts";
+import { useLatest } from "../../data/latest.ts";
 
 const RESOURCE_CACHE_LIMIT = 200;
 const RESOURCE_POLL_INTERVAL_MS = 5000;
@@ -71,6 +72,7 @@ export function useApiResource<Name extends ReadRouteName>(
     return () => clearInterval(timer);
   }, [isPolling, intervalMs, refetch]);
 
-  const mutate = useCallback((next: Answer) => setOverride({ data: next, rev }), [rev]);
+  // An action may take longer than the next reading, which its answer is newer than.
+  const mutate = useLatest((next: Answer) => setOverride({ data: next, rev }));
   return { ...query, data, mutate };
 }
