@@ -184,21 +184,26 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
             title={showControls(file.originalUrl)}
             disabled={isGone}
             onClick={() => open(file)}
-            className="flex h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"
+            className="flex min-h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"
           >
             <File className="size-4 shrink-0 text-muted-foreground" />
-            <span className="truncate">{showControls(file.name)}</span>
-            {!isGone && file.ext && (
-              <span className="rounded bg-muted px-1 text-muted-foreground text-xs">
-                {file.ext.toUpperCase()}
+            <span className="min-w-0 grow py-1.5">
+              <span className="flex items-center gap-2">
+                <span className="truncate">{showControls(file.name)}</span>
+                {!isGone && file.ext && (
+                  <span className="shrink-0 rounded bg-muted px-1 text-muted-foreground text-xs">
+                    {file.ext.toUpperCase()}
+                  </span>
+                )}
               </span>
-            )}
-            {file.host && (
-              <span className="truncate text-warning text-xs">
-                {text("attachment_from_host", { host: file.host })}
-              </span>
-            )}
-            <span className="ml-auto flex shrink-0 items-center gap-1 text-muted-foreground text-xs">
+              {/* Whose a host is stands at the end of its name. */}
+              {file.host && (
+                <span className="block text-warning text-xs">
+                  {text("attachment_from_host", { host: file.host })}
+                </span>
+              )}
+            </span>
+            <span className="flex shrink-0 items-center gap-1 text-muted-foreground text-xs">
               {!isGone && <Eye className="size-3.5" />}
               {text(isGone ? "attachment_expired" : "preview_attachment")}
             </span>
