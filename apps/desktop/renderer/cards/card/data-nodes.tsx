@@ -18,9 +18,7 @@ export function StatNode({ node, env }: StatProps) {
   const text = uiTemplateText(env);
   return (
     <div className="min-w-0">
-      <p className="truncate text-muted-foreground text-xs uppercase tracking-wide">
-        {text(node.label)}
-      </p>
+      <p className="text-muted-foreground text-xs uppercase tracking-wide">{text(node.label)}</p>
       <p
         className={mergeClassNames(
           "font-semibold text-xl tabular-nums",
@@ -167,7 +165,7 @@ export function ProgressNode({ node, env }: ProgressProps) {
   return (
     <div>
       <div className="mb-1 flex justify-between gap-3">
-        <span className="truncate">{label}</span>
+        <span>{label}</span>
         <span className="shrink-0 text-muted-foreground tabular-nums">
           {formatUiNumber(percent, 0)}%
         </span>

@@ -44,7 +44,7 @@ export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
   return (
     <label className="flex min-w-0 flex-col gap-1.5">
       <span className="flex justify-between gap-3">
-        <span className="truncate text-muted-foreground">{label}</span>
+        <span className="text-muted-foreground">{label}</span>
         <span className="shrink-0 font-medium tabular-nums">
           {formatUiNumber(value)}
           {unit && ` ${unit}`}

@@ -204,7 +204,9 @@ function Conversations({ target, pending, setPending }: ConversationsProps) {
               avatar={entry.avatar}
               fallback={kinds[entry.kind].fallback}
             />
-            <span className="min-w-0 grow truncate">{entry.label}</span>
+            <span title={entry.label} className="min-w-0 grow truncate">
+              {entry.label}
+            </span>
             <span className="shrink-0 text-muted-foreground text-xs">
               {pending === entry.key ? <Spinner size={14} /> : t(kinds[entry.kind].tag)}
             </span>

@@ -113,7 +113,9 @@ function OpenViewer({ items, index, item, standaloneWindow }: OpenViewerProps) {
             {index + 1} / {items.length}
           </span>
         )}
-        <span className="truncate">{item.name}</span>
+        <span title={item.name} className="truncate">
+          {item.name}
+        </span>
         <button
           type="button"
           aria-label={t("common.components.close")}

@@ -134,7 +134,7 @@ function PersonProfileCard({ userId, name, image, actions, onNavigate }: PersonC
               )}
             </span>
             {profile.email && (
-              <span className="block truncate text-muted-foreground">{profile.email}</span>
+              <span className="wrap-anywhere block text-muted-foreground">{profile.email}</span>
             )}
           </span>
         </>
