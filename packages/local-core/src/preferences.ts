@@ -57,10 +57,12 @@ export class Preferences {
     const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
       ? wanted.theme
       : this.#saved.theme;
-    this.#saved = { locale, theme: theme ?? "system" };
+    const saved = { locale, theme: theme ?? "system" };
     const written = `${this.#path}.new`;
-    writeFileSync(written, JSON.stringify(this.#saved, null, 2));
+    writeFileSync(written, JSON.stringify(saved, null, 2));
     renameSync(written, this.#path);
+    // What could not be written would be another choice after the next start.
+    this.#saved = saved;
   }
 
   #read(): Saved {

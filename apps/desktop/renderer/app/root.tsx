@@ -2,16 +2,15 @@
 
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";
-import { type ReactNode, useCallback, useEffect, useLayoutEffect, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { CoreProvider, ScopeKeyProvider } from "../data/core-provider.tsx";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import type { EventReducer } from "../data/live-query.ts";
-import { readStored, writeStored } from "../data/stored.ts";
 import { BRIDGE_MISSING } from "../data/transport.ts";
 import { forgetTypedExcept } from "../data/unsaved.ts";
 import { setWebOrigin } from "../data/web-origin.ts";
 import { canShow } from "../design/installed-fonts.ts";
-import { type Theme, ThemeProvider, useTheme } from "../design/theme.tsx";
+import { ThemeProvider } from "../design/theme.tsx";
 import { Toaster, ToastProvider, useToast } from "../design/toast.tsx";
 import { TooltipProvider } from "../design/tooltip.tsx";
 import {
@@ -24,6 +23,7 @@ import {
 import { useSavingMadeFiles } from "../prose/save-made-files.ts";
 import { type LaunchQuery, readLaunchQuery } from "./launch-query.ts";
 import { usePanelEscape } from "./quick-ask.tsx";
+import { lastTheme, useSavedTheme } from "./saved-theme.ts";
 import { SignInPage } from "./sign-in/sign-in-page.tsx";
 import { prepareSurface, SurfaceSwitch } from "./surfaces.tsx";
 
@@ -86,27 +86,6 @@ function LocaleGate({ children }: { readonly children: ReactNode }) {
       {children}
     </LocaleProvider>
   );
-}
-
-const THEME_KEY = "orvane.theme";
-
-function isTheme(text: string | null | undefined): text is Theme {
-  return text === "light" || text === "dark" || text === "system";
-}
-
-/** The core's choice holds. The page keeps a copy, for the time until the core answers. */
-function useSavedTheme(saved: string | undefined): void {
-  const { setTheme } = useTheme();
-  useLayoutEffect(() => {
-    if (!isTheme(saved)) return;
-    writeStored(THEME_KEY, saved);
-    setTheme(saved);
-  }, [saved, setTheme]);
-}
-
-function lastTheme(): Theme {
-  const theme = readStored(THEME_KEY);
-  return isTheme(theme) ? theme : "system";
 }
 
 function SharedUiProviders({ children }: { readonly children: ReactNode }) {

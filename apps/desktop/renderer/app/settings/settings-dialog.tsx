@@ -16,7 +16,6 @@ import {
   UsersRound,
 } from "lucide-react";
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from "react";
-import { useCoreCommand } from "../../data/hooks.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";
 import {
   useWorkbenchActions,
@@ -31,13 +30,14 @@ import {
 import { Button } from "../../design/button.tsx";
 import { Dialog, DialogContent, DialogTitle } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
-import { type Theme, useTheme } from "../../design/theme.tsx";
+import { useTheme } from "../../design/theme.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
+import { useThemeChoice } from "../saved-theme.ts";
 import { useAccountChange } from "../shell/accounts.tsx";
 import { useUpdateState } from "../updates/use-updates.ts";
 import { AboutPage } from "./about-page.tsx";
@@ -231,15 +231,11 @@ interface SettingsPageProps {
 function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
   const activeWorkspaceId = useWorkspaceId();
   const { openSettings, closeSettings, setShortcutsOpen } = useWorkbenchActions();
-  const { theme, setTheme } = useTheme();
+  const { theme } = useTheme();
+  const chooseTheme = useThemeChoice();
   const me = useWorkspaceIdentity();
   const workspace = useWorkspaceRecord();
-  const { execute: setAppearance } = useCoreCommand("settings.setAppearance");
   const { signOut } = useAccountChange();
-  const chooseTheme = (next: Theme) => {
-    setTheme(next);
-    void setAppearance({ theme: next });
-  };
   const showShortcuts = () => {
     handedOff.current = true;
     closeSettings();
@@ -257,7 +253,7 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
     case "preferences":
       return (
         <div className="flex flex-col gap-6">
-          <PreferencesSettings theme={theme} onTheme={chooseTheme} />
+          <PreferencesSettings theme={theme} onTheme={(next) => void chooseTheme(next)} />
           <QuickAskShortcutSetting onShowAll={showShortcuts} />
         </div>
       );

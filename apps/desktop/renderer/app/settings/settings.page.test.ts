@@ -42,6 +42,21 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
   await expect.element(name).toHaveValue(" Ada Moreno II");
 });
 
+test("A theme that can't be kept gives way to the one that holds", async () => {
+  await page.getByRole("button", { name: "Preferences" }).click();
+  const choose = async (theme: string) => {
+    await page.getByRole("button", { name: theme, exact: true }).click();
+  };
+  const isDark = () => document.documentElement.classList.contains("dark");
+  core.answers["settings.setAppearance"] = coreFailure("internal", "internal", "No room");
+  await choose("Dark");
+  await expect.element(page.getByText("Something went wrong. Try again.")).toBeVisible();
+  await vi.waitFor(() => expect(isDark()).toBe(false));
+  core.answers["settings.setAppearance"] = null;
+  await choose("Dark");
+  await vi.waitFor(() => expect(isDark()).toBe(true));
+});
+
 test("A shortcut for everywhere is recorded, unless something speaks against it", async () => {
   await page.getByRole("button", { name: "Preferences" }).click();
   const recorder = page.getByRole("button", { name: /Quick Ask shortcut/ });
