@@ -203,6 +203,7 @@ export type WebRoutes = Routes<{
     answer: MarketplacePage;
   };
   "POST /api/app/agent-marketplace/{id}/use": {
+    workspace: true;
     body: { readonly locale: string; readonly name: string };
     answer: { readonly target: MarketplaceTarget };
     errors: "agent_limit_reached" | "not_found";

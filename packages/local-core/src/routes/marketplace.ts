@@ -21,7 +21,7 @@ export const marketplaceRoutes = {
   }),
   "POST /api/app/agent-marketplace/{id}/use": ({ call, workspaceId, params, body, changes }) => {
     const { store, account } = call;
-    // The marketplace belongs to no workspace: without one, it is the one in use.
+    // Earlier applications name none, and mean the one that the person opened last.
     const target = workspaceId || activeWorkspaceOf(store, account.id);
     requireRole(store, target, account.id);
     const locale = optionalText(body, "locale") ?? "en";

@@ -31,7 +31,11 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
   });
 
   const add = async (name: string) => {
-    const result = await execute({ id: entry.id, body: { locale, name } });
+    const result = await execute({
+      id: entry.id,
+      workspaceId: activeWorkspaceId,
+      body: { locale, name },
+    });
     if (!result.ok) return;
     const { target } = result.data;
     onClose();

@@ -138,6 +138,7 @@ test("A team joins under the name that was given, and its group opens", async ()
   await expect.element(dialog).not.toBeInTheDocument();
   expect(changes().at(-1)).toMatchObject({
     path: `${LIST}/crew/use`,
+    workspaceId: "w1",
     body: { locale: "en", name: "Pickers" },
   });
   await vi.waitFor(() =>
