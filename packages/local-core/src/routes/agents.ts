@@ -2,6 +2,7 @@ import type { ModelServers } from "@orvane/model-servers";
 import {
   type AgentAssets,
   type AgentRecord,
+  LONGEST_AGENT_NAME,
   type ModelCatalogue,
   SCRIPTED_MODEL,
 } from "@orvane/protocol/records/agents";
@@ -34,8 +35,6 @@ export interface AgentRouteNeeds {
 }
 
 type AgentRequest = WebRequest<never, AgentRouteNeeds>;
-
-const NAME_LENGTH = 60;
 
 function agentOf({ call, params }: WebRequest<"id">): AgentRow {
   const agent = agentById(call.store, params.id);
@@ -138,7 +137,7 @@ export const agentRoutes = {
   "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
-    const callsign = trimmedText(body, "callsign").slice(0, NAME_LENGTH);
+    const callsign = trimmedText(body, "callsign").slice(0, LONGEST_AGENT_NAME);
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {
       callsign,
@@ -159,7 +158,8 @@ export const agentRoutes = {
   "PATCH /api/app/agents/{id}": (request) => {
     const agent = agentToChange(request);
     const { body, call } = request;
-    const callsign = optionalText(body, "callsign")?.trim().slice(0, NAME_LENGTH) || agent.callsign;
+    const callsign =
+      optionalText(body, "callsign")?.trim().slice(0, LONGEST_AGENT_NAME) || agent.callsign;
     requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
     const archived = flag(body, "archived");
     if (archived) refuseBuiltIn(agent);

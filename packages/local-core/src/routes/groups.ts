@@ -1,4 +1,4 @@
-import type { GroupRecord } from "@orvane/protocol/records/groups";
+import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
@@ -18,8 +18,6 @@ import {
 } from "../workspace/groups.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
-
-const NAME_LENGTH = 100;
 
 /** The group, for those who take part in it. */
 function groupOf({ call, params }: WebRequest<"id">): GroupRow {
@@ -130,7 +128,7 @@ export const groupRoutes = {
     requireRole(call.store, workspaceId, call.account.id);
     const group = addGroup(call.store, {
       workspaceId,
-      name: trimmedText(body, "name").slice(0, NAME_LENGTH),
+      name: trimmedText(body, "name").slice(0, LONGEST_GROUP_NAME),
       visibility: body.visibility === "private" ? "private" : "public",
       createdBy: call.account.id,
       now: Date.now(),
@@ -150,7 +148,7 @@ export const groupRoutes = {
     call.store.run(
       `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
        WHERE id = ?`,
-      optionalText(body, "name")?.trim().slice(0, NAME_LENGTH) || group.name,
+      optionalText(body, "name")?.trim().slice(0, LONGEST_GROUP_NAME) || group.name,
       optionalText(body, "standing_instructions") ?? group.standing_instructions,
       choice("visibility", /^(?:public|private)$/, group.visibility),
       choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),

@@ -79,6 +79,9 @@ export interface AgentLearning {
   readonly taught_by?: { readonly name: string } | null;
 }
 
+/** Longer names are cut, so nobody should be let type one. */
+export const LONGEST_AGENT_NAME = 80;
+
 /** Stands in every catalogue: agents with it say what was written beforehand. */
 export const SCRIPTED_MODEL = "orvane/scripted";
 

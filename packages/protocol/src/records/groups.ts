@@ -1,5 +1,8 @@
 import type { AvatarValue } from "./avatar.ts";
 
+/** Longer names are cut, so nobody should be let type one. */
+export const LONGEST_GROUP_NAME = 100;
+
 export type GroupVisibility = "public" | "private";
 
 /** Only the fields that are present change. */

@@ -1,6 +1,10 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
-import type { AgentRecord, NewAgent } from "@orvane/protocol/records/agents";
+import {
+  type AgentRecord,
+  LONGEST_AGENT_NAME,
+  type NewAgent,
+} from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
@@ -211,6 +215,7 @@ function CreateAgentForm({
             aria-describedby={nameProblem ? `${id}-name-problem` : undefined}
             id={`${id}-name`}
             required
+            maxLength={LONGEST_AGENT_NAME}
             disabled={submitting}
             value={name}
             placeholder={text("create.name_placeholder")}

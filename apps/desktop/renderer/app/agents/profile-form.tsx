@@ -1,6 +1,6 @@
 // Changes who an agent is and how it runs.
 
-import type { AgentRecord } from "@orvane/protocol/records/agents";
+import { type AgentRecord, LONGEST_AGENT_NAME } from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -88,6 +88,7 @@ export function AgentProfileForm({
         id={`${id}-${name}`}
         value={draft[name]}
         required={name === "name"}
+        maxLength={name === "name" ? LONGEST_AGENT_NAME : undefined}
         disabled={saving}
         onChange={(event) => write({ [name]: event.target.value })}
       />

@@ -1,5 +1,6 @@
 // A new group: its name, who can see it, and who is in it from the start.
 
+import { LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { Globe, Lock, type LucideIcon } from "lucide-react";
 import {
   type Dispatch,
@@ -131,6 +132,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
           <Input
             id={NAME_ID}
             autoFocus
+            maxLength={LONGEST_GROUP_NAME}
             value={name}
             placeholder={t("settings.chat.group_name_placeholder")}
             aria-invalid={(touched && isNameless) || undefined}

@@ -2,7 +2,11 @@
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
-import type { GroupChanges, GroupVisibility } from "@orvane/protocol/records/groups";
+import {
+  type GroupChanges,
+  type GroupVisibility,
+  LONGEST_GROUP_NAME,
+} from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { createElement, useEffect, useState } from "react";
 import { useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
@@ -355,6 +359,7 @@ function NameField({ record: { group }, name: [name, setName], canEdit }: NameFi
         </label>
         <Input
           id={NAME_ID}
+          maxLength={LONGEST_GROUP_NAME}
           value={name}
           readOnly={!canEdit}
           placeholder={t("settings.chat.group_name_placeholder")}
