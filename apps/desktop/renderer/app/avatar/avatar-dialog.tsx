@@ -3,7 +3,13 @@ import { useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import type { AvatarFallback } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
-import { Dialog, DialogContent, DialogFooter, DialogTitle } from "../../design/dialog.tsx";
+import {
+  Dialog,
+  DialogContent,
+  DialogFooter,
+  DialogTitle,
+  useUnsaved,
+} from "../../design/dialog.tsx";
 import { AvatarEditor } from "./avatar-editor.tsx";
 import type { PictureOwner } from "./upload-file.ts";
 
@@ -57,6 +63,8 @@ function AvatarForm({
   setSaving,
 }: AvatarFormProps & SavingProps) {
   const [draft, setDraft] = useState({ value, ready: true });
+  const isNew = !sameAvatar(draft.value, value);
+  useUnsaved(isNew);
   const save = async () => {
     setSaving(true);
     const isSaved = await onSave(draft.value);
@@ -65,23 +73,21 @@ function AvatarForm({
   };
   return (
     <>
-      <AvatarEditor
-        name={name}
-        value={value}
-        upload={upload}
-        fallback={fallback}
-        resetKey=""
-        onChange={(next, ready) => setDraft({ value: next, ready })}
-      />
+      <div inert={saving}>
+        <AvatarEditor
+          name={name}
+          value={value}
+          upload={upload}
+          fallback={fallback}
+          resetKey=""
+          onChange={(next, ready) => setDraft({ value: next, ready })}
+        />
+      </div>
       <DialogFooter>
         <Button variant="outline" disabled={saving} onClick={() => onOpenChange(false)}>
           {labels.cancel}
         </Button>
-        <Button
-          loading={saving}
-          disabled={!draft.ready || sameAvatar(draft.value, value)}
-          onClick={() => void save()}
-        >
+        <Button loading={saving} disabled={!draft.ready || !isNew} onClick={() => void save()}>
           {labels.save}
         </Button>
       </DialogFooter>

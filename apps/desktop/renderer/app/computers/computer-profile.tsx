@@ -76,8 +76,10 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   );
   const [name, setName] = useState(shownName);
   const [description, setDescription] = useState(computer.description);
-  useUnsaved(name !== shownName || description !== computer.description);
   const [logo, setLogo] = useState(computer.logo_url);
+  useUnsaved(
+    name !== shownName || description !== computer.description || logo !== computer.logo_url,
+  );
   const [previews] = useState(() => (computer.logo_url ? [computer.logo_url] : []));
   const [upload, setUpload] = useState<LogoUpload>(null);
   const id = useId();

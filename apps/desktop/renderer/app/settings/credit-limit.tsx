@@ -107,12 +107,13 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const fieldId = useId();
   const workspaceId = useWorkspaceId();
   const { execute, pending } = saving;
-  const [isLimited, setIsLimited] = useState(member.limit !== null);
+  const hadLimit = member.limit !== null;
+  const [isLimited, setIsLimited] = useState(hadLimit);
   const [amount, setAmount] = useState(
     member.limit === null ? "" : String(readAmount(member.limit) / 1_000_000n),
   );
   const [amountBefore] = useState(amount);
-  useUnsaved(amount !== amountBefore);
+  useUnsaved(amount !== amountBefore || isLimited !== hadLimit);
   const text = amount.trim();
   const isValid = /^\d+$/.test(text) && Number.isSafeInteger(Number(text));
   const canSave = !pending && (!isLimited || isValid);

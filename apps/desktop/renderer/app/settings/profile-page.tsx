@@ -1,6 +1,6 @@
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Camera, UserRound } from "lucide-react";
-import { type FormEvent, useId, useRef, useState } from "react";
+import { type FormEvent, useId, useRef } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useTyped } from "../../data/unsaved.ts";
@@ -41,9 +41,8 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
   const toast = useToast();
   const id = useId();
   const saved = { name: me.name ?? "", image: me.avatar_url ?? "" };
-  const { typed, latest, type, forget } = useTyped<"name">("profile");
-  const name = typed.name ?? saved.name;
-  const [image, setImage] = useState(saved.image);
+  const { typed, latest, type, forget } = useTyped<"name" | "image">("profile");
+  const { name, image } = { ...saved, ...typed };
   const { upload, isUploading } = usePictureUpload(workspaceId);
   const { execute: change, pending } = useCoreCommand(
     "PATCH /api/app/me",
@@ -59,7 +58,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     const body = { name: name.trim(), image };
     if (!(await change({ workspaceId, body })).ok) return;
     // Whoever has typed on meanwhile goes on from there.
-    if (latest().name === typed.name) forget();
+    if (latest() === typed) forget();
     toast.success(text("saved"));
   };
   return (
@@ -71,9 +70,9 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         uploading={isUploading}
         onPick={async (file) => {
           const url = await upload(file);
-          if (url) setImage(url);
+          if (url) type({ image: url });
         }}
-        onRemove={() => setImage("")}
+        onRemove={() => type({ image: "" })}
       />
       <label htmlFor={`${id}-name`} className="flex flex-col gap-1.5 font-medium">
         {text("name")}
@@ -99,14 +98,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
           {text(pending ? "saving" : "save")}
         </Button>
         {isDirty && (
-          <Button
-            variant="ghost"
-            disabled={isBusy}
-            onClick={() => {
-              forget();
-              setImage(saved.image);
-            }}
-          >
+          <Button variant="ghost" disabled={isBusy} onClick={forget}>
             {text("discard")}
           </Button>
         )}

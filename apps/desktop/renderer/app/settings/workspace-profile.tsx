@@ -84,14 +84,16 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   };
   return (
     <form onSubmit={(event) => void save(event)} className="flex flex-col gap-4">
-      <AvatarEditor
-        name={wanted || workspace.name}
-        value={workspace.avatar}
-        onChange={(value, ready) => setAvatar({ value, ready })}
-        upload={{ workspaceId: workspace.id }}
-        resetKey={workspace.id}
-        fallback="initial"
-      />
+      <div inert={busy}>
+        <AvatarEditor
+          name={wanted || workspace.name}
+          value={workspace.avatar}
+          onChange={(value, ready) => setAvatar({ value, ready })}
+          upload={{ workspaceId: workspace.id }}
+          resetKey={workspace.id}
+          fallback="initial"
+        />
+      </div>
       <label htmlFor={nameId} className="flex flex-col gap-1.5 font-medium">
         {t("workspace.name_label")}
         <Input
