@@ -120,7 +120,7 @@ export const setPaused: Command<
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
   changes.tell("computer", "computer_status_changed", computerStatus(call));
-  changes.lists("/api/app/computers");
+  changes.lists("/api/app/computers", "/api/app/me/computers");
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
   else
