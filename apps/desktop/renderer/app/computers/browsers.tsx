@@ -6,6 +6,7 @@ import { useState } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
@@ -17,18 +18,18 @@ const REFETCH_MS = 30_000;
 
 export function BrowsersSettings() {
   const text = useNamespacedT("settings.computers.browsers");
-  const { data, isError, refetch } = useApiQuery("GET /api/app/me/browsers", {});
-  usePolling(refetch, REFETCH_MS);
-  const browsers = data?.browsers ?? [];
+  const query = useApiQuery("GET /api/app/me/browsers", {});
+  usePolling(query.refetch, REFETCH_MS);
+  const { data } = query;
   return (
     <div className="flex flex-col gap-4">
       <PageHeader title={text("nav")} description={text("description")} />
       <p className="text-muted-foreground">{text("description_safety")}</p>
-      {!data && !isError && <Skeleton className="h-28" />}
-      {browsers.map((browser) => (
+      {!data && (query.isError ? <LoadFailure query={query} /> : <Skeleton className="h-28" />)}
+      {data?.browsers.map((browser) => (
         <BrowserCard key={browser.id} browser={browser} />
       ))}
-      {(data || isError) && browsers.length === 0 && <NoBrowser />}
+      {data?.browsers.length === 0 && <NoBrowser />}
       {data && data.agents_have_browsers !== false && (
         <footer className="border-t pt-4">
           <div className="font-medium">{text("cloud_title")}</div>

@@ -5,6 +5,7 @@ import { nameFilter } from "@orvane/protocol/search-text";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { PageHeader } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
@@ -42,7 +43,8 @@ interface ComputerListProps {
 export function ComputerList({ thisComputer, header, waiting, onOpen }: ComputerListProps) {
   const { t, locale } = useI18n();
   const nameOf = useComputerName();
-  const { data, isError } = useComputersList();
+  const query = useComputersList();
+  const { data } = query;
   const [connecting, setConnecting] = useState(false);
   const [typed, setTyped] = useState("");
   const isWanted = nameFilter(typed);
@@ -58,7 +60,8 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
     else onOpen(computer.id);
   };
   const body = () => {
-    if (waiting || (!data && !isError)) return <ListSkeleton />;
+    if (waiting || (!data && !query.isError)) return <ListSkeleton />;
+    if (!data) return <LoadFailure query={query} failed={t("settings.computers.load_failed")} />;
     if (found.length === 0) return <NoComputers typed={typed} isFiltered={typed.trim() !== ""} />;
     return groups.map((group) => {
       const computers = inOrder.filter((computer) => computerGroup(computer) === group);

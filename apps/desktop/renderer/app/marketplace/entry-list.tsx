@@ -9,7 +9,7 @@ import { Badge } from "../../design/badge.tsx";
 import { SendingSpinner } from "../../design/message-status.tsx";
 import { ModelBadge } from "../../design/model-badge.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { CardGridSkeleton, NothingToShow, Tile, TileGrid } from "./tiles.tsx";
+import { CardGridSkeleton, NothingToShow, NotLoaded, Tile, TileGrid } from "./tiles.tsx";
 
 /** How far below the visible part the next page is asked for. */
 const AHEAD = "240px";
@@ -49,6 +49,7 @@ function useMarketplacePages(question: Question) {
     setBusy(false);
   }, [execute, question, cursor]);
   return {
+    first,
     entries: withoutRepeats(pages),
     isLoading: first.isLoading && !first.data,
     hasMore: cursor !== null,
@@ -65,8 +66,10 @@ interface EntryListProps {
 }
 
 export function EntryList({ question, searched, onChoose }: EntryListProps) {
-  const { entries, isLoading, hasMore, busy, problem, loadMore } = useMarketplacePages(question);
+  const pages = useMarketplacePages(question);
+  const { first, entries, isLoading, hasMore, busy, problem, loadMore } = pages;
   if (isLoading) return <CardGridSkeleton />;
+  if (!first.data) return <NotLoaded query={first} />;
   return (
     <>
       {entries.length === 0 ? (

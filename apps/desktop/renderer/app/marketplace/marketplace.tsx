@@ -34,7 +34,7 @@ import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { AddEntryDialog } from "./add-entry.tsx";
 import { EntryList, type Question } from "./entry-list.tsx";
 import { LocalAgentsList } from "./local-agents.tsx";
-import { CardGridSkeleton, NothingToShow } from "./tiles.tsx";
+import { CardGridSkeleton, NothingToShow, NotLoaded } from "./tiles.tsx";
 
 const SEARCH_LIMIT = 120;
 /** Quick answers follow each other without a placeholder between them. */
@@ -75,6 +75,7 @@ export function AgentMarketplace() {
     if (active === LOCAL) return <LocalAgentsList search={search} />;
     if (active) return <Catalogue tab={active} search={search} />;
     if (config.isLoading) return <CardGridSkeleton />;
+    if (!config.data) return <NotLoaded query={config} />;
     return <NothingToShow searched={search !== ""} />;
   };
   return (

@@ -1,6 +1,7 @@
 // The grid that the marketplace shows its agents in.
 
-import { type ReactNode, useId } from "react";
+import { type ComponentProps, type ReactNode, useId } from "react";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
@@ -62,6 +63,13 @@ export function CardGridSkeleton() {
         ))}
       </div>
     </div>
+  );
+}
+
+export function NotLoaded({ query }: Pick<ComponentProps<typeof LoadFailure>, "query">) {
+  const text = useNamespacedT("agent-marketplace");
+  return (
+    <LoadFailure query={query} failed={text("load_failed")} className="justify-center py-16" />
   );
 }
 

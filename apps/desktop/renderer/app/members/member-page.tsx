@@ -2,6 +2,7 @@
 
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { MemberView } from "@orvane/protocol/records/members";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
 import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
@@ -13,24 +14,23 @@ import { AgentAvatar, Avatar, EntityAvatar } from "../../design/avatar/avatar.ts
 import { RoleBadge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { LoadFailure } from "../../design/load-failure.tsx";
+import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { displayNameOf } from "./directory-groups.ts";
 
 export function MemberPage({ userId }: { readonly userId: string }) {
   const { t } = useI18n();
   const workspaceId = useWorkspaceId();
-  const goTo = useGoTo();
-  const { openSettings } = useWorkbenchActions();
   const viewerId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
-  const { data } = useApiQuery(
+  const query = useApiQuery(
     "GET /api/app/views/member/{userId}",
     { userId, workspaceId },
     { enabled: userId !== "", topics: ["list:/api/app/computers"] },
   );
-  const person = data?.member ?? known;
-  const { computers = [], agents = [] } = data ?? {};
+  const person = query.data?.member ?? known;
   if (!person) return null;
   const name = displayNameOf(person);
   const isViewer = person.user_id === viewerId;
@@ -52,6 +52,24 @@ export function MemberPage({ userId }: { readonly userId: string }) {
           </Button>
         )}
       </header>
+      {query.data ? (
+        <Belongings view={query.data} />
+      ) : query.isError ? (
+        <LoadFailure query={query} />
+      ) : (
+        <Skeleton className="h-40 rounded-xl" />
+      )}
+    </article>
+  );
+}
+
+/** The computers and agents that somebody has here. */
+function Belongings({ view: { computers, agents } }: { readonly view: MemberView }) {
+  const { t } = useI18n();
+  const goTo = useGoTo();
+  const { openSettings } = useWorkbenchActions();
+  return (
+    <>
       <MemberSection
         icon={Monitor}
         title={t("settings.agents.member_computers")}
@@ -78,14 +96,14 @@ export function MemberPage({ userId }: { readonly userId: string }) {
           ))}
         </Cards>
       </MemberSection>
-    </article>
+    </>
   );
 }
 
 interface MemberSectionProps {
   readonly icon: LucideIcon;
   readonly title: string;
-  readonly aside?: number;
+  readonly aside: number;
   readonly children: ReactNode;
 }
 
@@ -95,9 +113,7 @@ function MemberSection({ icon: Icon, title, aside, children }: MemberSectionProp
       <header className="mb-2.5 flex items-center gap-2">
         <Icon className="size-4 text-muted-foreground" />
         <h2 className="grow font-semibold text-sm">{title}</h2>
-        {aside !== undefined && (
-          <span className="text-muted-foreground text-xs tabular-nums">{aside}</span>
-        )}
+        <span className="text-muted-foreground text-xs tabular-nums">{aside}</span>
       </header>
       {children}
     </section>

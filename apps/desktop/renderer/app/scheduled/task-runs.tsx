@@ -6,6 +6,7 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { formatTimestampOrDash } from "./task-parts.tsx";
 
@@ -22,15 +23,17 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
   const workspaceId = useWorkspaceId();
   const openSession = useOpenAgentSession();
   const [expanded, setExpanded] = useState(false);
-  const { data, isError } = useApiQuery("GET /api/app/scheduled-tasks/{id}/runs", {
+  const query = useApiQuery("GET /api/app/scheduled-tasks/{id}/runs", {
     id: taskId,
     workspaceId,
   });
-  const runs = data?.runs ?? [];
+  const runs = query.data?.runs ?? [];
+  if (!query.data && query.isError)
+    return <LoadFailure query={query} className="px-4 py-2.5 text-xs" />;
   if (runs.length === 0) {
     return (
       <p className="px-4 py-2.5 text-faint-foreground text-xs">
-        {text(data || isError ? "runs_empty" : "runs_loading")}
+        {text(query.data ? "runs_empty" : "runs_loading")}
       </p>
     );
   }

@@ -9,6 +9,7 @@ import { useApiQuery } from "../../data/hooks.ts";
 import { useIsUnpaid, useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
@@ -103,6 +104,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
           ))}
         </tbody>
       </TableContainer>
+      {!rows && members.isError && <LoadFailure query={members} />}
       {can.invite && (
         <InviteLinks
           workspaceId={id}
@@ -143,7 +145,7 @@ function MemberName({ member, joins }: MemberNameProps) {
       {join && (
         <div className="text-muted-foreground text-xs">
           {t(join.revoked ? "workspace.joined_via_revoked" : "workspace.joined_via", {
-            name: join.inviter_name,
+            name: join.inviter_name || t("settings.chat.group_former_member"),
           })}
         </div>
       )}
@@ -221,16 +223,14 @@ interface InviteLinksProps {
 
 function InviteLinks({ workspaceId, joins, members, busy, onRevoke }: InviteLinksProps) {
   const { t } = useI18n();
-  const { data, isError } = useApiQuery("GET /api/app/workspaces/{id}/invites", {
-    id: workspaceId,
-  });
+  const query = useApiQuery("GET /api/app/workspaces/{id}/invites", { id: workspaceId });
   const [isInviting, setIsInviting] = useState(false);
   const namesOf = (inviteId: string) =>
     joins
       .filter((join) => join.invite_id === inviteId)
       .flatMap((join) => members.find(({ user_id }) => user_id === join.user_id)?.name ?? [])
       .join(", ");
-  const invites = data?.invites;
+  const invites = query.data?.invites;
   return (
     <section id="invites">
       <div className="flex items-center justify-between">
@@ -239,8 +239,13 @@ function InviteLinks({ workspaceId, joins, members, busy, onRevoke }: InviteLink
           <Plus /> {t("workspace.new_invite")}
         </Button>
       </div>
-      {!invites && !isError && <Skeleton className="mt-3 h-14" />}
-      {(invites?.length === 0 || (!invites && isError)) && (
+      {!invites &&
+        (query.isError ? (
+          <LoadFailure query={query} className="mt-3" />
+        ) : (
+          <Skeleton className="mt-3 h-14" />
+        ))}
+      {invites?.length === 0 && (
         <p className="mt-3 text-muted-foreground">{t("workspace.no_invites")}</p>
       )}
       <ul className="mt-2 divide-y">
@@ -271,7 +276,9 @@ function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
   const copyLink = useCopyInviteLink();
   const { code, role, max_uses: max, used_count: count, expires_at: expiresAt } = invite;
   const details = [
-    t("workspace.invite_created_by", { name: invite.created_by_name }),
+    t("workspace.invite_created_by", {
+      name: invite.created_by_name || t("settings.chat.group_former_member"),
+    }),
     invite.group_name && t("workspace.invite_joins_group", { group: invite.group_name }),
     max === null ? t("workspace.uses", { count }) : t("workspace.uses_of", { count, max }),
     expiresAt === null
