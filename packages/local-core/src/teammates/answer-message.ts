@@ -55,6 +55,15 @@ export function leaveAnswer(
   return message;
 }
 
+/** Says below an answer to a group why it broke off. */
+export function leaveError(core: CoreWith<AnswerNeeds>, turn: Turn, reply: Reply): MessageRow {
+  const { place, agent } = turn;
+  const { error, recoveryHint } = reply;
+  const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
+  const body = groupAnswer({ text: "", error, recoveryHint }, []);
+  return addMessage(core.store, place, { author, body, now: Date.now() });
+}
+
 function askWish(
   core: CoreWith<AnswerNeeds>,
   place: Place,

@@ -1,4 +1,5 @@
 import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import type { ServerResponse } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import {
@@ -9,7 +10,7 @@ import {
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
-import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
+import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -332,6 +333,26 @@ test("a model that remembers less is told less, in parts that it can read", asyn
   expect(await ask(small)).toMatchObject([{ type: "text", text: "Words." }]);
   expect(noted()).toContain("summed up:\n\nWords.");
   expect(server.requests.length - asked).toBeLessThan(8);
+});
+
+test("a group reads what was said before an answer broke off", async () => {
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  const breakOff = (response: ServerResponse) => {
+    response.writeHead(200, { "content-type": "text/event-stream" });
+    response.write(`data: {"choices":[{"delta":{"content":"Oaks grow slowly."}}]}\n\n`);
+    setTimeout(() => response.destroy(), 50);
+  };
+  server.answers = [breakOff];
+  await core.send(workspaceId, `group:${group}`, "@Milo how do oaks grow?");
+  const latest = async () => {
+    const params = { workspaceId, convStreamId: `group:${group}` };
+    return (await core.get<GroupSnapshot>("conv.open", params)).messages.slice(-2);
+  };
+  await core.until(async () => (await latest()).at(-1)?.error !== undefined, 20_000);
+  const [words, reason] = await latest();
+  expect(words).toMatchObject({ content: "Oaks grow slowly.", sender: { name: "Milo" } });
+  expect(words?.error).toBeUndefined();
+  expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });
 });
 
 test("a group gets no card that waits for an answer", async () => {

@@ -19,7 +19,7 @@ import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
-import { isEmpty, leaveAnswer } from "./answer-message.ts";
+import { isEmpty, leaveAnswer, leaveError } from "./answer-message.ts";
 import type { Answering, Matter } from "./answering.ts";
 import { expertFor, replyTo } from "./answers/choose.ts";
 import { errorOf } from "./answers/message-body.ts";
@@ -232,13 +232,19 @@ export class Teammates implements Answering {
     // The conversation may be gone by now, and its turns with it.
     if (!dropTurn(core.store, turn)) return;
     const isSilent = isEmpty(reply, conversation.kind === "group");
-    const message = isSilent ? undefined : leaveAnswer(core, turn, reply, changes);
+    const { error, ...said } = reply;
+    // A group shows either the words of a message or why there are none.
+    const isBrokenOff = conversation.kind === "group" && error !== undefined && said.text !== "";
+    const answer = isBrokenOff ? said : reply;
+    const message = isSilent ? undefined : leaveAnswer(core, turn, answer, changes);
     const runId = turn.note?.runId;
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);
     tellEnd(core.turns, turn, changes);
     if (!message) return;
     tellNewMessage(core.store, conversation, message, changes);
     tellReaders(core, conversation, message, changes);
+    if (isBrokenOff)
+      tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);
   }
 
   stop(): void {
