@@ -137,6 +137,19 @@ describe("in a group", () => {
     expect(after[0]).toMatchObject({ reply_count: held + 2 });
   });
 
+  test("an answer brings along what it answers from before its page", async () => {
+    const id = await groupId();
+    const [root] = (await group(`group:${id}`)).messages;
+    const thread = `thread:${id}:${root?.id}`;
+    await core.send(workspaceId, thread, "Yes", { replyTo: { message_id: root?.id } });
+    const { messages } = await group(thread);
+    expect(messages.find(({ content }) => content === "Yes")?.reply_to).toMatchObject({
+      id: root?.id,
+      sender: { name: root?.sender.name },
+      content: root?.content,
+    });
+  });
+
   test("asked together, one answers and the others agree", async () => {
     const convStreamId = `group:${await groupId()}`;
     const before = (await group(convStreamId)).messages.length;

@@ -1,8 +1,14 @@
 // Messages in the store, and in the shapes that pages read.
 
 import { randomUUID } from "node:crypto";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
-import type { ChatMessage, GroupMessage, MessageReaction } from "@orvane/protocol/records/messages";
+import type {
+  AnsweredMessage,
+  ChatMessage,
+  GroupMessage,
+  MessageReaction,
+} from "@orvane/protocol/records/messages";
 import { record } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -189,9 +195,12 @@ export function toGroupMessages(store: Store, rows: readonly MessageRow[]): Grou
   const reactions = reactionsOf(store, rows);
   const avatars = avatarsOf(store, rows);
   const threads = threadsOf(store, rows);
-  return rows.map((row) => {
-    const body = readBody<GroupBody>(row);
+  const bodies = rows.map((row) => readBody<GroupBody>(row));
+  const answered = answeredElsewhere(store, rows, bodies);
+  return rows.map((row, index) => {
+    const body = bodies[index] as GroupBody;
     const thread = threads.get(row.id);
+    const replyTo = answered.get(body.reply_to_id ?? "");
     return {
       id: row.id,
       sender: {
@@ -201,6 +210,7 @@ export function toGroupMessages(store: Store, rows: readonly MessageRow[]): Grou
         avatar: avatars.get(row.author_id ?? "") ?? null,
       },
       ...body,
+      ...(replyTo && { reply_to: replyTo }),
       created_at: timeText(row.created_at),
       thread_root_id: row.thread_root_id,
       ...(!body.system_event && { reactions: reactions.get(row.id) ?? [] }),
@@ -211,6 +221,33 @@ export function toGroupMessages(store: Store, rows: readonly MessageRow[]): Grou
       }),
     };
   });
+}
+
+const ANSWERED_LENGTH = 300;
+
+/** Messages of the same conversation that these answer, and that aren't among them. */
+function answeredElsewhere(
+  store: Store,
+  rows: readonly MessageRow[],
+  bodies: readonly GroupBody[],
+): ReadonlyMap<string, AnsweredMessage> {
+  const own = new Set(rows.map(({ id }) => id));
+  const wanted = bodies.flatMap(({ reply_to_id: id }) => (id && !own.has(id) ? [id] : []));
+  if (wanted.length === 0) return new Map();
+  const found = store.all<MessageRow>(
+    `SELECT * FROM messages
+     WHERE conversation_id = ? AND id IN (SELECT value FROM json_each(?))`,
+    rows[0]?.conversation_id ?? "",
+    JSON.stringify(wanted),
+  );
+  return new Map(
+    found.map((row) => {
+      const { content, attachments, error } = readBody<GroupBody>(row);
+      const sender = { name: row.author_name };
+      const said = { id: row.id, sender, content: cutText(content, ANSWERED_LENGTH) };
+      return [row.id, { ...said, ...(attachments && { attachments }), ...(error && { error }) }];
+    }),
+  );
 }
 
 /** The pictures of those who wrote. */

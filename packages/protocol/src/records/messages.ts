@@ -186,6 +186,8 @@ export interface GroupMessage {
   readonly thread_root_id?: string | null;
   /** The message that this one answers in the same stream. */
   readonly reply_to_id?: string | null;
+  /** That message, where it isn't handed out beside this one. */
+  readonly reply_to?: AnsweredMessage | null;
   readonly system_event?: GroupSystemEvent | null;
   readonly reactions?: readonly MessageReaction[];
   /** An interactive card. */
@@ -201,6 +203,15 @@ export interface GroupMessage {
     | { readonly group_id: string; readonly group_name: string; readonly seq?: number }
     | { readonly private: true }
   )[];
+}
+
+/** What a line above an answer says of the message that it answers. */
+export interface AnsweredMessage {
+  readonly id: string;
+  readonly sender: { readonly name: string };
+  readonly content: string;
+  readonly attachments?: GroupAttachments | null;
+  readonly error?: GroupMessage["error"];
 }
 
 export interface GroupAttachments {

@@ -5,10 +5,13 @@ import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
-import type { GroupMessage, PendingAgentWork } from "@orvane/protocol/records/messages";
+import type {
+  AnsweredMessage,
+  GroupMessage,
+  PendingAgentWork,
+} from "@orvane/protocol/records/messages";
 import { type ReactNode, useMemo } from "react";
 import { inAppCardUrl } from "../../cards/html/card-url.ts";
-import { useTurnErrorText } from "../../data/errors.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -19,7 +22,7 @@ import type { MessageActions, QuoteRequest } from "../timeline/message-actions.t
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
-import { groupSenderKey } from "./group-text.ts";
+import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
 import { GroupOutbox } from "./outbox-rows.tsx";
@@ -120,27 +123,28 @@ export function GroupMessageList({
   );
   const dayLabel = useDayLabel();
   const rowLabel = useMessageRowLabel();
-  const errorText = useTurnErrorText();
+  const lineOf = useMessageLine();
   const byId = useMemo(() => new Map(messages.map((message) => [message.id, message])), [messages]);
-  const replyTo = useLatest(({ id, sender, content }: GroupMessage) =>
+  const replyTo = useLatest((message: GroupMessage) =>
     onReply({
-      message_id: id,
-      sender_name: sender.name || t("settings.chat.group_former_member"),
-      sender_kind: sender.kind === "agent" ? "agent" : "member",
-      excerpt: cutText(stripPreviewMarkup(content), 80),
+      message_id: message.id,
+      sender_name: message.sender.name || t("settings.chat.group_former_member"),
+      sender_kind: message.sender.kind === "agent" ? "agent" : "member",
+      excerpt: cutText(stripPreviewMarkup(lineOf(message)), 80),
     }),
   );
   const openThreadOf = useLatest((message: GroupMessage) => onOpenThread?.(message));
   /** A reply right below what it answers, by the same sender, needs no quote. */
-  const quotedBy = (message: GroupMessage, index: number): GroupMessage | null => {
-    if (!message.reply_to_id) return null;
+  const quotedBy = (message: GroupMessage, index: number): AnsweredMessage | null => {
+    const { reply_to_id: id, reply_to: elsewhere = null } = message;
+    if (!id) return null;
     const sender = groupSenderKey(message.sender);
     for (let at = index - 1; at >= 0; at -= 1) {
       const above = messages[at];
       if (!above || groupSenderKey(above.sender) !== sender) break;
-      if (above.id === message.reply_to_id) return null;
+      if (above.id === id) return null;
     }
-    return byId.get(message.reply_to_id) ?? null;
+    return byId.get(id) ?? (root?.id === id ? root : elsewhere);
   };
   const renderItem = (index: number, keyBar: ReactNode) => {
     const message = messages[index];
@@ -182,12 +186,10 @@ export function GroupMessageList({
   const actionsOf = useLatest((id: string): MessageActions | null => {
     const message = root?.id === id ? root : byId.get(id);
     if (!message || message.system_event) return null;
-    const { content: text, sender, reactions, error } = message;
-    const { images = [], files = [] } = message.attachments ?? {};
-    const names = [...images.map(({ alt = "" }) => alt), ...files.map(({ name }) => name)];
+    const { content: text, sender, reactions } = message;
     const canOpenThread = message !== root && !message.thread_root_id;
     const { onToggleReaction } = rows;
-    const label = rowLabel(sender.name, errorText(text, error) || names.filter(Boolean).join(", "));
+    const label = rowLabel(sender.name, lineOf(message));
     return {
       label,
       spoken: isOwnMessage(message, rows) ? undefined : label,

@@ -3,7 +3,7 @@
 import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
-import type { GroupMessage } from "@orvane/protocol/records/messages";
+import type { AnsweredMessage, GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
 import { memo, type ReactNode, useState } from "react";
 import { GenerativeUiCard } from "../../cards/card/generative-card.tsx";
@@ -27,7 +27,7 @@ import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { useClockTime } from "./days.ts";
-import { groupSenderKey } from "./group-text.ts";
+import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import { MessageReactions, notQuoted, rowGap } from "./row-frame.tsx";
@@ -41,7 +41,7 @@ export interface GroupMessageRowProps {
   readonly message: GroupMessage;
   /** The row above, on the same day. */
   readonly prev: GroupMessage | null;
-  readonly quoted: GroupMessage | null;
+  readonly quoted: AnsweredMessage | null;
   readonly senderBadge?: "local" | "human" | undefined;
   readonly onReplyMessage?: ((message: GroupMessage) => void) | undefined;
   /** Absent inside a thread. */
@@ -57,6 +57,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
   const { t } = useI18n();
   const clockTime = useClockTime();
   const errorText = useTurnErrorText();
+  const lineOf = useMessageLine();
   const { sender } = message;
   const flush = !prev || Boolean(prev.system_event);
   if (message.system_event)
@@ -115,7 +116,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
               {quoted.sender.name || formerMember}:{" "}
-              {cutText(stripPreviewMarkup(errorText(quoted.content, quoted.error)), 80)}
+              {cutText(stripPreviewMarkup(lineOf(quoted)), 80)}
             </span>
           </button>
         )}
