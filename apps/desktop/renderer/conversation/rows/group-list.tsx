@@ -1,7 +1,6 @@
 // The messages of a group or a thread, as items of a timeline.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
-import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
@@ -22,7 +21,7 @@ import type { MessageActions, QuoteRequest } from "../timeline/message-actions.t
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
-import { groupSenderKey, useMessageLine } from "./group-text.ts";
+import { groupSenderKey, lineBeginning, useMessageLine } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
 import { GroupOutbox } from "./outbox-rows.tsx";
@@ -130,7 +129,7 @@ export function GroupMessageList({
       message_id: message.id,
       sender_name: message.sender.name || t("settings.chat.group_former_member"),
       sender_kind: message.sender.kind === "agent" ? "agent" : "member",
-      excerpt: cutText(stripPreviewMarkup(lineOf(message)), 80),
+      excerpt: lineBeginning(stripPreviewMarkup(lineOf(message))),
     }),
   );
   const openThreadOf = useLatest((message: GroupMessage) => onOpenThread?.(message));

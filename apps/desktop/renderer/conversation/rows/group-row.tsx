@@ -1,7 +1,6 @@
 // The flat rows of groups.
 
 import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
-import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AnsweredMessage, GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
@@ -27,7 +26,7 @@ import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { useClockTime } from "./days.ts";
-import { groupSenderKey, useMessageLine } from "./group-text.ts";
+import { groupSenderKey, lineBeginning, useMessageLine } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import { MessageReactions, notQuoted, rowGap } from "./row-frame.tsx";
@@ -116,7 +115,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
               {quoted.sender.name || formerMember}:{" "}
-              {cutText(stripPreviewMarkup(lineOf(quoted)), 80)}
+              {lineBeginning(stripPreviewMarkup(lineOf(quoted)))}
             </span>
           </button>
         )}

@@ -1,8 +1,7 @@
-import { cutText } from "@orvane/protocol/cut-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { replyPreviewText } from "./group-text.ts";
+import { lineBeginning, replyPreviewText } from "./group-text.ts";
 import { notQuoted } from "./row-frame.tsx";
 
 interface ThreadSummaryProps {
@@ -48,9 +47,8 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
           <b className="font-medium text-foreground">
             {sender || t("settings.chat.group_former_member")}
           </b>{" "}
-          {cutText(
+          {lineBeginning(
             replyPreviewText(errorText(content, error as { readonly code: string } | null)),
-            80,
           )}
         </span>
       ))}
