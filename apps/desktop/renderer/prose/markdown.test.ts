@@ -33,7 +33,10 @@ function renderedPassage(passage: ProsePassage): string {
     parseIncompleteMarkdown: false,
   };
   const markup = renderToStaticMarkup(createElement(Streamdown, props, markdownOf(passage, false)));
-  const body = fromHtml(markup, { fragment: true }).children.at(-1) as Element;
+  // The page finds out from which side each is read.
+  const body = fromHtml(markup.replaceAll(' dir="auto"', ""), { fragment: true }).children.at(
+    -1,
+  ) as Element;
   return canonical({ type: "root", children: body.children });
 }
 

@@ -58,6 +58,8 @@ export function MentionLink({
   const reacts = target !== undefined || onClick !== undefined;
   const shared = {
     ...rest,
+    // Its mark stands before the name, whichever way the words around go.
+    dir: "auto",
     "data-mention": kind,
     "data-mention-kind": mentionKindAttr,
     "data-mention-pill": pill,

@@ -67,6 +67,20 @@ test("Of two equal paragraphs the mentioned one is marked, and nothing while tex
   expect(marked(await show({ content, entities, streaming: true }))).toEqual([]);
 });
 
+test("Hebrew is read from the right, with its lists and tables, and the code in it from the left", async () => {
+  const content = "שלום `a.b()`\n\n- אחד\n\n| שם | מספר |\n|---|---|\n| דנה | 5 |\n\nAnd English.";
+  const container = await show({ content });
+  const direction = (selector: string) =>
+    getComputedStyle(container.querySelector(selector) as Element).direction;
+  expect(["p", "li", "td", "code", "p:last-child"].map(direction)).toEqual([
+    "rtl",
+    "rtl",
+    "rtl",
+    "ltr",
+    "ltr",
+  ]);
+});
+
 test("A mention leads to whom it names", async () => {
   const onNavigateLink = vi.fn();
   const content = "Ask @Moss";

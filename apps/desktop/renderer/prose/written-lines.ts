@@ -4,6 +4,7 @@
 import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
+import { findDirections } from "./directions.ts";
 import { putBack } from "./put-back.ts";
 
 const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
@@ -37,8 +38,8 @@ const usualSteps = [
   [hardenLinks, { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" }],
 ] as PluggableList;
 
-/** Both kinds of text end with the same step. */
+/** Both kinds of text end with the same steps. */
 export const treeSteps = {
-  agent: [...usualSteps, putBack],
-  human: [...usualSteps, () => endLines, putBack],
+  agent: [...usualSteps, putBack, findDirections],
+  human: [...usualSteps, () => endLines, putBack, findDirections],
 };

@@ -29,6 +29,7 @@ const mirrored = [
   "lineBreak",
   "hyphens",
   "direction",
+  "unicodeBidi",
   "textAlign",
   "paddingTop",
   "paddingRight",
@@ -92,6 +93,7 @@ export function ComposerTextArea({
       <textarea
         ref={areaRef}
         data-composer=""
+        dir="auto"
         rows={1}
         value={text}
         onScroll={align}
