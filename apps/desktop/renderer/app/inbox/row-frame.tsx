@@ -88,7 +88,7 @@ export function RowText({
         )}
       >
         {status?.kind === "unsent" && <SendFailedBadge size="sm" className="size-3.5" />}
-        <span className="min-w-0 grow truncate">
+        <span dir="auto" className="min-w-0 grow truncate">
           {status?.kind === "draft" && (
             <b className="font-semibold">{t("desktop.inbox.draft_prefix")}</b>
           )}

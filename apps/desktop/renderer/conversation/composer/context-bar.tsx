@@ -50,7 +50,8 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
           <li key={id} className="flex h-7 items-center gap-2 text-muted-foreground text-ui">
             <span className="h-4 w-0.5 shrink-0 rounded-full bg-input" />
             <JumpText messageId={messageId} onJumpToMessage={onJumpToMessage}>
-              {senderName ? `${senderName}: ${line}` : line}
+              {senderName && `${senderName}: `}
+              <bdi>{line}</bdi>
             </JumpText>
             <button
               type="button"
@@ -82,7 +83,7 @@ export function ReplyHeader({ replyTo, onCancel, onJumpToMessage }: ReplyHeaderP
         <b className="font-medium text-foreground">
           {t("desktop.composer.replying_to", { name: replyTo.sender_name })}
         </b>{" "}
-        {replyTo.excerpt}
+        <bdi>{replyTo.excerpt}</bdi>
       </JumpText>
       <button
         type="button"

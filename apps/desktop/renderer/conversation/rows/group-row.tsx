@@ -115,7 +115,7 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             <Reply className="size-3.5 shrink-0" />
             <span className="truncate">
               {quoted.sender.name || formerMember}:{" "}
-              {lineBeginning(stripPreviewMarkup(lineOf(quoted)))}
+              <bdi>{lineBeginning(stripPreviewMarkup(lineOf(quoted)))}</bdi>
             </span>
           </button>
         )}

@@ -52,7 +52,7 @@ function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
     <p className="flex items-center gap-1.5 text-muted-foreground text-ui">
       <Reply className="size-3.5 shrink-0" />
       <span className="truncate">
-        {replyTo.sender_name}: {cutText(replyTo.excerpt, 80)}
+        {replyTo.sender_name}: <bdi>{cutText(replyTo.excerpt, 80)}</bdi>
       </span>
     </p>
   );

@@ -47,9 +47,11 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
           <b className="font-medium text-foreground">
             {sender || t("settings.chat.group_former_member")}
           </b>{" "}
-          {lineBeginning(
-            replyPreviewText(errorText(content, error as { readonly code: string } | null)),
-          )}
+          <bdi>
+            {lineBeginning(
+              replyPreviewText(errorText(content, error as { readonly code: string } | null)),
+            )}
+          </bdi>
         </span>
       ))}
     </button>
