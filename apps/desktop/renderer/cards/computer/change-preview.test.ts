@@ -53,7 +53,7 @@ test.each([
   ["only indentation", { oldText: "  x", newText: "\tx", path: "a.md" }, "whitespace", ["··x"]],
   [
     "too many lines",
-    { oldText: lines(250).join("\n"), newText: lines(151).join("\n") },
+    { oldText: lines(250).join("\n"), newText: lines(151, "other").join("\n") },
     "too_long",
     lines(250),
   ],
@@ -65,6 +65,17 @@ test.each([
     useMonospace: true,
     hasMoreToExpand: reason === "too_long",
   });
+});
+
+test("A file that is written anew for one line shows that line", () => {
+  const text = lines(5000).join("\n");
+  const preview = change({ oldText: text, newText: text.replace("line 4000\n", "x\ny\n") });
+  expect(preview).toMatchObject({ mode: "diff", removedCount: 1, addedCount: 2 });
+  expect("collapsedItems" in preview && preview.collapsedItems.slice(2, 5)).toEqual([
+    { type: "remove", text: "line 4000" },
+    { type: "add", text: "x" },
+    { type: "add", text: "y" },
+  ]);
 });
 
 test("400 lines are still compared, and a shortened path can be seen in full", () => {

@@ -69,7 +69,8 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
 
   const [oldLines, newLines] = [splitLines(change.oldText), splitLines(change.newText)];
   const isIndentation = isWhitespaceOnlyChange(change.oldText, change.newText);
-  if (isIndentation || oldLines.length + newLines.length > DIFF_LINE_LIMIT) {
+  const fullItems = isIndentation ? undefined : compareLines(oldLines, newLines);
+  if (!fullItems) {
     const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
     const longer = Math.max(oldLines.length, newLines.length);
     return {
@@ -82,7 +83,6 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
       hasMoreToExpand: longer > FALLBACK_PREVIEW_LINES || hidesPath,
     };
   }
-  const fullItems = diffLines(oldLines, newLines);
   const { collapsed, foldedAny } = foldDiffContext(fullItems);
   const count = (type: DiffLine["type"]) => fullItems.filter((item) => item.type === type).length;
   return {
@@ -94,6 +94,30 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
     useMonospace,
     hasMoreToExpand: foldedAny || hidesPath,
   };
+}
+
+/**
+ * Agents write whole files to change a line: what both texts begin and end with costs nothing.
+ * Undefined where too much lies between.
+ */
+function compareLines(
+  oldLines: readonly string[],
+  newLines: readonly string[],
+): readonly DiffLine[] | undefined {
+  if (oldLines.length + newLines.length <= DIFF_LINE_LIMIT) return diffLines(oldLines, newLines);
+  const most = Math.min(oldLines.length, newLines.length);
+  let head = 0;
+  while (head < most && oldLines[head] === newLines[head]) head += 1;
+  let tail = 0;
+  while (tail < most - head && oldLines.at(-1 - tail) === newLines.at(-1 - tail)) tail += 1;
+  const [before, after] = [oldLines, newLines].map((all) => all.slice(head, all.length - tail));
+  if (!before || !after || before.length + after.length > DIFF_LINE_LIMIT) return undefined;
+  const context = (text: string) => ({ type: "context", text }) as const;
+  return [
+    ...oldLines.slice(0, head).map(context),
+    ...diffLines(before, after),
+    ...oldLines.slice(oldLines.length - tail).map(context),
+  ];
 }
 
 /**

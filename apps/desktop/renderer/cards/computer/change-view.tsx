@@ -59,7 +59,7 @@ export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalP
 
 function Lines({ preview, expanded, text }: Omit<ApprovalPreviewProps, "fullPath">) {
   if (preview.mode === "diff") {
-    const items = expanded ? preview.fullItems : preview.collapsedItems;
+    const items = expanded ? withJoinedContext(preview.fullItems) : preview.collapsedItems;
     // biome-ignore lint/suspicious/noArrayIndexKey: a line is its place
     return items.map((item, index) => <DiffRow key={index} item={item} text={text} />);
   }
@@ -74,6 +74,25 @@ function Lines({ preview, expanded, text }: Omit<ApprovalPreviewProps, "fullPath
       <FirstLines lines={preview.newLines} shown={shown} text={text} type="add" />
     </>
   );
+}
+
+/** A file may have thousands of lines that stay. */
+function withJoinedContext(items: readonly DiffItem[]): readonly DiffItem[] {
+  const joined: DiffItem[] = [];
+  let context: string[] = [];
+  const endContext = () => {
+    if (context.length > 0) joined.push({ type: "context", text: context.join("\n") });
+    context = [];
+  };
+  for (const item of items) {
+    if (item.type === "context") context.push(item.text);
+    else {
+      endContext();
+      joined.push(item);
+    }
+  }
+  endContext();
+  return joined;
 }
 
 interface FirstLinesProps {
