@@ -13,6 +13,7 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { calendarDaysBetween } from "../../i18n/format.ts";
+import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useScheduledTasks } from "../scheduled/scheduled-tasks.ts";
 import { titleOf, useRunError } from "../scheduled/task-parts.tsx";
@@ -121,8 +122,9 @@ function keyOf(item: ActivityItem, index: number): string {
 function useDayLabel(): (time: number) => string {
   const { formatDateTime } = useI18n();
   const text = useAgentText();
+  const today = useToday();
   return (time) => {
-    const days = calendarDaysBetween(new Date(time), new Date());
+    const days = calendarDaysBetween(new Date(time), new Date(today));
     if (days <= 0) return text("page_day_today");
     if (days === 1) return text("page_day_yesterday");
     return formatDateTime(time, { month: "short", day: "numeric" });

@@ -1,5 +1,6 @@
 import { useCallback } from "react";
 import { calendarDaysBetween } from "../../i18n/format.ts";
+import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
 type Time = string | number;
@@ -10,10 +11,11 @@ export function isNewDay(time: Time, previous: Time | undefined): boolean {
 
 export function useDayLabel(): (time: Time) => string {
   const { formatDateTime, formatRelativeUnit } = useI18n();
+  const today = useToday();
   return useCallback(
     (time) => {
       const date = new Date(time);
-      const now = new Date();
+      const now = new Date(today);
       const days = calendarDaysBetween(date, now);
       if (days === 0 || days === 1) return formatRelativeUnit(-days, "day", { numeric: "auto" });
       if (days > 1 && days < 7) return formatDateTime(date, { weekday: "long" });
@@ -24,7 +26,7 @@ export function useDayLabel(): (time: Time) => string {
         ...(!isThisYear && { year: "numeric" }),
       });
     },
-    [formatDateTime, formatRelativeUnit],
+    [formatDateTime, formatRelativeUnit, today],
   );
 }
 
