@@ -189,7 +189,7 @@ function InfoMenu(props: MenuProps) {
         agent.name
       ),
     ],
-    ...(agentProfile?.model_id ? [["model", agentProfile.model_id] as const] : []),
+    ["model", agentProfile?.model_id ?? "—"],
     ["session", <CopyId key="id" id={sessionId} />],
     ["messages", `${formatNumber(messageCount)}${hasOlder ? "+" : ""}`],
   ];
