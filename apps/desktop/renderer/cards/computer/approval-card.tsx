@@ -16,7 +16,7 @@ import {
   Settings2,
   Terminal,
 } from "lucide-react";
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { Button } from "../../design/button.tsx";
 import { type NamespacedText, type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
 import {
@@ -29,7 +29,7 @@ import { CardFrame, type Outcome, Waiting } from "../actions/card-frame.tsx";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { UnsupportedCard } from "../unsupported-card.tsx";
 import { showControls } from "../visible-controls.ts";
-import { computerApprovalPreview } from "./change-preview.ts";
+import { type ApprovalPreviewModel, computerApprovalPreview } from "./change-preview.ts";
 import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
 import { CommandDetails, CommandLines, InOrder, InputBox } from "./command-details.tsx";
 import { isRiskyCommand, shortenHomePath, splitDisplayPath } from "./path-text.ts";
@@ -74,6 +74,11 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const { data, outcome, busy, decide } = question;
 
   const tool = data?.tool ?? approval.tool;
+  const input = useMemo(() => toolInput(tool, data?.input), [tool, data?.input]);
+  const preview = useMemo(() => {
+    const isChange = tool === "edit" || tool === "write";
+    return isChange ? computerApprovalPreview({ tool, ...input }) : undefined;
+  }, [tool, input]);
   if (!isKnownTool(tool)) return <UnsupportedCard />;
   const Icon = icons[tool];
   // What it is about stays with its person.
@@ -84,7 +89,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
     tool,
     computer: showControls(data?.computer_name ?? approval.computer),
     agent: showControls(data?.agent_name ?? "") || "…",
-    input: toolInput(tool, data?.input),
+    input,
+    preview,
     ...(summary && { summary }),
   };
   return (
@@ -128,6 +134,8 @@ interface Question {
   readonly computer: string;
   readonly agent: string;
   readonly input: ToolInput;
+  /** Only of a change to a file. */
+  readonly preview: ApprovalPreviewModel | undefined;
   /** What a command does, in plain words. */
   readonly summary?: string;
 }
@@ -164,7 +172,7 @@ interface PartProps extends Question {
 }
 
 /** What stands under the title. */
-function Facts({ text, tool, input, summary, isOpen }: PartProps) {
+function Facts({ text, tool, input, preview, summary, isOpen }: PartProps) {
   const mono = "break-all font-mono text-muted-foreground text-xs";
   switch (tool) {
     case "site":
@@ -175,7 +183,7 @@ function Facts({ text, tool, input, summary, isOpen }: PartProps) {
     case "write":
       return (
         <p className="break-words text-muted-foreground">
-          {approvalSubtitle(text, splitDisplayPath(input.path), previewOf(tool, input))}
+          {approvalSubtitle(text, splitDisplayPath(input.path), preview)}
         </p>
       );
     case "exec":
@@ -209,9 +217,7 @@ function Facts({ text, tool, input, summary, isOpen }: PartProps) {
   }
 }
 
-const previewOf = (tool: string, input: ToolInput) => computerApprovalPreview({ tool, ...input });
-
-function Body({ text, tool, input, summary, isOpen }: PartProps) {
+function Body({ text, tool, input, preview, summary, isOpen }: PartProps) {
   switch (tool) {
     case "save_file":
       return <SavedFileTile input={input} text={text} isOpen={isOpen} />;
@@ -219,7 +225,7 @@ function Body({ text, tool, input, summary, isOpen }: PartProps) {
       return <CommandDetails input={input} hasSummary={Boolean(summary)} text={text} />;
     case "edit":
     case "write": {
-      const changes = <FileChange tool={tool} input={input} text={text} />;
+      const changes = preview && <FileChange preview={preview} path={input.path} text={text} />;
       return isOpen ? (
         <>
           {changes}
@@ -240,10 +246,14 @@ function Body({ text, tool, input, summary, isOpen }: PartProps) {
   }
 }
 
-function FileChange({ tool, input, text }: Pick<Question, "tool" | "input" | "text">) {
+interface FileChangeProps extends Pick<Question, "text"> {
+  readonly preview: ApprovalPreviewModel;
+  readonly path: string;
+}
+
+function FileChange({ preview, path, text }: FileChangeProps) {
   const [expanded, setExpanded] = useState(false);
-  const preview = previewOf(tool, input);
-  const { fullPath } = splitDisplayPath(input.path);
+  const { fullPath } = splitDisplayPath(path);
   return (
     <div className="flex min-w-0 flex-col items-start gap-1.5 *:first:w-full">
       <ApprovalPreview preview={preview} expanded={expanded} fullPath={fullPath} text={text} />

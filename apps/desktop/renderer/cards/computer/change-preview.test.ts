@@ -67,15 +67,30 @@ test.each([
   });
 });
 
-test("A file that is written anew for one line shows that line", () => {
+test("A file that is written anew for two lines shows those two", () => {
   const text = lines(5000).join("\n");
-  const preview = change({ oldText: text, newText: text.replace("line 4000\n", "x\ny\n") });
-  expect(preview).toMatchObject({ mode: "diff", removedCount: 1, addedCount: 2 });
-  expect("collapsedItems" in preview && preview.collapsedItems.slice(2, 5)).toEqual([
+  const newText = text.replace("line 1\n", "").replace("line 4000\n", "x\ny\n");
+  const preview = change({ oldText: text, newText });
+  expect(preview).toMatchObject({ mode: "diff", removedCount: 2, addedCount: 2 });
+  expect("collapsedItems" in preview && preview.collapsedItems).toMatchObject([
+    { type: "context", text: "line 0" },
+    { type: "remove", text: "line 1" },
+    { type: "context", text: "line 2" },
+    { type: "fold", count: 3996 },
+    { type: "context", text: "line 3999" },
     { type: "remove", text: "line 4000" },
     { type: "add", text: "x" },
-    { type: "add", text: "y" },
+    { type: "more" },
   ]);
+});
+
+test("Of a long file, lines that are only moved in are shown as well", () => {
+  const oldText = lines(900).join("\n");
+  const preview = change({ oldText, newText: oldText.replace("line 700", "  line 700") });
+  expect("fullItems" in preview && preview.fullItems[701]).toEqual({
+    type: "add",
+    text: "··line 700",
+  });
 });
 
 test("400 lines are still compared, and a shortened path can be seen in full", () => {

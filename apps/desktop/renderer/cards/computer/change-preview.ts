@@ -2,6 +2,7 @@
 // file, or the lines that differ with what stands around them. Where comparing lines
 // would mislead or take too long, the old text stands above the new.
 
+import { diffArrays } from "diff";
 import {
   isProseFile,
   isWhitespaceOnlyChange,
@@ -69,9 +70,13 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
 
   const [oldLines, newLines] = [splitLines(change.oldText), splitLines(change.newText)];
   const isIndentation = isWhitespaceOnlyChange(change.oldText, change.newText);
-  const fullItems = isIndentation ? undefined : compareLines(oldLines, newLines);
+  const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
+  // Of a long file, the first lines may be the same.
+  const isListed = isIndentation && oldLines.length + newLines.length <= DIFF_LINE_LIMIT;
+  const fullItems = isListed
+    ? undefined
+    : compareLines(oldLines, newLines)?.map(({ type, text }) => ({ type, text: shown(text) }));
   if (!fullItems) {
-    const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
     const longer = Math.max(oldLines.length, newLines.length);
     return {
       mode: "fallback",
@@ -91,33 +96,27 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
     removedCount: count("remove"),
     collapsedItems: collapsed,
     fullItems,
-    useMonospace,
+    useMonospace: useMonospace || isIndentation,
     hasMoreToExpand: foldedAny || hidesPath,
   };
 }
 
+const LONGEST_SEARCH_MS = 500;
+
 /**
- * Agents write whole files to change a line: what both texts begin and end with costs nothing.
- * Undefined where too much lies between.
+ * Agents write whole files to change a few lines. These are found in texts of any length;
+ * undefined where there are too many.
  */
 function compareLines(
   oldLines: readonly string[],
   newLines: readonly string[],
 ): readonly DiffLine[] | undefined {
   if (oldLines.length + newLines.length <= DIFF_LINE_LIMIT) return diffLines(oldLines, newLines);
-  const most = Math.min(oldLines.length, newLines.length);
-  let head = 0;
-  while (head < most && oldLines[head] === newLines[head]) head += 1;
-  let tail = 0;
-  while (tail < most - head && oldLines.at(-1 - tail) === newLines.at(-1 - tail)) tail += 1;
-  const [before, after] = [oldLines, newLines].map((all) => all.slice(head, all.length - tail));
-  if (!before || !after || before.length + after.length > DIFF_LINE_LIMIT) return undefined;
-  const context = (text: string) => ({ type: "context", text }) as const;
-  return [
-    ...oldLines.slice(0, head).map(context),
-    ...diffLines(before, after),
-    ...oldLines.slice(oldLines.length - tail).map(context),
-  ];
+  const limits = { maxEditLength: DIFF_LINE_LIMIT, timeout: LONGEST_SEARCH_MS };
+  return diffArrays([...oldLines], [...newLines], limits)?.flatMap(({ value, added, removed }) => {
+    const type = removed ? "remove" : added ? "add" : "context";
+    return value.map((text) => ({ type, text }) as const);
+  });
 }
 
 /**
