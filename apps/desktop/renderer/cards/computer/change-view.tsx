@@ -40,11 +40,14 @@ interface ApprovalPreviewProps {
 }
 
 export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalPreviewProps) {
-  const face = preview.useMonospace
-    ? "whitespace-pre-wrap font-mono text-xs"
-    : "whitespace-pre-line";
+  // Blanks may be all that changes, also in prose.
   return (
-    <div className={mergeClassNames("overflow-hidden rounded-lg border bg-muted/40", face)}>
+    <div
+      className={mergeClassNames(
+        "overflow-hidden whitespace-pre-wrap rounded-lg border bg-muted/40",
+        preview.useMonospace && "font-mono text-xs",
+      )}
+    >
       <LongBox text={text} className="max-h-72 break-words py-1.5">
         <Lines preview={preview} expanded={expanded} text={text} />
       </LongBox>
