@@ -128,18 +128,12 @@ function fractionAfter(section: string, at: number): number {
   return /^\.(0{1,3})(?!0)/.exec(section.slice(at, at + 5))?.[1]?.length ?? 0;
 }
 
-/** Seconds come next when only literal text and a colon stand before them. */
+/** Seconds come next when nothing but literal text stands before them: `m "min" s "s"`. */
 function secondsFollow(section: string, start: number): boolean {
-  let colon = false;
   for (let at = start; at < section.length; ) {
     const unit = unitAt(section, at);
-    if (unit.kind === "char") {
-      if (/s/i.test(unit.text)) return true;
-      if (unit.text !== ":" || colon) return false;
-      colon = true;
-    } else if (!unit.closed) {
-      return false;
-    }
+    if (!unit.closed) return false;
+    if (unit.kind === "char" && /[a-z]/i.test(unit.text)) return /s/i.test(unit.text);
     at = unit.end;
   }
   return false;
