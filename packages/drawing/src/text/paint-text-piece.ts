@@ -7,7 +7,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { measureText } from "@orvane/core/text/shown-texts";
-import { paintStrike, paintUnderline } from "./decorations.ts";
+import { type DecoratedStretch, paintStrike, paintUnderline } from "./decorations.ts";
 import { type DrawMode, type LetterDrawing, roomInLine } from "./draw-text.ts";
 import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
@@ -80,8 +80,30 @@ export function paintTextPiece(
   }
   const ruled = { ...piece, ...piece.ruled };
   if (ruled.width <= 0) return;
-  paintUnderline(context, style, ruled, fill, { scale, dpr });
+  const underlined = style.underlineStyle === "words" ? wordsOf(context, piece) : [ruled];
+  for (const stretch of underlined) paintUnderline(context, style, stretch, fill, { scale, dpr });
   paintStrike(context, style, ruled, fill, { scale, dpr });
+}
+
+/** Underlines of words alone leave out the spaces between them. */
+function wordsOf(
+  context: Context2d,
+  { shown, style, x, baseline, width, gaps, isRtl }: PlacedText,
+): DecoratedStretch[] {
+  context.font = style.font;
+  context.letterSpacing = `${(style.letterSpacingPx ?? 0) + gaps.letterPx}px`;
+  context.wordSpacing = `${gaps.wordPx}px`;
+  const words: DecoratedStretch[] = [];
+  let way = 0;
+  for (const [part] of shown.matchAll(/[ \u3000]+|[^ \u3000]+/g)) {
+    const own = measureText(context, part).width;
+    const left = isRtl ? x + width - way - own : x + way;
+    if (!/^[ \u3000]/.test(part)) words.push({ x: left, baseline, width: own });
+    way += own;
+  }
+  context.letterSpacing = "0px";
+  context.wordSpacing = "0px";
+  return words;
 }
 
 /** Nothing for an outline without a colour of its own. */

@@ -109,6 +109,40 @@ test.each([
   expect(wrapped).toMatchObject({ x: letter.x, w: letter.w });
 });
 
+test.each([
+  ["M M", {}],
+  ["ש ש", { rtl: true }],
+] as const)("underlined words of %s leave the space between them free", (text, look) => {
+  const underlined = (underlineStyle: string) => {
+    const runs = [textRun(text, { fontSize: 40, underline: true, underlineStyle })];
+    return Array.from(inked(paint(textBody([paragraph("", { runs, ...look })]))));
+  };
+  const whole = underlined("sng");
+  const bottom = whole.at(-1)!.y;
+  const line = (points: typeof whole) => points.filter(({ y }) => y === bottom).map(({ x }) => x);
+  const words = line(underlined("words"));
+  expect(words[0]).toBe(line(whole)[0]);
+  expect(words.at(-1)).toBe(line(whole).at(-1));
+  expect(line(whole).length - words.length).toBeGreaterThan(5);
+});
+
+test("a full stop ends a line where its paragraph does, whatever its words are", () => {
+  const [leftmost, rightmost] = [{ rtl: true }, {}].map((look) => {
+    const runs = [textRun("MM.", { fontSize: 40 })];
+    const points = Array.from(inked(paint(textBody([paragraph("", { runs, ...look })]))));
+    // Only the letters are high.
+    const letters = points.filter(({ y }) => y < points[0]!.y + 9).map(({ x }) => x);
+    const all = points.map(({ x }) => x);
+    return {
+      before: Math.min(...letters) - Math.min(...all),
+      after: Math.max(...all) - Math.max(...letters),
+    };
+  });
+  expect(leftmost).toMatchObject({ after: 0 });
+  expect(leftmost!.before).toBeGreaterThan(4);
+  expect(rightmost!.after).toBeGreaterThan(4);
+});
+
 test("letters without a fill show their outline only", () => {
   const outline = { width: 12_700, color: "FF0000" };
   expect(inkBox(paint(single("M", { noFill: true, outline })), isRed).h).toBeGreaterThan(20);
