@@ -76,6 +76,7 @@ export function joinByCode(
   changes.lists(
     `/api/app/workspaces/${workspaceId}/invites`,
     `/api/app/workspaces/${workspaceId}/invite-joins`,
+    "/api/app/billing/members",
   );
   return workspaceId;
 }

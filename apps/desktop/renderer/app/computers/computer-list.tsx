@@ -45,6 +45,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
   const nameOf = useComputerName();
   const query = useComputersList();
   const { data } = query;
+  const canPair = data !== undefined && data.can_pair !== false;
   const [connecting, setConnecting] = useState(false);
   const [typed, setTyped] = useState("");
   const isWanted = nameFilter(typed);
@@ -93,9 +94,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
         title={t("settings.computers.title")}
         description={t("settings.computers.description")}
         actions={
-          data?.can_pair !== false && (
-            <ConnectComputerDialog open={connecting} onOpenChange={setConnecting} />
-          )
+          canPair && <ConnectComputerDialog open={connecting} onOpenChange={setConnecting} />
         }
       />
       <SearchField
@@ -104,7 +103,7 @@ export function ComputerList({ thisComputer, header, waiting, onOpen }: Computer
         placeholder={t("settings.computers.search_placeholder")}
       />
       {body()}
-      {data?.can_pair !== false && (
+      {canPair && (
         <p className="text-muted-foreground text-xs">{t("settings.computers.directory_footer")}</p>
       )}
     </div>

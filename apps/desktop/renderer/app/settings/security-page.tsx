@@ -4,6 +4,7 @@ import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useIsUnpaid } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { LabeledControlRow, SettingsBox, SettingsSection } from "../../design/settings.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { useToast } from "../../design/toast.tsx";
@@ -72,18 +73,22 @@ export function AccountSessions({ onSignOut }: { readonly onSignOut: () => void 
 function DeviceList() {
   const { t } = useI18n();
   const toast = useToast();
-  const { data, error } = useApiQuery("GET /api/auth/list-sessions", {});
+  const query = useApiQuery("GET /api/auth/list-sessions", {});
   const failed = t("settings.account.security.revoke_failed");
   const one = useCoreCommand("POST /api/auth/revoke-session", failed);
   const others = useCoreCommand("POST /api/auth/revoke-other-sessions", failed);
   const pending = one.pending || others.pending;
-  if (!data)
-    return error ? (
-      <p className="py-4 text-muted-foreground">{t("desktop.settings.devices_unavailable")}</p>
+  if (!query.data)
+    return query.isError ? (
+      <LoadFailure
+        query={query}
+        failed={t("desktop.settings.devices_unavailable")}
+        className="py-4"
+      />
     ) : (
       <Skeleton className="my-4 h-12" />
     );
-  const devices = data
+  const devices = query.data
     .map(deviceOf)
     .sort(
       (left, right) =>
