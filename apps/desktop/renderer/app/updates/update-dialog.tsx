@@ -18,7 +18,7 @@ import { isUpdateStale, readUpdateReminder, releaseNotesFor } from "./reminder.t
 import { useUpdateState } from "./use-updates.ts";
 
 export function UpdateDialog() {
-  const { t, locale } = useI18n();
+  const { t } = useI18n();
   const open = useWorkbenchState((state) => state.updateDialogOpen);
   const { setUpdateDialogOpen, openSettings } = useWorkbenchActions();
   const state = useUpdateState();
@@ -27,8 +27,12 @@ export function UpdateDialog() {
   const dialog = useRef<HTMLDivElement>(null);
   const current = state?.current_version ?? "";
   const available = state?.available_version ?? "";
-  const notes = releaseNotesFor(state?.release_notes, locale);
   const close = () => setUpdateDialogOpen(false);
+  const showAll = () => {
+    handedOff.current = true;
+    close();
+    openSettings("about");
+  };
   return (
     <Dialog open={open} onOpenChange={setUpdateDialogOpen}>
       <DialogContent
@@ -42,7 +46,7 @@ export function UpdateDialog() {
           <AppLogo size={40} />
           <div className="min-w-0">
             <DialogTitle>
-              {t("desktop.about.new_version", { version: available || current })}
+              {available ? t("desktop.about.new_version", { version: available }) : "Orvane"}
             </DialogTitle>
             <DialogDescription>
               {t("desktop.about.version", { version: current })}
@@ -54,35 +58,39 @@ export function UpdateDialog() {
             </span>
           )}
         </div>
-        <section>
-          <div className="flex items-center justify-between">
-            <h3 className="font-medium">{t("desktop.update.whats_new")}</h3>
-            <Button
-              variant="link"
-              size="sm"
-              className="px-0"
-              onClick={() => {
-                handedOff.current = true;
-                close();
-                openSettings("about");
-              }}
-            >
-              {t("desktop.update.all_changelog")}
-            </Button>
-          </div>
-          {notes.length > 0 ? (
-            <ul className="mt-1 max-h-64 list-disc overflow-y-auto pl-5 text-muted-foreground">
-              {notes.map((note) => (
-                <li key={note}>{note}</li>
-              ))}
-            </ul>
-          ) : (
-            <p className="mt-1 text-muted-foreground">{t("desktop.update.default_note")}</p>
-          )}
-        </section>
+        {available && <WhatsNew notes={state?.release_notes} onAll={showAll} />}
         {state && <UpdateFooter state={state} onClose={close} />}
       </DialogContent>
     </Dialog>
+  );
+}
+
+interface WhatsNewProps {
+  readonly notes: UpdateState["release_notes"] | undefined;
+  readonly onAll: () => void;
+}
+
+function WhatsNew({ notes, onAll }: WhatsNewProps) {
+  const { t, locale } = useI18n();
+  const lines = releaseNotesFor(notes, locale);
+  return (
+    <section>
+      <div className="flex items-center justify-between">
+        <h3 className="font-medium">{t("desktop.update.whats_new")}</h3>
+        <Button variant="link" size="sm" className="px-0" onClick={onAll}>
+          {t("desktop.update.all_changelog")}
+        </Button>
+      </div>
+      {lines.length > 0 ? (
+        <ul className="mt-1 max-h-64 list-disc overflow-y-auto pl-5 text-muted-foreground">
+          {lines.map((line) => (
+            <li key={line}>{line}</li>
+          ))}
+        </ul>
+      ) : (
+        <p className="mt-1 text-muted-foreground">{t("desktop.update.default_note")}</p>
+      )}
+    </section>
   );
 }
 
@@ -175,7 +183,9 @@ function UpdateFooter({ state, onClose }: UpdateFooterProps) {
     default:
       return (
         <>
-          <p className="text-muted-foreground">{t("desktop.about.up_to_date")}</p>
+          <p role="status" className="text-muted-foreground">
+            {t(`desktop.about.${status === "checking" ? "checking" : "up_to_date"}`)}
+          </p>
           <DialogFooter>
             <Button onClick={onClose}>{t("common.components.close")}</Button>
           </DialogFooter>

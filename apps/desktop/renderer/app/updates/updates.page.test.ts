@@ -84,4 +84,14 @@ test("The rail tells how far a download is, and leads to what failed", async () 
   await expect.element(page.getByText("No space left")).toBeVisible();
   await page.getByRole("button", { name: "Try Again" }).click();
   expect(core.called("system.checkForUpdate")).toEqual([{ manual: true }]);
+  tell({ status: "checking" });
+  await expect.element(page.getByText("Checking for updates…")).toBeVisible();
+  tell({ status: "idle", available_version: null, release_notes: null });
+  await expect.element(page.getByText("Orvane is up to date.")).toBeVisible();
+  expect(
+    page
+      .getByRole("dialog")
+      .getByText(/is available|What's new/)
+      .query(),
+  ).toBeNull();
 });

@@ -1762,7 +1762,7 @@ export const japanese: PageTranslation = {
   "settings.chat.group_seat_off_hint": "{name} はメンションされたときだけ答えます",
   "settings.chat.group_seat_transcript_for": "{name} が読んだ内容",
   "settings.chat.group_remove_member_named": "{name} をグループから外す",
-  "settings.chat.display_activity": "内容",
+  "settings.chat.display_activity": "活動",
   "settings.chat.activity_search": "活動を検索",
   "settings.chat.search_ask_orvane": "「{query}」について Orvane に聞く",
   "settings.chat.search_ask_orvane_title": "Orvane に聞く",
