@@ -1,3 +1,4 @@
+import type { ActivityFeed } from "@orvane/protocol/records/activity";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type {
@@ -71,6 +72,29 @@ test("the list reads no message of megabytes to show its beginning", async () =>
   };
   expect(await shown("short")).toEqual([5, 1]);
   expect(await shown("long ".repeat(1e5))).toEqual([300, 0]);
+});
+
+test("the activity counts what is new in a group, and replies with their thread", async () => {
+  const id = `group:${await groupId()}`;
+  const { store } = core.core;
+  const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
+  const unread = async () => {
+    const feed = await core.call<ActivityFeed>("GET", "/api/app/activity");
+    return feed.entries.find(({ key }) => key === id)?.unread_count;
+  };
+  const before = (await unread()) ?? 0;
+  const rootId = (await group(id)).messages[0]?.id ?? "";
+  for (const threadRootId of [null, null, rootId])
+    addMessage(
+      store,
+      { conversation: conversation as ConversationRow, threadRootId, streamId: id },
+      {
+        author: { kind: "agent", id: null, name: "Wren" },
+        body: { content: "News", entities: [] },
+        now: Date.now(),
+      },
+    );
+  expect(await unread()).toBe(before + 2);
 });
 
 test("what comes to the head of a long list pushes nothing out at its end", async () => {

@@ -28,7 +28,9 @@ export function latestActivity(
 ): LatestActivity[] {
   const conversations = latestConversations(store, reader, filter);
   return [
-    ...describe(store, reader.accountId, conversations).map(conversationEntry),
+    ...describe(store, reader.accountId, conversations).map((row) =>
+      conversationEntry(row, newMessages(store, row)),
+    ),
     ...latestThreads(store, reader, filter).map(threadEntry),
   ]
     .sort((left, right) => right.place - left.place)
@@ -63,7 +65,19 @@ function latestConversations(
   );
 }
 
-function conversationEntry(row: ListedConversation): LatestActivity {
+/** Replies in threads are left out: each thread has an entry of its own. */
+function newMessages(store: Store, row: ListedConversation): number {
+  if (!isUnread(row)) return 0;
+  const count = store.value<number>(
+    `SELECT count(*) FROM messages
+     WHERE conversation_id = ? AND thread_root_id IS NULL AND seq > ?`,
+    row.id,
+    row.read_seq,
+  );
+  return count ?? 0;
+}
+
+function conversationEntry(row: ListedConversation, unreadCount: number): LatestActivity {
   const body = parseStored<GroupBody>(row.preview_body);
   const isGroup = row.kind === "group";
   return {
@@ -83,7 +97,7 @@ function conversationEntry(row: ListedConversation): LatestActivity {
       preview_sender: isGroup ? (row.preview_name ?? "") : "",
       preview_entities: body?.entities ?? [],
       has_unread: isUnread(row),
-      unread_count: Number(isUnread(row)),
+      unread_count: unreadCount,
     },
   };
 }
