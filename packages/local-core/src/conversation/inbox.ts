@@ -27,6 +27,8 @@ import { avatarFrom } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
+/** The list of all agents' topics isn't turned: what is missing there is nowhere. */
+const TOPICS_OF_ALL = 500;
 
 export const open: Query<"inbox.open", { turns: Turns }> = (
   { core, store, account, caller, windowId },
@@ -201,6 +203,7 @@ export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, ac
   const workspaceId = text(args, "workspaceId");
   requireRole(store, workspaceId, account.id);
   const agentId = optionalText(args, "agentId");
+  const length = agentId === null ? TOPICS_OF_ALL : TOPIC_PAGE;
   const [place = Number.MAX_SAFE_INTEGER, born = 0] = (optionalText(args, "cursor") ?? "")
     .split(".", 2)
     .flatMap((part) => (/^\d+$/.test(part) ? [Number(part)] : []));
@@ -209,10 +212,10 @@ export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, ac
      WHERE c.kind = 'session' AND c.owner_id = @me AND c.workspace_id = @workspaceId
        ${agentId === null ? "" : "AND c.agent_id = @agentId"}
        AND (c.place, c.rowid) < (@place, @born) AND ${hasContent("c")}
-     ORDER BY c.place DESC, c.rowid DESC LIMIT ${TOPIC_PAGE + 1}`,
+     ORDER BY c.place DESC, c.rowid DESC LIMIT ${length + 1}`,
     { me: account.id, workspaceId, place, born, ...(agentId !== null && { agentId }) },
   );
-  const page = found.slice(0, TOPIC_PAGE);
+  const page = found.slice(0, length);
   const sessions = describe(
     store,
     account.id,
