@@ -23,8 +23,9 @@ export type GroupBody = Pick<
   | "agent_sends"
 >;
 
-function isImage(file: FileRow): boolean {
-  return file.mime_type.startsWith("image/");
+/** Pages show drawings as files. */
+function isImage({ mime_type: type }: FileRow): boolean {
+  return type.startsWith("image/") && type !== "image/svg+xml";
 }
 
 interface GroupWords {
