@@ -317,7 +317,7 @@ function WrittenPassage({
   return (
     <div
       ref={ref}
-      dir="auto"
+      dir={isCode ? "ltr" : "auto"}
       data-passage={start}
       className={mergeClassNames("whitespace-pre-wrap", isCode && "font-mono text-xs")}
       style={{
