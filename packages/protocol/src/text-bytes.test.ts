@@ -6,12 +6,12 @@ test.each([
   ["UTF-16", [0xff, 0xfe, 0x61, 0x00]],
   ["UTF-16, high byte first", [0xfe, 0xff, 0x00, 0x61]],
 ])("%s is read without its mark", (_name, bytes) => {
-  expect(decodeTextBytes(Uint8Array.from(bytes))).toBe("a");
+  expect(decodeTextBytes(Uint8Array.from(bytes), "en")).toBe("a");
 });
 
 test("Text that is no UTF-8 is read as Chinese systems write it", () => {
   const chinese = "c4e3bac3a3ac457863656cb1edb8f10d0ab5da32d0d0";
-  expect(decodeTextBytes(Buffer.from(chinese, "hex"))).toBe("你好，Excel表格\r\n第2行");
+  expect(decodeTextBytes(Buffer.from(chinese, "hex"), "en")).toBe("你好，Excel表格\r\n第2行");
 });
 
 test.each([
@@ -20,5 +20,15 @@ test.each([
   "El niño comió 3 plátanos",
   "Déjà créée à l'été",
 ])("Text that spreadsheets of the West write keeps its accents: %j", (text) => {
-  expect(decodeTextBytes(Buffer.from(text, "latin1"))).toBe(text);
+  for (const locale of ["en", "zh-CN"])
+    expect(decodeTextBytes(Buffer.from(text, "latin1"), locale)).toBe(text);
+});
+
+test.each([
+  ["ja", "93fa967b8cea2c8365835883672c31", "日本語,テスト,1"],
+  ["ko", "c7d1b1b9beee2c31", "한국어,1"],
+  ["zh-HK", "c163c5e9a4a4a4e52c31", "繁體中文,1"],
+  ["th", "e4b7c22c31", "ไทย,1"],
+])("Spreadsheets of the reader's own country are read: %s", (locale, bytes, text) => {
+  expect(decodeTextBytes(Buffer.from(bytes, "hex"), locale)).toBe(text);
 });

@@ -1,20 +1,28 @@
 // The text of a file that somebody made, wherever. Its mark at the start tells the encoding.
 // Without one it is UTF-8, or what older programs write in their own country.
 
-/** The start of a file may end within a letter. */
-export function decodeTextBytes(bytes: Uint8Array, isStart = false): string {
-  const [first, second] = bytes;
+/** Those of the languages that share no letters with their neighbours. */
+const ownEncodings: Readonly<Record<string, string>> = {
+  ja: "shift_jis",
+  ko: "euc-kr",
+  "zh-HK": "big5",
+  th: "windows-874",
+};
+
+/** `locale` is the reader's. The start of a file may end within a letter. */
+export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = false): string {
   const as = { stream: isStart };
+  const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes, as);
   if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes, as);
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes, as);
-  } catch {
-    return new TextDecoder(hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030").decode(
-      bytes,
-      as,
-    );
+  for (const encoding of ["utf-8", ownEncodings[locale]]) {
+    try {
+      if (encoding) return new TextDecoder(encoding, { fatal: true }).decode(bytes, as);
+    } catch {
+      // It is written in another way.
+    }
   }
+  return new TextDecoder(hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030").decode(bytes, as);
 }
 
 const MOST_JUDGED = 1_000_000;

@@ -66,6 +66,7 @@ function useTextPreview(
   { enabled, showsStart, onText }: TextPreviewOptions,
 ): TextPreview {
   const tracker = useFilePreviewTracker();
+  const { locale } = useI18n();
   const [preview, setPreview] = useState(loading);
   const tellText = useLatest(onText);
   useEffect(() => {
@@ -78,7 +79,7 @@ function useTextPreview(
     const show = async (response: Response, isStart: boolean) => {
       const text = new TextReader();
       readers.push(text);
-      await text.decode(await response.blob(), isStart);
+      await text.decode(await response.blob(), locale, isStart);
       if (signal.aborted) return;
       if (readers.length === 1) tracker?.loaded();
       setPreview({ status: "ok", text });
@@ -105,7 +106,7 @@ function useTextPreview(
       stop.abort();
       for (const reader of readers) reader.dispose();
     };
-  }, [url, enabled, showsStart, tracker, tellText]);
+  }, [url, enabled, showsStart, tracker, tellText, locale]);
   return preview;
 }
 

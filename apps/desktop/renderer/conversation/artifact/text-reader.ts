@@ -49,9 +49,9 @@ export class TextReader {
     return this.#pieces.reduce((text, piece) => text + piece, "");
   }
 
-  /** Reads a whole file, or its start. */
-  decode(file: Blob, isStart = false): Promise<void> {
-    return this.#ask({ kind: "decode", file, isStart });
+  /** Reads a whole file, or its start, for somebody of this language. */
+  decode(file: Blob, locale: string, isStart = false): Promise<void> {
+    return this.#ask({ kind: "decode", file, locale, isStart });
   }
 
   rows(mostColumns: number): Promise<TextRows> {

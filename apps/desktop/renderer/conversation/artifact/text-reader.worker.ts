@@ -11,7 +11,11 @@ let text = "";
 async function answer(request: TextRequest): Promise<TextAnswer> {
   switch (request.kind) {
     case "decode":
-      text = decodeTextBytes(new Uint8Array(await request.file.arrayBuffer()), request.isStart);
+      text = decodeTextBytes(
+        new Uint8Array(await request.file.arrayBuffer()),
+        request.locale,
+        request.isStart,
+      );
       for (let at = 0; at < text.length; at += PIECE_LENGTH)
         postMessage(text.slice(at, at + PIECE_LENGTH));
       return undefined;

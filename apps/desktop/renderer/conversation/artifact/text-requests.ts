@@ -6,7 +6,12 @@ import type { TextRows } from "./text-rows.ts";
 export const PIECE_LENGTH = 1024 * 1024;
 
 export type TextRequest =
-  | { readonly kind: "decode"; readonly file: Blob; readonly isStart: boolean }
+  | {
+      readonly kind: "decode";
+      readonly file: Blob;
+      readonly locale: string;
+      readonly isStart: boolean;
+    }
   | { readonly kind: "rows"; readonly mostColumns: number }
   | { readonly kind: "table"; readonly delimiter: string };
 

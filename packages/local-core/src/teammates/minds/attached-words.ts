@@ -13,7 +13,7 @@ const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
 const MOST_BYTES_OF_LETTER = 4;
 
 export async function wordsOfFile(
-  { files }: CoreBase,
+  { files, preferences }: CoreBase,
   file: FileRow,
   most = MOST_CHARACTERS,
 ): Promise<string> {
@@ -24,7 +24,8 @@ export async function wordsOfFile(
     if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
       return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
     const end = Math.min(size, most * MOST_BYTES_OF_LETTER);
-    const text = decoded(await buffer(files.read(file, { start: 0, end: end - 1 })));
+    const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
+    const text = decoded(bytes, preferences.locale);
     if (text === undefined) return `(Files of this kind can't be read here: ${type}.)`;
     return shortened(text, most, size > end);
   }
@@ -40,9 +41,9 @@ export async function wordsOfFile(
 const nothing = "(There is no text in it.)";
 
 /** Undefined for what is no text. The last letter may be cut in half. */
-function decoded(bytes: Uint8Array): string | undefined {
+function decoded(bytes: Uint8Array, locale: string): string | undefined {
   const isWide = /^(?:255,254|254,255)$/.test(bytes.subarray(0, 2).join());
-  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, true) : undefined;
+  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, locale, true) : undefined;
 }
 
 function shortened(text: string, most: number, hasMore: boolean): string {
