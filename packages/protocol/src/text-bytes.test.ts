@@ -32,3 +32,8 @@ test.each([
 ])("Spreadsheets of the reader's own country are read: %s", (locale, bytes, text) => {
   expect(decodeTextBytes(Buffer.from(bytes, "hex"), locale)).toBe(text);
 });
+
+test("A few broken bytes don't make all letters others", () => {
+  const cut = Buffer.concat([Buffer.of(0xa9), Buffer.from("Année après année, 你好")]);
+  expect(decodeTextBytes(cut, "en")).toBe("\ufffdAnnée après année, 你好");
+});

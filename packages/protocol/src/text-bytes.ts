@@ -15,17 +15,26 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes, as);
   if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes, as);
-  for (const encoding of ["utf-8", ownEncodings[locale]]) {
-    try {
-      if (encoding) return new TextDecoder(encoding, { fatal: true }).decode(bytes, as);
-    } catch {
-      // It is written in another way.
-    }
+  const text = new TextDecoder().decode(bytes, as);
+  if (isMostlyWhole(text)) return text;
+  const own = ownEncodings[locale];
+  try {
+    if (own) return new TextDecoder(own, { fatal: true }).decode(bytes, as);
+  } catch {
+    // It comes from elsewhere.
   }
   return new TextDecoder(hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030").decode(bytes, as);
 }
 
 const MOST_JUDGED = 1_000_000;
+
+/** A log may be cut within a letter, or hold a few bytes of something else. */
+function isMostlyWhole(text: string): boolean {
+  if (!text.includes("\ufffd")) return true;
+  const start = text.slice(0, MOST_JUDGED);
+  const count = (letters: RegExp) => start.match(letters)?.length ?? 0;
+  return count(/[\u0080-\ufffc]/g) > 4 * count(/\ufffd/g);
+}
 
 /**
  * Chinese letters take two bytes each, and stand together. Those with accents take one, and stand
