@@ -115,6 +115,7 @@ export function EmptyState({
 }: EmptyStateProps) {
   const { t } = useI18n();
   const { mascot, icon: Icon, badge } = kinds[kind];
+  const hint = description ?? t(`desktop.state.${kind}_hint`);
   return (
     <div
       className={mergeClassNames(
@@ -134,9 +135,9 @@ export function EmptyState({
         </span>
       </div>
       <h2 className="font-semibold text-sm">{title ?? t(`desktop.state.${kind}_title`)}</h2>
-      <p className="mt-1 max-w-[300px] text-pretty text-muted-foreground text-ui">
-        {description ?? t(`desktop.state.${kind}_hint`)}
-      </p>
+      {hint && (
+        <p className="mt-1 max-w-[300px] text-pretty text-muted-foreground text-ui">{hint}</p>
+      )}
       {(onRetry || action) && (
         <div className="mt-4 flex items-center gap-2">
           {onRetry && (

@@ -151,7 +151,7 @@ test("Activity is read as it was seen, and its mode is kept", async () => {
   });
   await page.getByRole("button", { name: "Activity filter" }).click();
   await page.getByRole("menuitemradio", { name: "Unread" }).click();
-  await expect.element(page.getByText("All caught up")).toBeVisible();
+  await expect.element(page.getByText("No unread activity")).toBeVisible();
   remove();
   await open();
   await page.getByText("2 new messages").click();

@@ -127,8 +127,8 @@ export function InboxSidebar() {
       </div>
       {mode === "activity" && (
         <div ref={asOneStop} className="min-h-36 grow overflow-y-auto px-2 pb-2">
-          {filter === "unread" && feed.data?.entries.length === 0 ? (
-            <EmptyState kind="done" compact />
+          {filter !== "all" && feed.data?.entries.length === 0 ? (
+            <NothingThere filter={filter} />
           ) : (
             <Activity feed={feed} />
           )}
@@ -185,6 +185,19 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
 /** Whoever can't see their conversations shall not think that there are none. */
 function Unreadable({ refetch }: Pick<QueryResult<unknown>, "refetch">) {
   return <EmptyState kind="failed" compact onRetry={() => void refetch()} />;
+}
+
+/**
+ * The filter leaves nothing, though there may be conversations, and approvals that were seen
+ * and still wait.
+ */
+function NothingThere({ filter }: { readonly filter: "related" | "unread" }) {
+  const { t } = useI18n();
+  return filter === "unread" ? (
+    <EmptyState kind="done" title={t("desktop.inbox.all_read")} description="" compact />
+  ) : (
+    <EmptyState kind="empty" title={t("settings.chat.activity_empty")} description="" compact />
+  );
 }
 
 function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {

@@ -156,6 +156,7 @@ export const desktopEnglish = {
   "desktop.host_confirm.title": "Connect This Computer",
   "desktop.identity.copy_id": "Copy ID",
   "desktop.identity.guest": "Guest",
+  "desktop.inbox.all_read": "No unread activity",
   "desktop.inbox.draft_prefix": "Draft: ",
   "desktop.inbox.open_new_window": "Open in new window",
   "desktop.invite.expired": "This invitation has expired.",

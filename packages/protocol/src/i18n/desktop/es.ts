@@ -161,6 +161,7 @@ export const spanish: DesktopTranslation = {
   "desktop.host_confirm.title": "Conectar este equipo",
   "desktop.identity.copy_id": "Copiar ID",
   "desktop.identity.guest": "Invitado",
+  "desktop.inbox.all_read": "No hay actividad sin leer",
   "desktop.inbox.draft_prefix": "Borrador: ",
   "desktop.inbox.open_new_window": "Abrir en una ventana nueva",
   "desktop.invite.expired": "Esta invitación ha caducado.",

@@ -163,6 +163,7 @@ export const japanese: DesktopTranslation = {
   "desktop.host_confirm.title": "このコンピューターを接続",
   "desktop.identity.copy_id": "ID をコピー",
   "desktop.identity.guest": "ゲスト",
+  "desktop.inbox.all_read": "未読の活動はありません",
   "desktop.inbox.draft_prefix": "下書き：",
   "desktop.inbox.open_new_window": "新しいウィンドウで開く",
   "desktop.invite.expired": "この招待は期限切れです。",

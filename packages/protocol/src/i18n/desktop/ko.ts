@@ -154,6 +154,7 @@ export const korean: DesktopTranslation = {
   "desktop.host_confirm.title": "이 컴퓨터 연결",
   "desktop.identity.copy_id": "ID 복사",
   "desktop.identity.guest": "게스트",
+  "desktop.inbox.all_read": "읽지 않은 활동이 없어요",
   "desktop.inbox.draft_prefix": "임시 저장: ",
   "desktop.inbox.open_new_window": "새 창에서 열기",
   "desktop.invite.expired": "이 초대는 만료되었어요.",

@@ -163,6 +163,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.host_confirm.title": "Conectar este computador",
   "desktop.identity.copy_id": "Copiar ID",
   "desktop.identity.guest": "Convidado",
+  "desktop.inbox.all_read": "Nenhuma atividade não lida",
   "desktop.inbox.draft_prefix": "Rascunho: ",
   "desktop.inbox.open_new_window": "Abrir em nova janela",
   "desktop.invite.expired": "Este convite expirou.",

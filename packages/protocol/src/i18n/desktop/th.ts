@@ -145,6 +145,7 @@ export const thai: DesktopTranslation = {
   "desktop.host_confirm.title": "เชื่อมต่อคอมพิวเตอร์เครื่องนี้",
   "desktop.identity.copy_id": "คัดลอก ID",
   "desktop.identity.guest": "ผู้เยี่ยมชม",
+  "desktop.inbox.all_read": "ไม่มีกิจกรรมที่ยังไม่ได้อ่าน",
   "desktop.inbox.draft_prefix": "ฉบับร่าง: ",
   "desktop.inbox.open_new_window": "เปิดในหน้าต่างใหม่",
   "desktop.invite.expired": "คำเชิญนี้หมดอายุแล้ว",

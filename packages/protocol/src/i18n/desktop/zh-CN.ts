@@ -142,6 +142,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.host_confirm.title": "连接这台电脑",
   "desktop.identity.copy_id": "复制 ID",
   "desktop.identity.guest": "访客",
+  "desktop.inbox.all_read": "没有未读动态",
   "desktop.inbox.draft_prefix": "草稿：",
   "desktop.inbox.open_new_window": "在新窗口中打开",
   "desktop.invite.expired": "此邀请已过期。",

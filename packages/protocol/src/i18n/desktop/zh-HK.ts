@@ -143,6 +143,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.host_confirm.title": "連接這部電腦",
   "desktop.identity.copy_id": "複製 ID",
   "desktop.identity.guest": "訪客",
+  "desktop.inbox.all_read": "沒有未讀動態",
   "desktop.inbox.draft_prefix": "草稿：",
   "desktop.inbox.open_new_window": "在新視窗中開啟",
   "desktop.invite.expired": "此邀請已過期。",
