@@ -8,6 +8,7 @@ import { startTestModelServer } from "@orvane/model-servers/test-model-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -169,6 +170,7 @@ test("a guest joins by link, reads on without a connection, and what was written
     online: true,
   });
   for (const application of [ann, ben]) await contents(application, place);
+  await ben.get("inbox.open", { workspaceId: place.workspaceId });
   await ann.send(place.workspaceId, place.convStreamId, "Welcome");
   await ben.until(() => ben.events.some(({ topic }) => topic === `conv:${place.convStreamId}`));
   expect(await contents(ben, place)).toEqual({ said: ["Welcome"], waiting: [] });
@@ -184,12 +186,27 @@ test("a guest joins by link, reads on without a connection, and what was written
     said: ["Welcome", "Come in"],
     waiting: ["From the train sending"],
   });
+  const draft = { ...place, text: "Home by nine", entities: [] };
+  await ben.run("conv.saveDraft", draft);
+  const inbox = () => ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
+  expect((await inbox()).draft_previews).toEqual({ [place.convStreamId]: "Home by nine" });
+  await ben.run("conv.saveDraft", { ...draft, text: "" });
+  expect((await inbox()).draft_previews).toEqual({});
   // Also over an end of the application.
   await ben.restart();
   expect((await contents(ben, place)).waiting).toEqual(["From the train sending"]);
 
+  const lost = { attachmentIds: ["lost"] };
+  await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
+
   await house.reopen();
   await ann.until(async () => (await contents(ann, place)).said.length === 3);
+  const unsent = async () => (await inbox()).unsent_previews;
+  await ben.until(async () => Object.keys(await unsent()).length > 0);
+  expect(await unsent()).toEqual({ [place.convStreamId]: "With a file" });
+  const [failed] = (await ben.get<GroupSnapshot>("conv.open", place)).outbox;
+  await ben.run("conv.deleteOutbox", { ...place, localId: failed?.local_id });
+  expect(await unsent()).toEqual({});
   await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
   for (const application of [ann, ben])
     expect((await contents(application, place)).said).toEqual([

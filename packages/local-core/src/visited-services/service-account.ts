@@ -15,12 +15,14 @@ import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
+import { withKeptPreviews } from "./kept-previews.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
@@ -268,6 +270,19 @@ export class ServiceAccount {
           }),
         );
       }
+      case "inbox.open": {
+        const workspaceId = text(record(JSON.parse(argsText)), "workspaceId");
+        const refused = this.#outbox.refused(workspaceId);
+        const drafts = new Map(
+          Object.entries(this.#keptDrafts).flatMap(([streamId, draft]) =>
+            draft?.workspaceId === workspaceId
+              ? [[streamId, optionalText(draft, "text") ?? ""] as const]
+              : [],
+          ),
+        );
+        if (refused.size + drafts.size === 0) return answer;
+        return change<InboxSnapshot>((inbox) => withKeptPreviews(inbox, refused, drafts));
+      }
       case "conv.getDraft": {
         const kept = this.#keptDrafts[text(record(JSON.parse(argsText)), "convStreamId")];
         return kept ? change<DraftData>((data) => ({ ...data, draft: draftFrom(kept) })) : answer;
@@ -378,6 +393,10 @@ export class ServiceAccount {
     const kept = this.#keptDrafts;
     if (!draft && !kept[streamId]) return;
     this.#watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
+    if (!draft) return;
+    const preview = optionalText(draft, "text") ?? "";
+    const news = { draft: { convStreamId: streamId, preview } };
+    this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
   }
 
   /** What the service still holds must not come back if there is no connection. */

@@ -134,6 +134,18 @@ export class ServiceOutbox {
       });
   }
 
+  /** The last words that the service didn't take, by their stream. */
+  refused(workspaceId: string): ReadonlyMap<string, string> {
+    const posts = this.#store.all<{ readonly stream_id: string; readonly words: string }>(
+      `SELECT stream_id, coalesce(json_extract(request, '$.content'), '') AS words FROM posts
+       WHERE account_key = ? AND error IS NOT NULL
+         AND json_extract(request, '$.workspaceId') = ? ORDER BY position`,
+      this.#accountKey,
+      workspaceId,
+    );
+    return new Map(posts.map(({ stream_id, words }) => [stream_id, words]));
+  }
+
   /** Tells whether it was one of these. */
   retry(id: string): boolean {
     return this.#change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);

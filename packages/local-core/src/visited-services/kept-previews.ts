@@ -1,0 +1,33 @@
+// What was written on this computer shows in the inbox while the service doesn't have it.
+
+import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import { inboxRowKey } from "@orvane/protocol/list-news";
+import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { PREVIEW_LENGTH } from "../conversation/listed.ts";
+
+/** Texts by the stream that they were written in; "" for a draft that was cleared. */
+export type Written = ReadonlyMap<ConvStreamId, string>;
+
+const streamOf = (row: InboxRow): ConvStreamId =>
+  row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
+
+export function withKeptPreviews(
+  inbox: InboxSnapshot,
+  refused: Written,
+  drafts: Written,
+): InboxSnapshot {
+  const unsent = [...refused].flatMap(([streamId, words]) => {
+    const row = inbox.rows.find((one) => streamOf(one) === containingConversation(streamId));
+    return row ? [[inboxRowKey(row), words.slice(0, PREVIEW_LENGTH)] as const] : [];
+  });
+  const begun = { ...inbox.draft_previews, ...Object.fromEntries(drafts) };
+  return {
+    ...inbox,
+    unsent_previews: { ...inbox.unsent_previews, ...Object.fromEntries(unsent) },
+    draft_previews: Object.fromEntries(
+      Object.entries(begun).flatMap(([streamId, words]) =>
+        words === "" ? [] : [[streamId, words.slice(0, PREVIEW_LENGTH)]],
+      ),
+    ),
+  };
+}
