@@ -165,6 +165,11 @@ test("A search waits for the typing to rest, and for a composition to end", asyn
   expect(queries()).toEqual(["app"]);
   input.dispatchEvent(new CompositionEvent("compositionend", { bubbles: true }));
   await vi.waitFor(() => expect(queries()).toEqual(["app", "appりん"]));
+
+  // Messages at a service can't be searched without it.
+  core.answers["search.queryLocal"] = { ok: false, error: { code: "offline" } };
+  await field.fill("apples");
+  await expect.element(page.getByText(/^Can't connect/)).toBeVisible();
 });
 
 test("Quick Ask sends once, and keeps what was typed since and what failed", async () => {

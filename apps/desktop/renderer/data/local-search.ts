@@ -1,5 +1,6 @@
-// Searches the messages that are kept on this computer.
+// Searches the messages of a workspace, where they are kept: on this computer, or at a service.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { SearchHit } from "@orvane/protocol/records/inbox";
 import {
   type ChangeEvent,
@@ -23,6 +24,8 @@ interface Shown {
   readonly scope: string;
   readonly query: string;
   readonly hits: readonly SearchHit[] | undefined;
+  /** Why nobody knows what there is. */
+  readonly error: CoreError | null;
 }
 
 const none: readonly SearchHit[] = [];
@@ -44,12 +47,16 @@ export function useLocalSearch(scope: SearchScope, enabled: boolean) {
     },
   );
   // What was found stays until the next answer is there.
-  const shown = useRef<Shown>({ scope: scopeKey, query: "", hits: undefined });
-  if (query === "") shown.current = { scope: scopeKey, query, hits: undefined };
-  else if (search.isError) shown.current = { scope: scopeKey, query, hits: none };
-  else if (search.data) shown.current = { scope: scopeKey, query, hits: search.data };
-  const { hits, query: answered } =
-    shown.current.scope === scopeKey ? shown.current : { hits: undefined, query: "" };
+  const nothing: Shown = { scope: scopeKey, query: "", hits: undefined, error: null };
+  const shown = useRef(nothing);
+  if (query === "") shown.current = nothing;
+  else if (search.isError) shown.current = { ...nothing, query, hits: none, error: search.error };
+  else if (search.data) shown.current = { ...nothing, query, hits: search.data };
+  const {
+    hits,
+    query: answered,
+    error,
+  } = shown.current.scope === scopeKey ? shown.current : nothing;
 
   const setTerm = (text: string) => {
     setTermState(text);
@@ -76,6 +83,7 @@ export function useLocalSearch(scope: SearchScope, enabled: boolean) {
     setTerm,
     onChange: (event: ChangeEvent<HTMLInputElement>) => setTerm(event.target.value),
     hits,
+    error,
     query: answered,
     /** Whether the hits answer what is typed now. */
     current: answered === term.trim(),

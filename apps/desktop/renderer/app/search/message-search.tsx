@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect } from "react";
+import { coreErrorText } from "../../data/errors.ts";
 import { type LocalSearch, useLocalSearch } from "../../data/local-search.ts";
 import {
   useGoTo,
@@ -25,13 +26,13 @@ function statusKey({ term, hits, current, composing }: LocalSearch): PlainTextKe
 }
 
 export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
-  const { t, formatDateTime } = useI18n();
+  const { t, isAtHome, formatDateTime } = useI18n();
   const open = useWorkbenchState((state) => state.globalSearchOpen);
   const activeWorkspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { setGlobalSearchOpen } = useWorkbenchActions();
   const search = useLocalSearch({ workspaceId: activeWorkspaceId, limit: 30 }, open);
-  const { term, current, inputProps } = search;
+  const { term, current, error, inputProps } = search;
   const hits = term.trim() ? (search.hits ?? []) : [];
   const list = useListboxNavigation(hits.length, search.hits);
   const status = statusKey(search);
@@ -89,10 +90,12 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
         </div>
         {status && (
           <p role="status" className="py-6 text-center text-muted-foreground">
-            {t(status)}
+            {error && current ? coreErrorText(t, error) : t(status)}
           </p>
         )}
-        <p className="shrink-0 text-faint-foreground text-xs">{t("desktop.search.hint")}</p>
+        {isAtHome && (
+          <p className="shrink-0 text-faint-foreground text-xs">{t("desktop.search.hint")}</p>
+        )}
       </DialogContent>
     </Dialog>
   );

@@ -3,6 +3,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { Search, X } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef } from "react";
+import { coreErrorText } from "../../data/errors.ts";
 import { useLocalSearch } from "../../data/local-search.ts";
 import { composerNear } from "../../design/focus.ts";
 import { SearchHitText } from "../../design/hit-text.tsx";
@@ -38,7 +39,7 @@ export function ConversationFind({
   onJump,
   claimFind,
 }: ConversationFindProps) {
-  const { t } = useI18n();
+  const { t, isAtHome } = useI18n();
   const clockTime = useClockTime();
   const bar = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLInputElement>(null);
@@ -149,8 +150,12 @@ export function ConversationFind({
       <div role="status">
         {isWithoutHits && (
           <p className="px-2 py-2 text-muted-foreground">
-            {t("desktop.search.no_results")}
-            <span className="block text-faint-foreground text-xs">{t("desktop.search.hint")}</span>
+            {search.error ? coreErrorText(t, search.error) : t("desktop.search.no_results")}
+            {isAtHome && (
+              <span className="block text-faint-foreground text-xs">
+                {t("desktop.search.hint")}
+              </span>
+            )}
           </p>
         )}
       </div>
