@@ -2,7 +2,7 @@
 // count by what they type, so that each layout finds them on its own keys; digits
 // and marks by their place, where the layout types something else there.
 
-import type { App } from "./host.ts";
+import type { PlatformName } from "@orvane/protocol/bridge";
 
 export interface KeyChord {
   /** The key as the accelerator writes it: "F", "3", "Up", "Space", ",". */
@@ -23,7 +23,7 @@ interface PressedKey {
   readonly metaKey: boolean;
 }
 
-export function parseAccelerator(accelerator: string, os: App["os"]): KeyChord {
+export function parseAccelerator(accelerator: string, os: PlatformName): KeyChord {
   const names = accelerator.split("+");
   const key = names.pop() ?? "";
   const has = (...wanted: string[]) => wanted.some((name) => names.includes(name));
@@ -86,7 +86,7 @@ const macSigns: Readonly<Record<string, string>> = {
 };
 
 /** The chord as menus show it. */
-export function chordLabel({ key, ctrl, alt, shift, meta }: KeyChord, os: App["os"]): string {
+export function chordLabel({ key, ctrl, alt, shift, meta }: KeyChord, os: PlatformName): string {
   if (os === "macos") {
     const signs = [ctrl && "⌃", alt && "⌥", shift && "⇧", meta && "⌘"].filter(Boolean).join("");
     return signs + (macSigns[key] ?? key);

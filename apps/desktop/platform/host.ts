@@ -3,6 +3,7 @@
 // drives the installed Chromium; tests use one in memory. Every operation on a
 // window or page that is gone does nothing.
 
+import type { KeyChord } from "./accelerators.ts";
 import type { Dialogs } from "./dialogs.ts";
 import type { ContextMenuRequest, EditAction, Menus } from "./menus.ts";
 import type { GlobalKeys, Notices, Tray } from "./surroundings.ts";
@@ -216,7 +217,7 @@ export interface Page {
    * The page never gets the repeats of this chord while its keys are held, and no
    * accelerator acts on them.
    */
-  holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void;
+  holdBack(chord: KeyChord, on: { repeated(): void; keyUp(): void }): void;
   /** Called when the page itself begins a navigation in its main frame, but not for `load`. */
   onNavigate(callback: (event: { readonly url: string; cancel(): void }) => void): void;
   /** New windows are always refused; the callback decides about the system's browser. */
@@ -230,13 +231,6 @@ export interface Page {
   replaceWord(replacement: string): void;
   /** Puts the picture that was right-clicked last on the clipboard. */
   copyImage(): void;
-}
-
-export interface HeldChord {
-  /** The key by its place on the keyboard, such as "KeyW". */
-  readonly code: string;
-  readonly ctrl: boolean;
-  readonly meta: boolean;
 }
 
 export interface ConsoleMessage {

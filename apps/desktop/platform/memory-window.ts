@@ -1,15 +1,8 @@
 // A window and its page in memory. Tests act as the person in front of it, and as the
 // page that calls the shell.
 
-import type {
-  EditAction,
-  HeldChord,
-  HostWindow,
-  Page,
-  PageCall,
-  Rect,
-  WindowOptions,
-} from "./host.ts";
+import type { KeyChord } from "./accelerators.ts";
+import type { EditAction, HostWindow, Page, PageCall, Rect, WindowOptions } from "./host.ts";
 import { Signal } from "./signal.ts";
 
 export type Handler = (call: PageCall, ...args: unknown[]) => unknown;
@@ -25,7 +18,7 @@ export class MemoryPage implements Page {
   readonly newWindow = new Signal<[url: string]>();
   readonly console = new Signal<Parameters<Parameters<Page["onConsole"]>[0]>>();
   readonly contextMenu = new Signal<Parameters<Parameters<Page["onContextMenu"]>[0]>>();
-  heldChord: { chord: HeldChord; repeated(): void; keyUp(): void } | undefined;
+  heldChord: { chord: KeyChord; repeated(): void; keyUp(): void } | undefined;
   loading = false;
   focused = false;
   #address = "";
@@ -100,7 +93,7 @@ export class MemoryPage implements Page {
   }
   replaceWord(): void {}
   copyImage(): void {}
-  holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void {
+  holdBack(chord: KeyChord, on: { repeated(): void; keyUp(): void }): void {
     this.heldChord = { chord, ...on };
   }
 

@@ -1,13 +1,7 @@
 // One page of ours, through all its documents, and through all browsers that show it.
 
-import type {
-  ConsoleMessage,
-  ContextMenuRequest,
-  EditAction,
-  HeldChord,
-  Page,
-  Rect,
-} from "../host.ts";
+import type { KeyChord } from "../accelerators.ts";
+import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
@@ -327,9 +321,9 @@ export class ChromiumPage implements Page {
     this.relays.stand({ kind: "watchContextMenu" });
   };
 
-  holdBack(chord: HeldChord, on: { repeated(): void; keyUp(): void }): void {
+  holdBack(chord: KeyChord, on: { repeated(): void; keyUp(): void }): void {
     this.#heldChord = on;
-    this.relays.stand({ kind: "watchChord", ...chord });
+    this.relays.stand({ kind: "watchChord", chord });
   }
 
   /** False when somebody refused the navigation. Reloads and our own orders need no leave. */

@@ -2,14 +2,14 @@
 // is held back, then the application menu's accelerators. Works in every frame, as
 // the keys go to the one that has the focus. Views of our own may answer the last first.
 
-import { isChord } from "../accelerators.ts";
+import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
 import type { HostOrder, RelayReport } from "./relay-messages.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageKeys {
-  heldChord: Order<"watchChord"> | undefined;
+  heldChord: KeyChord | undefined;
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
   watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
@@ -43,7 +43,7 @@ export class PageKeys {
 
   #isTaken(event: KeyboardEvent): boolean {
     if (this.#menus?.keyDown(event)) return true;
-    if (event.repeat && this.#isHeldBack(event)) {
+    if (event.repeat && this.heldChord && isChord(this.heldChord, event)) {
       this.#report({ kind: "chordRepeated" });
       return true;
     }
@@ -59,17 +59,6 @@ export class PageKeys {
     const key = this.watched.keys.find(({ chord }) => isChord(chord, event));
     if (key) this.#report({ kind: "menuChosen", item: key.item, byAccelerator: true });
     return key !== undefined;
-  }
-
-  #isHeldBack({ code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {
-    const chord = this.heldChord;
-    return (
-      chord?.code === code &&
-      chord.ctrl === ctrlKey &&
-      chord.meta === metaKey &&
-      !altKey &&
-      !shiftKey
-    );
   }
 
   #up(event: KeyboardEvent): void {

@@ -44,12 +44,7 @@ export type RelayReport =
     };
 
 export type HostOrder =
-  | {
-      readonly kind: "watchChord";
-      readonly code: string;
-      readonly ctrl: boolean;
-      readonly meta: boolean;
-    }
+  | { readonly kind: "watchChord"; readonly chord: KeyChord }
   | {
       readonly kind: "watchKeys";
       readonly keys: readonly MenuKey[];

@@ -133,7 +133,7 @@ function serveWindow(): void {
   globalThis.orvaneOrder = (order) => {
     switch (order.kind) {
       case "watchChord":
-        keys.heldChord = order;
+        keys.heldChord = order.chord;
         break;
       case "watchKeys":
         keys.watched = order;
@@ -199,7 +199,7 @@ function serveFrame(): void {
   addEventListener("pointerdown", pressed("mouse"), { capture: true });
   addEventListener("keydown", pressed("key"), { capture: true });
   globalThis.orvaneOrder = (order) => {
-    if (order.kind === "watchChord") keys.heldChord = order;
+    if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
     if (order.kind === "watchEscape") keys.escape = order;
   };

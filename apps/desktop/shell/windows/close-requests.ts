@@ -2,6 +2,8 @@
 // dialog or panel instead. A held close key must not then close window after
 // window: while it is held, its repeats do nothing.
 
+import { shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
+import { parseAccelerator } from "../../platform/accelerators.ts";
 import type { HostWindow } from "../../platform/host.ts";
 
 const ANSWER_MS = 300;
@@ -12,14 +14,10 @@ export class CloseRequests {
   readonly #held = new Map<HostWindow, NodeJS.Timeout>();
 
   watch(window: HostWindow, os: "macos" | "windows" | "linux"): void {
-    const isMac = os === "macos";
-    window.page.holdBack(
-      { code: "KeyW", ctrl: !isMac, meta: isMac },
-      {
-        repeated: () => this.#held.has(window) && this.#hold(window),
-        keyUp: () => this.#releaseKey(window),
-      },
-    );
+    window.page.holdBack(parseAccelerator(toAccelerator(shortcutKeysFor("closeWindow", os)), os), {
+      repeated: () => this.#held.has(window) && this.#hold(window),
+      keyUp: () => this.#releaseKey(window),
+    });
     window.onBlur(() => this.#releaseKey(window));
     window.onClosed(() => this.#forget(window));
     window.page.onStartLoading(() => this.#cancel(window));
