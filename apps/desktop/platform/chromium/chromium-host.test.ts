@@ -1,7 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import type { ContextMenuRequest, MenuItem, MenuRole, PageCall } from "../host.ts";
+import type { ContextMenuRequest, HostWindow, MenuItem, MenuRole, PageCall } from "../host.ts";
 import { HostFile } from "../host-file.ts";
 import { BodyServer } from "./body-server.ts";
 import type { ChromiumPage } from "./page.ts";
@@ -269,16 +269,33 @@ test("a right click leads to a menu whose editing acts where the person was", as
   });
 });
 
-test("the menu zooms by the steps of the browser's own keys", async () => {
-  const { host, open } = running;
-  const window = await open("hello");
+async function chooseRole(window: HostWindow & { readonly page: ChromiumPage }, role: MenuRole) {
   const { page } = window;
-  const choose = async (role: MenuRole) => {
-    host.menus.popup([{ label: role, role }], { window });
-    await page.evaluate("0");
-    await press(page, "ArrowDown");
-    await press(page, "Enter");
-  };
+  running.host.menus.popup([{ label: role, role }], { window });
+  await page.evaluate("0");
+  await press(page, "ArrowDown");
+  await press(page, "Enter");
+}
+
+test("the menu makes a window as large as its screen, and gives it its size back", async () => {
+  const window = await running.open("hello");
+  const { page } = window;
+  const { windowId } = (await page.protocol("Browser.getWindowForTarget")) as { windowId: number };
+  const isNow = (windowState: string) =>
+    vi.waitFor(async () => {
+      const now = await page.protocol("Browser.getWindowBounds", { windowId });
+      expect(now).toMatchObject({ bounds: { windowState } });
+    }, 10_000);
+  await chooseRole(window, "zoom");
+  await isNow("maximized");
+  await chooseRole(window, "zoom");
+  await isNow("normal");
+});
+
+test("the menu zooms by the steps of the browser's own keys", async () => {
+  const window = await running.open("hello");
+  const { page } = window;
+  const choose = (role: MenuRole) => chooseRole(window, role);
   const zoomed = (factor: number) =>
     vi.waitFor(
       async () => expect(await page.evaluate("devicePixelRatio")).toBeCloseTo(factor),

@@ -2,9 +2,8 @@
 // items are numbered for the pages; what they do stays here.
 
 import { chordLabel, type KeyChord, parseAccelerator } from "../accelerators.ts";
-import type { App, HostWindow, MenuItem, MenuRole, Menus } from "../host.ts";
+import type { App, MenuItem, MenuRole, Menus } from "../host.ts";
 import type { DrawnMenuItem, HostOrder, MenuKey } from "../page/relay-messages.ts";
-import type { ChromiumPage } from "./page.ts";
 import type { ChromiumWindow } from "./window.ts";
 import type { BrowserZoom } from "./zoom.ts";
 
@@ -148,7 +147,7 @@ export class DrawnMenus implements Menus {
     );
   }
 
-  #perform(role: MenuRole, window: HostWindow & { readonly page: ChromiumPage }): void {
+  #perform(role: MenuRole, window: ChromiumWindow): void {
     const { page } = window;
     switch (role) {
       case "undo":
@@ -177,8 +176,7 @@ export class DrawnMenus implements Menus {
         window.minimize();
         break;
       case "zoom":
-        if (window.isMaximized()) window.restore();
-        else window.maximize();
+        void window.zoom();
         break;
       case "quit":
         this.#app.quit();

@@ -150,6 +150,12 @@ export class ChromiumWindow implements HostWindow {
     this.#applyState("maximized");
   }
 
+  /** A window that comes back from the taskbar may be as large as before, which only the browser knows. */
+  async zoom(): Promise<void> {
+    const now = await this.#askBounds();
+    this.#applyState(now?.windowState === "maximized" ? "normal" : "maximized");
+  }
+
   close(): void {
     let cancelled = false;
     for (const listener of this.#closeListeners) {
