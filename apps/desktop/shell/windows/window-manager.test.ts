@@ -1,6 +1,7 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Page } from "../../platform/host.ts";
 import type { MemoryWindow } from "../../platform/memory-window.ts";
 import { testFolder } from "../test-folder.ts";
 import { createTestShell } from "../test-shell.ts";
@@ -28,6 +29,12 @@ test("a conversation has one window, which opens where it stood", () => {
   vi.advanceTimersByTime(250);
   const { options } = detach(createTestShell({ dataDir: shell.dataDir }));
   expect([options.x, options.width]).toEqual([undefined, 700]);
+});
+
+test("the browser does not take a conversation's window for the main one, and open it as large", () => {
+  const shell = createTestShell();
+  const pathOf = (page: Page) => new URL(page.url()).pathname;
+  expect(pathOf(detach(shell).page)).not.toBe(pathOf(shell.windowManager.openOrFocusMain().page));
 });
 
 test.each([

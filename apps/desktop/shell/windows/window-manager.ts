@@ -33,6 +33,11 @@ export interface WindowManagerParts {
 }
 
 const BACKGROUND = "#0f1115";
+/**
+ * The same page as that of detached windows, by another name: the browser opens all windows
+ * of one path where the main window was, and as large.
+ */
+const MAIN_PAGE = "";
 const MAIN_SIZE = { width: 1320, height: 840 };
 
 export class WindowManager {
@@ -54,7 +59,7 @@ export class WindowManager {
     const { stateStore, windows } = this.#parts;
     const { x, y, ...state } = stateStore.getBounds("main", MAIN_SIZE);
     if (x === undefined || y === undefined) return;
-    windows.foresee({ url: this.#pageAddress([]), x, y, ...state });
+    windows.foresee({ url: this.#pageAddress([], MAIN_PAGE), x, y, ...state });
   }
 
   openOrFocusMain(route?: string): HostWindow {
@@ -80,7 +85,10 @@ export class WindowManager {
       this.#mainWindow = null;
     });
     void window.page.load(
-      this.#pageAddress([["surface", "main"], ...(route ? [["route", route] as const] : [])]),
+      this.#pageAddress(
+        [["surface", "main"], ...(route ? [["route", route] as const] : [])],
+        MAIN_PAGE,
+      ),
     );
     this.#mainWindow = window;
     return window;
