@@ -9,8 +9,8 @@ import { clamp, radians } from "../classic/chart-units.ts";
 import { paintLabel } from "../classic/labels/label-block.ts";
 import { layoutOutsideEndLabels, placeAtRim } from "../classic/labels/outside-labels.ts";
 import {
+  fitDiscToLabels,
   measurePieLabels,
-  radiusBesideLabels,
   type SliceLabel,
 } from "../classic/labels/pie-labels.ts";
 import { resolveManualLayout } from "../classic/manual-layout.ts";
@@ -60,10 +60,12 @@ export function paintSolidPie(
     const angle = chartAngle(chart.view3D?.rotY ?? chart.firstSliceAngle);
     const slices = layoutSlices(sliceValues(series), angle);
     const flatChart = flat(rect);
-    const labels = measurePieLabels(context, chart, series, slices, largest, flatChart, scale).map(
-      (label) => ({ ...label, height: label.height / tilt }),
+    const { radius: fontRadius } = largest;
+    const { ring, labels } = fitDiscToLabels(largest, room, (disc) =>
+      measurePieLabels(context, chart, series, slices, disc, flatChart, scale, fontRadius).map(
+        (label) => ({ ...label, height: label.height / tilt }),
+      ),
     );
-    const ring = { ...largest, radius: radiusBesideLabels(labels, room, largest.radius) };
     const place = ({ x, y }: Point) => ({ x, y: plot.y + y * tilt });
     const paint = { context, scale, rotation };
     const height = rise * ring.radius;

@@ -38,6 +38,10 @@ function distanceFor({ angle, width, height }: RimLabel, reach: number): number 
   return corner;
 }
 
+export function smallestRadius(radius: number): number {
+  return radius * SMALLEST_SHARE;
+}
+
 /** The largest radius at which the label stays inside the plot. */
 export function radiusForLabel(label: RimLabel, plot: Rect, radius: number): number {
   const { angle, width, height } = label;
@@ -45,7 +49,7 @@ export function radiusForLabel(label: RimLabel, plot: Rect, radius: number): num
     (plot.w - width) / 2 / Math.abs(Math.cos(angle)),
     (plot.h - height) / 2 / Math.abs(Math.sin(angle)),
   );
-  return clamp(clearance(label, farthest) - GAP, radius * SMALLEST_SHARE, radius);
+  return clamp(clearance(label, farthest) - GAP, smallestRadius(radius), radius);
 }
 
 /** Where the label stands by itself. */

@@ -18,6 +18,7 @@ import {
   placeAtRim,
   type RimLabel,
   radiusForLabel,
+  smallestRadius,
 } from "./outside-labels.ts";
 import { type PointLabel, resolvePointLabel } from "./point-label.ts";
 
@@ -149,14 +150,28 @@ function fitsSlice(block: LabelBlock, slice: Slice, ring: Ring): boolean {
   });
 }
 
-/** The largest disc that leaves the outside labels their room in the plot. */
-export function radiusBesideLabels(
-  labels: readonly SliceLabel[],
+/** After so many tries the disc becomes as small as it can, where all labels have their place. */
+const MOST_TRIES = 4;
+
+/**
+ * The disc that leaves the labels outside it their room in the plot. A smaller one holds fewer
+ * labels, so that more of them may have to go outside.
+ */
+export function fitDiscToLabels<Label extends RimLabel & { readonly isOutside: boolean }>(
+  largest: Ring,
   plot: Rect,
-  radius: number,
-): number {
-  const outside = labels.filter(({ isOutside }) => isOutside);
-  return Math.min(radius, ...outside.map((label) => radiusForLabel(label, plot, radius)));
+  measure: (ring: Ring) => readonly Label[],
+): { readonly ring: Ring; readonly labels: readonly Label[] } {
+  let ring = largest;
+  for (let tries = 1; ; tries += 1) {
+    const labels = measure(ring);
+    const wanted = labels
+      .filter(({ isOutside }) => isOutside)
+      .map((label) => radiusForLabel(label, plot, largest.radius));
+    const radius = Math.min(ring.radius, ...wanted);
+    if (radius === ring.radius) return { ring, labels };
+    ring = { ...ring, radius: tries < MOST_TRIES ? radius : smallestRadius(largest.radius) };
+  }
 }
 
 export function paintPieDataLabels(

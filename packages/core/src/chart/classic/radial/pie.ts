@@ -3,7 +3,7 @@
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
-import { measurePieLabels, paintPieDataLabels, radiusBesideLabels } from "../labels/pie-labels.ts";
+import { fitDiscToLabels, measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
 import { paintRadialChart, type RadialPlot } from "./radial-chart.ts";
 import {
   chartAngle,
@@ -31,11 +31,13 @@ export function paintPieChart(
       holeRadius: 0,
     };
     const slices = layoutSlices(sliceValues(series), chartAngle(chart.firstSliceAngle));
-    const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale);
-    const radius = plot.isManual ? ring.radius : radiusBesideLabels(labels, plot.rect, ring.radius);
-    const fitted = { ...ring, radius };
-    paintSlices(context, chart, series, slices, fitted, scale, rotation);
-    paintPieDataLabels(context, labels, fitted, rect, scale, rotation);
+    const measure = (disc: Ring) =>
+      measurePieLabels(context, chart, series, slices, disc, rect, scale, ring.radius);
+    const fitted = plot.isManual
+      ? { ring, labels: measure(ring) }
+      : fitDiscToLabels(ring, plot.rect, measure);
+    paintSlices(context, chart, series, slices, fitted.ring, scale, rotation);
+    paintPieDataLabels(context, fitted.labels, fitted.ring, rect, scale, rotation);
   });
 }
 

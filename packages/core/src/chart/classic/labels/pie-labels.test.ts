@@ -1,0 +1,23 @@
+import { expect, test } from "vitest";
+import { fitDiscToLabels } from "./pie-labels.ts";
+
+const plot = { x: 0, y: 0, w: 300, h: 200 };
+const largest = { cx: 150, cy: 100, radius: 100, holeRadius: 0 };
+
+/** Each label goes outside a disc that is smaller than its number, and lies below it there. */
+test.each([
+  ["stay inside", [90, 80], 100],
+  ["go outside a disc that another one has made too small", [101, 95, 60], 80],
+  ["go outside one after the other, beside the smallest disc", [101, 95, 84, 74, 64, 54], 50],
+])("labels %s", (_name, needs, radius) => {
+  const measure = (own: number) =>
+    needs.map((need, index) => ({
+      angle: Math.PI / 2,
+      width: 20,
+      height: 5 + index * 10,
+      isOutside: own < need,
+    }));
+  const { ring, labels } = fitDiscToLabels(largest, plot, (disc) => measure(disc.radius));
+  expect(ring.radius).toBe(radius);
+  expect(labels).toEqual(measure(radius));
+});
