@@ -189,6 +189,20 @@ describe("a legend", () => {
     expect(new Set(texts.map(({ y }) => y)).size).toBe(1);
   });
 
+  test.each([
+    ["one row", { w: 1, h: 0.05 }],
+    ["two rows", { w: 0.2, h: 0.12 }],
+    ["a column", { w: 0.1, h: 0.15 }],
+  ])("moves together where its author left little room for %s", (_name, size) => {
+    const { words } = paint({
+      ...legend,
+      series: ["A", "B", "C"].map((name) => testSeries([1], { name })),
+      legendManualLayout: { xMode: "edge", yMode: "edge", x: 0, y: 0, ...size },
+      legendTextStyle: { fontSizeHpt: 1400 },
+    });
+    expect(words).toEqual(["A", "B", "C"]);
+  });
+
   test("leaves out what its author deleted", () => {
     expect(paint({ ...legend, legendEntries: [{ idx: 1, deleted: true }] }).words).toEqual([
       "North",

@@ -5,6 +5,7 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import { clamp } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
@@ -75,16 +76,23 @@ function automaticBox(
   }
 }
 
-/** Rows that do not fit are left out. */
+/** Rows can be this much lower before one of them is left out. */
+const TIGHTEST_ROW = 0.75;
+
+/** Rows that do not fit are left out, but for the first one. */
 function placeRows(
   context: Context2d,
-  { entries, itemGap, rowHeight, verticalPadding }: LegendLayout,
+  { entries, itemGap, rowHeight: usualHeight, verticalPadding: usualPadding }: LegendLayout,
   box: Rect,
 ): PlacedLegend {
-  const fitting = Math.max(0, Math.floor((box.h - verticalPadding + TOLERANCE) / rowHeight));
   const grid = legendGrid(entries, box.w + TOLERANCE, itemGap);
   const { columnWidths } = grid;
-  const rows = grid.rows.slice(0, fitting);
+  const isTight = grid.rows.length * usualHeight + usualPadding > box.h + TOLERANCE;
+  const verticalPadding = isTight ? 0 : usualPadding;
+  const rowHeight = isTight
+    ? clamp(box.h / grid.rows.length, TIGHTEST_ROW * usualHeight, usualHeight)
+    : usualHeight;
+  const rows = grid.rows.slice(0, Math.max(1, Math.floor((box.h + TOLERANCE) / rowHeight)));
   const total = columnWidths.reduce((sum, width) => sum + width + itemGap, -itemGap);
   const placed: PlacedEntry[] = [];
   for (const [index, row] of rows.entries()) {
@@ -106,7 +114,7 @@ function placeRows(
 
 /**
  * The entries stand in the middle of the box when all fit. Otherwise they begin at its top,
- * and the last ones are left out.
+ * close together, and the last ones are left out.
  */
 function placeColumn(
   context: Context2d,
@@ -115,15 +123,20 @@ function placeColumn(
 ): PlacedLegend {
   const widestSwatch = Math.max(...entries.map(({ swatchWidth }) => swatchWidth));
   const textWidth = Math.max(1, box.w - widestSwatch - SWATCH_GAP + TOLERANCE);
-  const fitting: { entry: MeasuredLegendEntry; lines: string[]; height: number }[] = [];
-  let total = 0;
-  for (const entry of entries) {
+  const measured = entries.map((entry) => {
     context.font = entry.font;
     const lines = wrapLabel(context, entry.label, textWidth);
-    const height = lines.length * entry.fontSize + SWATCH_GAP;
-    if (total + height > box.h) break;
+    return { entry, lines, textHeight: lines.length * entry.fontSize };
+  });
+  const textHeight = measured.reduce((sum, entry) => sum + entry.textHeight, 0);
+  const gap = clamp((box.h - textHeight) / entries.length, 0, SWATCH_GAP);
+  const fitting: ((typeof measured)[number] & { readonly height: number })[] = [];
+  let total = 0;
+  for (const entry of measured) {
+    const height = entry.textHeight + gap;
+    if (total + height > box.h + TOLERANCE && total > 0) break;
     total += height;
-    fitting.push({ entry, lines, height });
+    fitting.push({ ...entry, height });
   }
   let top = box.y + (fitting.length === entries.length ? (box.h - total) / 2 : 0);
   const padding = sidePadding / 3;
@@ -131,11 +144,11 @@ function placeColumn(
     x: box.x - padding,
     y: top - padding,
     w: box.w + 2 * padding,
-    h: total - SWATCH_GAP + 2 * padding,
+    h: total - gap + 2 * padding,
   };
   const placed: PlacedEntry[] = [];
   for (const { entry, lines, height } of fitting) {
-    const middle = top + (height - SWATCH_GAP) / 2;
+    const middle = top + (height - gap) / 2;
     if (entry.swatchWidth <= box.w) placed.push({ entry, x: box.x, middle, lines });
     top += height;
   }
