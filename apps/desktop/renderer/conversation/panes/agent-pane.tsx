@@ -105,6 +105,7 @@ export function AgentConversationPane({
   const localAgent = useLocalAgentIssue(workspaceId, record);
   const billing = useBillingStatus(workspaceId, profile?.runtime_kind === "cloud");
   const openDetached = useOpenDetached();
+  const { openSettings } = useWorkbenchActions();
   const setText = useRef<(text: string) => void>(null);
 
   if (isLoading && !snapshot) return <ConversationSkeleton />;
@@ -242,6 +243,7 @@ export function AgentConversationPane({
                 onEditAgent={
                   rows.onOpenAgentProfile && agent && (() => rows.onOpenAgentProfile?.(agent.id))
                 }
+                onManageComputers={standaloneWindow ? undefined : () => openSettings("computers")}
                 onRefreshed={() => void localAgent.refetch()}
               />
             ) : (

@@ -5,7 +5,6 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
 import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
@@ -115,6 +114,8 @@ interface LocalAgentIssueBannerProps {
   readonly issue: LocalAgentIssue;
   readonly canEditAgent: boolean;
   readonly onEditAgent?: (() => void) | undefined;
+  /** Windows of one conversation have no settings. */
+  readonly onManageComputers?: (() => void) | undefined;
   readonly onRefreshed?: () => void;
 }
 
@@ -122,9 +123,9 @@ export function LocalAgentIssueBanner({
   issue,
   canEditAgent,
   onEditAgent,
+  onManageComputers,
   onRefreshed,
 }: LocalAgentIssueBannerProps) {
-  const { openSettings } = useWorkbenchActions();
   const { isDetecting, detect } = useProgramDetection();
   const [title, body] = useIssueTexts(issue);
   const { kind, computerId } = issue;
@@ -159,9 +160,11 @@ export function LocalAgentIssueBanner({
               {buttonText("edit_agent")}
             </Button>
           )}
-          <Button size="sm" variant="outline" onClick={() => openSettings("computers")}>
-            {buttonText(isOffline ? "connect" : "manage_computer")}
-          </Button>
+          {onManageComputers && (
+            <Button size="sm" variant="outline" onClick={onManageComputers}>
+              {buttonText(isOffline ? "connect" : "manage_computer")}
+            </Button>
+          )}
         </div>
       </div>
     </div>
