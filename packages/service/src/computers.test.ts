@@ -342,12 +342,14 @@ test("an answer goes on after a broken line, with nothing lost and nothing twice
 });
 
 test("whichever side ends in the middle, the answer says so, and the next one comes", async () => {
+  /** Below what was said until then. */
+  const breaks = async () => (await answers().catch(() => [])).flatMap(({ error }) => error ?? []);
   await ask("count 100000");
   await isCounting();
   await house.service.close();
   await house.reopen();
-  await ben.until(async () => (await answers().catch(() => [])).length === 1);
-  expect((await answers()).at(-1)?.error).toEqual({ code: "interrupted" });
+  await ben.until(async () => (await breaks()).length === 1);
+  expect(await breaks()).toEqual([{ code: "interrupted" }]);
   expect((await answerTo("say hi"))?.content).toBe("hi");
 
   // A question that was open goes with the answer that needed it.
@@ -355,16 +357,16 @@ test("whichever side ends in the middle, the answer says so, and the next one co
   const id = await question();
   await house.service.close();
   await house.reopen();
-  await ben.until(async () => (await answers().catch(() => [])).length === 3);
-  expect((await answers()).at(-1)?.error).toEqual({ code: "interrupted" });
+  await ben.until(async () => (await breaks()).length === 2);
+  expect((await breaks()).at(-1)).toEqual({ code: "interrupted" });
   for (const core of [ann, ben])
     await core.until(async () => (await approvalOf(core, id)).status === "expired");
 
   await ask("count 100000");
   await isCounting();
   await ann.restart();
-  await ben.until(async () => (await answers()).length === 4);
-  expect((await answers()).at(-1)?.error).toEqual({ code: "local_computer_offline" });
+  await ben.until(async () => (await breaks()).length === 3);
+  expect((await breaks()).at(-1)).toEqual({ code: "local_computer_offline" });
   const isThere = (state: string) =>
     ben.until(async () => (await computersOf(ben))[0]?.state === state);
   await isThere("online");
