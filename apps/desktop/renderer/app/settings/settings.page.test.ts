@@ -87,6 +87,22 @@ test("The workspace can't be left behind by mistake", async () => {
   await expect.element(question).toBeVisible();
 });
 
+test("An invite link that lets nobody in any more says so, and isn't handed out", async () => {
+  const link = { role: "member", created_by_name: "Ada", group_name: null, used_count: 2 };
+  const open = { ...link, id: "i1", code: "open", max_uses: 3, expires_at: null };
+  const invites = [
+    open,
+    { ...open, id: "i2", code: "full", max_uses: 2 },
+    { ...open, id: "i3", code: "late", expires_at: Date.now() - 1 },
+  ];
+  core.answers["api.request"] = ({ path }: { readonly path: string }) =>
+    path.endsWith("/invites") ? { invites } : {};
+  await page.getByRole("button", { name: "Members & invites" }).click();
+  await expect.element(page.getByText("This invitation has expired.")).toBeVisible();
+  await expect.element(page.getByText(/As many people as this invitation allows/)).toBeVisible();
+  expect(page.getByRole("button", { name: "Copy invite link" }).all()).toHaveLength(1);
+});
+
 test("What somebody who left had planned can be read, and deleted", async () => {
   const left = {
     id: "t1",

@@ -271,10 +271,18 @@ interface InviteRowProps {
   readonly onRevoke: () => void;
 }
 
+/** Why the link lets nobody in any more. */
+function refusalOf(invite: WorkspaceInvite): "expired" | "used_up" | undefined {
+  const { max_uses: max, used_count: count, expires_at: expiresAt } = invite;
+  if (expiresAt !== null && expiresAt <= Date.now()) return "expired";
+  return max !== null && count >= max ? "used_up" : undefined;
+}
+
 function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
   const { t, formatDateTime } = useI18n();
   const copyLink = useCopyInviteLink();
   const { code, role, max_uses: max, used_count: count, expires_at: expiresAt } = invite;
+  const refusal = refusalOf(invite);
   const details = [
     t("workspace.invite_created_by", {
       name: invite.created_by_name || t("settings.chat.group_former_member"),
@@ -295,20 +303,23 @@ function InviteRow({ invite, joined, busy, onRevoke }: InviteRowProps) {
           {role === "admin" && <Badge>{t("workspace.role.admin")}</Badge>}
         </div>
         <div className="text-muted-foreground text-xs">{details.filter(Boolean).join(" · ")}</div>
+        {refusal && <div className="text-warning text-xs">{t(`desktop.invite.${refusal}`)}</div>}
         {joined && (
           <div className="text-muted-foreground text-xs">
             {t("workspace.invite_joined", { names: joined })}
           </div>
         )}
       </div>
-      <Button
-        variant="ghost"
-        size="icon-sm"
-        aria-label={t("workspace.invite_copy")}
-        onClick={() => void copyLink(invite, t("workspace.invite_copied"))}
-      >
-        <Copy />
-      </Button>
+      {!refusal && (
+        <Button
+          variant="ghost"
+          size="icon-sm"
+          aria-label={t("workspace.invite_copy")}
+          onClick={() => void copyLink(invite, t("workspace.invite_copied"))}
+        >
+          <Copy />
+        </Button>
+      )}
       <Button
         variant="ghost"
         size="icon-sm"
