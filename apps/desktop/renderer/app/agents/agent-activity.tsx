@@ -9,14 +9,16 @@ import { useAgentTopics } from "../../data/agent-topics.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useTopicsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { calendarDaysBetween } from "../../i18n/format.ts";
 import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useScheduledTasks } from "../scheduled/scheduled-tasks.ts";
-import { titleOf, useRunError } from "../scheduled/task-parts.tsx";
+import { knownStatus, titleOf, useRunError } from "../scheduled/task-parts.tsx";
 import { TaskRow } from "../scheduled/task-row.tsx";
 import { type ActivityItem, activityItems, stripMarkdown } from "./activity.ts";
 import { BusyDots } from "./busy-dots.tsx";
@@ -34,6 +36,7 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
     workspaceId,
   });
   const topics = useAgentTopics(agent.id);
+  const latest = useTopicsQuery(workspaceId, agent.id);
   const scheduled = useScheduledTasks();
   const [shown, setShown] = useState(FIRST_SHOWN);
   const tasks = (scheduled.data?.tasks ?? []).filter(({ agent_id }) => agent_id === agent.id);
@@ -65,7 +68,9 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
           ))}
         </ul>
       )}
-      {isLoading ? (
+      {latest.isError ? (
+        <LoadFailure query={latest} />
+      ) : isLoading ? (
         <Skeleton className="h-32 rounded-xl" />
       ) : items.length === 0 ? (
         <AgentActivityEmpty agent={agent} />
@@ -284,7 +289,7 @@ function RunRow({ task, time }: { readonly task: ScheduledTask; readonly time: s
         more={
           status && (
             <span className={mergeClassNames("truncate", status === "error" && "text-destructive")}>
-              {t(`settings.scheduled.status_${status}`)}
+              {t(`settings.scheduled.status_${knownStatus(status)}`)}
               {status === "error" && error && ` · ${error}`}
             </span>
           )

@@ -5,6 +5,7 @@ import { type ReactNode, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { SettingsSection } from "../../design/settings.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { AgentFileEditor, useUnsavedFiles } from "./agent-file-editor.tsx";
@@ -54,10 +55,8 @@ interface AgentFileListProps {
 function AgentFileList({ agentId, onPick }: AgentFileListProps) {
   const workspaceId = useWorkspaceId();
   const text = useAgentText();
-  const { data, isLoading } = useApiQuery("GET /api/app/agents/{id}/resources", {
-    id: agentId,
-    workspaceId,
-  });
+  const query = useApiQuery("GET /api/app/agents/{id}/resources", { id: agentId, workspaceId });
+  const { data } = query;
   const { t } = useI18n();
   const unsaved = useUnsavedFiles(agentId);
   const row = (path: string, help: string) => {
@@ -81,9 +80,9 @@ function AgentFileList({ agentId, onPick }: AgentFileListProps) {
       <AgentFileGroup label={text("settings_files_group_memory")}>
         {known(true)}
         {(data?.entries ?? []).map((path) => row(path, text("settings_files_help_entry")))}
-        {isLoading && (
+        {!data && (
           <li className="px-3 py-2.5 text-muted-foreground text-xs">
-            {text("settings_files_loading")}
+            {query.isError ? <LoadFailure query={query} /> : text("settings_files_loading")}
           </li>
         )}
       </AgentFileGroup>

@@ -29,6 +29,11 @@ const statusLooks = {
   silent: { tone: "neutral", icon: MessageCircleOff },
 } as const;
 
+/** The service may know more ways to end than this version. */
+export function knownStatus(status: RunStatus): RunStatus {
+  return Object.hasOwn(statusLooks, status) ? status : "silent";
+}
+
 interface RunStatusPillProps {
   readonly status: RunStatus;
   readonly title?: string | undefined;
@@ -37,8 +42,7 @@ interface RunStatusPillProps {
 /** How the last run ended. */
 export function RunStatusPill({ status, title }: RunStatusPillProps) {
   const text = useNamespacedT("settings.scheduled");
-  // The service may know more ways to end than this version.
-  const known = Object.hasOwn(statusLooks, status) ? status : "silent";
+  const known = knownStatus(status);
   const { tone, icon: Icon } = statusLooks[known];
   return (
     <Badge tone={tone} title={title}>
