@@ -223,6 +223,15 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   await userEvent.keyboard("Tidy up{Enter}");
   await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   const convStreamId = "session:fern";
+  // Without a connection it is still on this computer.
+  const conversation = core.answers["conv.open"] as (params: object) => object;
+  const outbox = [{ local_id: "o", content: "Tidy up", status: "sending" }];
+  core.answers["conv.open"] = (params: object) => ({ ...conversation(params), outbox });
+  core.emit(`conv:${convStreamId}`, "outbox_changed");
+  await expect.element(page.getByText("Fern: Sending")).toBeVisible();
+  core.answers["conv.open"] = conversation;
+  core.emit(`conv:${convStreamId}`, "outbox_changed");
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
   const preview = { message_id: "m", sender_name: "Fern", content: "", ui: null, stage: "asking" };
   core.emit(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview });
   await expect.element(page.getByText("Fern: Waiting for your answer")).toBeVisible();

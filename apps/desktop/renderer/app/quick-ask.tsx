@@ -46,15 +46,22 @@ export function usePanelEscape(isPanel: boolean): void {
 
 interface SentQuestion {
   readonly convStreamId: ConvStreamId;
+  readonly content: string;
   readonly name: string;
   readonly avatar: SessionRow["agent"]["avatar"];
   readonly at: number;
 }
 
-type Progress = "sent" | "asking" | "answered";
+type Progress = "waiting" | "refused" | "sent" | "asking" | "answered";
+
+const delays = {
+  waiting: "desktop.message.sending",
+  refused: "settings.chat.send_failed",
+  asking: "desktop.conversation.waiting_for_answer",
+} as const;
 
 /**
- * It is answered once the conversation ends with the agent's words, and nothing more is on its
+ * Without a connection the question waits, and may be refused then. It is answered once the conversation ends with the agent's words, and nothing more is on its
  * way. While the agent asks something itself, it waits for the person.
  */
 function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
@@ -64,6 +71,8 @@ function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
     "conv.open",
     { workspaceId, convStreamId },
     ({ data }) => {
+      const post = data?.outbox.findLast(({ content }) => content === sent?.content);
+      if (post) return post.status === "failed" ? "refused" : "waiting";
       if (data?.streaming_preview?.stage === "asking") return "asking";
       const last = data?.messages.at(-1);
       const isAnswered =
@@ -90,7 +99,7 @@ export function QuickAskWindow() {
   const { question: text = "" } = typed;
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const progress = useProgress(workspaceId, sent);
-  const canRead = sent !== null && progress !== "sent";
+  const canRead = sent !== null && progress !== "sent" && progress !== "waiting";
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
   const { execute: sendMessage, pending } = useCoreCommand(
@@ -126,7 +135,9 @@ export function QuickAskWindow() {
       attachmentIds: [],
     });
     onTheirWay.current -= 1;
-    setSent(result.ok ? { convStreamId, name: agent.name, avatar: agent.avatar, at } : null);
+    setSent(
+      result.ok ? { convStreamId, content, name: agent.name, avatar: agent.avatar, at } : null,
+    );
     if (!result.ok) refused.current.push(text);
     // They come back together: one by one, the last would come to stand first.
     if (onTheirWay.current > 0 || refused.current.length === 0) return;
@@ -181,9 +192,9 @@ export function QuickAskWindow() {
         <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
           <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />
           <p role="status" className="min-w-0 grow truncate">
-            {progress === "asking"
-              ? `${sent.name}: ${t("desktop.conversation.waiting_for_answer")}`
-              : t(`desktop.quick_ask.${progress}`, { name: sent.name })}
+            {progress === "sent" || progress === "answered"
+              ? t(`desktop.quick_ask.${progress}`, { name: sent.name })
+              : `${sent.name}: ${t(delays[progress])}`}
           </p>
           {canRead && (
             <Button size="sm" variant="outline" onClick={read}>
