@@ -84,6 +84,8 @@ export function useLocalSearch(scope: SearchScope, enabled: boolean) {
     onChange: (event: ChangeEvent<HTMLInputElement>) => setTerm(event.target.value),
     hits,
     error,
+    /** There may be more than are listed. */
+    isCut: hits?.length === scope.limit,
     query: answered,
     /** Whether the hits answer what is typed now. */
     current: answered === term.trim(),

@@ -88,6 +88,11 @@ export function MessageSearchDialog({ seed }: MessageSearchDialogProps) {
             </button>
           ))}
         </div>
+        {hits.length > 0 && search.isCut && (
+          <p role="status" className="shrink-0 text-muted-foreground">
+            {t("desktop.search.more", { count: hits.length })}
+          </p>
+        )}
         {status && (
           <p role="status" className="py-6 text-center text-muted-foreground">
             {error && current ? coreErrorText(t, error) : t(status)}

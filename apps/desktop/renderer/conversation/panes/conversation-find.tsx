@@ -148,6 +148,11 @@ export function ConversationFind({
         </div>
       )}
       <div role="status">
+        {hits.length > 0 && search.isCut && (
+          <p className="px-2 pt-1 text-muted-foreground text-xs">
+            {t("desktop.search.more", { count: hits.length })}
+          </p>
+        )}
         {isWithoutHits && (
           <p className="px-2 py-2 text-muted-foreground">
             {search.error ? coreErrorText(t, search.error) : t("desktop.search.no_results")}

@@ -365,6 +365,8 @@ export const desktopEnglish = {
   "desktop.search.close": "Close search",
   "desktop.search.hint": "Searches messages saved on this computer, even when you're offline.",
   "desktop.search.hit": "{sender}: {snippet}",
+  "desktop.search.more":
+    "Only the first {count} matches are shown. Add a word to narrow them down.",
   "desktop.search.no_results": "No messages match",
   "desktop.search.prompt": "Type a word or phrase to search.",
   "desktop.search.searching": "Searching…",

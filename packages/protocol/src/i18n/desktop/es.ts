@@ -371,6 +371,8 @@ export const spanish: DesktopTranslation = {
   "desktop.search.close": "Cerrar búsqueda",
   "desktop.search.hint": "Busca en los mensajes guardados en este equipo, incluso sin conexión.",
   "desktop.search.hit": "{sender}: {snippet}",
+  "desktop.search.more":
+    "Solo se muestran las primeras {count} coincidencias. Añade una palabra para acotarlas.",
   "desktop.search.no_results": "Ningún mensaje coincide",
   "desktop.search.prompt": "Escribe una palabra o frase para buscar.",
   "desktop.search.searching": "Buscando…",

@@ -374,6 +374,7 @@ export const japanese: DesktopTranslation = {
   "desktop.search.hint":
     "このコンピューターに保存されたメッセージを検索します。オフラインでも使えます。",
   "desktop.search.hit": "{sender}：{snippet}",
+  "desktop.search.more": "最初の{count}件だけを表示しています。言葉を足すと絞り込めます。",
   "desktop.search.no_results": "一致するメッセージはありません",
   "desktop.search.prompt": "検索する言葉を入力してください。",
   "desktop.search.searching": "検索中…",

@@ -361,6 +361,7 @@ export const korean: DesktopTranslation = {
   "desktop.search.close": "검색 닫기",
   "desktop.search.hint": "이 컴퓨터에 저장된 메시지를 검색해요. 오프라인에서도 돼요.",
   "desktop.search.hit": "{sender}: {snippet}",
+  "desktop.search.more": "처음 {count}개만 표시돼요. 단어를 더 입력하면 범위를 좁힐 수 있어요.",
   "desktop.search.no_results": "일치하는 메시지 없음",
   "desktop.search.prompt": "검색할 단어나 문구를 입력하세요.",
   "desktop.search.searching": "검색 중…",

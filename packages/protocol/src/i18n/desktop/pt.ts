@@ -371,6 +371,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.search.close": "Fechar busca",
   "desktop.search.hint": "Busca nas mensagens guardadas neste computador, mesmo sem conexão.",
   "desktop.search.hit": "{sender}: {snippet}",
+  "desktop.search.more":
+    "Só aparecem as primeiras {count} correspondências. Adicione uma palavra para restringir.",
   "desktop.search.no_results": "Nenhuma mensagem corresponde",
   "desktop.search.prompt": "Digite uma palavra ou frase para buscar.",
   "desktop.search.searching": "A pesquisar…",

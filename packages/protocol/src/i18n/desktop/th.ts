@@ -345,6 +345,7 @@ export const thai: DesktopTranslation = {
   "desktop.search.close": "ปิดการค้นหา",
   "desktop.search.hint": "ค้นหาข้อความที่บันทึกไว้ในคอมพิวเตอร์เครื่องนี้ แม้ออฟไลน์",
   "desktop.search.hit": "{sender}: {snippet}",
+  "desktop.search.more": "แสดงเฉพาะ {count} รายการแรก เพิ่มคำเพื่อค้นหาให้แคบลง",
   "desktop.search.no_results": "ไม่มีข้อความที่ตรงกัน",
   "desktop.search.prompt": "พิมพ์คำหรือวลีเพื่อค้นหา",
   "desktop.search.searching": "กำลังค้นหา…",

@@ -339,6 +339,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.search.close": "关闭搜索",
   "desktop.search.hint": "搜索保存在这台电脑上的消息，离线时也可使用。",
   "desktop.search.hit": "{sender}：{snippet}",
+  "desktop.search.more": "仅显示前 {count} 条匹配结果。再加一个词可以缩小范围。",
   "desktop.search.no_results": "没有匹配的消息",
   "desktop.search.prompt": "输入字词进行搜索。",
   "desktop.search.searching": "正在搜索…",

@@ -341,6 +341,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.search.close": "關閉搜尋",
   "desktop.search.hint": "搜尋儲存在這部電腦上的訊息，離線時也可使用。",
   "desktop.search.hit": "{sender}：{snippet}",
+  "desktop.search.more": "只顯示首 {count} 個相符結果。再加一個詞可以縮小範圍。",
   "desktop.search.no_results": "沒有相符的訊息",
   "desktop.search.prompt": "輸入字詞進行搜尋。",
   "desktop.search.searching": "正在搜尋…",
