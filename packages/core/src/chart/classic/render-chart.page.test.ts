@@ -191,7 +191,7 @@ describe("a legend", () => {
 
   test.each([
     ["one row", { w: 1, h: 0.05 }],
-    ["two rows", { w: 0.2, h: 0.12 }],
+    ["two rows", { w: 0.35, h: 0.12 }],
     ["a column", { w: 0.1, h: 0.15 }],
   ])("moves together where its author left little room for %s", (_name, size) => {
     const { words } = paint({
