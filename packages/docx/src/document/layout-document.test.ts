@@ -271,6 +271,16 @@ test.each([
   expect(texts(pages)).toEqual([[beside && "text", "2", "1n2", "2n3"]]);
 });
 
+test("the notes of a text box stand between those of the text before and behind it", () => {
+  const mention = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
+  const box = `<w:r><w:pict><v:rect style="position:absolute;width:80pt;height:20pt"><v:textbox><w:txbxContent><w:p>${mention(3)}</w:p></w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
+  const notes = [2, 3, 4].map((id) => `<w:footnote w:id="${id}">${text(`n${id}`)}</w:footnote>`);
+  const pages = pagesOf(`<w:p>${mention(2)}${box}${mention(4)}</w:p>${page()}`, {
+    footnotes: notes.join(""),
+  });
+  expect(texts(pages)).toEqual([["13", "n2", "n3", "n4"]]);
+});
+
 test("a cell that goes on keeps the whole height of its last line in a grid", () => {
   const cell = `<w:tc>${text("word ".repeat(60))}</w:tc>`;
   const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid><w:tr>${cell}</w:tr></w:tbl>`;

@@ -3,22 +3,35 @@
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { objectsOnLines } from "../blocks/slice-paragraph.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import { notesOn } from "../text/placement/text-line.ts";
+import { notesOn, TextLine } from "../text/placement/text-line.ts";
 
 /** Text boxes refer to notes, too. They belong to the lines that they hang on. */
 export function noteIdsOfLines(
   paragraph: ParagraphNode,
   lines: readonly RetainedLine[],
 ): readonly string[] {
+  const { textBoxes } = paragraph;
   const ids = new Set<string>();
-  for (const line of lines) {
+  const add = (line: RetainedLine) => {
     for (const note of notesOn(line)) if (note.kind === "footnote") ids.add(note.id);
-  }
-  if (paragraph.textBoxes.length === 0) return [...ids];
+  };
+  const addBoxes = (boxes: ParagraphNode["textBoxes"]) => {
+    for (const { story } of boxes)
+      for (const block of story.blocks) for (const id of noteIdsOfNode(block)) ids.add(id);
+  };
   // Without text, the paragraph's mark is the line.
-  const { textBoxes } = lines.length > 0 ? objectsOnLines(paragraph, lines) : paragraph;
-  for (const { story } of textBoxes)
-    for (const block of story.blocks) for (const id of noteIdsOfNode(block)) ids.add(id);
+  if (lines.length === 0) addBoxes(textBoxes);
+  for (const line of lines) {
+    if (textBoxes.length === 0 || line instanceof TextLine) {
+      add(line);
+      continue;
+    }
+    for (const item of line.placements) {
+      const part = { ...line, placements: [item] };
+      add(part);
+      if (item.kind !== "text") addBoxes(objectsOnLines(paragraph, [part]).textBoxes);
+    }
+  }
   return [...ids];
 }
 
