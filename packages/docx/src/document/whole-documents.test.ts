@@ -277,6 +277,15 @@ test("references tell the page on which their place came to stand", () => {
   expect(textOf(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
 });
 
+test("a word that goes on over pages keeps its letters behind a page number that grows", () => {
+  const field = `<w:fldSimple w:instr="PAGE \\* roman"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;
+  const word = "abcdefghijklmnopqrstuvwxyz".repeat(150);
+  const pages = pagesOf(`<w:p>${field}<w:r><w:t>${word}</w:t></w:r></w:p>${section(one)}`);
+  expect(pages.length).toBeGreaterThan(2);
+  const shown = pages.flatMap(({ roots }) => roots.map(({ node }) => textOf(node)));
+  expect(shown.join("").replaceAll("_", "")).toBe(`i${word}`);
+});
+
 test("footnotes that begin anew on each page are numbered as they stand there", () => {
   const ids = Array.from({ length: 30 }, (_, at) => at + 2);
   const body = ids.map((id) => text(`p${id}.`, 6, mention(id))).join("");

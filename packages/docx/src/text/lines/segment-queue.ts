@@ -77,9 +77,9 @@ function segmentsFrom(
 ): readonly MeasuredSegment[] {
   if (charOffset === 0) return segments.slice(segIndex);
   const first = segments[segIndex];
-  if (first?.kind !== "text" || charOffset > first.text.length) return [];
   const after = segments.slice(segIndex + 1);
-  if (charOffset === first.text.length) return after;
+  // A field may have become shorter than it was on the page before.
+  if (first?.kind !== "text" || charOffset >= first.text.length) return after;
   return [sliceSegment(first, charOffset, first.text.length), ...after];
 }
 

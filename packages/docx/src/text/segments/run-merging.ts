@@ -65,13 +65,15 @@ export function mergeRuns(
   for (let runIndex = span.firstRun; runIndex < endRun; runIndex += 1) {
     const cut = cutRun(runs, runIndex, span);
     if (isHiddenRevision(cut.run, environment)) continue;
+    const isPageNumber = cut.run.type === "field" && cut.run.fieldType === "page";
     let run = settleField(cut.run, environment);
     let { offset } = cut;
     if (open && run.type === "text" && run.optionalHyphen) {
       const { length } = open;
       open.optionalHyphens.push({ offset: length, runIndex, run });
       open.sources.push({ runIndex, start: length, end: length });
-    } else if (!isMergeable(run)) {
+    } else if (isPageNumber || !isMergeable(run)) {
+      // The next page goes on from a place in the text: a longer number may not shift it.
       close();
       merged.push(standsAlone(run, runIndex, offset));
     } else {
