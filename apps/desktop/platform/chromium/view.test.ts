@@ -164,6 +164,31 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   view.close();
 });
 
+test("a viewer of ours leaves the menu the keys that it doesn't answer, the browser's own too", async () => {
+  const chosen: string[] = [];
+  const item = (key: string) => ({
+    label: key,
+    accelerator: `CommandOrControl+${key}`,
+    click: () => chosen.push(key),
+  });
+  running.host.menus.setApplicationMenu([{ label: "Go", submenu: ["K", "N", "G"].map(item) }]);
+  const { view } = openView(
+    `<script>addEventListener("keydown", (event) => event.key === "n" && event.preventDefault(), true)</script>`,
+    { escape: "offered" },
+  );
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await view.evaluate("focus()");
+  await vi.waitFor(() => expect(view.hasFocus()).toBe(true));
+  for (const key of ["n", "k", "g"]) {
+    const pressed = { key, code: `Key${key.toUpperCase()}`, modifiers: 2 };
+    await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...pressed });
+  }
+  await vi.waitFor(() => expect(chosen).toEqual(["K", "G"]));
+  running.host.menus.setApplicationMenu([]);
+  view.close();
+});
+
 test("a site that a view embeds finds nothing of the last view", async () => {
   const embedded = `<script>
     parent.postMessage([localStorage.left, document.cookie].join(), "*");

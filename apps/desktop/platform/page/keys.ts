@@ -30,15 +30,18 @@ export class PageKeys {
     if (this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
-    } else if (this.watched.blocked.some((chord) => isChord(chord, event))) {
-      event.preventDefault();
-    }
+    } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
   }
 
   /** The content has seen the key. */
   #left(event: KeyboardEvent): void {
-    if (this.escape?.use !== "offered" || event.defaultPrevented || event.isComposing) return;
-    if (this.#isForOwner(event, "taken")) event.preventDefault();
+    if (this.escape?.use !== "offered" || event.defaultPrevented) return;
+    if (!event.isComposing && this.#isForOwner(event, "taken")) event.preventDefault();
+    else this.#keepFromBrowser(event);
+  }
+
+  #keepFromBrowser(event: KeyboardEvent): void {
+    if (this.watched.blocked.some((chord) => isChord(chord, event))) event.preventDefault();
   }
 
   #isTaken(event: KeyboardEvent): boolean {
