@@ -113,7 +113,7 @@ interface Words {
 }
 
 function RouteSummary({ route, text, locale }: Words & { readonly route: UiRoute }) {
-  const { minutes, freeFlowMinutes, km, fare, via, notes, steps } = route;
+  const { minutes, freeFlowMinutes, km, fare, via, notes, steps, omitted = 0 } = route;
   const facts = [
     text("route_card.km", { n: formatLocaleNumber(locale, km) }),
     fare,
@@ -137,7 +137,12 @@ function RouteSummary({ route, text, locale }: Words & { readonly route: UiRoute
         )}
       </div>
       {steps.some(({ kind }) => kind === "ride") ? (
-        <RouteStepsTimeline steps={steps} text={text} locale={locale} />
+        <>
+          <RouteStepsTimeline steps={steps} text={text} locale={locale} />
+          {omitted > 0 && (
+            <p className="text-muted-foreground">{text("route_card.more_turns", { n: omitted })}</p>
+          )}
+        </>
       ) : (
         <RouteTurns route={route} text={text} locale={locale} />
       )}

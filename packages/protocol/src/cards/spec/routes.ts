@@ -23,6 +23,8 @@ export function normalizeRoute(value: unknown): UiRoute | undefined {
   if (!isRecord(value) || !Array.isArray(value.steps)) return undefined;
   const [minutes, km] = [amount(value.minutes), amount(value.km)];
   if (minutes === undefined || km === undefined) return undefined;
+  const unread = Math.max(0, value.steps.length - UI_LIMITS.routeSteps);
+  const omitted = amount(value.omitted);
   const notes = Array.isArray(value.notes)
     ? value.notes.flatMap((note) => routeText(note) ?? [])
     : [];
@@ -36,7 +38,7 @@ export function normalizeRoute(value: unknown): UiRoute | undefined {
     steps: value.steps
       .slice(0, UI_LIMITS.routeSteps)
       .flatMap((step: unknown) => normalizeRouteStep(step) ?? []),
-    omitted: amount(value.omitted),
+    omitted: unread > 0 ? (omitted ?? 0) + unread : omitted,
   };
 }
 

@@ -80,6 +80,17 @@ test.each([
     },
     { origin: "A", routes: [{ minutes: 1, km: 1, steps: [{ kind: "turn" }] }] },
   ],
+  [
+    "a route with more steps than are listed",
+    {
+      type: "route",
+      origin: "A",
+      destination: "B",
+      mode: "walk",
+      routes: [{ minutes: 1, km: 1, omitted: 2, steps: Array(43).fill({ kind: "turn" }) }],
+    },
+    { routes: [{ omitted: 5 }] },
+  ],
 ])("%s is put right", (_name, node, expected) => {
   const { spec, errors } = read(node);
   expect(errors).toEqual([]);
