@@ -3,7 +3,11 @@
 
 import { extname } from "node:path";
 import type { Tool } from "@orvane/model-servers";
-import { hasVisibleUiContent, uiSendsAnswers } from "@orvane/protocol/cards/spec/contents";
+import {
+  hasVisibleUiContent,
+  listsCutShort,
+  uiSendsAnswers,
+} from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
@@ -89,8 +93,9 @@ export class MadeThings {
         parameters: record({ ui: { type: "object" } }, "ui"),
         run: async ({ ui }) => {
           const { spec, errors } = validateUiSpec(ui);
-          if (errors.length > 0 || !spec)
-            return `The card is not shown. Mend this and send it whole again:\n${errors.join("\n")}`;
+          const problems = [...errors, ...listsCutShort(ui)].join("\n");
+          if (problems !== "" || !spec)
+            return `The card is not shown. Mend this and send it whole again:\n${problems}`;
           if (!hasVisibleUiContent(spec))
             return "The card is not shown: nothing of it can be seen.";
           if (this.#isForGroup && uiSendsAnswers(spec.children))

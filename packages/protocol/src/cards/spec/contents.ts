@@ -1,7 +1,7 @@
 // What is inside a card, asked without drawing it.
 
 import { isRecord } from "../../raw-record.ts";
-import { childLists, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
+import { childLists, UI_LIMITS, type UiNode, type UiNodeOf, type UiSpec } from "./nodes.ts";
 
 const isBlank = (text: string | undefined) => !text?.trim();
 
@@ -111,4 +111,24 @@ export function numberHtmlNodes(
     from = found + 1;
   }
   return numbers;
+}
+
+const longest: Readonly<Record<string, number>> = {
+  items: UI_LIMITS.listItems,
+  options: UI_LIMITS.options,
+  tabs: UI_LIMITS.tabs,
+  series: UI_LIMITS.series,
+  labels: UI_LIMITS.seriesValues,
+  lines: UI_LIMITS.plotLines,
+};
+
+/** A card shows only the start of these lists. Its reader can't know, so its writer has to. */
+export function listsCutShort(value: unknown, path = "ui"): string[] {
+  if (typeof value !== "object" || value === null) return [];
+  return Object.entries(value).flatMap(([key, inner]) => {
+    const place = Array.isArray(value) ? `${path}[${key}]` : `${path}.${key}`;
+    const most = Object.hasOwn(longest, key) ? longest[key] : undefined;
+    const isCut = most !== undefined && Array.isArray(inner) && inner.length > most;
+    return [...(isCut ? [`${place}: at most ${most}`] : []), ...listsCutShort(inner, place)];
+  });
 }

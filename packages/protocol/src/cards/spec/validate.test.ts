@@ -3,6 +3,7 @@ import {
   countHtmlNodes,
   firstUiTitle,
   hasVisibleUiContent,
+  listsCutShort,
   numberHtmlNodes,
   specHasRoute,
 } from "./contents.ts";
@@ -155,4 +156,6 @@ test("A card tells what it holds", () => {
   expect(hasVisibleUiContent({ children: stack({ type: "divider" }, empty) })).toBe(false);
   expect(specHasRoute({ children: [{ tabs: [{ x: { type: "route", routes: [] } }] }] })).toBe(true);
   expect(specHasRoute({ type: "route" })).toBe(false);
+  const long = { children: [{ type: "list", items: Array(51).fill("x") }] };
+  expect(listsCutShort(long)).toEqual(["ui.children[0].items: at most 50"]);
 });
