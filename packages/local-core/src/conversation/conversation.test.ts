@@ -7,6 +7,7 @@ import type {
   SearchHit,
   TopicSession,
 } from "@orvane/protocol/records/inbox";
+import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { placesOf } from "@orvane/protocol/search-text";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ConversationRow } from "../store/rows.ts";
@@ -95,6 +96,31 @@ test("the activity counts what is new in a group, and replies with their thread"
       },
     );
   expect(await unread()).toBe(before + 2);
+});
+
+test("lists say why an answer came without a word", async () => {
+  const id = await core.session(workspaceId);
+  const { store } = core.core;
+  const conversation = store.get<ConversationRow>("SELECT * FROM conversations WHERE id = ?", id);
+  const place = { conversation: conversation as ConversationRow, threadRootId: null, streamId: id };
+  const lists = async () => {
+    const feed = await core.call<ActivityFeed>("GET", "/api/app/activity");
+    const row = (await inbox()).rows.find(
+      (one) => one.kind === "session" && id.endsWith(one.session_id),
+    );
+    return [row, feed.entries.find(({ key }) => key === id)];
+  };
+  const answer = (...blocks: readonly MessageBlock[]) =>
+    addMessage(store, place, {
+      author: { kind: "agent", id: null, name: "Wren" },
+      body: { blocks },
+      now: Date.now(),
+    });
+  answer({ type: "notice", key: "turn_error", code: "model_error" });
+  const failed = { preview: "", preview_error: { code: "model_error" } };
+  expect(await lists()).toMatchObject([failed, failed]);
+  answer({ type: "text", text: "Here it is" });
+  expect(JSON.stringify(await lists())).not.toContain("model_error");
 });
 
 test("what comes to the head of a long list pushes nothing out at its end", async () => {

@@ -16,6 +16,7 @@ import { requireRole } from "../workspace/access.ts";
 import { draftPreviews } from "./drafts.ts";
 import {
   describe,
+  failureOf,
   hasContent,
   isUnread,
   type ListedConversation,
@@ -43,7 +44,9 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
     return latest.slice(0, length);
   });
   return {
-    rows: describe(store, account.id, ids).map((row) => toInboxRow(core.turns, row)),
+    rows: describe(store, account.id, ids).map((row) =>
+      toInboxRow(core.turns, row, failureOf(store, row)),
+    ),
     has_more: hasMore,
     unsent_previews: unsentPreviews(store, workspaceId, account.id),
     draft_previews: draftPreviews(store, workspaceId, account.id),
@@ -85,7 +88,11 @@ function inboxConversations(
   );
 }
 
-function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
+function toInboxRow(
+  turns: Turns,
+  row: ListedConversation,
+  failure: ReturnType<typeof failureOf>,
+): InboxRow {
   const id = row.id.slice(row.id.indexOf(":") + 1);
   const common = {
     preview: row.preview ?? "",
@@ -104,6 +111,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         title: row.title,
         running: turns.isAnswering(row.id),
         ...(row.asking === 1 && { asking: true }),
+        ...(failure && { preview_error: failure }),
         channel: null,
         last_delivery_seq: row.last_seq,
       };

@@ -3,7 +3,7 @@
 import type { ActivityEntry, ActivityFilter } from "@orvane/protocol/records/activity";
 import { type GroupRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { describe, isMentioned, isUnread, type ListedConversation } from "./listed.ts";
+import { describe, failureOf, isMentioned, isUnread, type ListedConversation } from "./listed.ts";
 import type { GroupBody } from "./message-bodies.ts";
 import { avatarFrom } from "./messages.ts";
 
@@ -29,7 +29,7 @@ export function latestActivity(
   const conversations = latestConversations(store, reader, filter);
   return [
     ...describe(store, reader.accountId, conversations).map((row) =>
-      conversationEntry(row, newMessages(store, row)),
+      conversationEntry(row, newMessages(store, row), failureOf(store, row)),
     ),
     ...latestThreads(store, reader, filter).map(threadEntry),
   ]
@@ -77,7 +77,11 @@ function newMessages(store: Store, row: ListedConversation): number {
   return count ?? 0;
 }
 
-function conversationEntry(row: ListedConversation, unreadCount: number): LatestActivity {
+function conversationEntry(
+  row: ListedConversation,
+  unreadCount: number,
+  failure: ReturnType<typeof failureOf>,
+): LatestActivity {
   const body = parseStored<GroupBody>(row.preview_body);
   const isGroup = row.kind === "group";
   return {
@@ -93,7 +97,7 @@ function conversationEntry(row: ListedConversation, unreadCount: number): Latest
       title: row.title ?? row.name,
       title_error: null,
       preview: row.preview ?? "",
-      preview_error: body?.error ?? null,
+      preview_error: body?.error ?? failure,
       preview_sender: isGroup ? (row.preview_name ?? "") : "",
       preview_entities: body?.entities ?? [],
       has_unread: isUnread(row),

@@ -74,6 +74,22 @@ export const isMentioned = `EXISTS (
   WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
 )`;
 
+/** Pages say in their reader's language why an answer came without a word. */
+export function failureOf(
+  store: Store,
+  { kind, preview, preview_seq }: ListedConversation,
+): { readonly code: string } | null {
+  if (kind !== "session" || preview !== "") return null;
+  const code = store.value<string>(
+    `SELECT coalesce(b.value ->> 'code', 'limit_reached')
+     FROM messages m, json_each(m.body, '$.blocks') b
+     WHERE m.seq = ? AND octet_length(m.body) <= ${MOST_READ}
+       AND (b.value ->> 'key' = 'turn_error' OR b.value ->> 'billingNotice' IS NOT NULL)`,
+    preview_seq,
+  );
+  return code === undefined ? null : { code };
+}
+
 export function isUnread({ last_seq, read_seq }: ListedConversation): boolean {
   return last_seq > read_seq;
 }

@@ -21,6 +21,8 @@ export interface SessionRow extends InboxRowBase {
   readonly running: boolean;
   /** It ends with a question that waits for the reader. */
   readonly asking?: boolean;
+  /** Why the last answer has no words. */
+  readonly preview_error?: { readonly code: string };
   readonly channel: string | null;
   readonly last_delivery_seq: number;
 }

@@ -45,6 +45,7 @@ export function SessionRow({
 }: SessionRowProps) {
   const { t } = useI18n();
   const timeLabel = useShortTimeLabel();
+  const errorText = useTurnErrorText();
   const unread = row.unread && !archived;
   const badge =
     runtimeKind === "local" ? (
@@ -76,7 +77,7 @@ export function SessionRow({
         preview={
           row.asking
             ? t("desktop.conversation.waiting_for_answer")
-            : stripPreviewMarkup(row.preview) ||
+            : stripPreviewMarkup(errorText(row.preview, row.preview_error)) ||
               stripPreviewMarkup(row.title ?? "") ||
               t("settings.threads.untitled")
         }
