@@ -4,7 +4,6 @@
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { lineTopPt, objectsOn } from "../text/placement/text-line.ts";
-import type { Rect } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
 import type { ContinuationEnds, ParagraphNode } from "./paragraph-node.ts";
 
@@ -26,15 +25,13 @@ export function sliceParagraph(
   const bottomPt = isEnd
     ? node.flowBounds.yPt + node.flowBounds.heightPt
     : lineTopPt(last) + last.advancePt;
-  const box = fragmentBorderBox(node, lines, 0, continuation);
   const flowBounds = { ...node.flowBounds, yPt: topPt, heightPt: bottomPt - topPt };
   return {
     ...node,
     lines,
     continuation,
     flowBounds,
-    inkBounds: box?.box ?? flowBounds,
-    borders: box?.borders ?? [],
+    ...boxAround(node, first, last, continuation),
     advancePt: bottomPt - topPt,
     spacing: {
       beforePt: lineStart > 0 ? 0 : node.spacing.beforePt,
@@ -87,33 +84,27 @@ function drawingsOf(
   return { drawings, textBoxes: textBoxes.filter(({ id }) => boxIds.has(id)) };
 }
 
-function fragmentBorderBox(
-  { shading, borders, inkBounds }: ParagraphNode,
-  lines: readonly RetainedLine[],
-  offsetYPt: number,
+/** The box around some of the lines, and the borders that are drawn around them. */
+function boxAround(
+  { borders, inkBounds }: ParagraphNode,
+  first: RetainedLine,
+  last: RetainedLine,
   { continuesFromPrevious, continuesOnNext }: ContinuationEnds,
-): { readonly box: Rect; readonly borders: readonly BorderLine[] } | undefined {
-  if (!shading && borders.length === 0) return undefined;
-  const first = lines[0];
-  const last = lines.at(-1);
+): Pick<ParagraphNode, "inkBounds" | "borders"> {
   const inkEndPt = inkBounds.yPt + inkBounds.heightPt;
-  if (!first || !last)
-    return { box: { ...inkBounds, yPt: inkBounds.yPt + offsetYPt }, borders: [] };
-  const topPt =
-    (continuesFromPrevious ? Math.max(inkBounds.yPt, lineTopPt(first)) : inkBounds.yPt) + offsetYPt;
-  const endPt =
-    (continuesOnNext ? Math.min(inkEndPt, lineTopPt(last) + last.advancePt) : inkEndPt) + offsetYPt;
+  const topPt = continuesFromPrevious ? Math.max(inkBounds.yPt, lineTopPt(first)) : inkBounds.yPt;
+  const endPt = continuesOnNext ? Math.min(inkEndPt, lineTopPt(last) + last.advancePt) : inkEndPt;
   const kept = borders.flatMap((line): BorderLine[] => {
     const { edge, from, to } = line;
     if (continuesFromPrevious && (edge === "top" || edge === "between")) return [];
     if (continuesOnNext && edge === "bottom") return [];
     const isSide = edge === "left" || edge === "right";
-    const startYPt = isSide && continuesFromPrevious ? topPt : from.yPt + offsetYPt;
-    const endYPt = isSide && continuesOnNext ? endPt : to.yPt + offsetYPt;
+    const startYPt = isSide && continuesFromPrevious ? topPt : from.yPt;
+    const endYPt = isSide && continuesOnNext ? endPt : to.yPt;
     return [{ ...line, from: { ...from, yPt: startYPt }, to: { ...to, yPt: endYPt } }];
   });
-  const box = { ...inkBounds, yPt: topPt, heightPt: Math.max(0, endPt - topPt) };
-  return { box, borders: kept };
+  const heightPt = Math.max(0, endPt - topPt);
+  return { inkBounds: { ...inkBounds, yPt: topPt, heightPt }, borders: kept };
 }
 
 /** The objects that hang on the line. */

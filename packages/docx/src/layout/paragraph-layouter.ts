@@ -13,7 +13,10 @@ import type {
   ReflowedParagraph,
 } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
+import type { SourceBoundary } from "../text/segments/segment-records.ts";
 import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 
 interface Remembered {
@@ -52,7 +55,9 @@ export class ParagraphLayouter {
     const { pageIndex } = request.environment;
     const known = this.#known.get(paragraph);
     const layouts = known?.layouts ?? [];
-    const same = layouts.find((one) => isSamePlace(paragraph, one, request, continuation));
+    const same =
+      layouts.find((one) => isSamePlace(paragraph, one, request, continuation)) ??
+      (continuation && restBehind(paragraph, layouts, request, continuation));
     if (same) {
       if (known?.pageIndex !== pageIndex) this.#remember(paragraph, { pageIndex, layouts });
       return moved(same, request);
@@ -102,11 +107,44 @@ function isSamePlace(
     opensAlike &&
     before.paragraphBorderEdges.top === request.paragraphBorderEdges.top &&
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
-    begun?.boundary.segIndex === boundary?.segIndex &&
-    begun?.boundary.charOffset === boundary?.charOffset &&
+    isSameBoundary(begun?.boundary, boundary) &&
     showsSameText(paragraph, before.environment, request.environment) &&
     hasSameObjects(paragraph, before, request)
   );
+}
+
+function isSameBoundary(one: SourceBoundary | undefined, other: SourceBoundary | undefined) {
+  return one?.segIndex === other?.segIndex && one?.charOffset === other?.charOffset;
+}
+
+/** The lines behind those that an earlier page had room for: it has laid them out, too. */
+function restBehind(
+  paragraph: ParagraphAcquisitionInput,
+  layouts: readonly Remembered[],
+  request: ParagraphLayoutRequest,
+  { boundary }: ParagraphContinuation,
+): Remembered | undefined {
+  for (const { request: before, result } of layouts) {
+    const { layout, lineEnds } = result;
+    const start = lineEnds.findIndex((end) => isSameBoundary(end.boundary, boundary)) + 1;
+    const isWhole = !layout.continuation.continuesOnNext && lineEnds.length === layout.lines.length;
+    if (start === 0 || start === lineEnds.length || !isWhole || !isPlain(layout)) continue;
+    const rest = sliceParagraph(layout, start, lineEnds.length);
+    const { paragraphXPt, availableWidthPt } = before.placement;
+    const startYPt = rest.flowBounds.yPt;
+    const placement = { ...request.placement, paragraphXPt, availableWidthPt, startYPt };
+    const found: Remembered = {
+      request: { ...before, placement },
+      result: { layout: rest, lineEnds: lineEnds.slice(start) },
+    };
+    if (isSamePlace(paragraph, found, request, undefined)) return found;
+  }
+  return undefined;
+}
+
+/** Nothing but lines: no box around them, and no objects. */
+function isPlain({ shading, borders, joinsBoxAbove, drawings }: ParagraphNode): boolean {
+  return !shading && !joinsBoxAbove && borders.length + drawings.length === 0;
 }
 
 /** A paragraph without floats around it and objects of its own is the same at any height. */
