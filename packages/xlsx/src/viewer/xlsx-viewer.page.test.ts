@@ -389,7 +389,8 @@ test("what is copied of a sheet that is still read comes when all of it is there
   };
   const askedAgain = vi.spyOn(document, "execCommand").mockReturnValue(true);
   host.focus();
-  await userEvent.keyboard("{Control>}a{/Control}");
+  // A press by the browser takes so long that all may be read by then.
+  host.dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
   expect(copiedLines()).toBe(1);
   await vi.waitFor(() => expect(askedAgain).toHaveBeenCalledWith("copy"));
   expect(copiedLines()).toBe(9000);
