@@ -193,9 +193,8 @@ function CreateAgentForm({
           selectedId={binding.computerId}
           onRuntimeSelect={(computerId) => setWanted({ ...binding, computerId })}
           onConnect={onConnectRuntime}
-          canConnectMore={computers.data?.can_pair !== false}
+          list={computers}
           disabled={submitting}
-          loading={computers.isLoading && !computers.data}
         />
         {isLocal && runtime && (
           <LocalRuntimeFields

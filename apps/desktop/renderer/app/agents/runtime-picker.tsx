@@ -1,11 +1,13 @@
 // Where a new agent runs: in the cloud, or on one of the computers that are online.
 
-import type { ComputerRecord } from "@orvane/protocol/records/computers";
+import type { ComputerRecord, ComputersAnswer } from "@orvane/protocol/records/computers";
 import { Check } from "lucide-react";
+import type { QueryResult } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { RuntimeIcon } from "../../design/runtime-icon.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -27,9 +29,9 @@ interface RuntimePickerProps {
   readonly selectedId: string;
   readonly onRuntimeSelect: (id: string) => void;
   readonly onConnect: () => void;
-  readonly canConnectMore: boolean;
+  /** Where the computers come from. */
+  readonly list: QueryResult<ComputersAnswer>;
   readonly disabled: boolean;
-  readonly loading: boolean;
 }
 
 export function RuntimePicker({ kind, onKindChange, ...computers }: RuntimePickerProps) {
@@ -74,18 +76,17 @@ function ComputerChoice({
   selectedId,
   onRuntimeSelect,
   onConnect,
-  canConnectMore,
+  list,
   disabled,
-  loading,
 }: ComputerChoiceProps) {
   const text = useAgentText();
   const { openSettings } = useWorkbenchActions();
   const online = runtimes.filter(({ state }) => state === "online");
   const offline = runtimes.filter(({ state }) => state === "offline").length;
-  if (loading) {
+  if (!list.data) {
     return (
-      <div className="grid place-items-center rounded-xl border py-6">
-        <Spinner size={16} />
+      <div className="grid place-items-center rounded-xl border px-4 py-6">
+        {list.isError ? <LoadFailure query={list} /> : <Spinner size={16} />}
       </div>
     );
   }
@@ -119,7 +120,7 @@ function ComputerChoice({
         />
       ))}
       <div className="flex gap-4 px-2 pt-1">
-        {canConnectMore && (
+        {list.data.can_pair !== false && (
           <Button variant="link" size="sm" className="px-0" disabled={disabled} onClick={onConnect}>
             {text("create.runtime_connect_another")}
           </Button>
