@@ -101,7 +101,8 @@ function paintEquation(
   const width = Math.max(...lines.map((line) => context.measureText(line).width));
   const height = lines.length * size * LINE_HEIGHT_RATIO;
   const points = path.map(([x, y]) => pointAt(x, y));
-  const right = Math.min(points.at(-1)!.x, plot.x + plot.w);
+  // A curve may end too near the plot's left edge to have the equation before its end.
+  const right = Math.max(Math.min(points.at(-1)!.x, plot.x + plot.w), plot.x + width);
   const beside = points.filter(({ x }) => x >= right - width - gap).map(({ y }) => y);
   const above = Math.min(...beside) - gap - height;
   const top = above >= plot.y ? above : Math.max(...beside) + gap;
