@@ -7,7 +7,12 @@ import { paintCategoryLabels, paintSideLabels } from "../axes/category-labels.ts
 import { levelsHeight, paintCategoryLevels } from "../axes/category-levels.ts";
 import { labelGap } from "../axes/label-gap.ts";
 import { axisTextColor, paintValueAxis, valueLabelGap } from "../axes/value-axis.ts";
-import { type AxisPlace, labelOverflow, type PlaceAcross } from "./axis-places.ts";
+import {
+  type AxisPlace,
+  labelOverflow,
+  type PlaceAcross,
+  secondaryValueAxisPlace,
+} from "./axis-places.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import { EDGE_MARGIN } from "./layout-trial.ts";
@@ -17,23 +22,23 @@ import { sideLabelGap, valueLabelBand } from "./sideways-layout.ts";
 
 export function paintValueAxes(
   { context, plot, scale }: PlotSpace,
-  { roles }: CartesianData,
+  data: CartesianData,
   { insets, values, secondaryValues, valueAxisPlace }: CartesianLayout,
 ): void {
+  const { roles } = data;
   const edgeAt = ({ at, outward }: PlaceAcross) =>
     roles.isHorizontal
       ? { at: plot.y + at * plot.h, outward: { dx: 0, dy: outward } }
       : { at: plot.x + at * plot.w, outward: { dx: outward, dy: 0 } };
   const paint = (labels: typeof values, { line, labels: beside }: AxisPlace, color?: string) => {
-    const gap = valueLabelGap(labels, labels !== values, scale, roles.isHorizontal);
+    const isBeside = !roles.isHorizontal;
+    const gap = valueLabelGap(labels, isBeside && labels !== values, scale, !isBeside);
     const edges = { line: edgeAt(line), labels: edgeAt(beside) };
     paintValueAxis(context, labels, edges, plot, gap, scale, color);
   };
   paint(values, valueAxisPlace);
   if (!secondaryValues) return;
-  const otherSide = insets.isMirrored
-    ? ({ at: 0, outward: -1 } as const)
-    : ({ at: 1, outward: 1 } as const);
+  const otherSide = secondaryValueAxisPlace(data, valueAxisPlace, insets.isMirrored);
   const color = values.axis.fontColor ?? axisTextColor;
   paint(secondaryValues, { line: otherSide, labels: otherSide }, color);
 }
@@ -124,5 +129,11 @@ export function paintAxisTitles(
   );
   paint(sideTitle.title, beside(sideTitle.band, !isMirrored), middle);
   if (!secondaryValues) return;
+  if (secondarySideTitle.title?.orientation === "horizontal") {
+    const labels = valueLabelBand(secondaryValues, scale) + EDGE_MARGIN * scale;
+    const above = plot.y - labels - secondarySideTitle.band / 2;
+    paint(secondarySideTitle.title, plot.x + plot.w / 2, above);
+    return;
+  }
   paint(secondarySideTitle.title, beside(secondarySideTitle.band, isMirrored), middle);
 }

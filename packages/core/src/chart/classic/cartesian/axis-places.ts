@@ -51,6 +51,16 @@ export function valueAxisPlace(
   return axisPlace(start, crossing, axis.tickLabelPos);
 }
 
+/** The secondary value axis stands on the side that the primary one leaves free. */
+export function secondaryValueAxisPlace(
+  { roles: { isHorizontal } }: CartesianData,
+  { line }: AxisPlace,
+  isMirrored: boolean,
+): PlaceAcross {
+  const isBefore = isHorizontal ? line.at > 0.5 : isMirrored;
+  return isBefore ? { at: 0, outward: -1 } : { at: 1, outward: 1 };
+}
+
 export function categoryAxisPlace(
   { chart, roles: { isHorizontal }, categories: { axis }, values: measured }: CartesianData,
   values: ValueScale,

@@ -34,6 +34,7 @@ export interface PlotInsets {
   readonly bottomTitle: TitleInset;
   /** The title of the primary axis that stands beside the plot. */
   readonly sideTitle: TitleInset;
+  /** Above the plot where bars lie on their side. */
   readonly secondarySideTitle: TitleInset;
   readonly secondaryCategoryTitle: AxisTitle | undefined;
   readonly dataTable: DataTableRoom | undefined;
@@ -81,12 +82,15 @@ export function plotInsets(
   const secondaryCategoryAxis = secondaryCategories?.axis;
   const bottomTitle = inset(below, "horizontal", room);
   const besideRoom = { ...room, h: Math.max(1, room.h - bottomTitle.band) };
+  const secondarySide = isMirrored ? "left" : "right";
   return {
     legend,
     legendBands: bands,
     bottomTitle,
     sideTitle: inset(beside, isMirrored ? "right" : "left", besideRoom),
-    secondarySideTitle: inset(secondaryValues?.axis, isMirrored ? "left" : "right", besideRoom),
+    secondarySideTitle: roles.isHorizontal
+      ? inset(secondaryValues?.axis, "horizontal", room)
+      : inset(secondaryValues?.axis, secondarySide, besideRoom),
     secondaryCategoryTitle: secondaryCategoryAxis?.hidden
       ? undefined
       : inset(secondaryCategoryAxis, "horizontal", room).title,

@@ -241,6 +241,34 @@ test.each([
   expect(words).toEqual(expect.arrayContaining([...axis.split(" "), equation]));
 });
 
+test.each([
+  [false, ["0°", "50°"], ["0", "4"]],
+  [true, ["0", "4"], ["0°", "50°"]],
+])("bars on their side have both their axes (turned over: %s)", (isReversed, above, below) => {
+  const { texts, pixel } = paint({
+    chartType: "clusteredBarH",
+    categories: ["a"],
+    catAxisHidden: true,
+    catAxisReversed: isReversed,
+    varyColors: false,
+    series: [
+      testSeries([4], { color: "FF0000" }),
+      testSeries([25], { color: "0000FF", useSecondaryAxis: true }),
+    ],
+    valMin: 0,
+    valMax: 4,
+    valAxisMajorUnit: 4,
+    secondaryValAxis: { min: 0, max: 50, majorUnit: 50, formatCode: '0"°"' },
+  });
+  const middle = 150;
+  expect(texts.filter(({ y }) => y < middle).map(({ text }) => text)).toEqual(above);
+  expect(texts.filter(({ y }) => y > middle).map(({ text }) => text)).toEqual(below);
+  expect([pixel(100, middle), pixel(300, middle)]).toEqual([
+    [0, 0, 255, 255],
+    [255, 0, 0, 255],
+  ]);
+});
+
 test("a secondary category axis stands above the plot with its own names", () => {
   const { texts } = paint({
     categories,

@@ -45,7 +45,6 @@ export function seriesRoles(chart: ChartModel): SeriesRoles {
   const isOnSecondarySide = (series: ChartSeries, group: PlotGroup | undefined) =>
     series.useSecondaryAxis === true || hasOwnCategories(group);
   const hasSecondaryValues =
-    !isHorizontal &&
     chart.secondaryValAxis !== undefined &&
     chart.series.some((series, index) => isOnSecondarySide(series, groups[index]));
 

@@ -4,7 +4,12 @@ import { type CategoryLabels, layoutSideLabels } from "../axes/category-labels.t
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
 import { measureDataTable } from "../legend/data-table.ts";
 import { measureTitleBand } from "../texts/chart-title.ts";
-import { categoryAxisPlace, labelOverflow, valueAxisPlace } from "./axis-places.ts";
+import {
+  categoryAxisPlace,
+  labelOverflow,
+  secondaryValueAxisPlace,
+  valueAxisPlace,
+} from "./axis-places.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import { scaleOfCategories } from "./category-scales.ts";
 import {
@@ -16,9 +21,9 @@ import {
 } from "./layout-trial.ts";
 
 export function layoutSideways(trial: LayoutTrial): CartesianLayout {
-  const { context, data, insets, rect, scale, values, guess } = trial;
+  const { context, data, insets, rect, scale, values, secondaryValues, guess } = trial;
   const { chart, categories } = data;
-  const { bottomTitle, sideTitle, dataTable: table, legendBands } = insets;
+  const { bottomTitle, sideTitle, secondarySideTitle, dataTable: table, legendBands } = insets;
 
   const valuePlace = valueAxisPlace(data, () =>
     scaleOfCategories(context, data, categories, guess.categoryLength, scale),
@@ -28,9 +33,15 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     valueLabelBand(values, scale),
     guess.categoryLength,
   );
+  const secondaryBand = labelOverflow(
+    secondaryValueAxisPlace(data, valuePlace, insets.isMirrored),
+    secondaryValues ? valueLabelBand(secondaryValues, scale) : 0,
+    guess.categoryLength,
+  );
   const edge = EDGE_MARGIN * scale;
-  const b = valueBand.after + edge + bottomTitle.band + (table?.height ?? 0);
-  const t = valueBand.before + edge;
+  const below = valueBand.after + secondaryBand.after + edge + bottomTitle.band;
+  const b = below + (table?.height ?? 0);
+  const t = valueBand.before + secondaryBand.before + edge + secondarySideTitle.band;
   const { bandH } = measureTitleBand(chart, rect.w, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
@@ -54,7 +65,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   // The last value is centred on the plot's edge.
   const right = Math.max(margin, names.after, values.width / 2 + edge);
   const pad = { t, r: right, b, l: Math.max(left, table?.leftWidth ?? 0) };
-  const outer = { t: 0, r: right, b: valueBand.after + edge + bottomTitle.band, l: left };
+  const outer = { t: secondaryBand.before, r: right, b: below, l: left };
   const frame = frameTrial(trial, pad, outer);
 
   const columnWidth = frame.plotRect.pw / chart.categories.length;
@@ -67,7 +78,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     valueAxisPlace: valuePlace,
     categoryAxisPlace: categoryPlace,
     values,
-    secondaryValues: undefined,
+    secondaryValues,
     categories: places,
     categoryLabels: labels,
     outerLevels: [],
