@@ -32,7 +32,10 @@ export type CoreTopic =
 
 /** News that the person should hear of while they look elsewhere. */
 export interface NotificationDue {
-  /** "many" conversations, a "mention", a "question" about this computer, or any other news. */
+  /**
+   * "many" conversations, a "mention", a "question" about this computer, the "failure" of an
+   * answer, or any other news.
+   */
   readonly kind: string;
   readonly count?: number;
   readonly name?: string;

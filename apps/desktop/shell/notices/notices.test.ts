@@ -39,10 +39,12 @@ test("notices say who and what", () => {
   const { events, host } = createTestShell();
   events.handle(due("group:a", { kind: "mention", preview: "" }));
   events.handle(due("group:b", { kind: "question", preview: undefined }));
+  events.handle(due("session:c", { kind: "failure", preview: "" }));
   events.handle(due(undefined, { kind: "many", count: 3, preview: undefined }));
   expect(host.shownNotices.map(({ title, body }) => [title, body])).toEqual([
     ["Ada", "[Mentioned you]"],
     ["Ada", "Wants to do something on your computer, and waits for your answer."],
+    ["Ada", "Something went wrong. Try again."],
     ["3 conversations have new messages", ""],
   ]);
 });

@@ -89,6 +89,8 @@ function wording({ kind, count = 0, name = "", preview = "" }: NotificationDue) 
       return { title, body: shellText("desktop.notification.mentioned", { preview: text }).trim() };
     case "question":
       return { title, body: shellText("desktop.notification.question") };
+    case "failure":
+      return { title, body: shellText("desktop.error.generic") };
     default:
       return { title, body: text };
   }

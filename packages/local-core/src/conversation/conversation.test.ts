@@ -116,7 +116,8 @@ test("lists say why an answer came without a word", async () => {
       body: { blocks },
       now: Date.now(),
     });
-  answer({ type: "notice", key: "turn_error", code: "model_error" });
+  const reason = { type: "quote", text: "500 status code" } as const;
+  answer(reason, { type: "notice", key: "turn_error", code: "model_error" });
   const failed = { preview: "", preview_error: { code: "model_error" } };
   expect(await lists()).toMatchObject([failed, failed]);
   answer({ type: "text", text: "Here it is" });

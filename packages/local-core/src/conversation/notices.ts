@@ -37,9 +37,11 @@ export function tellReaders(
     if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
   }
   markReadBy(store, have.read, message);
+  const isFailure =
+    message.plain_text === "" && /"key":"turn_error"|"error":\{"code"/.test(message.body);
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
-      kind: isQuestion ? "question" : kind,
+      kind: isQuestion ? "question" : isFailure ? "failure" : kind,
       count: 1,
       name: message.author_name,
       preview: message.plain_text.slice(0, 300),

@@ -6,7 +6,7 @@ import type { ChatBody, GroupBody } from "./message-bodies.ts";
 export function plainTextOf(body: ChatBody | GroupBody): string {
   const parts =
     "blocks" in body
-      ? body.blocks.map(textOfBlock)
+      ? wordsOf(body.blocks).map(textOfBlock)
       : [
           body.content,
           ...(body.attachments?.images ?? []).map(({ alt }) => alt ?? ""),
@@ -14,6 +14,12 @@ export function plainTextOf(body: ChatBody | GroupBody): string {
           textOfCard(body.ui),
         ];
   return parts.filter(Boolean).join("\n");
+}
+
+/** What a model's server says of its own trouble is not the teammate's word. */
+function wordsOf(blocks: readonly MessageBlock[]): readonly MessageBlock[] {
+  const hasFailed = blocks.some((block) => block.type === "notice" && block.key === "turn_error");
+  return hasFailed ? blocks.filter(({ type }) => type !== "quote") : blocks;
 }
 
 function textOfBlock(block: MessageBlock): string {
