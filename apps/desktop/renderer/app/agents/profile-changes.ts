@@ -45,7 +45,7 @@ export function draftOf(agent: AgentRecord): ProfileDraft {
   };
 }
 
-function invalid(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
+export function invalidChange(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
   return { kind: "invalid", problem };
 }
 
@@ -70,17 +70,17 @@ export function profileChanges(
   const { local, model } = draft;
   const isLocal = agent.runtime_kind === "local";
   const callsign = draft.name.trim();
-  if (!callsign) return invalid("settings_name_required");
+  if (!callsign) return invalidChange("settings_name_required");
   if (isLocal && !(local.computerId && local.programId && local.modelId))
-    return invalid("create.local_agent_required");
-  if (!draft.avatarReady) return invalid("settings_avatar_incomplete");
+    return invalidChange("create.local_agent_required");
+  if (!draft.avatarReady) return invalidChange("settings_avatar_incomplete");
 
   const level = isLocal ? local.thinkingLevel : draft.thinkingLevel;
   const limitText = draft.hasLimit ? draft.limit.trim() : "";
   const limit = limitText === "" ? null : Number(limitText);
   const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
   if (limitChanges && limit !== null && !(Number.isSafeInteger(limit) && limit >= 0))
-    return invalid("field_monthly_budget_invalid");
+    return invalidChange("field_monthly_budget_invalid");
   return {
     kind: "changes",
     changes: {
