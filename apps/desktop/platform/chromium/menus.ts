@@ -30,10 +30,11 @@ const ownRoleKeys = new Set<MenuRole>(["quit", "reload", "forceReload"]);
 /** Standard items that only macOS knows. */
 const macRoles = new Set<MenuRole>(["services", "hide", "hideOthers", "unhide", "front"]);
 
-/** Keys with which the browser would open windows, files and pages of its own. */
+/** Keys with which the browser would open windows, bars, files and pages of its own. */
 const browserKeys = [
-  ...[..."NTPSOUJHDLEK"].map((key) => `CommandOrControl+${key}`),
-  ...["N", "T", "W", "B", "O", "A", "Delete"].map((key) => `CommandOrControl+Shift+${key}`),
+  ...[..."NTPSOUJHDLEKG"].map((key) => `CommandOrControl+${key}`),
+  ...[..."NTWBOAGP", "Delete"].map((key) => `CommandOrControl+Shift+${key}`),
+  "Shift+Escape",
   "F1",
   "F7",
 ];
