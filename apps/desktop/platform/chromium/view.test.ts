@@ -164,6 +164,21 @@ test("a view lies at its place below the page's menus, and hears keys and links"
   view.close();
 });
 
+test("the browser's own menu stays out of views", async () => {
+  const { view } = openView(
+    `<body style="height: 100vh">text<script>addEventListener("contextmenu", (event) => { isHeld = event.defaultPrevented; })</script>`,
+  );
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await vi.waitFor(async () => {
+    const mouse = { x: 150, y: 100, button: "right", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await owner.protocol("Input.dispatchMouseEvent", { type, ...mouse });
+    expect(await view.evaluate("globalThis.isHeld")).toBe(true);
+  }, 10_000);
+  view.close();
+});
+
 test("a viewer of ours leaves the menu the keys that it doesn't answer, the browser's own too", async () => {
   const chosen: string[] = [];
   const item = (key: string) => ({

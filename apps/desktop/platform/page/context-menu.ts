@@ -35,6 +35,12 @@ export function watchContextMenu(report: (report: RelayReport) => void): void {
   });
 }
 
+/** Somebody has selected text, or clicks where they can write. */
+export function isOnText(event: MouseEvent): boolean {
+  const isField = (node: EventTarget) => node instanceof Element && isTextField(node);
+  return getSelection()?.isCollapsed === false || event.composedPath().some(isField);
+}
+
 function isTextField(node: Element): node is HTMLElement {
   if (node instanceof HTMLInputElement) return !node.readOnly && node.selectionStart !== null;
   if (node instanceof HTMLTextAreaElement) return !node.readOnly;

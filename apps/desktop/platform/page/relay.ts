@@ -7,6 +7,7 @@
 import {
   copyClickedImage,
   holdNextPaste,
+  isOnText,
   replaceClickedWord,
   watchContextMenu,
   watchPaste,
@@ -198,6 +199,10 @@ function serveFrame(): void {
   };
   addEventListener("pointerdown", pressed("mouse"), { capture: true });
   addEventListener("keydown", pressed("key"), { capture: true });
+  // What the browser's own menu offers can only fail here, but for what it does with text.
+  addEventListener("contextmenu", (event) => {
+    if (keys.escape || !isOnText(event)) event.preventDefault();
+  });
   globalThis.orvaneOrder = (order) => {
     if (order.kind === "watchChord") keys.heldChord = order.chord;
     if (order.kind === "watchKeys") keys.watched = order;
