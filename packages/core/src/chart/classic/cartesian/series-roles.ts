@@ -44,9 +44,13 @@ export function seriesRoles(chart: ChartModel): SeriesRoles {
     !isHorizontal && group?.kind === "line" && group.categoryAxis === "secondary";
   const isOnSecondarySide = (series: ChartSeries, group: PlotGroup | undefined) =>
     series.useSecondaryAxis === true || hasOwnCategories(group);
+  // Among bars that lie on their side there are no lines, and so no axis for them.
+  const isPainted = (series: ChartSeries) => !isHorizontal || seriesKind(chart, series) === "bar";
   const hasSecondaryValues =
     chart.secondaryValAxis !== undefined &&
-    chart.series.some((series, index) => isOnSecondarySide(series, groups[index]));
+    chart.series.some(
+      (series, index) => isPainted(series) && isOnSecondarySide(series, groups[index]),
+    );
 
   const all = chart.series.map((series, index): SeriesRole => {
     const group = groups[index];
