@@ -191,6 +191,8 @@ export interface DataLabels {
   readonly fontSizeHpt?: number;
   readonly fontBold?: boolean;
   readonly fontFace?: string;
+  /** The text and its box are turned by so many degrees, clockwise. */
+  readonly rotation?: number;
   readonly manualLayout?: ManualLayout;
   readonly labelBox?: BoxStyle;
   /** Lines lead from labels that stand far away to their points. */

@@ -9,7 +9,6 @@ import type {
   ValAxisFields,
 } from "@orvane/core/chart/axis-model";
 import type { ChartLine } from "@orvane/core/chart/look-model";
-import { clamp } from "../drawing/measures.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { axisTexts, readAxisTitle, readDisplayUnit } from "./axis-title.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
@@ -18,7 +17,7 @@ import { readTextStyle, textProperties } from "./chart-text.ts";
 import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readFormatCode } from "./number-formats.ts";
 import { categoryAxisMembers, valueAxisMembers } from "./primary-axes.ts";
-import { readTurn } from "./titles.ts";
+import { readLabelRotation } from "./titles.ts";
 
 const THIN_LINE = 9525;
 const tickMarks = ["none", "in", "out", "cross"] as const;
@@ -50,14 +49,6 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
     orientation: choiceValue(child(axis, "c:scaling"), "c:orientation", ["minMax", "maxMin"]),
     ...axisTexts(look, title),
   };
-}
-
-/** Labels turn by a right angle at most. */
-function readLabelRotation(body: XmlElement | undefined): number | undefined {
-  const { rotation, verticalMode } = readTurn(body);
-  if (verticalMode === "vert270") return -90;
-  if (verticalMode === "vert") return 90;
-  return rotation === undefined ? undefined : clamp(rotation, -90, 90);
 }
 
 function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {

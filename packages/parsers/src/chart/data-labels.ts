@@ -29,6 +29,7 @@ import { extensionOf } from "./extensions.ts";
 import { type LabelFacts, labelFieldText } from "./label-facts.ts";
 import { readManualLayout } from "./manual-layout.ts";
 import { readFormatCode } from "./number-formats.ts";
+import { readLabelRotation } from "./titles.ts";
 
 export const labelPositions: readonly LabelPosition[] = [
   "bestFit",
@@ -99,6 +100,7 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
     fontSizeHpt: look.fontSizeHpt,
     fontBold: look.bold,
     fontFace: look.fontFace,
+    rotation: readLabelRotation(descendant(label, "c:txPr", "a:bodyPr")),
     labelBox: readBoxStyle(child(label, "c:spPr"), context),
     showLeaderLines: leaderLines
       ? booleanAttribute(leaderLines, "val") !== false
@@ -123,18 +125,20 @@ function readPointLabel(
   scope: ChartScope,
 ): DataLabelOverride {
   const manualLayout = readManualLayout(label);
-  const own = { idx, ...readLabel(label, scope), ...shownLike(label, shared), manualLayout };
   const rich = descendant(label, "c:tx", "c:rich");
+  const look = readLabel(label, scope);
+  const rotation = readLabelRotation(child(rich, "a:bodyPr")) ?? look.rotation;
+  const own = { idx, ...look, ...shownLike(label, shared), rotation, manualLayout };
   const linked = descendant(label, "c:tx", "c:strRef", "c:strCache", "c:pt", "c:v");
   if (linked) return { ...own, text: linked.text };
   if (!rich) return showsCells(label) ? { ...own, text: textWithCells(own, facts, idx) } : own;
-  const look = {
+  const style = {
     fontSizeHpt: own.fontSizeHpt,
     fontFace: own.fontFace,
     bold: own.fontBold,
     color: own.fontColor,
   };
-  const runs = readRichRuns(rich, look, scope.context, (field) =>
+  const runs = readRichRuns(rich, style, scope.context, (field) =>
     labelFieldText(facts, attribute(field, "type"), idx, own.formatCode),
   );
   const common = commonStyle(runs);

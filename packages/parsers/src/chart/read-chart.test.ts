@@ -157,11 +157,13 @@ test.each([
   ["-2700000", -45],
   ["0", 0],
   ["-60000000", undefined],
-])("labels of axes that are turned by %s lie at %s degrees", (rot, expected) => {
+])("labels of axes and data that are turned by %s lie at %s degrees", (rot, expected) => {
   const look = `<c:txPr><a:bodyPr rot="${rot}"/></c:txPr>`;
-  const plot = bars(series(0, [1]) + axes(1, 2));
+  const labels = `<c:dLbls>${look}<c:showVal val="1"/></c:dLbls>`;
+  const plot = bars(series(0, [1]) + labels + axes(1, 2));
   const chart = readPlot(plot + axis("catAx", 1, look) + axis("valAx", 2, look));
   expect([chart.catAxisLabelRotation, chart.valAxisLabelRotation]).toEqual([expected, expected]);
+  expect(chart.series[0]?.seriesDataLabels?.rotation).toBe(expected);
 });
 
 test("two groups of series on one category axis have its names once", () => {

@@ -3,7 +3,7 @@
 import type { VerticalMode } from "@orvane/core/chart/axis-model";
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import type { BoxStyle, ManualLayout, RichRun, TextStyle } from "@orvane/core/chart/look-model";
-import { angleAttribute } from "../drawing/measures.ts";
+import { angleAttribute, clamp } from "../drawing/measures.ts";
 import { attribute, child, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { readBoxStyle } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
@@ -72,15 +72,21 @@ function isVerticalMode(mode: string | undefined): mode is VerticalMode {
 }
 
 /** An angle beyond a whole turn stands for the automatic one. */
-export function readTurn(
-  body: XmlElement | undefined,
-): Pick<ChartTitle, "rotation" | "verticalMode"> {
+function readTurn(body: XmlElement | undefined): Pick<ChartTitle, "rotation" | "verticalMode"> {
   const angle = angleAttribute(body, "rot");
   const mode = attribute(body, "vert");
   return {
     rotation: angle !== undefined && Math.abs(angle) <= 360 ? angle : undefined,
     verticalMode: isVerticalMode(mode) ? mode : undefined,
   };
+}
+
+/** Labels turn by a right angle at most. */
+export function readLabelRotation(body: XmlElement | undefined): number | undefined {
+  const { rotation, verticalMode } = readTurn(body);
+  if (verticalMode === "vert270") return -90;
+  if (verticalMode === "vert") return 90;
+  return rotation === undefined ? undefined : clamp(rotation, -90, 90);
 }
 
 /** The title as members of the chart itself. */

@@ -324,6 +324,26 @@ test("long titles of axes wrap, and lose no word", () => {
   }
 });
 
+test.each([
+  [undefined, true],
+  [-90, false],
+])("a label turned by %s degrees has a box that lies flat: %s", (rotation, isFlat) => {
+  const labelBox = { fill: "FF0000" };
+  const seriesDataLabels = { showVal: true, position: "ctr", rotation, labelBox } as const;
+  const series = [testSeries([1_000_000], { color: "0000FF", seriesDataLabels })];
+  const { pixel } = paint({ categories: ["a"], varyColors: false, series });
+  const red = { x: new Set<number>(), y: new Set<number>() };
+  for (let x = 0; x < 400; x += 2) {
+    for (let y = 0; y < 300; y += 2) {
+      if (pixel(x, y)[0] !== 255 || pixel(x, y)[1] !== 0) continue;
+      red.x.add(x);
+      red.y.add(y);
+    }
+  }
+  expect(red.x.size > 2 * red.y.size).toBe(isFlat);
+  expect(red.y.size > 2 * red.x.size).toBe(!isFlat);
+});
+
 test("labels above narrow columns keep off the names of the value axis", () => {
   const months = Array.from({ length: 12 }, (_, at) => `${at}`);
   const seriesDataLabels = { showVal: true, formatCode: '"Sum "#,##0' };

@@ -6,8 +6,9 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { beginsRtl } from "../../../text/bidi/parts-from-left.ts";
 import type { ChartModel } from "../../chart-model.ts";
+import { turnedSize } from "../axes/turned-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { fontSizeToUnits } from "../chart-units.ts";
+import { fontSizeToUnits, radians } from "../chart-units.ts";
 import { paintSwatch, type Swatch, swatchWidth } from "../legend/swatch.ts";
 import { paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel } from "../texts/label-lines.ts";
@@ -19,7 +20,9 @@ export interface LabelBlock {
   readonly lines: readonly RichLine[];
   readonly key: Swatch | undefined;
   readonly keyWidth: number;
-  /** The size of key and text together. */
+  /** The size of key and text together, before they are turned. */
+  readonly own: { readonly w: number; readonly h: number };
+  /** The room that they take. */
   readonly width: number;
   readonly height: number;
 }
@@ -59,14 +62,12 @@ export function measureLabel(
       })
     : plainLines(context, chart, label, { size, color }, textWidth);
   const height = lines.reduce((sum, line) => sum + line.size * LINE_SPACING, 0);
-  return {
-    label,
-    lines,
-    key,
-    keyWidth,
-    width: keyWidth + Math.max(0, ...lines.map(({ width }) => width)),
-    height: Math.max(height, key ? size : 0),
+  const own = {
+    w: keyWidth + Math.max(0, ...lines.map(({ width }) => width)),
+    h: Math.max(height, key ? size : 0),
   };
+  const turned = turnedSize(own.w, own.h, label.rotation ?? 0);
+  return { label, lines, key, keyWidth, own, width: turned.w, height: turned.h };
 }
 
 function plainLines(
@@ -92,7 +93,27 @@ function plainLines(
 /** Centred in the box, which may be larger. */
 export function paintLabel(
   context: Context2d,
-  { label, lines, key, keyWidth, width, height }: LabelBlock,
+  block: LabelBlock,
+  box: Rect,
+  scale: number,
+  rotation: number,
+): void {
+  const { rotation: turn } = block.label;
+  if (!turn) {
+    paintUpright(context, block, box, scale, rotation);
+    return;
+  }
+  const { w, h } = block.own;
+  context.save();
+  context.translate(box.x + box.w / 2, box.y + box.h / 2);
+  context.rotate(radians(turn));
+  paintUpright(context, block, { x: -w / 2, y: -h / 2, w, h }, scale, rotation + turn);
+  context.restore();
+}
+
+function paintUpright(
+  context: Context2d,
+  { label, lines, key, keyWidth, own: { w: width, h: height } }: LabelBlock,
   box: Rect,
   scale: number,
   rotation: number,

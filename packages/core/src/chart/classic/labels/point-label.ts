@@ -19,6 +19,7 @@ export interface PointLabel {
   readonly fontSizeHpt?: number | undefined;
   readonly fontBold?: boolean | undefined;
   readonly fontFace?: string | undefined;
+  readonly rotation?: number | undefined;
   /** Each point has a place of its own, so a series has none. */
   readonly manualLayout?: ManualLayout | undefined;
   readonly labelBox?: BoxStyle | undefined;
@@ -85,6 +86,7 @@ export function resolvePointLabel(
     fontSizeHpt: pick("fontSizeHpt"),
     fontBold: pick("fontBold"),
     fontFace: pick("fontFace"),
+    rotation: pick("rotation"),
     manualLayout: own?.manualLayout,
     labelBox:
       own?.labelBox || labels?.labelBox ? { ...labels?.labelBox, ...own?.labelBox } : undefined,
