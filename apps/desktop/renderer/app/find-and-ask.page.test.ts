@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../dev/core-double.ts";
 import { agentRow, inboxOf, orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
+import { message } from "../dev/workspace-answers.ts";
 
 let core: CoreDouble;
 let remove = () => undefined as unknown;
@@ -235,6 +236,12 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   const preview = { message_id: "m", sender_name: "Fern", content: "", ui: null, stage: "asking" };
   core.emit(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview });
   await expect.element(page.getByText("Fern: Waiting for your answer")).toBeVisible();
+  const failure = { type: "notice", key: "turn_error", code: "model_error" };
+  const answer = { ...message("late", "agent", ""), createdAt: "2100-01-01T00:00:00Z" };
+  const messages = [{ ...answer, blocks: [failure] }];
+  core.answers["conv.open"] = (params: object) => ({ ...conversation(params), messages });
+  core.emit(`conv:${convStreamId}`, "outbox_changed");
+  await expect.element(page.getByText("Fern: The model call failed")).toBeVisible();
   await userEvent.keyboard("{Enter}");
   await expect.poll(() => core.called("window.openDetached")).toHaveLength(1);
 });

@@ -6,6 +6,7 @@ import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { SessionRow } from "@orvane/protocol/records/inbox";
 import { Send, Sparkles } from "lucide-react";
 import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { useTurnErrorText } from "../data/errors.ts";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
 import { useTyped } from "../data/unsaved.ts";
@@ -52,7 +53,9 @@ interface SentQuestion {
   readonly at: number;
 }
 
-type Progress = "waiting" | "refused" | "sent" | "asking" | "answered";
+type Progress =
+  | { readonly kind: "waiting" | "refused" | "sent" | "asking" | "answered" }
+  | { readonly kind: "failed"; readonly code: string };
 
 const delays = {
   waiting: "desktop.message.sending",
@@ -60,9 +63,26 @@ const delays = {
   asking: "desktop.conversation.waiting_for_answer",
 } as const;
 
+function useProgressText(): (progress: Progress, name: string) => string {
+  const { t } = useI18n();
+  const errorText = useTurnErrorText();
+  return (progress, name) => {
+    switch (progress.kind) {
+      case "sent":
+      case "answered":
+        return t(`desktop.quick_ask.${progress.kind}`, { name });
+      case "failed":
+        return `${name}: ${errorText("", progress)}`;
+      default:
+        return `${name}: ${t(delays[progress.kind])}`;
+    }
+  };
+}
+
 /**
- * Without a connection the question waits, and may be refused then. It is answered once the conversation ends with the agent's words, and nothing more is on its
- * way. While the agent asks something itself, it waits for the person.
+ * Without a connection the question waits, and may be refused later. It is answered once the
+ * conversation ends with the agent's words, and nothing more is on its way. While the agent
+ * asks something itself, it waits for the person.
  */
 function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
   const convStreamId = sent?.convStreamId ?? "";
@@ -72,12 +92,18 @@ function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
     { workspaceId, convStreamId },
     ({ data }) => {
       const post = data?.outbox.findLast(({ content }) => content === sent?.content);
-      if (post) return post.status === "failed" ? "refused" : "waiting";
-      if (data?.streaming_preview?.stage === "asking") return "asking";
+      if (post) return { kind: post.status === "failed" ? "refused" : "waiting" };
+      if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
       const last = data?.messages.at(-1);
       const isAnswered =
         last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0);
-      return isAnswered ? "answered" : "sent";
+      if (!isAnswered) return { kind: "sent" };
+      const failure = last.blocks.find(
+        (block) => block.type === "notice" && block.key === "turn_error",
+      );
+      return failure && "code" in failure
+        ? { kind: "failed", code: failure.code }
+        : { kind: "answered" };
     },
     { enabled: sent !== null },
   );
@@ -99,7 +125,8 @@ export function QuickAskWindow() {
   const { question: text = "" } = typed;
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const progress = useProgress(workspaceId, sent);
-  const canRead = sent !== null && progress !== "sent" && progress !== "waiting";
+  const progressText = useProgressText();
+  const canRead = sent !== null && progress.kind !== "sent" && progress.kind !== "waiting";
   const openDetached = useOpenDetached();
   const shortcut = useQuickAskShortcut();
   const { execute: sendMessage, pending } = useCoreCommand(
@@ -192,9 +219,7 @@ export function QuickAskWindow() {
         <div className="flex items-center gap-2 px-4 pb-2 text-muted-foreground">
           <AgentAvatar name={sent.name} avatar={sent.avatar} size="xs" />
           <p role="status" className="min-w-0 grow truncate">
-            {progress === "sent" || progress === "answered"
-              ? t(`desktop.quick_ask.${progress}`, { name: sent.name })
-              : `${sent.name}: ${t(delays[progress])}`}
+            {progressText(progress, sent.name)}
           </p>
           {canRead && (
             <Button size="sm" variant="outline" onClick={read}>
