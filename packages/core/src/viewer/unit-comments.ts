@@ -176,17 +176,33 @@ export class UnitComments {
     this.#hooks.onActiveChange();
   }
 
-  /** The cards lie beside what is seen if the view is narrow. */
+  /**
+   * The card lies beside what is seen if the view is narrow, and far below its comment if there
+   * are many.
+   */
   #showCard({ unit, id }: ActiveComment): void {
     const { scrollHost, slots } = this.#hooks;
-    const margin = slots().get(unit)?.comments.margin;
+    const slot = slots().get(unit);
+    const margin = slot?.comments.margin;
     const card = margin?.querySelector(`[data-ooxml-comment-id="${CSS.escape(id)}"]`);
-    if (!card) return;
-    const { left, right } = card.getBoundingClientRect();
-    const start = scrollHost.getBoundingClientRect().left + scrollHost.clientLeft;
+    if (!slot || !margin || !card) return;
+    const { left, right, top, height } = card.getBoundingClientRect();
+    const view = scrollHost.getBoundingClientRect();
+    const start = view.left + scrollHost.clientLeft;
     const end = start + scrollHost.clientWidth;
     if (right > end) scrollHost.scrollLeft += right - end;
     else if (left < start) scrollHost.scrollLeft -= start - left;
+
+    const bounds = margin.getBoundingClientRect();
+    const bottom = view.top + scrollHost.clientHeight;
+    const middle = top + height / 2;
+    if (middle > Math.max(bounds.top, view.top) && middle < Math.min(bounds.bottom, bottom)) return;
+    const thread = slot.commentGeometry?.threads.find(({ occurrenceKey }) => occurrenceKey === id);
+    const anchorTop = slot.wrapper.getBoundingClientRect().top + (thread?.anchorRects[0]?.y ?? 0);
+    margin.scrollTop += top - anchorTop;
+    // The last cards end with the margin, which may reach below the view.
+    const below = card.getBoundingClientRect().bottom - bottom;
+    if (below > 0) scrollHost.scrollTop += below;
   }
 
   /** Another document is about to be shown. */
