@@ -17,6 +17,7 @@ import { ElementContextController, type ElementContextOptions } from "./element-
 import { ErrorRouter } from "./error-router.ts";
 import { openExternalHyperlink } from "./external-link.ts";
 import type { FindMatch } from "./find-controller.ts";
+import { hasEnded, readUnitRuns, whenEnded } from "./laid-out-units.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import { SelectionInput } from "./selection/selection-input.ts";
 import { TextSelection } from "./selection/text-selection.ts";
@@ -207,6 +208,11 @@ export abstract class DocumentViewer<
     return this.document ? this.format.unitCount(this.document) : 0;
   }
 
+  /** Whether their number is the last one. */
+  protected get hasAllUnits(): boolean {
+    return this.document === undefined || hasEnded(this.document);
+  }
+
   protected get finder(): UnitFinder<Types> {
     if (!this.#finder) throw new Error(`${this.#name} is not on the page yet`);
     return this.#finder;
@@ -309,8 +315,10 @@ export abstract class DocumentViewer<
       unitCount: () => this.unitCount,
       hasPlace: isSearched,
       readRuns: async (unit) =>
-        this.document ? format.collectRuns(this.document, unit, width(unit)) : [],
-      whenComplete: () => this.waitUntilLayoutComplete(),
+        this.document ? readUnitRuns(format, this.document, unit, width(unit)) : [],
+      whenComplete: async () => {
+        if (this.document) await whenEnded(this.document);
+      },
       reveal: (unit) => this.reveal(unit),
       onLateCopy: () => this.options.onLateCopy?.(),
       reportError: (error) => this.errors.report(error),

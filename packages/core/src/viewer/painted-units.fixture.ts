@@ -24,8 +24,8 @@ const unitHeight = 540;
 
 export class PaintedDocument implements ShownDocument {
   readonly publications = new LayoutPublications();
-  readonly layoutComplete = true;
-  readonly layoutFailure = undefined;
+  /** Set when the last units will not come. */
+  layoutFailure: Error | undefined;
   readonly failures = new PartFailureLog<PartFailure>(
     () => "",
     () => 0,
@@ -40,8 +40,12 @@ export class PaintedDocument implements ShownDocument {
     this.contents = Array.from({ length: count }, () => ({}));
   }
 
-  waitUntilLayoutComplete(): Promise<void> {
-    return Promise.resolve();
+  get layoutComplete(): boolean {
+    return this.layoutFailure === undefined;
+  }
+
+  async waitUntilLayoutComplete(): Promise<void> {
+    if (this.layoutFailure) throw this.layoutFailure;
   }
 
   getResourceMetrics(): undefined {}

@@ -234,6 +234,17 @@ test("found text is highlighted wherever it is mounted, and stepping shows it", 
   expect(marks()).toEqual([]);
 });
 
+test("a document that breaks off is searched as far as it goes", async () => {
+  const broken = new PaintedDocument(3);
+  broken.layoutFailure = new Error("The rest can't be laid out");
+  broken.contents = [...broken.contents.slice(0, 2), broken.layoutFailure];
+  const onVisibleUnit = vi.fn();
+  viewer = new PaintedUnitsViewer(container, { onVisibleUnit });
+  await viewer.show(broken);
+  expect(onVisibleUnit).toHaveBeenLastCalledWith(0, 3, true);
+  expect(await viewer.findText("unit")).toHaveLength(2);
+});
+
 test("a paint of an old zoom that ends late is stretched like any other", async () => {
   const document = new PaintedDocument(1);
   let finish = () => {};

@@ -4,6 +4,7 @@ import type { DocumentFormat, FormatTypes } from "./document-format.ts";
 import type { ErrorRouter } from "./error-router.ts";
 import { FindController, type FindMatch } from "./find-controller.ts";
 import { FindHighlightPainter } from "./find-highlights.ts";
+import { hasEnded, readUnitRuns, whenEnded } from "./laid-out-units.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import type { FindOptions } from "./text-matcher.ts";
 
@@ -47,7 +48,7 @@ export class UnitFinder<Types extends FormatTypes> {
       },
       collectRuns: async (unit) => {
         const searched = document();
-        return searched ? format.collectRuns(searched, unit, width(unit)) : [];
+        return searched ? readUnitRuns(format, searched, unit, width(unit)) : [];
       },
       location: (unit) => format.locationOf(unit),
       includeUnit: hooks.isSearched,
@@ -88,8 +89,8 @@ export class UnitFinder<Types extends FormatTypes> {
     const request = ++this.#latest;
     const isStale = () => request !== this.#latest || searched !== document();
     this.#isActive = true;
-    if (!searched.layoutComplete) {
-      await errors.ownBackgroundLifecycle(() => searched.waitUntilLayoutComplete());
+    if (!hasEnded(searched)) {
+      await errors.ownAwaitable(() => whenEnded(searched));
       if (isStale()) return [];
     }
     beforeSearch();

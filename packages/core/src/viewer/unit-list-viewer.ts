@@ -154,7 +154,7 @@ export abstract class UnitListViewer<
   }
 
   #publishTopUnit(): void {
-    this.#visible.publish({ topIndex: this.list.topUnit }, this.unitCount, this.layoutComplete);
+    this.#visible.publish({ topIndex: this.list.topUnit }, this.unitCount, this.hasAllUnits);
   }
 
   #allPlaces(): UnitPlaces {

@@ -271,6 +271,6 @@ export abstract class UnitViewer<
   }
 
   #notify(): void {
-    this.#notices.publish({ topIndex: this.#unit }, this.unitCount, this.layoutComplete);
+    this.#notices.publish({ topIndex: this.#unit }, this.unitCount, this.hasAllUnits);
   }
 }

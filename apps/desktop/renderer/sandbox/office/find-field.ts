@@ -29,8 +29,8 @@ export class FindField {
   readonly #parts: FindParts;
   #returnTo: Element | null = null;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  /** The number of matches of the search that was begun last. */
-  #found: Promise<number> = Promise.resolve(0);
+  /** The number of matches of the search that was begun last. Nobody knows it if that fails. */
+  #found: Promise<number | undefined> = Promise.resolve(0);
   #searched = "";
 
   constructor(viewer: SearchedViewer, parts: FindParts) {
@@ -109,9 +109,13 @@ export class FindField {
     const search = this.#found;
     const found = await search.catch((error) => {
       console.warn("[OfficeSandbox] the document can't be searched:", error);
-      return 0;
+      return undefined;
     });
     if (search !== this.#found || this.#searched === "") return;
+    if (found === undefined) {
+      count.textContent = "–";
+      return;
+    }
     const match = await (way > 0 ? this.#viewer.findNext() : this.#viewer.findPrev());
     count.textContent = `${match ? match.matchIndex + 1 : 0} / ${found}`;
   }
