@@ -72,7 +72,10 @@ class OfficeSandboxPage {
     const notices = {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
         this.#tellUnit(top, total, isComplete),
-      onScaleChange: tellScale,
+      onScaleChange: (scale: number) => {
+        tellScale(scale);
+        this.#offerNext();
+      },
       onLateCopy: () => this.#tell("copyAgain"),
     };
     for (let password: string | undefined; ; ) {
@@ -135,6 +138,12 @@ class OfficeSandboxPage {
       "zoom-in": () => viewer.zoomIn(),
     };
     for (const [id, act] of Object.entries(actions)) part(id).addEventListener("click", act);
+    this.#offerNext();
+    part("host").addEventListener("scroll", () => this.#offerNext(), {
+      capture: true,
+      passive: true,
+    });
+    addEventListener("resize", () => this.#offerNext());
     part("bar").hidden = false;
   }
 
@@ -158,7 +167,15 @@ class OfficeSandboxPage {
     const label = `${current + 1} / ${total}`;
     part("unit").textContent = total > 0 ? label + (isComplete ? "" : "…") : "";
     part<HTMLButtonElement>("previous").disabled = current <= 0;
-    part<HTMLButtonElement>("next").disabled = current >= total - 1;
+    this.#offerNext();
+  }
+
+  /** Several units may be in sight, and the last ones never come to the top. */
+  #offerNext(): void {
+    const viewer = this.#viewer;
+    part<HTMLButtonElement>("next").disabled =
+      this.#current >= this.#total - 1 ||
+      (viewer !== undefined && hasUnits(viewer) && viewer.isAtEnd);
   }
 
   #tell(text: string): void {

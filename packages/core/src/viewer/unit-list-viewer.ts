@@ -79,6 +79,12 @@ export abstract class UnitListViewer<
     this.enterPage();
   }
 
+  /** Whether the last unit is in sight to its end. */
+  get isAtEnd(): boolean {
+    const { scrollTop, clientHeight, scrollHeight } = this.list.viewport.scrollHost;
+    return scrollTop + clientHeight > scrollHeight - 1;
+  }
+
   getScale(): number {
     return this.list.zoom.getScale();
   }

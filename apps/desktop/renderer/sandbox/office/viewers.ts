@@ -27,6 +27,8 @@ export interface DocumentViewer {
 
 /** Scrolls through the units of a document, and leaves the controls for it to the page. */
 export interface UnitViewer extends DocumentViewer, SearchedViewer {
+  /** Whether it can't be scrolled any further. */
+  readonly isAtEnd: boolean;
   scrollToUnit(unit: number, options: ScrollOptions): void;
   getScale(): number;
   zoomIn(): void;
