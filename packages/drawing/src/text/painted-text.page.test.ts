@@ -126,6 +126,16 @@ test.each([
   expect(line(whole).length - words.length).toBeGreaterThan(5);
 });
 
+test.each(["l", "r"] as const)("spaces to be filled in are underlined, aligned %s", (alignment) => {
+  const paintLine = (text: string) => {
+    const runs = [textRun("M", { fontSize: 40 }), textRun(text, { fontSize: 40, underline: true })];
+    return inkBox(paint(textBody([paragraph("", { runs, alignment })])));
+  };
+  const [blank, none] = [paintLine("     "), paintLine("")];
+  expect(blank.w).toBeGreaterThan(none.w + 30);
+  expect(blank.x + blank.w).toBeLessThanOrEqual(side);
+});
+
 test("a full stop ends a line where its paragraph does, whatever its words are", () => {
   const [leftmost, rightmost] = [{ rtl: true }, {}].map((look) => {
     const runs = [textRun("MM.", { fontSize: 40 })];

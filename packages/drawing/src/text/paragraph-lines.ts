@@ -76,6 +76,7 @@ export function layoutParagraphLines(
       ({ style }) => style?.letterSpacingPx !== undefined && style.letterSpacingPx < 0,
     ),
     eastAsianLineBreak: eaLnBrk,
+    showsSpaces,
     kinsokuAcrossRuns: (left, right, before, after) =>
       isJapanese(left) && isJapanese(right) && isQuoteAtIdeograph(before, after),
   });
@@ -95,7 +96,7 @@ export function layoutParagraphLines(
     const segments = toSegments(line);
     return {
       segments,
-      hangingWidth: measureHangingSpaces(segments, ruler),
+      hangingWidth: measureHangingSpaces(segments, ruler, isLast || endsWithBreak),
       markMetrics: markMetrics.filter((metric) => metric !== undefined),
       endsWithBreak,
       endsAtSpace: line.endsAtSpace,
@@ -126,10 +127,21 @@ function toSegments({ segments }: LaidOutLine): TextSegment[] {
   });
 }
 
-function measureHangingSpaces(segments: readonly TextSegment[], ruler: TextRuler): number {
+/** Forms have such spaces for what is to be filled in. */
+function showsSpaces({ underline, underlineStyle, strikethrough, highlight }: TextStyle): boolean {
+  return Boolean((underline && underlineStyle !== "words") || strikethrough || highlight);
+}
+
+/** Spaces that can be seen count as text, unless the line is broken at them. */
+function measureHangingSpaces(
+  segments: readonly TextSegment[],
+  ruler: TextRuler,
+  isClosed: boolean,
+): number {
   let width = 0;
   for (const segment of segments.toReversed()) {
     if (segment.kind !== "text" || !segment.text.endsWith(" ")) break;
+    if (isClosed && showsSpaces(segment.style)) break;
     const { font, letterSpacingPx } = segment.style;
     const text = segment.text.replace(/ +$/, "");
     if (text !== "") return width + segment.width - ruler.width(text, font, letterSpacingPx);

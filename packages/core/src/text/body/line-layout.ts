@@ -26,6 +26,8 @@ export interface LineLayoutOptions<Style> {
   /** Text may become narrower as it grows, as with negative letter spacing. */
   readonly nonMonotoneMeasure?: boolean | undefined;
   readonly eastAsianLineBreak?: boolean | undefined;
+  /** Spaces of such a style stay at the end of the text, where others are left out. */
+  readonly showsSpaces?: ((style: Style) => boolean) | undefined;
   /** A word that is too long for its line is not broken. */
   readonly keepsWords?: boolean | undefined;
   /** Whether the line rules of East Asian text see two pieces of different runs as one text. */
@@ -68,7 +70,7 @@ export function layoutTextLines<Style, Payload = never>(
   groups.forEach((group, index) => {
     const isLast = index === groups.length - 1;
     const { pieces } = group;
-    while (isLast && isSpace(pieces.at(-1))) pieces.pop();
+    while (isLast && isSpace(pieces.at(-1)) && !showsPiece(pieces.at(-1)!, options)) pieces.pop();
     const starts: number[] = [];
     laidOut.push({ group, firstLine: lines.length, starts });
     if (pieces.length === 0) {
@@ -96,6 +98,13 @@ export function layoutTextLines<Style, Payload = never>(
 
 function isSpace<Style, Payload>(piece: Piece<Style, Payload> | undefined): boolean {
   return piece?.kind === "text" && piece.isSpace;
+}
+
+function showsPiece<Style, Payload>(
+  piece: Piece<Style, Payload>,
+  { showsSpaces }: LineLayoutOptions<Style>,
+): boolean {
+  return piece.kind === "text" && (showsSpaces?.(piece.style) ?? false);
 }
 
 /** Finds the ends of a group's lines. What it needs of the whole group it makes once. */
