@@ -6,7 +6,7 @@ import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { releaseNotesFor } from "../updates/reminder.ts";
+import { percentDone, releaseNotesFor } from "../updates/reminder.ts";
 import { useUpdateState } from "../updates/use-updates.ts";
 import { changelog, type ReleaseNote } from "./changelog.ts";
 
@@ -82,7 +82,7 @@ function UpdateButton({ state, onCheck }: UpdateButtonProps) {
   if (state?.status === "available" || state?.status === "downloading")
     return (
       <Button variant="outline" disabled>
-        <LoaderCircle className="animate-spin" /> {Math.round(state.download_percent ?? 0)}%
+        <LoaderCircle className="animate-spin" /> {percentDone(state)}%
       </Button>
     );
   return (

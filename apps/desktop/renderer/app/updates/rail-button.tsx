@@ -4,7 +4,7 @@ import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { isUpdateStale } from "./reminder.ts";
+import { isUpdateStale, percentDone } from "./reminder.ts";
 import { useUpdateReminder, useUpdateState } from "./use-updates.ts";
 
 type Mode = "ready" | "downloading" | "failed" | "version";
@@ -27,7 +27,7 @@ export function RailUpdateButton() {
   if (!state) return null;
   const mode = modeOf(state);
   const isStale = isUpdateStale(state, reminder, now);
-  const percent = Math.round(state.download_percent || 0);
+  const percent = percentDone(state);
   const version = state.available_version ?? "";
   const label = {
     ready: isStale

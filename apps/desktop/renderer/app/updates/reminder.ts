@@ -56,6 +56,11 @@ export function isUpdateStale(
   return reminder?.version === state.available_version && now - reminder.firstSeenAtMs >= STALE_MS;
 }
 
+/** Until a download has begun, the state still tells of the last one. */
+export function percentDone({ status, download_percent }: UpdateState): number {
+  return status === "downloading" ? Math.round(download_percent || 0) : 0;
+}
+
 interface OpenDialogs {
   readonly updateDialogOpen: boolean;
   readonly settingsOpen: boolean;

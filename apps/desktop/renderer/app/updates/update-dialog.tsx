@@ -14,7 +14,7 @@ import {
 } from "../../design/dialog.tsx";
 import { useDialogFocusReturn } from "../../design/dialog-focus.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { isUpdateStale, readUpdateReminder, releaseNotesFor } from "./reminder.ts";
+import { isUpdateStale, percentDone, readUpdateReminder, releaseNotesFor } from "./reminder.ts";
 import { useUpdateState } from "./use-updates.ts";
 
 export function UpdateDialog() {
@@ -139,7 +139,7 @@ function UpdateFooter({ state, onClose }: UpdateFooterProps) {
     }
     case "available":
     case "downloading": {
-      const percent = Math.round(state.download_percent || 0);
+      const percent = percentDone(state);
       return (
         <>
           <div>

@@ -73,6 +73,8 @@ test("The rail tells how far a download is, and leads to what failed", async () 
   const tell = (fields: Partial<UpdateState>) =>
     core.emit("updater", "update_state_changed", { ...downloaded, ...fields });
   await expect.element(card).toBeVisible();
+  tell({ status: "available" });
+  await expect.element(page.getByRole("button", { name: /update… 0%/ })).toBeVisible();
   tell({ status: "downloading", download_percent: 41.6 });
   await expect
     .element(page.getByRole("button", { name: "Downloading update… 42%" }))
