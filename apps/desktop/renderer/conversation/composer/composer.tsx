@@ -48,7 +48,12 @@ import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
 import { useMentionCandidates } from "./mention-candidates.ts";
-import { mentionEdgeForArrow, remapMentionRanges, validMentionRanges } from "./mention-edits.ts";
+import {
+  isReadFromRight,
+  mentionEdgeForArrow,
+  remapMentionRanges,
+  validMentionRanges,
+} from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
 import {
   allMentionWord,
@@ -110,8 +115,6 @@ function useSlot<T>(slot: RefObject<T | null> | undefined, value: T): void {
     };
   }, [slot, value]);
 }
-
-const imeKeys = { ArrowLeft: "left", ArrowRight: "right" } as const;
 
 export function MessageComposer(props: MessageComposerProps) {
   const {
@@ -305,9 +308,10 @@ export function MessageComposer(props: MessageComposerProps) {
       list.focus();
     } else if ((key === "ArrowLeft" || key === "ArrowRight") && !isModified && !shiftKey) {
       const { selectionStart, selectionEnd } = event.currentTarget;
+      const isBackward = (key === "ArrowLeft") !== isReadFromRight(text, selectionEnd);
       const edge =
         selectionStart === selectionEnd
-          ? mentionEdgeForArrow(text, ranges, selectionEnd, imeKeys[key])
+          ? mentionEdgeForArrow(text, ranges, selectionEnd, isBackward ? "left" : "right")
           : null;
       if (edge === null) return;
       event.preventDefault();

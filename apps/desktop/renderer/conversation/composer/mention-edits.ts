@@ -100,6 +100,15 @@ export function snapCaretOutOfMention(text: string, ranges: MentionRanges, caret
   return caret - around.offset < end - caret ? around.offset : end;
 }
 
+const hebrewOrArabic = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
+
+/** The first letter of the caret's line tells; arrow keys go the way that the line is read. */
+export function isReadFromRight(text: string, caret: number): boolean {
+  const lineStart = text.slice(0, caret).lastIndexOf("\n") + 1;
+  const [line = ""] = text.slice(lineStart).split("\n", 1);
+  return hebrewOrArabic.test(/\p{L}/u.exec(line)?.[0] ?? "");
+}
+
 export function mentionEdgeForArrow(
   text: string,
   ranges: MentionRanges,

@@ -1,6 +1,7 @@
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { describe, expect, test } from "vitest";
 import {
+  isReadFromRight,
   mentionEdgeForArrow,
   mentionRangeAtCaret,
   remapMentionRanges,
@@ -86,6 +87,16 @@ describe("Who is meant", () => {
     const found = mentionCandidates("group", query, { ...options, labels, members });
     expect(found.map((one) => one.name)).toEqual([name]);
   });
+});
+
+test("Each line has a direction of its own for the arrow keys", () => {
+  const text = "5 שלום @Ines\nand @Ines";
+  expect([0, 12, 13, text.length].map((caret) => isReadFromRight(text, caret))).toEqual([
+    true,
+    true,
+    false,
+    false,
+  ]);
 });
 
 test("Quotes lead the message, and its mentions move with the text", () => {
