@@ -172,7 +172,8 @@ test("text that is read too late to be copied says so, and is copied the next ti
   await open(Array.from({ length: 12 }, () => text("Page")).join(pageBreak));
   const tooLate = vi.spyOn(document, "execCommand").mockReturnValue(false);
   host().focus();
-  await userEvent.keyboard("{Control>}a{/Control}");
+  // A press by the browser takes so long that the text may be read by then.
+  host().dispatchEvent(new KeyboardEvent("keydown", { key: "a", ctrlKey: true, bubbles: true }));
   expect(copied()).toBe("");
   await vi.waitFor(() => expect(onLateCopy).toHaveBeenCalledOnce());
   expect(copied().split("\n")).toHaveLength(12);
