@@ -5,6 +5,9 @@ import "../design/styles.css";
 import { part } from "./part.ts";
 import { followTheme } from "./theme.ts";
 
+/** A model that is lost again so soon after it was opened anew would be lost for ever. */
+const LASTING_MS = 60_000;
+
 class Model3dViewerPage {
   readonly #query = new URLSearchParams(location.search);
 
@@ -20,7 +23,7 @@ class Model3dViewerPage {
     // Large, and not needed to say that something is on its way.
     const { OrbitView } = await import("./model3d/orbit-view.ts");
     const canvas = part<HTMLCanvasElement>("model");
-    const view = await OrbitView.open(canvas);
+    const view = await OrbitView.open(canvas, () => this.#openAnew());
     part("size").textContent = view.size;
     const reset = () => view.reset();
     part("reset").addEventListener("click", reset);
@@ -32,6 +35,16 @@ class Model3dViewerPage {
   fail(): void {
     part("spinner").remove();
     part("status-text").textContent = this.#query.get("failed");
+    part("status").hidden = false;
+    part("bar").hidden = true;
+    part("model").hidden = true;
+  }
+
+  #openAnew(): void {
+    const [opening] = performance.getEntriesByType("navigation");
+    const isOpenedAnew = (opening as PerformanceNavigationTiming).type === "reload";
+    if (isOpenedAnew && performance.now() < LASTING_MS) this.fail();
+    else location.reload();
   }
 }
 

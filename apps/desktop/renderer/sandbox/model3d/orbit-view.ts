@@ -32,7 +32,8 @@ export class OrbitView {
     this.#step();
   }
 
-  static async open(canvas: HTMLCanvasElement): Promise<OrbitView> {
+  /** `onLost` is called when the graphics card has lost all that it held of the model. */
+  static async open(canvas: HTMLCanvasElement, onLost: () => void): Promise<OrbitView> {
     const worker = new Worker(new URL("./viewer.worker.ts", import.meta.url), { type: "module" });
     const drawing = canvas.transferControlToOffscreen();
     worker.postMessage(drawing, [drawing]);
@@ -41,8 +42,7 @@ export class OrbitView {
       worker.onerror = reject;
     });
     if (!extent) throw new Error("The model can't be shown");
-    // It has lost all that the graphics card held.
-    worker.onmessage = () => location.reload();
+    worker.onmessage = onLost;
     return new OrbitView(canvas, worker, extent);
   }
 
