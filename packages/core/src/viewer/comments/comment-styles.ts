@@ -11,8 +11,8 @@ const styles = `
 .ooxml-comment-card[aria-pressed="true"] { box-shadow: 0 2px 12px rgb(0 0 0 / 0.25); z-index: 1; }
 .ooxml-comment-message + .ooxml-comment-message { margin-top: 0.6em; }
 .ooxml-comment-byline { font-size: 0.85em; opacity: 0.75; }
-.ooxml-comment-author { font-weight: 600; margin-inline-end: 0.5em; }
-.ooxml-comment-text { white-space: pre-wrap; overflow-wrap: anywhere; }
+.ooxml-comment-author { font-weight: 600; margin-inline-end: 0.5em; unicode-bidi: isolate; }
+.ooxml-comment-text { white-space: pre-wrap; overflow-wrap: anywhere; unicode-bidi: plaintext; }
 .ooxml-comment-highlight {
   position: absolute; background: color-mix(in srgb, var(--ooxml-comment-author-accent) 18%, transparent);
   border-bottom: 1px solid var(--ooxml-comment-author-accent); box-sizing: border-box;
