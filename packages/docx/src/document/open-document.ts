@@ -108,18 +108,19 @@ async function openText(
   const cjkLanguage = cjkFallback ?? ownLanguage;
   const prepare = async (showTrackedChanges: boolean) => {
     const prepared = await inSlices(prepareBody(document, showTrackedChanges), signal);
-    return { prepared, resources: await inSlices(collectPaintResources(prepared), signal) };
+    const resources = await inSlices(collectPaintResources(prepared), signal);
+    return { prepared, resources, formulas: await typesetFormulas(resources, math) };
   };
-  const { prepared, resources } = await prepare(showsRevisions);
   const demand = (await inSlices(documentFontDemand(document), signal)).map((entry) => ({
     ...entry,
     text: charactersOf(entry.text),
   }));
   const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
   const installed = officeFontRequests(demand);
-  const [fonts, formulas] = await Promise.all([
+  const [fonts, { prepared, resources, formulas }] = await Promise.all([
+    // The page looks for them while the text is prepared here.
     findFonts({ embedded, installed, needs, cjkLanguage }),
-    typesetFormulas(resources, math),
+    prepare(showsRevisions),
     loadStandInFonts(needs),
   ]);
   const servicesWith = (typeset: Formulas) =>
@@ -150,9 +151,11 @@ async function openText(
     faces: fonts.faces,
     async changeView(showTrackedChanges) {
       const other = await prepare(showTrackedChanges);
-      const typeset = await typesetFormulas(other.resources, math);
-      const own = servicesWith(typeset);
-      return { source: await build(other.prepared, other.resources, own), formulas: typeset };
+      const own = servicesWith(other.formulas);
+      return {
+        source: await build(other.prepared, other.resources, own),
+        formulas: other.formulas,
+      };
     },
   };
 }
