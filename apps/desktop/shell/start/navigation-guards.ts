@@ -27,7 +27,8 @@ export function openExternalSafe(system: Pick<System, "openExternal">, url: stri
   if (!URL.canParse(url)) return;
   const address = new URL(url);
   if (address.protocol === "mailto:") keepLetter(address);
-  else if (address.protocol !== "https:") return;
+  // Pages that run on this machine or in its network seldom have certificates.
+  else if (!/^https?:$/.test(address.protocol)) return;
   system
     // Some scripts put the address into quotes.
     .openExternal(address.href.replaceAll("'", "%27"))
