@@ -7,7 +7,7 @@ import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 
 /** A conversation, or one thread of it. */
-export interface Place {
+export interface ConversationPlace {
   readonly streamId: string;
   readonly conversation: ConversationRow;
   readonly threadRootId: string | null;
@@ -26,7 +26,7 @@ export function findPlace(
   workspaceId: string,
   streamId: string,
   accountId: string,
-): Place {
+): ConversationPlace {
   const conversation =
     store.get<ConversationRow>(
       `SELECT c.* FROM conversations c JOIN participants p ON p.conversation_id = c.id
@@ -52,7 +52,10 @@ export function holdsMessage(
   );
 }
 
-export function placeIn(conversation: ConversationRow, streamId = conversation.id): Place {
+export function placeIn(
+  conversation: ConversationRow,
+  streamId = conversation.id,
+): ConversationPlace {
   const ref = parseConvStreamId(streamId);
   const threadRootId = ref?.kind === "thread" ? ref.rootMessageId : null;
   return { streamId, conversation, threadRootId };

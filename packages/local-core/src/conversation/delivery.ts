@@ -6,7 +6,7 @@ import type { Changes } from "../changes.ts";
 import type { Arguments } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
-import type { Place } from "./access.ts";
+import type { ConversationPlace } from "./access.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
 import { tellNewMessage } from "./message-news.ts";
 import { addMessage } from "./messages.ts";
@@ -23,7 +23,7 @@ export interface Outgoing {
 
 export function deliver(
   { core, store, account }: Call<{ teammates: Answering }>,
-  place: Place,
+  place: ConversationPlace,
   message: Outgoing,
   files: readonly FileRow[],
   changes: Changes,

@@ -3,7 +3,7 @@
 // of a million others is the long way. So are the latest, which mostly have what is short.
 
 import type { Store } from "../store/store.ts";
-import type { Place } from "./access.ts";
+import type { ConversationPlace } from "./access.ts";
 
 const INDEXED_LENGTH = 3;
 /** So many are read one by one. */
@@ -17,13 +17,13 @@ type Bound = Readonly<Record<string, string | number | null>>;
 
 export class MessageIndex {
   readonly #store: Store;
-  readonly #place: Place | null;
+  readonly #place: ConversationPlace | null;
   readonly #ofPlace: string;
   readonly #bound: Bound;
   readonly #isFew: boolean;
 
   /** The search covers one place, or else all conversations that somebody can read. */
-  constructor(store: Store, readable: readonly string[], place: Place | null) {
+  constructor(store: Store, readable: readonly string[], place: ConversationPlace | null) {
     this.#store = store;
     this.#place = place;
     this.#ofPlace = place

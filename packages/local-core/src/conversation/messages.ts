@@ -12,7 +12,7 @@ import type {
 import { record } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import type { Place } from "./access.ts";
+import type { ConversationPlace } from "./access.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainTextOf } from "./plain-text.ts";
 import { searchTextOf } from "./search-texts.ts";
@@ -31,7 +31,11 @@ export interface NewMessage {
   readonly now: number;
 }
 
-export function addMessage(store: Store, place: Place, message: NewMessage): MessageRow {
+export function addMessage(
+  store: Store,
+  place: ConversationPlace,
+  message: NewMessage,
+): MessageRow {
   const { conversation, threadRootId } = place;
   const { author, now } = message;
   const body = withinDepth(message.body) as NewMessage["body"];
@@ -121,7 +125,7 @@ export interface MessagePage {
 
 export function latestMessages(
   store: Store,
-  { conversation, threadRootId }: Place,
+  { conversation, threadRootId }: ConversationPlace,
   length: number,
 ): MessagePage {
   const rows = store.all<MessageRow>(

@@ -12,7 +12,7 @@ import { text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { Answering } from "../teammates/answering.ts";
-import { findPlace, type Place } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 
 interface OutboxRow {
@@ -26,7 +26,7 @@ type Kept = Outgoing & { readonly attachments: readonly OutboxAttachment[] };
 
 export function keepUnsent(
   { store, account }: Call,
-  { streamId, conversation }: Place,
+  { streamId, conversation }: ConversationPlace,
   message: Outgoing,
   files: readonly FileRow[],
   error: CoreError,

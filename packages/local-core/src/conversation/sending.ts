@@ -10,7 +10,7 @@ import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import type { Turns } from "../teammates/turns.ts";
 import { agentById } from "../workspace/agents.ts";
-import { findPlace, type Place } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 import { deliver, type Outgoing } from "./delivery.ts";
 import { tellDraft } from "./drafts.ts";
 import { keepUnsent } from "./outbox.ts";
@@ -75,11 +75,15 @@ export const stopAnswers: Command<"conv.stopAnswers", { turns: Turns }> = (
   core.turns.stopAnswers(conversation.id, optionalText(args, "agentId"));
 };
 
-function isArchived({ store }: Call, { conversation }: Place): boolean {
+function isArchived({ store }: Call, { conversation }: ConversationPlace): boolean {
   return agentById(store, conversation.agent_id ?? "").archived_at !== null;
 }
 
-function stagedFile({ store, account }: Call, { streamId }: Place, key: string): FileRow {
+function stagedFile(
+  { store, account }: Call,
+  { streamId }: ConversationPlace,
+  key: string,
+): FileRow {
   return (
     store.get<FileRow>(
       `SELECT f.* FROM files f JOIN staged_files s ON s.file_key = f.key
@@ -94,7 +98,7 @@ function stagedFile({ store, account }: Call, { streamId }: Place, key: string):
 /** Only what the message takes along leaves the composer. */
 function emptyComposer(
   { store, account }: Call,
-  { streamId }: Place,
+  { streamId }: ConversationPlace,
   fileKeys: readonly string[],
   clearDraft: boolean,
 ): void {

@@ -10,7 +10,7 @@ import type { GroupMessage } from "@orvane/protocol/records/messages";
 import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { membersOf } from "../workspace/members.ts";
-import type { Place } from "./access.ts";
+import type { ConversationPlace } from "./access.ts";
 import { groupPeople } from "./group-people.ts";
 import { latestMessages, toGroupMessages } from "./messages.ts";
 
@@ -36,7 +36,7 @@ export class ShownToAll {
     this.#store = store;
   }
 
-  of(place: Place, length: number): ShownPage {
+  of(place: ConversationPlace, length: number): ShownPage {
     const key = `${place.streamId} ${length}`;
     const known = this.#pages.get(key);
     if (known) return known;

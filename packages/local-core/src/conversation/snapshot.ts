@@ -14,7 +14,7 @@ import type { Turns } from "../teammates/turns.ts";
 import { roleIn } from "../workspace/access.ts";
 import { agentById } from "../workspace/agents.ts";
 import { groupById } from "../workspace/groups.ts";
-import { findPlace, type Place } from "./access.ts";
+import { type ConversationPlace, findPlace } from "./access.ts";
 import { groupMeta } from "./group-people.ts";
 import {
   avatarsOf,
@@ -68,7 +68,10 @@ export const open: Query<"conv.open", { readWhenSeen: ReadWhenSeen; turns: Turns
   };
 };
 
-function groupOrRoot({ core, store, account }: Call, { conversation, threadRootId }: Place) {
+function groupOrRoot(
+  { core, store, account }: Call,
+  { conversation, threadRootId }: ConversationPlace,
+) {
   if (threadRootId === null) {
     const group = groupById(store, conversation.group_id ?? "");
     return groupMeta(store, group, account.id, core.shownToAll.peopleOf(group));

@@ -3,7 +3,7 @@
 
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
-import type { Place } from "../conversation/access.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
@@ -66,7 +66,7 @@ export function leaveError(core: CoreWith<AnswerNeeds>, turn: Turn, reply: Reply
 
 function askWish(
   core: CoreWith<AnswerNeeds>,
-  place: Place,
+  place: ConversationPlace,
   agent: AgentRow,
   reply: Reply,
   changes: Changes,

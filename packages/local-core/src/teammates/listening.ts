@@ -4,7 +4,7 @@
 
 import type { ModelServers } from "@orvane/model-servers";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
-import type { Place } from "../conversation/access.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
 import type { CoreWith } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
@@ -44,7 +44,7 @@ const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
 
 const nobody: Asked = { agents: [], note: null };
 
-export function agentsAsked(core: CoreWith<Needs>, place: Place, heard: Heard): Asked {
+export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, heard: Heard): Asked {
   const { store, shownToAll } = core;
   const { conversation, threadRootId } = place;
   if (conversation.kind === "direct") return nobody;
@@ -126,7 +126,7 @@ const MOST_LOOKED_BACK = 20;
  */
 function partnersOf(
   { store, turns }: CoreWith<Needs>,
-  { conversation, threadRootId }: Place,
+  { conversation, threadRootId }: ConversationPlace,
   { messageId, personId }: Heard,
 ): readonly string[] {
   const rows = store.all<Pick<MessageRow, "id" | "author_id" | "author_kind">>(

@@ -5,16 +5,16 @@
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 /** The asker has ended, or waits no longer. */
-export type Answer = "yes" | "no" | "left";
+export type Verdict = "yes" | "no" | "left";
 
 export class OpenQuestions {
-  readonly #waiting = new Map<string, (answer: Answer) => void>();
+  readonly #waiting = new Map<string, (answer: Verdict) => void>();
 
   /** Waits for the person's answer. Stopping the agent counts as a no. */
-  wait(approvalId: string, stopped: AbortSignal, left?: AbortSignal): Promise<Answer> {
+  wait(approvalId: string, stopped: AbortSignal, left?: AbortSignal): Promise<Verdict> {
     return new Promise((resolve) => {
       const end = new AbortController();
-      const settle = (answer: Answer) => {
+      const settle = (answer: Verdict) => {
         this.#waiting.delete(approvalId);
         clearTimeout(lapse);
         end.abort();

@@ -3,7 +3,7 @@
 
 import type { PendingAgentWork, StreamingPreview } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
-import type { Place } from "../conversation/access.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Draft } from "./minds/mind.ts";
 import { keepDraft } from "./stored-turns.ts";
@@ -46,7 +46,11 @@ export function groupWork(turns: readonly Turn[]): {
 }
 
 /** Everybody in a group sees which teammates read and write, in threads as around them. */
-export function tellWork(turns: Turns, { conversation, streamId }: Place, changes: Changes): void {
+export function tellWork(
+  turns: Turns,
+  { conversation, streamId }: ConversationPlace,
+  changes: Changes,
+): void {
   const work = groupWork(turns.in(conversation.id));
   for (const id of new Set([streamId, conversation.id])) changes.conversationNews(id, { work });
 }

@@ -11,7 +11,12 @@ import { timeZoneOf } from "../account/time-zone.ts";
 import type { Changes } from "../changes.ts";
 import { isPaused } from "../computer/installation.ts";
 import { linkOf } from "../computer/links.ts";
-import { conversationById, type Place, placeIn, threadOf } from "../conversation/access.ts";
+import {
+  type ConversationPlace,
+  conversationById,
+  placeIn,
+  threadOf,
+} from "../conversation/access.ts";
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
@@ -61,7 +66,7 @@ export class Teammates implements Answering {
     this.#modelMind = modelMind(core);
   }
 
-  hear(place: Place, heard: Heard, changes: Changes): void {
+  hear(place: ConversationPlace, heard: Heard, changes: Changes): void {
     const core = this.#core;
     const { agents: asked, note } = agentsAsked(core, place, heard);
     const answerPlace = this.#placeOfAnswer(place, heard);
@@ -112,7 +117,7 @@ export class Teammates implements Answering {
     }
   }
 
-  #placeOfAnswer(place: Place, { messageId }: Heard): Place {
+  #placeOfAnswer(place: ConversationPlace, { messageId }: Heard): ConversationPlace {
     const { conversation, threadRootId } = place;
     if (conversation.kind !== "group" || threadRootId !== null) return place;
     const group = groupById(this.#core.store, conversation.group_id ?? "");
@@ -122,7 +127,7 @@ export class Teammates implements Answering {
   }
 
   speak(
-    place: Place,
+    place: ConversationPlace,
     agent: AgentRow,
     wanted: Reply,
     changes: Changes,
@@ -134,7 +139,7 @@ export class Teammates implements Answering {
     this.#add({ id: randomUUID(), place, agent, reply, ...about }, changes);
   }
 
-  think(place: Place, agent: AgentRow, about: Matter, changes: Changes): void {
+  think(place: ConversationPlace, agent: AgentRow, about: Matter, changes: Changes): void {
     this.#add({ id: randomUUID(), place, agent, reply: null, ...about }, changes);
   }
 
@@ -260,7 +265,7 @@ export class Teammates implements Answering {
 const MOST_LOOKED_BACK = 20;
 
 /** A teammate that doesn't know once more says so in fewer words. */
-const hasBeenStuck = (store: Store, { conversation }: Place): boolean =>
+const hasBeenStuck = (store: Store, { conversation }: ConversationPlace): boolean =>
   store
     .values<string>(
       `SELECT plain_text FROM messages WHERE conversation_id = ? AND author_kind = 'agent'

@@ -9,7 +9,7 @@ import {
   type ToolAnswer,
   ToolGateway,
 } from "@orvane/connectors";
-import type { Place } from "../conversation/access.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
 import type { Answering } from "./answering.ts";
@@ -34,7 +34,7 @@ import { wishFor } from "./tool-wish.ts";
 /** A teammate in a conversation, and the person that it works for there. */
 export interface ToolUser {
   readonly agent: AgentRow;
-  readonly place: Place;
+  readonly place: ConversationPlace;
   readonly personId: string;
 }
 

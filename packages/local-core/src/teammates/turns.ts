@@ -1,6 +1,6 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
-import type { Place } from "../conversation/access.ts";
+import type { ConversationPlace } from "../conversation/access.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
@@ -83,7 +83,7 @@ export class Turns {
   }
 
   /** What is said now tells more of the matter than what was said before. */
-  stopListening({ streamId }: Place, agentId: string): void {
+  stopListening({ streamId }: ConversationPlace, agentId: string): void {
     for (const turn of this.all)
       if (turn.agent.id === agentId && turn.place.streamId === streamId && isUnseen(turn))
         turn.stop.abort();

@@ -7,20 +7,20 @@ import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 
-export interface Place {
+export interface TransferAccess {
   readonly origin: string;
   readonly token: string;
 }
 
-const headersFor = ({ token }: Place) => ({ Authorization: `Bearer ${token}` });
+const headersFor = ({ token }: TransferAccess) => ({ Authorization: `Bearer ${token}` });
 
 export async function fetchMedia(
-  place: Place,
+  access: TransferAccess,
   mediaPath: string,
   range: string | null,
 ): Promise<ForeignMedia> {
-  const answer = await fetch(place.origin + mediaPath, {
-    headers: { ...headersFor(place), ...(range !== null && { Range: range }) },
+  const answer = await fetch(access.origin + mediaPath, {
+    headers: { ...headersFor(access), ...(range !== null && { Range: range }) },
     redirect: "error",
   });
   const { headers, status, body } = answer;
@@ -36,9 +36,9 @@ export async function fetchMedia(
   };
 }
 
-export async function download(place: Place, url: string, path: string): Promise<void> {
+export async function download(access: TransferAccess, url: string, path: string): Promise<void> {
   const key = fileKeyIn(url) ?? notFound("The attachment");
-  const { status, chunks } = await fetchMedia(place, `/_media/files/${key}`, null);
+  const { status, chunks } = await fetchMedia(access, `/_media/files/${key}`, null);
   if (status !== 200) {
     chunks.destroy();
     notFound("The attachment");
@@ -50,9 +50,13 @@ const TRIES = 20;
 const PAUSE_MS = 2000;
 
 /** Tried again for a while: connections break, and the service waits for the file. */
-export async function upload(place: Place, handle: string, open: () => unknown): Promise<void> {
+export async function upload(
+  access: TransferAccess,
+  handle: string,
+  open: () => unknown,
+): Promise<void> {
   for (let left = TRIES; ; left -= 1) {
-    const status = await put(place, handle, open()).catch(() => 0);
+    const status = await put(access, handle, open()).catch(() => 0);
     const isRefused = status >= 400 && status < 500;
     if (isRefused) console.warn("[Core] a service doesn't take a file:", status);
     const isOver = (status >= 200 && status < 300) || isRefused;
@@ -63,10 +67,10 @@ export async function upload(place: Place, handle: string, open: () => unknown):
 
 export const bytesOf = (path: string) => Readable.toWeb(createReadStream(path));
 
-async function put(place: Place, handle: string, body: unknown): Promise<number> {
-  const answer = await fetch(`${place.origin}/api/uploads/${handle}`, {
+async function put(access: TransferAccess, handle: string, body: unknown): Promise<number> {
+  const answer = await fetch(`${access.origin}/api/uploads/${handle}`, {
     method: "PUT",
-    headers: headersFor(place),
+    headers: headersFor(access),
     body: body as never,
     redirect: "error",
     duplex: "half",

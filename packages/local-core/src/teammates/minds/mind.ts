@@ -2,7 +2,7 @@
 // of them write onto a sheet that pages see grow, and give back the whole answer.
 
 import type { ScreenAction } from "@orvane/protocol/records/messages";
-import type { Place } from "../../conversation/access.ts";
+import type { ConversationPlace } from "../../conversation/access.ts";
 import type { AgentRow } from "../../store/rows.ts";
 import type { PostWish, Reply, ToolWish, Wish } from "../answers/reply.ts";
 import type { Approval } from "../approval.ts";
@@ -11,7 +11,7 @@ export type ComputerWish = Extract<Wish, { kind: "computer" }>;
 
 /** What a teammate is to answer, and where. */
 export interface Task {
-  readonly place: Place;
+  readonly place: ConversationPlace;
   readonly agent: AgentRow;
   /** The message that is answered, if there is one. */
   readonly answersId: string | null;
