@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createTestShell } from "./test-shell.ts";
@@ -29,6 +29,20 @@ test("a chord that another application holds is refused, and the old one still w
   expect(JSON.stringify(host.applicationMenu)).not.toContain("Shift+K");
   const saved = JSON.parse(readFileSync(join(dataDir, "shortcuts.json"), "utf8"));
   expect(saved).toEqual({ quickAsk: { keys: "Mod+Shift+K", enabled: false } });
+});
+
+test("a choice that can't be written is refused, and the old chord still works", async () => {
+  const { openMain, globalKeys, host, dataDir } = createTestShell();
+  await globalKeys.registerDefaults();
+  const { page } = openMain();
+  mkdirSync(join(dataDir, "shortcuts.json.new"));
+  const before = globalKeys.state;
+  for (const params of [{ keys: "Mod+Shift+K" }, { enabled: false }]) {
+    const answer = await page.call("core:command", ["system.setQuickAskShortcut", params]);
+    expect(answer).toMatchObject({ error: { code: "internal" } });
+    expect(globalKeys.state).toEqual(before);
+    expect([...host.registeredKeys.keys()]).toEqual([DEFAULT]);
+  }
 });
 
 test("a saved chord that is no longer allowed gives way to the usual one", async () => {

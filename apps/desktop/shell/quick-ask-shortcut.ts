@@ -22,7 +22,8 @@ export class GlobalShortcutRegistry {
   readonly #filePath: string;
   #keys: string;
   #enabled = true;
-  #registered = false;
+  /** The chord that this desktop gives us. */
+  #registered: string | undefined;
   readonly #changed = new Signal();
   readonly onChanged = this.#changed.on;
   /** One change at a time: each begins with what the last one has left registered. */
@@ -44,8 +45,7 @@ export class GlobalShortcutRegistry {
   get state(): QuickAskShortcutState {
     const keys = this.#keys;
     const enabled = this.#enabled;
-    const registered = this.#registered;
-    return { keys, enabled, conflict: enabled && !registered };
+    return { keys, enabled, conflict: enabled && this.#registered === undefined };
   }
 
   accepts(keys: unknown): keys is string {
@@ -53,36 +53,47 @@ export class GlobalShortcutRegistry {
   }
 
   async registerDefaults(): Promise<void> {
-    await this.#inTurn(async () => {
-      if (this.#enabled) this.#registered = await this.#register(this.#keys);
-    });
+    await this.#inTurn(() => this.#register(this.#keys, this.#enabled));
     if (this.state.conflict)
       console.warn(`[Shortcuts] Quick Ask does not get ${this.#keys} from this desktop`);
   }
 
-  /** False when nothing has changed: the chord is invalid, or somebody else holds it. */
+  /**
+   * False when nothing has changed: the chord is invalid, or somebody else holds it. Nothing has
+   * changed either when this throws, because the choice could not be stored.
+   */
   update(wanted: { readonly keys?: string; readonly enabled?: boolean }): Promise<boolean> {
     return this.#inTurn(async () => {
       if (wanted.keys !== undefined && !this.accepts(wanted.keys)) return false;
       const { keys = this.#keys, enabled = this.#enabled } = wanted;
-      if (this.#registered) this.#parts.globalKeys.unregister(toAccelerator(this.#keys));
-      this.#registered = enabled && (await this.#register(keys));
+      await this.#register(keys, enabled);
       if (enabled && !this.#registered && keys !== this.#keys) {
-        this.#registered = this.#enabled && (await this.#register(this.#keys));
+        await this.#register(this.#keys, this.#enabled);
         return false;
+      }
+      try {
+        writeSettingsFile(this.#filePath, { quickAsk: { keys, enabled } });
+      } catch (error) {
+        await this.#register(this.#keys, this.#enabled);
+        throw error;
       }
       this.#keys = keys;
       this.#enabled = enabled;
-      writeSettingsFile(this.#filePath, { quickAsk: { keys, enabled } });
       this.#changed.fire();
       return true;
     });
   }
 
-  async #register(keys: string): Promise<boolean> {
+  /** This chord takes the place of the one before it. */
+  async #register(keys: string, enabled: boolean): Promise<void> {
     const { globalKeys, onQuickAsk } = this.#parts;
+    if (this.#registered) globalKeys.unregister(this.#registered);
+    this.#registered = undefined;
+    if (!enabled) return;
+    const accelerator = toAccelerator(keys);
     const purpose = shellText("desktop.menu.quick_ask");
-    return globalKeys.register(toAccelerator(keys), onQuickAsk, purpose).catch(() => false);
+    const isOurs = await globalKeys.register(accelerator, onQuickAsk, purpose).catch(() => false);
+    if (isOurs) this.#registered = accelerator;
   }
 
   #inTurn<T>(change: () => Promise<T>): Promise<T> {

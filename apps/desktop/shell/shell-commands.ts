@@ -1,6 +1,7 @@
 // What pages ask of the shell itself: windows, updates, the Quick Ask shortcut and
 // the microphone's settings.
 
+import { diskTrouble } from "@orvane/local-core/failure";
 import type { ShellQueries } from "@orvane/protocol/core-operations";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { System } from "../platform/host.ts";
@@ -63,12 +64,18 @@ export function shellCommands(parts: ShellCommandParts) {
       if (keys !== undefined && !globalKeys.accepts(keys)) {
         return coreFailure("validation", "INVALID_SHORTCUT", "invalid or reserved global shortcut");
       }
-      const changed = await globalKeys.update({
-        ...(keys !== undefined && { keys: keys as string }),
-        ...(typeof enabled === "boolean" && { enabled }),
-      });
-      if (!changed) return coreFailure("conflict", "SHORTCUT_TAKEN", "another app holds this key");
-      return success(nextRev, globalKeys.state);
+      try {
+        const changed = await globalKeys.update({
+          ...(keys !== undefined && { keys: keys as string }),
+          ...(typeof enabled === "boolean" && { enabled }),
+        });
+        if (changed) return success(nextRev, globalKeys.state);
+        return coreFailure("conflict", "SHORTCUT_TAKEN", "another app holds this key");
+      } catch (error) {
+        console.warn("[Shortcuts] the choice was not saved:", error);
+        const code = diskTrouble(error)?.code ?? "internal";
+        return coreFailure("internal", code, String(error), true);
+      }
     },
 
     "diagnostics.reportFault"({ params }) {

@@ -83,7 +83,12 @@ export class WindowStateStore {
     const isMaximized = window.isMaximized();
     const { x, y, width, height } = isMaximized ? window.normalBounds() : window.bounds();
     this.#cache[key] = { x, y, width, height, isMaximized };
-    writeSettingsFile(this.#filePath, this.#cache);
+    try {
+      writeSettingsFile(this.#filePath, this.#cache);
+    } catch (error) {
+      // Nobody chose this place as a setting, so nobody is disturbed for it.
+      console.warn(`[Windows] ${this.#filePath} was not saved:`, error);
+    }
   }
 
   #load(): Record<string, SavedWindowState> {

@@ -28,8 +28,10 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
   const messageId = useId();
   const { data: state, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
   const { execute: toggle } = useCoreCommand("system.setQuickAskShortcut");
-  // Whatever is wrong with a chord is said beside it.
-  const { execute: change } = useCoreCommand("system.setQuickAskShortcut", { shownHere: true });
+  // What is wrong with a chord is said beside it.
+  const { execute: change } = useCoreCommand("system.setQuickAskShortcut", {
+    reasons: { INVALID_SHORTCUT: null, SHORTCUT_TAKEN: null },
+  });
   const [isRecording, setIsRecording] = useState(false);
   const [refusal, setRefusal] = useState<Refusal | null>(null);
   const stop = () => {
@@ -62,7 +64,8 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
     }
     const result = await change({ keys });
     await refetch();
-    if (result.ok) stop();
+    // Nothing is wrong with a chord that could not be stored: the old one holds again.
+    if (result.ok || result.problem !== null) stop();
     else setRefusal({ keys, why: "taken" });
   };
   const current = state ? formatChord(state.keys) : "";

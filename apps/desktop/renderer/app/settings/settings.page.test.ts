@@ -70,6 +70,12 @@ test("A shortcut for everywhere is recorded, unless something speaks against it"
   await userEvent.keyboard("{Escape}");
   await expect.element(recorder).toHaveTextContent("Ctrl+Shift+Space");
   await expect.element(page.getByRole("dialog")).toBeVisible();
+
+  core.answers["system.setQuickAskShortcut"] = coreFailure("internal", "disk_full", "No room");
+  await recorder.click();
+  await userEvent.keyboard("{Control>}{Alt>}j{/Alt}{/Control}");
+  await expect.element(page.getByText(/The disk is full/)).toBeVisible();
+  await expect.element(recorder).toHaveTextContent("Ctrl+Shift+Space");
 });
 
 test("The workspace can't be left behind by mistake", async () => {
