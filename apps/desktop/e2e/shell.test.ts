@@ -71,8 +71,9 @@ test("a held close key closes one window, and the last window ends the applicati
 });
 
 test("a picked file is sent and streams back in parts; no page names a path", async () => {
-  app = await startSignedIn();
-  const path = join(app.dataDir, "letter.txt");
+  // This locale knows no accents, and the file must be found all the same.
+  app = await startSignedIn({ LANG: "C" });
+  const path = join(app.dataDir, "Brief für José.txt");
   writeFileSync(path, "0123456789");
   await app.evaluate(`
     picked = document.createElement("input");

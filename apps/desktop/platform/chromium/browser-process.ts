@@ -5,6 +5,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import type { Readable, Writable } from "node:stream";
 import type { FirstWindow } from "../host.ts";
+import { localeForAllNames } from "./browser-locale.ts";
 import { DevToolsConnection } from "./devtools.ts";
 import { handOver } from "./hand-over.ts";
 import { lastWords } from "./last-words.ts";
@@ -57,7 +58,7 @@ const quiet = [
 
 export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   // Before it looks at any of this, the last browser has to be gone.
-  await endPredecessor(options.profileDir);
+  const [locale] = await Promise.all([localeForAllNames(), endPredecessor(options.profileDir)]);
   prepareProfile(options);
   try {
     options.spelling?.equip();
@@ -83,9 +84,8 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
   if (options.headless) own.push("--headless");
   own.push(...languageSwitch(options.language));
   // On Linux the browser reads its language there, and not from its arguments.
-  const env = options.language
-    ? { ...process.env, LANGUAGE: options.language.replace("-", "_") }
-    : process.env;
+  const language = options.language && { LANGUAGE: options.language.replace("-", "_") };
+  const env = { ...process.env, ...locale, ...language };
   const child = await startAlone(options, [...shared, ...own], env);
   const output = child.stdio[4] as Readable;
   const connection = new DevToolsConnection(child.stdio[3] as Writable, output);
