@@ -54,6 +54,25 @@ test("a card that nests without an end keeps no conversation from opening", asyn
   expect(await core.core.readCardHtml(null, id, messageId, 0)).toBeNull();
 });
 
+test("an emoji counts as one, whichever way it was written", async () => {
+  const convStreamId = await core.session(workspaceId);
+  await core.send(workspaceId, convStreamId, "Hello");
+  const last = async () => (await chat(convStreamId)).messages[0];
+  const messageId = (await last())?.id ?? "";
+  const toggle = (emoji: string) =>
+    core.run("conv.toggleReaction", { workspaceId, convStreamId, messageId, emoji });
+  const { store } = core.core;
+  const accountId = store.value<string>("SELECT id FROM accounts") ?? "";
+  // Earlier versions kept both.
+  for (const emoji of ["\u{1f44d}\ufe0f", "\u{1f44d}"])
+    store.run("INSERT INTO reactions VALUES (?, ?, ?, 1)", messageId, accountId, emoji);
+  expect((await last())?.reactions).toMatchObject([{ by: [{ id: accountId }] }]);
+  await toggle("\u{1f44d}");
+  expect((await last())?.reactions).toEqual([]);
+  await toggle("\u2764\ufe0f");
+  expect((await last())?.reactions).toMatchObject([{ emoji: "\u2764\ufe0f" }]);
+});
+
 test("the list reads no message of megabytes to show its beginning", async () => {
   const id = `group:${await groupId()}`;
   const { store } = core.core;

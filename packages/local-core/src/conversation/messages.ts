@@ -14,6 +14,7 @@ import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { ConversationPlace } from "./access.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
+import { plainEmoji } from "./plain-emoji.ts";
 import { plainTextOf } from "./plain-text.ts";
 import { searchTextOf } from "./search-texts.ts";
 
@@ -167,9 +168,10 @@ export function reactionsOf(store: Store, rows: readonly MessageRow[]): Reaction
   for (const { message_id, emoji, id, name } of found) {
     const reactions = byMessage.get(message_id) ?? [];
     byMessage.set(message_id, reactions);
-    const same = reactions.find((reaction) => reaction.emoji === emoji);
-    if (same) same.by.push({ id, name });
-    else reactions.push({ emoji, by: [{ id, name }] });
+    const plain = plainEmoji(emoji);
+    const same = reactions.find((reaction) => plainEmoji(reaction.emoji) === plain);
+    if (!same) reactions.push({ emoji, by: [{ id, name }] });
+    else if (!same.by.some((one) => one.id === id)) same.by.push({ id, name });
   }
   return byMessage;
 }

@@ -3,6 +3,7 @@ import { notFound } from "../failure.ts";
 import { text } from "../input.ts";
 import { findPlace, holdsMessage } from "./access.ts";
 import { tellChangedMessage } from "./message-news.ts";
+import { PICTURE_SIGN, plainEmoji } from "./plain-emoji.ts";
 
 /** The longest emoji are families joined by invisible characters. */
 const EMOJI_LENGTH = 32;
@@ -19,10 +20,11 @@ export const toggleReaction: Command<"conv.toggleReaction"> = (
   if (!holdsMessage(store, conversation, messageId) || emoji === "" || emoji.length > EMOJI_LENGTH)
     notFound("The message");
   const removed = store.run(
-    "DELETE FROM reactions WHERE message_id = ? AND account_id = ? AND emoji = ?",
+    "DELETE FROM reactions WHERE message_id = ? AND account_id = ? AND replace(emoji, ?, '') = ?",
     messageId,
     account.id,
-    emoji,
+    PICTURE_SIGN,
+    plainEmoji(emoji),
   );
   if (removed === 0) {
     store.run(
