@@ -228,7 +228,8 @@ export type WebRoutes = Routes<{
   "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };
   "GET /api/app/scheduled-tasks/{id}/runs": {
     workspace: true;
-    answer: { readonly runs: readonly ScheduledTaskRun[] };
+    /** The latest runs; `has_more` tells that there were others before them. */
+    answer: { readonly runs: readonly ScheduledTaskRun[]; readonly has_more?: boolean };
   };
 
   "GET /api/app/computers": {

@@ -243,10 +243,19 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   const path = `/api/app/scheduled-tasks/${task?.id}`;
   await core.call("POST", `${path}/run`);
   await core.call("POST", `${path}/run`);
-  const { runs } = await core.call<{ runs: { session_id: string }[] }>("GET", `${path}/runs`);
+  const history = () =>
+    core.call<{ runs: { session_id: string }[]; has_more: boolean }>("GET", `${path}/runs`);
+  const { runs, has_more } = await history();
+  expect([runs.length, has_more]).toEqual([2, false]);
   expect(new Set(runs.map(({ session_id }) => session_id)).size).toBe(1);
   await core.until(async () => (await tasks())[0]?.last_status === "ok");
   expect((await tasks())[0]).toMatchObject({ run_count: 2, last_error: null });
+  for (let count = 0; count < 6; count += 1)
+    core.core.store.run(
+      `INSERT INTO task_runs (task_id, session_id, preview, created_at)
+       SELECT task_id, session_id, preview, created_at FROM task_runs`,
+    );
+  expect(await history()).toMatchObject({ has_more: true });
 
   vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"] });
   await core.call("PATCH", path, { enabled: true });

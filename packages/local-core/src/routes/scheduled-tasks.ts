@@ -91,12 +91,13 @@ export const scheduledTaskRoutes = {
     tell(request, task.id);
     return {};
   },
-  "GET /api/app/scheduled-tasks/{id}/runs": (request) => ({
-    runs: request.call.store.all<ScheduledTaskRun>(
+  "GET /api/app/scheduled-tasks/{id}/runs": (request) => {
+    const runs = request.call.store.all<ScheduledTaskRun>(
       `SELECT session_id, preview, created_at FROM task_runs WHERE task_id = ?
        ORDER BY created_at DESC, id DESC LIMIT ?`,
       taskOf(request).id,
-      MOST_RUNS,
-    ),
-  }),
+      MOST_RUNS + 1,
+    );
+    return { runs: runs.slice(0, MOST_RUNS), has_more: runs.length > MOST_RUNS };
+  },
 } satisfies Partial<WebHandlers<{ tasks: ScheduledTasks }>>;

@@ -30,17 +30,19 @@ function task(id: string, fields: Partial<ScheduledTask> = {}): ScheduledTask {
 let core: CoreDouble;
 let tasks: readonly ScheduledTask[] = [];
 let runs: readonly ScheduledTaskRun[] = [];
+let hasMoreRuns = false;
 let change: () => unknown;
 let remove = () => undefined as unknown;
 beforeEach(async () => {
   await page.viewport(1320, 840);
   runs = [];
+  hasMoreRuns = false;
   change = () => ({});
   core = orchardCore();
   core.answers["api.request"] = (call: { readonly method: string; readonly path: string }) => {
     if (call.method !== "GET") return change();
     if (call.path === LIST) return { tasks };
-    return call.path.endsWith("/runs") ? { runs } : {};
+    return call.path.endsWith("/runs") ? { runs, has_more: hasMoreRuns } : {};
   };
 });
 afterEach(() => void remove());
@@ -132,6 +134,18 @@ test("The latest runs are shown, all on demand, and each leads to its conversati
       expect.objectContaining({ convStreamId: "session:run-0" }),
     ),
   );
+});
+
+test("A list of runs that ends before the first of them isn't called whole", async () => {
+  hasMoreRuns = true;
+  runs = [4, 3, 2, 1].map((day) => ({
+    session_id: "run",
+    preview: `Day ${day}`,
+    created_at: Date.UTC(2026, 2, day),
+  }));
+  await open(task("water"));
+  await page.getByRole("button", { name: "Show the latest 4" }).click();
+  await expect.element(page.getByRole("button", { name: /^Day 1/ })).toBeVisible();
 });
 
 test("Schedules stand in words", async () => {

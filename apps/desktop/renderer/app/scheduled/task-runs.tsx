@@ -28,6 +28,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
     workspaceId,
   });
   const runs = query.data?.runs ?? [];
+  const showMore = query.data?.has_more ? "runs_show_latest" : "runs_show_all";
   if (!query.data && query.isError)
     return <LoadFailure query={query} className="px-4 py-2.5 text-xs" />;
   if (runs.length === 0) {
@@ -55,7 +56,7 @@ export function TaskRuns({ taskId, agentId }: TaskRunsProps) {
           onClick={() => setExpanded(!expanded)}
           className="flex items-center gap-1 rounded-md px-2.5 py-1 text-muted-foreground text-xs hover:text-foreground"
         >
-          {expanded ? text("runs_show_less") : text("runs_show_all", { count: runs.length })}
+          {expanded ? text("runs_show_less") : text(showMore, { count: runs.length })}
           <ChevronDown
             className={mergeClassNames(
               "size-3.5 transition-transform duration-fast",

@@ -2244,6 +2244,7 @@ export const spanish: PageTranslation = {
     "Se quitan la tarea y todo su historial de ejecuciones. No se puede deshacer.",
   "settings.scheduled.cancel": "Cancelar",
   "settings.scheduled.runs_show_all": "Mostrar las {count}",
+  "settings.scheduled.runs_show_latest": "Mostrar las últimas {count}",
   "settings.scheduled.runs_show_less": "Mostrar menos",
   "settings.scheduled.runs_loading": "Cargando ejecuciones…",
   "settings.scheduled.runs_empty": "Aún no se ha ejecutado.",

@@ -2226,6 +2226,7 @@ export const japanese: PageTranslation = {
   "settings.scheduled.delete_body": "タスクとその実行履歴がすべて削除されます。元に戻せません。",
   "settings.scheduled.cancel": "キャンセル",
   "settings.scheduled.runs_show_all": "{count} 件すべてを表示",
+  "settings.scheduled.runs_show_latest": "最新の {count} 件を表示",
   "settings.scheduled.runs_show_less": "折りたたむ",
   "settings.scheduled.runs_loading": "実行履歴を読み込み中…",
   "settings.scheduled.runs_empty": "まだ実行されていません。",

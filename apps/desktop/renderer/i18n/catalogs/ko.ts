@@ -2168,6 +2168,7 @@ export const korean: PageTranslation = {
   "settings.scheduled.delete_body": "작업과 모든 실행 기록이 제거돼요. 되돌릴 수 없어요.",
   "settings.scheduled.cancel": "취소",
   "settings.scheduled.runs_show_all": "{count}개 모두 보기",
+  "settings.scheduled.runs_show_latest": "최근 {count}개 보기",
   "settings.scheduled.runs_show_less": "간단히 보기",
   "settings.scheduled.runs_loading": "실행 기록을 불러오는 중…",
   "settings.scheduled.runs_empty": "아직 실행되지 않았어요.",

@@ -2242,6 +2242,7 @@ export const portuguese: PageTranslation = {
     "Remove a tarefa e todo o histórico de execuções. Não é possível desfazer.",
   "settings.scheduled.cancel": "Cancelar",
   "settings.scheduled.runs_show_all": "Mostrar todas as {count}",
+  "settings.scheduled.runs_show_latest": "Mostrar as últimas {count}",
   "settings.scheduled.runs_show_less": "Mostrar menos",
   "settings.scheduled.runs_loading": "A carregar execuções…",
   "settings.scheduled.runs_empty": "Nenhuma execução ainda.",

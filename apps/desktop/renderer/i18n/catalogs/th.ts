@@ -2066,6 +2066,7 @@ export const thai: PageTranslation = {
   "settings.scheduled.delete_body": "งานและประวัติการทำงานทั้งหมดจะถูกลบ ย้อนกลับไม่ได้",
   "settings.scheduled.cancel": "ยกเลิก",
   "settings.scheduled.runs_show_all": "แสดงทั้งหมด {count}",
+  "settings.scheduled.runs_show_latest": "แสดง {count} ครั้งล่าสุด",
   "settings.scheduled.runs_show_less": "แสดงน้อยลง",
   "settings.scheduled.runs_loading": "กำลังโหลดประวัติการทำงาน…",
   "settings.scheduled.runs_empty": "ยังไม่เคยทำงาน",

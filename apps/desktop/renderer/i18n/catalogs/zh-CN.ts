@@ -2060,6 +2060,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.scheduled.delete_body": "此操作会移除任务及其全部运行记录，且无法撤销。",
   "settings.scheduled.cancel": "取消",
   "settings.scheduled.runs_show_all": "显示全部 {count} 条",
+  "settings.scheduled.runs_show_latest": "显示最近 {count} 条",
   "settings.scheduled.runs_show_less": "收起",
   "settings.scheduled.runs_loading": "正在加载运行记录…",
   "settings.scheduled.runs_empty": "还没有运行过。",

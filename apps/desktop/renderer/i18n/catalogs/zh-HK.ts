@@ -2062,6 +2062,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.scheduled.delete_body": "此操作會移除任務及其全部執行記錄，且無法復原。",
   "settings.scheduled.cancel": "取消",
   "settings.scheduled.runs_show_all": "顯示全部 {count} 條",
+  "settings.scheduled.runs_show_latest": "顯示最近 {count} 條",
   "settings.scheduled.runs_show_less": "收起",
   "settings.scheduled.runs_loading": "正在載入執行記錄…",
   "settings.scheduled.runs_empty": "還沒有執行過。",

@@ -63,6 +63,7 @@ export const settingsOther = {
     "This removes the job and all its run history. This can't be undone.",
   "settings.scheduled.cancel": "Cancel",
   "settings.scheduled.runs_show_all": "Show all {count}",
+  "settings.scheduled.runs_show_latest": "Show the latest {count}",
   "settings.scheduled.runs_show_less": "Show less",
   "settings.scheduled.runs_loading": "Loading runs…",
   "settings.scheduled.runs_empty": "No runs yet.",
