@@ -69,11 +69,14 @@ export function ComputerPrograms({ computer, assigned }: ComputerProgramsProps) 
                 <RefreshCw className={isDetecting ? "animate-spin" : ""} />
               </Button>
             </span>
-            <span title={canManage ? undefined : text(`custom_${obstacle}`)}>
-              <Button variant="outline" disabled={!canManage} onClick={() => setAdding(true)}>
-                <Plus /> {text("add_custom")}
-              </Button>
-            </span>
+            {/* Only its owner says what runs on a computer. */}
+            {can.bind_agent && (
+              <span title={canManage ? undefined : text(`custom_${obstacle}`)}>
+                <Button variant="outline" disabled={!canManage} onClick={() => setAdding(true)}>
+                  <Plus /> {text("add_custom")}
+                </Button>
+              </span>
+            )}
           </>
         )}
       </div>

@@ -173,6 +173,14 @@ test("An update stops running tasks only when told to", async () => {
   expect(changes().map(({ body }) => body)).toEqual([{ force: false }, { force: true }]);
 });
 
+test("Whoever leads the space adds no program to a computer of somebody else", async () => {
+  const { can } = computer("oak", {});
+  await openComputer(computer("oak", { can: { ...can, bind_agent: false, auto_allow: false } }));
+  await page.getByRole("tab", { name: "Agents" }).click();
+  await expect.element(page.getByRole("button", { name: "Detect again" })).toBeVisible();
+  expect(page.getByRole("button", { name: "Add custom" }).query()).toBeNull();
+});
+
 test("What is wrong with programs is told, and one in use can't be removed", async () => {
   const agents = [
     program("Codex", { error: "exit 1", models: [] }),
