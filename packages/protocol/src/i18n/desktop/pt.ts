@@ -181,7 +181,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.markdown.full_screen": "Tela cheia",
   "desktop.markdown.table_save": "Guardar tabela",
   "desktop.media.copy": "Copiar",
-  "desktop.media.download": "Download",
+  "desktop.media.download": "Baixar",
   "desktop.media.forward": "Encaminhar",
   "desktop.media.image_failed": "Não foi possível carregar a imagem",
   "desktop.media.next": "Próximo",
