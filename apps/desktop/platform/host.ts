@@ -310,7 +310,7 @@ export interface System {
   online(): boolean;
   networkInterfaces(): NetworkAddress[];
   clipboardWriteText(text: string): void;
-  /** Callers check the address: only web pages, mailto and addresses of their own. */
+  /** Callers check the address: only https, mailto and addresses of their own. */
   openExternal(url: string): Promise<void>;
   /** Opens a file or folder as a double click does. Rejects with the system's reason. */
   openPath(path: string): Promise<void>;

@@ -115,7 +115,7 @@ test("only a person's click opens a link, and only one", async () => {
   const follow = () => view.link.fire("https://example.com/");
   follow();
   view.input.fire("mouseDown");
-  view.link.fire("file:///etc/passwd");
+  view.link.fire("http://example.com/");
   vi.advanceTimersByTime(900);
   follow();
   follow();

@@ -213,7 +213,7 @@ export class ArtifactSandboxPool {
   #openClickedLink(record: ArtifactViewRecord, url: string): void {
     if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
     const { protocol, hostname, href } = new URL(url);
-    if (!/^(?:https?|mailto):$/.test(protocol) || hostname === record.host) return;
+    if (protocol !== "https:" || hostname === record.host) return;
     // One click opens one link.
     record.lastInputAt = 0;
     this.#parts.openExternal(href);

@@ -9,7 +9,7 @@ test.each([
   ],
   ["mailto:a',attachment='/x?subject='y", ["mailto:a%27,attachment=%27/x?subject=%27y"]],
   ["mailto:a@b.example", ["mailto:a@b.example"]],
-  ["http://localhost:3000/", ["http://localhost:3000/"]],
+  ["http://example.com/", []],
   ["file:///etc/passwd", []],
   ["vscode://open", []],
   ["no address", []],

@@ -27,8 +27,7 @@ export function openExternalSafe(system: Pick<System, "openExternal">, url: stri
   if (!URL.canParse(url)) return;
   const address = new URL(url);
   if (address.protocol === "mailto:") keepLetter(address);
-  // Pages that run on this machine or in its network seldom have certificates.
-  else if (!/^https?:$/.test(address.protocol)) return;
+  else if (address.protocol !== "https:") return;
   system
     // Some scripts put the address into quotes.
     .openExternal(address.href.replaceAll("'", "%27"))
