@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CommentMargin } from "./comment-margin.ts";
+import { buildCommentCards } from "./comments/comment-cards.ts";
 import { ConnectorPainter } from "./connector-painter.ts";
-import { createCommentLayers, createPageSlot } from "./page-slot.ts";
+import { ErrorRouter } from "./error-router.ts";
+import { createCommentLayers, createPageSlot, type UnitSlot } from "./page-slot.ts";
 import { ScrollViewport } from "./scroll-viewport.ts";
+import { UnitComments } from "./unit-comments.ts";
 
 let container: HTMLElement;
 let frame: ScrollViewport;
@@ -80,6 +83,63 @@ test("only a press outside of comments is told", () => {
   press(frame.spacer);
   press(document.body);
   expect(onOutsideComment).toHaveBeenCalledTimes(2);
+});
+
+test("the card of a picked comment comes to its place, however many stand above", async () => {
+  const threads = Array.from({ length: 40 }, (_, index) => {
+    const root = { id: String(index), text: "A remark" };
+    return { occurrenceKey: root.id, root, replies: [], preferredTop: index * 5 };
+  });
+  const slots = new Map<number, UnitSlot>();
+  const comments = new UnitComments(
+    {},
+    {
+      container,
+      scrollHost: frame.scrollHost,
+      spacer: frame.spacer,
+      errors: new ErrorRouter("", undefined),
+      slots: () => slots,
+      zoom: () => 1,
+      width: () => 200,
+      height: () => 290,
+      onMarginChange: () => {},
+      onActiveChange: () => {},
+      format: {
+        cardWidth: 200,
+        fontSizePx: 13,
+        hasComments: () => true,
+        loadRuntime: async () => ({
+          buildReadOnlyCommentDecoration: () => {},
+          projectReadOnlyCommentMarginScroll: () => [],
+          previewReadOnlyCommentMargin: () => {},
+          drawComments: ({ comments: { margin } }, look) => {
+            buildCommentCards(margin!, threads, { ...look, logicalWidth: look.cardWidth });
+            const places = threads.map(({ occurrenceKey, preferredTop: y }) => ({
+              occurrenceKey,
+              active: false,
+              anchorRects: [{ x: 0, y, width: 9, height: 9 }],
+            }));
+            return { threads: places, scrollTop: 0 };
+          },
+        }),
+      },
+    },
+  );
+  const slot = createPageSlot(document, false, {
+    createComments: (wrapper) => comments.createLayers(wrapper),
+  });
+  Object.assign(slot.wrapper.style, { top: "0", width: "200px", height: "290px" });
+  frame.scrollHost.append(slot.wrapper);
+  slots.set(0, Object.assign(slot, { unit: 0, shown: {} }));
+  comments.refresh();
+  const topOf = (id: string) => {
+    const card = slot.wrapper.querySelector(`[data-ooxml-comment-id="${id}"]`);
+    return card && card.getBoundingClientRect().top - slot.wrapper.getBoundingClientRect().top;
+  };
+  await expect.poll(() => topOf("20")).toBeGreaterThan(290);
+  comments.setActive({ unit: 0, id: "20" });
+  expect(topOf("20")).toBeCloseTo(100, 0);
+  comments.destroy();
 });
 
 test("redraws of a unit are joined in one frame, and dropped with it", async () => {
