@@ -45,6 +45,7 @@ export function smallestRadius(radius: number): number {
 /** The largest radius at which the label stays inside the plot. */
 export function radiusForLabel(label: RimLabel, plot: Rect, radius: number): number {
   const { angle, width, height } = label;
+  if (width >= plot.w || height >= plot.h) return smallestRadius(radius);
   const farthest = Math.min(
     (plot.w - width) / 2 / Math.abs(Math.cos(angle)),
     (plot.h - height) / 2 / Math.abs(Math.sin(angle)),

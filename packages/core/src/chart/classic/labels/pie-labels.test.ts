@@ -21,3 +21,8 @@ test.each([
   expect(ring.radius).toBe(radius);
   expect(labels).toEqual(measure(radius));
 });
+
+test("a label that is higher than the plot leaves the smallest disc, also right beside it", () => {
+  const label = { angle: 0, width: 20, height: plot.h + 1, isOutside: true };
+  expect(fitDiscToLabels(largest, plot, () => [label]).ring.radius).toBe(50);
+});
