@@ -1,7 +1,8 @@
 import type { Bullet, SlideParagraph } from "@orvane/core/models/slide";
+import type { AutonumberCounters } from "@orvane/core/numerals/autonumber-count";
 import { expect, test } from "vitest";
 import { slideFieldText } from "../font-display-text.ts";
-import { type AutonumberCounters, autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
+import { autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
 
 test.each([
   [3, "alphaLcParenR", "c)"],

@@ -1,18 +1,12 @@
-// The numbers of numbered paragraphs. A text body keeps one count for each level. A
-// paragraph ends the counts of deeper levels, and that of its own level when it does not
-// belong to the same list.
+// The bullets of paragraphs as texts, with their numbers as each scheme writes them.
 
 import type { SlideParagraph } from "@orvane/core/models/slide";
+import {
+  type AutonumberCounters,
+  hasParagraphContent,
+  nextAutonumber,
+} from "@orvane/core/numerals/autonumber-count";
 import { romanNumeral } from "@orvane/core/numerals/roman-numeral";
-
-interface ListCount {
-  readonly scheme: string;
-  readonly startAt: number;
-  readonly last: number;
-}
-
-/** The counters go by the level of the paragraph. */
-export type AutonumberCounters = Map<number, ListCount>;
 
 const numerals: Readonly<Record<string, (number: number) => string>> = {
   arabic: String,
@@ -49,29 +43,14 @@ export function autonumberLabel(number: number, scheme: string | undefined): str
   }
 }
 
-/** Whether the paragraph shows anything that a bullet could stand before. */
-export function hasParagraphContent({ runs }: Pick<SlideParagraph, "runs">): boolean {
-  return runs.some((run) => run.type === "math" || (run.type === "text" && run.text !== ""));
-}
-
 /** The text of a paragraph's bullet; nothing for pictures and for paragraphs without one. */
 export function paragraphBulletLabel(
   paragraph: Pick<SlideParagraph, "runs" | "bullet" | "lvl">,
   counters: AutonumberCounters,
 ): string {
-  const { bullet, lvl = 0 } = paragraph;
-  const hasContent = hasParagraphContent(paragraph);
-  // An empty paragraph neither takes a number nor ends a list.
-  if (bullet.type === "autoNum" && !hasContent) return "";
-  for (const level of counters.keys()) if (level > lvl) counters.delete(level);
-  if (bullet.type !== "autoNum") {
-    counters.delete(lvl);
-    return bullet.type === "char" && hasContent ? bullet.char : "";
-  }
-  const { numType: scheme, startAt = 1 } = bullet;
-  const count = counters.get(lvl);
-  const isSameList = count?.scheme === scheme && count.startAt === startAt;
-  const number = isSameList ? count.last + 1 : startAt;
-  counters.set(lvl, { scheme, startAt, last: number });
-  return autonumberLabel(number, scheme);
+  const { bullet } = paragraph;
+  const number = nextAutonumber(paragraph, counters);
+  if (bullet.type === "autoNum")
+    return number === undefined ? "" : autonumberLabel(number, bullet.numType);
+  return bullet.type === "char" && hasParagraphContent(paragraph) ? bullet.char : "";
 }

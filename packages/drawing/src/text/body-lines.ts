@@ -2,7 +2,7 @@
 // that each of them takes. Lengths are pixels, from the left edge of the column.
 
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
-import type { AutonumberCounters } from "./autonumber.ts";
+import type { AutonumberCounters } from "@orvane/core/numerals/autonumber-count";
 import { type ResolvedBullet, resolveBullet } from "./bullet.ts";
 import { type LineHeightRules, type LineHeights, measureLineHeights } from "./line-heights.ts";
 import type { ParagraphLayouts } from "./paragraph-layouts.ts";

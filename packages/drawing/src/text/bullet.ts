@@ -4,15 +4,15 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { BulletLook, SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import {
+  type AutonumberCounters,
+  hasParagraphContent,
+} from "@orvane/core/numerals/autonumber-count";
 import { authoredFamilyOf } from "../fonts/face-routing.ts";
 import { resolveFontFamily } from "../fonts/font-family.ts";
 import { runFontString } from "../fonts/font-string.ts";
 import { segmentSymbolText } from "../fonts/symbol-text.ts";
-import {
-  type AutonumberCounters,
-  hasParagraphContent,
-  paragraphBulletLabel,
-} from "./autonumber.ts";
+import { paragraphBulletLabel } from "./autonumber.ts";
 import { defaultTextSize, type TextSetting, textPixels } from "./text-setting.ts";
 
 export type ResolvedBullet =

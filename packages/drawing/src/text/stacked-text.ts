@@ -3,6 +3,10 @@
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import {
+  type AutonumberCounters,
+  hasParagraphContent,
+} from "@orvane/core/numerals/autonumber-count";
 import { type TextSpacing, textBodyRect } from "@orvane/core/text/body/body-geometry";
 import {
   placeTextBodyLines,
@@ -10,7 +14,6 @@ import {
   type StackedParagraph,
 } from "@orvane/core/text/body/stacked-columns";
 import { storedFontScale } from "./autofit.ts";
-import { type AutonumberCounters, hasParagraphContent } from "./autonumber.ts";
 import { type ResolvedBullet, resolveBullet } from "./bullet.ts";
 import { buildRunLayoutInput } from "./run-layout.ts";
 import { markStyle } from "./run-style.ts";

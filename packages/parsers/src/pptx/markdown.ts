@@ -9,6 +9,7 @@ import type {
   TableElement,
   TextBody,
 } from "@orvane/core/models/slide";
+import { type AutonumberCounters, nextAutonumber } from "@orvane/core/numerals/autonumber-count";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
 import {
@@ -58,12 +59,12 @@ function elementBlocks(element: SlideElement): string[] {
 }
 
 function bodyBlock({ paragraphs }: TextBody): string {
-  const numbers = new PointNumbers();
+  const counters: AutonumberCounters = new Map();
   const lines = paragraphs.flatMap((paragraph) => {
+    const number = nextAutonumber(paragraph, counters);
     const text = paragraphText(paragraph, "  \n").trim();
     const indent = "  ".repeat(paragraph.lvl ?? 0);
     if (text === "") return [];
-    const number = numbers.next(paragraph);
     switch (paragraph.bullet.type) {
       case "char":
       case "blip":
@@ -75,25 +76,6 @@ function bodyBlock({ paragraphs }: TextBody): string {
     }
   });
   return lines.join("\n");
-}
-
-/** Points of a level are counted until another kind of point, or a higher one, stands between. */
-class PointNumbers {
-  readonly #levels = new Map<number, { readonly kind: string; count: number }>();
-
-  next({ bullet, lvl = 0 }: SlideParagraph): number {
-    const isOver = bullet.type !== "autoNum";
-    for (const level of this.#levels.keys())
-      if (level > lvl || (isOver && level === lvl)) this.#levels.delete(level);
-    if (isOver) return 0;
-    const { numType, startAt = 1 } = bullet;
-    const kind = `${numType} ${startAt}`;
-    const known = this.#levels.get(lvl);
-    const level = known?.kind === kind ? known : { kind, count: 0 };
-    this.#levels.set(lvl, level);
-    level.count += 1;
-    return startAt + level.count - 1;
-  }
 }
 
 function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {

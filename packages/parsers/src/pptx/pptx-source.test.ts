@@ -67,12 +67,12 @@ test("writes the texts of a deck as Markdown", () => {
   const number = '<a:buAutoNum type="arabicPeriod"/>';
   const point = (mark: string, level: number, text: string, look = "") =>
     `<a:p><a:pPr lvl="${level}">${mark}</a:pPr><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
-  const body = `<a:bodyPr/>${point(number, 0, "One")}${point('<a:buChar char="-"/>', 1, "1 * 2")}${point(number, 0, "Two", 'strike="sngStrike"')}`;
+  const body = `<a:bodyPr/>${point(number, 0, "One")}${point('<a:buChar char="-"/>', 1, "1 * 2")}${point(number, 0, "Two", 'strike="sngStrike"')}${point("<a:buNone/>", 0, "")}${point(number, 0, "New")}`;
   const drawings =
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
     shape(3, frame(0, 0, 1, 1), { text: body });
   expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
-    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~",
+    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~\n1. New",
   ]);
 });
 
