@@ -259,6 +259,7 @@ test("no program finds a sheet damaged by its formulas", () => {
       [`=${"ABS(".repeat(65)}1${")".repeat(65)}`],
       [`=LEN("${long}")`],
       [`=LET(${doubled.join("")}v39x-v39x)`],
+      ["=LET(max,MAX(B:B),a,#N/A,IFNA(a,max))"],
     ],
   });
   expect(leftOut).toEqual([
@@ -270,6 +271,7 @@ test("no program finds a sheet damaged by its formulas", () => {
   expect(xml).not.toContain("x".repeat(256));
   expect(xml).toContain("<v>300</v>");
   expect(xml).toContain("_xlfn.LET(_xlpm.v0x,1,");
+  expect(xml).toContain("_xlfn.LET(_xlpm.max,MAX(B:B),_xlpm.a,#N/A,_xlfn.IFNA(_xlpm.a,_xlpm.max))");
 });
 
 test("cells show what was written, be it small, long or odd", async () => {

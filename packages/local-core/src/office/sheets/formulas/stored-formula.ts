@@ -76,20 +76,28 @@ function withShortTexts(text: string): string {
 export const readableFormula = (stored: string): string =>
   outsideTexts(stored, (part) => part.replace(marks, ""));
 
-const ownName = /(?<![\w.$!'])[\p{L}_][\p{L}\p{N}_]*(?![\w.(!:]|\s*\()/gu;
+/** Errors are no words, though they hold letters. */
+const word =
+  /#N\/A|#DIV\/0!|#[A-Z]+[!?]|(?<![\w.$!':])([\p{L}_][\p{L}\p{N}_]*)(?![\w.!:])(\s*\()?/gu;
 const noName = /^(?:true|false|[a-z]{1,3}\d+)$/i;
+const namedFunction = /([\p{L}_][\p{L}\p{N}_]*)\s*,\s*_xlfn\.LAMBDA\(/gu;
 
-/** Names that hold within the formula are the only ones here, as the file itself has none. */
+/**
+ * Names that hold within the formula are the only ones here, as the file itself has none. Some
+ * are those of functions, too: in "LET(max,MAX(A:A),max)", the call of MAX stays as it is.
+ */
 function withMarkedNames(formula: string): string {
-  const own = new Set<string>();
+  const [values, functions] = [new Set<string>(), new Set<string>()];
   outsideTexts(formula, (part) => {
-    for (const [name] of part.matchAll(ownName))
-      if (!noName.test(name)) own.add(name.toLowerCase());
+    for (const [, name, call] of part.matchAll(word))
+      if (name !== undefined && !call && !noName.test(name)) values.add(name.toLowerCase());
+    for (const [, name = ""] of part.matchAll(namedFunction)) functions.add(name.toLowerCase());
     return part;
   });
   return outsideTexts(formula, (part) =>
-    part.replace(/(?<![\w.$!'])[\p{L}_][\p{L}\p{N}_]*(?![\w.!:])/gu, (name) =>
-      own.has(name.toLowerCase()) ? `_xlpm.${name}` : name,
-    ),
+    part.replace(word, (found, name?: string, call?: string) => {
+      const isOwn = (call ? functions : values).has(name?.toLowerCase() ?? "");
+      return isOwn ? `_xlpm.${found}` : found;
+    }),
   );
 }
