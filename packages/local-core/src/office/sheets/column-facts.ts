@@ -113,8 +113,10 @@ function madeKind(formula: string, columns: readonly ColumnFacts[]): Reckoned | 
 }
 
 const plain: Reckoned = { kind: undefined, currency: undefined };
-const counts =
-  /^(?:COUNT\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)\([^/]*$/i;
+/** Functions whose results are plain numbers, whatever they count. */
+export const COUNTING =
+  "(?:COUNT\\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)";
+const counts = new RegExp(`^${COUNTING}\\([^/]*$`, "i");
 const rates = /^(?:X?IRR|MIRR|RATE|RRI|EFFECT|NOMINAL)\([^/]*$/i;
 const quotient = /^\$?([A-Z]{1,3})\$?\d+([-/])\$?([A-Z]{1,3})\$?\d+$/i;
 const total = /^(?:SUM|AVERAGE|MIN|MAX|MEDIAN)\(\$?([A-Z]{1,3})\$?\d+:\$?\1\$?\d+\)$/i;

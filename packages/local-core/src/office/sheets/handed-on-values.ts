@@ -4,7 +4,7 @@
 import { columnNumber } from "@orvane/core/formulas/column-names";
 import type { AskedColumn, Draft } from "./asked-cells.ts";
 import type { ValueKind } from "./cell-values.ts";
-import { outsideTexts } from "./formulas/stored-formula.ts";
+import { COUNTING } from "./column-facts.ts";
 
 type Drafts = readonly (readonly Draft[])[];
 type Kind = Pick<Draft, "kind" | "currency">;
@@ -71,18 +71,19 @@ class ColumnKinds {
   }
 }
 
-/** Columns count from 0. */
+const texts = /"(?:[^"]|"")*"/g;
+const countingCalls = new RegExp(`(?<![\\w.])${COUNTING}\\([^()]*\\)`, "gi");
+
+/** Columns count from 0. Those whose cells are only counted hand nothing on. */
 function columnsIn(formula: string, count: number): ReadonlySet<number> {
   const found = new Set<number>();
-  outsideTexts(formula, (part) => {
-    for (const [, first = "", cellEnd, columnEnd] of part.matchAll(range)) {
-      const ends = [first, cellEnd ?? columnEnd ?? first].map((letters) =>
-        columnNumber(letters.toUpperCase()),
-      );
-      for (let at = Math.min(...ends); at <= Math.min(count, Math.max(...ends)); at += 1)
-        found.add(at - 1);
-    }
-    return part;
-  });
+  const handed = formula.replace(texts, "").replace(countingCalls, "");
+  for (const [, first = "", cellEnd, columnEnd] of handed.matchAll(range)) {
+    const ends = [first, cellEnd ?? columnEnd ?? first].map((letters) =>
+      columnNumber(letters.toUpperCase()),
+    );
+    for (let at = Math.min(...ends); at <= Math.min(count, Math.max(...ends)); at += 1)
+      found.add(at - 1);
+  }
   return found;
 }
