@@ -1,7 +1,14 @@
 // Where values stand in a range. A rule that has each cell look for its like asks the same range
 // as often as there are cells in sight, and needn't read all of it each time.
 
-import { type Grid, isError, numberInText, type Reckoner, type Value } from "./values.ts";
+import {
+  compareValues,
+  type Grid,
+  isError,
+  numberInText,
+  type Reckoner,
+  type Value,
+} from "./values.ts";
 
 /** Each place counts row by row from the range's first cell on. They are in order. */
 type ValuePlaces = ReadonlyMap<Value, readonly number[]>;
@@ -53,5 +60,7 @@ function keyOf(value: Value): Value {
     const number = numberInText(text);
     return Number.isNaN(number) ? text.toLowerCase() : keyOf(number);
   }
-  return typeof value === "number" && !Number.isInteger(value) ? Math.fround(value) : value;
+  if (typeof value !== "number") return value;
+  const whole = Math.round(value);
+  return compareValues(value, whole) === 0 ? whole : Math.fround(value);
 }

@@ -146,6 +146,12 @@ test("a subtotal leaves out those that it covers", () => {
   expect(new Calculation([[2], [3], ...formulas]).valueAt({ column: 1, row: 4 })).toBe(5);
 });
 
+test("each of many cells finds a number, whatever its last digits are", () => {
+  const formulas = [1, 2, 3].map(() => [{ formula: "MATCH(123456789,A1:B1,0)" }]);
+  const sheet = new Calculation([[5, 1234567.89 * 100], ...formulas]);
+  expect([2, 3, 4].map((row) => sheet.valueAt({ column: 1, row }))).toEqual([2, 2, 2]);
+});
+
 test("cells that refer to each other end", () => {
   const sheet = new Calculation([[{ formula: "B1" }, { formula: "A1" }]]);
   expect(() => sheet.valueAt({ column: 2, row: 1 })).toThrow(/refers to itself/);
