@@ -94,9 +94,8 @@ function isoWeek(serial: number): number {
 }
 
 /** Days begin when they do for the reader. */
-function now(): number {
-  const date = new Date();
-  return dateToSerial(new Date(date.getTime() - date.getTimezoneOffset() * 60_000));
+function currentTime({ now }: Reckoner): number {
+  return dateToSerial(new Date(now - new Date(now).getTimezoneOffset() * 60_000));
 }
 
 function time(hour: number, minute: number, second: number): Value {
@@ -120,8 +119,8 @@ const momentPart = (part: (moment: number) => number): Call =>
   });
 
 export const dayFunctions: Readonly<Record<string, Call>> = {
-  TODAY: asDay(() => Math.floor(now())),
-  NOW: asDay(now),
+  TODAY: asDay((_given, sheet) => Math.floor(currentTime(sheet))),
+  NOW: asDay((_given, sheet) => currentTime(sheet)),
   DATE: asDay(
     withNumbers((given = 0, month = 1, day = 1) => {
       // Earlier years count from 1900 on.

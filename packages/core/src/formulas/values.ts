@@ -25,6 +25,8 @@ export interface Reckoner {
   readonly place: CellPlace;
   /** Its days count from 1904 on. */
   readonly usesDate1904: boolean;
+  /** Milliseconds since 1970. While a sheet is computed, no time passes. */
+  readonly now: number;
   /** What a range names there, if it moves along with the formula. */
   rangeAt(range: FormulaRange): FormulaRange;
   resultOf(part: FormulaNode): Result;

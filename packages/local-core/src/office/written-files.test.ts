@@ -231,6 +231,14 @@ test("results look like what they are, and not like their column", async () => {
     expect(text).toContain(expected);
 });
 
+test("sorted moments are the same, however often a sheet is computed", () => {
+  const rows = Array.from({ length: 500 }, (_, row) => [
+    `=NOW()-${row}`,
+    row ? "" : "=SORT(A2:A501)",
+  ]);
+  expect(sheet({ columns: [{ title: "" }, { title: "" }], rows }).leftOut).toEqual([]);
+});
+
 test("each of a list of figures is of its own kind", async () => {
   const { bytes } = sheet({
     columns: [{ title: "Figure" }, { title: "Value" }],

@@ -223,6 +223,10 @@ class AskedFormula implements Reckoner {
     return this.#sheet.usesDate1904;
   }
 
+  get now(): number {
+    return Date.now();
+  }
+
   rangeAt(range: FormulaRange): FormulaRange {
     const { row, column } = this.place;
     return movedRange(range, column - this.#origin.column, row - this.#origin.row);

@@ -19,11 +19,11 @@ const MOST_ROUNDS = 8;
 const MOST_FILLED = 100_000;
 
 export function withResults(titles: readonly string[], rows: Drafts, leftOut: string[]): Drafts {
-  const start = performance.now();
+  const now = Date.now();
   let filling = new Filling(rows);
   for (let round = 1; ; round += 1) {
     const drafts = filling.drafts;
-    const sheet = new ComputedSheet(titles, drafts, start);
+    const sheet = new ComputedSheet(titles, drafts, now);
     const next = new Filling(rows);
     for (const place of placesOfFormulas(rows)) {
       const grid = sheet.gridAt(place);
@@ -133,10 +133,10 @@ class ComputedSheet {
   readonly #sheet: Calculation;
   #isTurned = false;
 
-  constructor(titles: readonly string[], rows: Drafts, start: number) {
+  constructor(titles: readonly string[], rows: Drafts, now: number) {
     const cellOf = ({ value, formula }: Draft): FormulaCell =>
       formula === undefined ? (value === "" ? null : value) : { formula };
-    this.#sheet = new Calculation([titles, ...rows.map((cells) => cells.map(cellOf))], start);
+    this.#sheet = new Calculation([titles, ...rows.map((cells) => cells.map(cellOf))], now);
   }
 
   /** Throws a FormulaTrouble or a range error that says why it isn't known. */

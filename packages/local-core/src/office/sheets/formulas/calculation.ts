@@ -35,7 +35,7 @@ export class Calculation implements Reckoner {
   /** The place of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
   readonly usesDate1904 = false;
-  readonly #start: number;
+  readonly now: number;
   #steps = 0;
   readonly #ranges = new Map<string, Grid>();
   #keptCells = 0;
@@ -47,16 +47,16 @@ export class Calculation implements Reckoner {
   #usesArrays = false;
 
   /** All cells from A1 on. Those who compute a sheet again have no more time for that. */
-  constructor(rows: readonly (readonly FormulaCell[])[], start = performance.now()) {
+  constructor(rows: readonly (readonly FormulaCell[])[], now = Date.now()) {
     this.#rows = rows;
-    this.#start = start;
+    this.now = now;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
   }
 
   spend(steps: number): void {
     this.#steps += steps;
     if (this.#steps < STEPS_BETWEEN_LOOKS) return;
-    if (performance.now() - this.#start > MOST_MS)
+    if (Date.now() - this.now > MOST_MS)
       throw new FormulaTrouble("the sheet takes too long to compute");
     this.#steps = 0;
   }
