@@ -39,6 +39,8 @@ export class Calculation implements Reckoner {
   #steps = 0;
   readonly #ranges = new Map<string, Grid>();
   #keptCells = 0;
+  /** By their columns. The ranges of a running total, "B$2:B9" and "B$2:B10", share their rows. */
+  readonly #rowsOfRanges = new Map<string, Value[][]>();
   readonly #results = new Map<string, Value | FormulaTrouble>();
   readonly #grids = new Map<string, Grid>();
   readonly #named = new WeakMap<FormulaNode, Result>();
@@ -150,11 +152,15 @@ export class Calculation implements Reckoner {
       this.spend(known.length * (known[0]?.length ?? 0));
       return known;
     }
-    const cells = this.#cellsIn(range, (place) => this.valueAt(place));
+    const columns = `${from.column} ${to.column}`;
+    const rows = this.#rowsOfRanges.get(columns) ?? [];
+    this.#rowsOfRanges.set(columns, rows);
+    const cells = this.#cellsIn(range, (place) => this.valueAt(place), rows);
     if (!isGrid(cells)) return cells;
     this.#keptCells += cells.length * (cells[0]?.length ?? 0);
     if (this.#keptCells > MOST_KEPT_CELLS) {
       this.#ranges.clear();
+      this.#rowsOfRanges.clear();
       this.#keptCells = 0;
     }
     this.#ranges.set(key, cells);
@@ -171,7 +177,11 @@ export class Calculation implements Reckoner {
   }
 
   /** What lies beyond the last cell is empty, however far a range reaches. */
-  #cellsIn({ from, to }: FormulaRange, valueAt: (place: CellPlace) => Value): Result {
+  #cellsIn(
+    { from, to }: FormulaRange,
+    valueAt: (place: CellPlace) => Value,
+    known: Value[][] = [],
+  ): Result {
     if (from.column === to.column && from.row === to.row) return valueAt(from);
     const last = {
       row: Math.min(to.row, this.#rows.length),
@@ -180,9 +190,13 @@ export class Calculation implements Reckoner {
     this.spend(Math.max(0, last.row - from.row + 1) * Math.max(1, last.column - from.column + 1));
     const rows: Value[][] = [];
     for (let row = from.row; row <= last.row; row++) {
-      const cells: Value[] = [];
-      for (let column = from.column; column <= last.column; column++)
-        cells.push(valueAt({ column, row }));
+      let cells = known[row];
+      if (!cells) {
+        cells = [];
+        for (let column = from.column; column <= last.column; column++)
+          cells.push(valueAt({ column, row }));
+        known[row] = cells;
+      }
       rows.push(cells);
     }
     return rows;
