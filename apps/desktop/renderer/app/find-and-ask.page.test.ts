@@ -226,7 +226,11 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   const convStreamId = "session:fern";
   // Without a connection it is still on this computer.
   const conversation = core.answers["conv.open"] as (params: object) => object;
-  const outbox = [{ local_id: "o", content: "Tidy up", status: "sending" }];
+  const [{ messageId } = {}] = core.called("conv.sendMessage") as { messageId?: string }[];
+  const outbox = [
+    { local_id: messageId, content: "Tidy up", status: "sending" },
+    { local_id: "earlier", content: "Tidy up", status: "failed" },
+  ];
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), outbox });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
   await expect.element(page.getByText("Fern: Sending")).toBeVisible();

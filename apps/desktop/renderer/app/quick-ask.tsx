@@ -47,7 +47,7 @@ export function usePanelEscape(isPanel: boolean): void {
 
 interface SentQuestion {
   readonly convStreamId: ConvStreamId;
-  readonly content: string;
+  readonly messageId: string;
   readonly name: string;
   readonly avatar: SessionRow["agent"]["avatar"];
   readonly at: number;
@@ -91,7 +91,7 @@ function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
     "conv.open",
     { workspaceId, convStreamId },
     ({ data }) => {
-      const post = data?.outbox.findLast(({ content }) => content === sent?.content);
+      const post = data?.outbox.find(({ local_id }) => local_id === sent?.messageId);
       if (post) return { kind: post.status === "failed" ? "refused" : "waiting" };
       if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
       const last = data?.messages.at(-1);
@@ -152,18 +152,20 @@ export function QuickAskWindow() {
     forget();
     focusField();
     const convStreamId: ConvStreamId = `session:${session.session_id}`;
+    const messageId = crypto.randomUUID();
     const at = Date.now();
     onTheirWay.current += 1;
     const result = await sendMessage({
       workspaceId,
       convStreamId,
+      messageId,
       content,
       entities: [],
       attachmentIds: [],
     });
     onTheirWay.current -= 1;
     setSent(
-      result.ok ? { convStreamId, content, name: agent.name, avatar: agent.avatar, at } : null,
+      result.ok ? { convStreamId, messageId, name: agent.name, avatar: agent.avatar, at } : null,
     );
     if (!result.ok) refused.current.push(text);
     // They come back together: one by one, the last would come to stand first.
