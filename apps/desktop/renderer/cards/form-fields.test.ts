@@ -75,13 +75,13 @@ test("A submission is written on lines of its own, and read back", () => {
   const fields = [{ label: "Date", value: "Mon \n 5 May" }];
   const text = formatUiSubmit({ ref: "msg_1", rev: 1, label: "Book  now", fields });
   expect(text).toBe("[ui-submit ref=msg_1 rev=1] Book now\nDate: Mon 5 May");
-  expect(parseUiSubmit(`${text}\nnothing\na: b: c`)).toEqual({
+  expect(parseUiSubmit(`${text}\nnothing\na: b: c:`)).toEqual({
     ref: "msg_1",
     rev: 1,
     label: "Book now",
     fields: [
       { label: "Date", value: "Mon 5 May" },
-      { label: "a", value: "b: c" },
+      { label: "a", value: "b: c:" },
     ],
   });
 });

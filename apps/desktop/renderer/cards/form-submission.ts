@@ -20,13 +20,13 @@ export function formatUiSubmit({ ref, rev, label, fields }: UiSubmission): strin
 }
 
 export function parseUiSubmit(text: string): UiSubmission | null {
-  // A last field without a value has lost the blank behind its name, as messages do.
-  const [first = "", ...lines] = text.trim().replace(/:$/, ": ").split("\n");
+  const [first = "", ...lines] = text.trim().split("\n");
   const match = firstLine.exec(first);
   if (!match) return null;
   const [, ref = "", rev, label = ""] = match;
   const fields = lines.flatMap((line) => {
-    const split = line.indexOf(": ");
+    // A last field without a value has lost the blank behind its name, as messages do.
+    const split = `${line} `.indexOf(": ");
     return split < 1 ? [] : [{ label: line.slice(0, split), value: line.slice(split + 2) }];
   });
   return { ref, rev: Number(rev) || 1, label: label.trim(), fields };
