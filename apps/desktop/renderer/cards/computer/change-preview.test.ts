@@ -52,6 +52,12 @@ test("Long runs without change fold, and a long diff ends with a count of the re
 test.each([
   ["only indentation", { oldText: "  x", newText: "\tx", path: "a.md" }, "whitespace", ["··x"]],
   [
+    "only the line ends of a long file",
+    { oldText: lines(300).join("\r\n"), newText: lines(300).join("\n") },
+    "whitespace",
+    lines(300),
+  ],
+  [
     "too many lines",
     { oldText: lines(250).join("\n"), newText: lines(151, "other").join("\n") },
     "too_long",
@@ -63,7 +69,7 @@ test.each([
     reason,
     oldLines,
     useMonospace: true,
-    hasMoreToExpand: reason === "too_long",
+    hasMoreToExpand: oldLines.length > 6,
   });
 });
 

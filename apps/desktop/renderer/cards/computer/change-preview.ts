@@ -71,8 +71,11 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
   const [oldLines, newLines] = [splitLines(change.oldText), splitLines(change.newText)];
   const isIndentation = isWhitespaceOnlyChange(change.oldText, change.newText);
   const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
-  // Of a long file, the first lines may be the same.
-  const isListed = isIndentation && oldLines.length + newLines.length <= DIFF_LINE_LIMIT;
+  // Of a long file, the first lines may be the same, and all of them if only its line ends change.
+  const isListed =
+    isIndentation &&
+    (oldLines.length + newLines.length <= DIFF_LINE_LIMIT ||
+      oldLines.join("\n") === newLines.join("\n"));
   const fullItems = isListed
     ? undefined
     : compareLines(oldLines, newLines)?.map(({ type, text }) => ({ type, text: shown(text) }));
