@@ -33,6 +33,7 @@ test.each<[string, string, Uint8Array, string]>([
   ["a PDF", "plan.pdf", pdf, "Plant an oak."],
   ["a document without a type", "plan.doc", stored("doc/fixtures/plan.doc"), "# Quarterly plan"],
   ["a text of another country", "a.csv", Buffer.from("Gr\xfcn;1", "latin1"), "Grün;1"],
+  ["a word that ends in an accent", "a.txt", Buffer.from("Caf\xe9", "latin1"), "Café"],
   ["a text of two bytes a letter", "a.txt", utf16, "Grün"],
   ["a long text", "a.log", Buffer.from("ä".repeat(1e5)), "ä\n… (the rest is left out)"],
   ["an empty file", "a.txt", Buffer.from(""), "(There is no text in it.)"],

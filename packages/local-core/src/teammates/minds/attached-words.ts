@@ -25,7 +25,7 @@ export async function wordsOfFile(
       return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
     const end = Math.min(size, most * MOST_BYTES_OF_LETTER);
     const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
-    const text = decoded(bytes, preferences.locale);
+    const text = decoded(bytes, preferences.locale, size > end);
     if (text === undefined) return `(Files of this kind can't be read here: ${type}.)`;
     return shortened(text, most, size > end);
   }
@@ -40,10 +40,10 @@ export async function wordsOfFile(
 
 const nothing = "(There is no text in it.)";
 
-/** Undefined for what is no text. The last letter may be cut in half. */
-function decoded(bytes: Uint8Array, locale: string): string | undefined {
+/** Undefined for what is no text. The last letter of a file's start may be cut in half. */
+function decoded(bytes: Uint8Array, locale: string, isStart: boolean): string | undefined {
   const isWide = /^(?:255,254|254,255)$/.test(bytes.subarray(0, 2).join());
-  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, locale, true) : undefined;
+  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, locale, isStart) : undefined;
 }
 
 function shortened(text: string, most: number, hasMore: boolean): string {
