@@ -127,7 +127,9 @@ test("lists say why an answer came without a word", async () => {
     const row = (await inbox()).rows.find(
       (one) => one.kind === "session" && id.endsWith(one.session_id),
     );
-    return [row, feed.entries.find(({ key }) => key === id)];
+    const topics = await core.get<{ sessions: TopicSession[] }>("conv.topics", { workspaceId });
+    const topic = topics.sessions.find((one) => id.endsWith(one.id));
+    return [row, topic, feed.entries.find(({ key }) => key === id)];
   };
   const answer = (...blocks: readonly MessageBlock[]) =>
     addMessage(store, place, {
@@ -138,7 +140,7 @@ test("lists say why an answer came without a word", async () => {
   const reason = { type: "quote", text: "500 status code" } as const;
   answer(reason, { type: "notice", key: "turn_error", code: "model_error" });
   const failed = { preview: "", preview_error: { code: "model_error" } };
-  expect(await lists()).toMatchObject([failed, failed]);
+  expect(await lists()).toMatchObject([failed, failed, failed]);
   answer({ type: "text", text: "Here it is" });
   expect(JSON.stringify(await lists())).not.toContain("model_error");
 });

@@ -236,6 +236,7 @@ export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, ac
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
         preview: row.preview ?? "",
+        preview_error: failureOf(store, row),
         has_unread: isUnread(row),
         running: core.turns.isAnswering(row.id),
         channel: null,

@@ -69,6 +69,8 @@ export interface TopicSession {
   };
   readonly title: string | null;
   readonly preview: string;
+  /** Why the last answer has no words. */
+  readonly preview_error?: { readonly code: string } | null;
   readonly has_unread: boolean;
   readonly running: boolean;
   readonly channel: string | null;

@@ -6,6 +6,7 @@ import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useState } from "react";
 import { useAgentTopics } from "../../data/agent-topics.ts";
+import { useTurnErrorText } from "../../data/errors.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -241,7 +242,9 @@ interface SessionItemProps {
 function SessionItem({ agent, session, time }: SessionItemProps) {
   const { t } = useI18n();
   const openSession = useOpenAgentSession();
-  const { id, title, preview, running, has_unread, owned_by_me, initiator_name } = session;
+  const errorText = useTurnErrorText();
+  const { id, title, preview, preview_error, running, has_unread, owned_by_me, initiator_name } =
+    session;
   const author = initiator_name
     ? t("settings.chat.topic_by", { name: initiator_name })
     : t("settings.chat.topic_readonly");
@@ -267,7 +270,7 @@ function SessionItem({ agent, session, time }: SessionItemProps) {
               </span>
             )}
             {!owned_by_me && <span className="shrink-0">{author} ·</span>}
-            <span className="truncate">{stripMarkdown(preview)}</span>
+            <span className="truncate">{stripMarkdown(errorText(preview, preview_error))}</span>
           </>
         }
       />
