@@ -108,6 +108,27 @@ test("After a deletion the agent's next topic opens, and nothing else is read", 
   expect(opened.map(({ convStreamId }) => convStreamId)).toEqual(["session:old"]);
 });
 
+test("A topic that newer ones push off the first page stays in the list, a deleted one goes", async () => {
+  let first = ["a", "b", "c"];
+  const pageOf = (ids: readonly string[], cursor: string | null) => ({
+    sessions: ids.map((id) => ({ id, title: `Topic ${id}`, has_unread: false })),
+    next_cursor: cursor,
+  });
+  core.answers["conv.topics"] = ({ cursor }: { readonly cursor?: string }) =>
+    cursor ? pageOf(["d"], null) : pageOf(first, "after c");
+  await open();
+  await page.getByRole("button", { name: "Untitled" }).click();
+  await page.getByRole("menuitem", { name: "Load older" }).click();
+  await shown("Topic d");
+  first = ["new", "newer", "b"];
+  core.emit("topics:w1", "topics_changed");
+  await shown("Topic newer");
+  const listed = page.getByRole("menuitem", { name: /^Topic/ }).elements();
+  expect(listed.map((item) => item.textContent)).toEqual(
+    ["new", "newer", "b", "c", "d"].map((id) => `Topic ${id}`),
+  );
+});
+
 test("A direct conversation that gets its own id stays in the window", async () => {
   const bo = { user_id: "u-bo", name: "Bo", image: null };
   const conversation = core.answers["conv.open"] as (params: object) => object;
