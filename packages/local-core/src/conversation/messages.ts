@@ -1,6 +1,7 @@
 // Messages in the store, and in the shapes that pages read.
 
 import { randomUUID } from "node:crypto";
+import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type {
@@ -248,9 +249,10 @@ function answeredElsewhere(
   );
   return new Map(
     found.map((row) => {
-      const { content, attachments, error } = readBody<GroupBody>(row);
+      const { content, attachments, error, ui } = readBody<GroupBody>(row);
       const sender = { name: row.author_name };
-      const said = { id: row.id, sender, content: cutText(content, ANSWERED_LENGTH) };
+      const words = cutText(content || textOfCard(ui), ANSWERED_LENGTH);
+      const said = { id: row.id, sender, content: words };
       return [row.id, { ...said, ...(attachments && { attachments }), ...(error && { error }) }];
     }),
   );

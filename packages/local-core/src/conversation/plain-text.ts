@@ -1,5 +1,6 @@
 // The words of a message, for search and previews.
 
+import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 
@@ -59,17 +60,4 @@ function textOfBlock(block: MessageBlock): string {
     case "notice":
       return block.key === "scheduled_run" ? block.text : "";
   }
-}
-
-const shownFields = ["title", "subtitle", "text", "label", "value", "hint"];
-
-/** What a card shows in words, templates left out. */
-function textOfCard(node: unknown): string {
-  if (Array.isArray(node)) return node.map(textOfCard).filter(Boolean).join("\n");
-  if (typeof node !== "object" || node === null) return "";
-  const fields = node as Readonly<Record<string, unknown>>;
-  const own = shownFields
-    .map((name) => fields[name])
-    .filter((value) => typeof value === "string" && !value.includes("{{"));
-  return [...own, textOfCard(fields.children), textOfCard(fields.tabs)].filter(Boolean).join("\n");
 }

@@ -117,6 +117,16 @@ test("An answer to one message says to which", async () => {
   });
 });
 
+test("An answer to a message that is only a card says what stands on it", async () => {
+  const ui = { children: [{ type: "heading", text: "Pick a day" }] };
+  core.answers["conv.open"] = groupSnapshot([
+    { ...said("m1", "Fern", ""), ui },
+    { ...said("m2", "Moss", "Monday"), reply_to_id: "m1" },
+  ]);
+  core.emit("conv:group:harvest", "conversation_changed");
+  await expect.element(page.getByRole("button", { name: "Fern: Pick a day" })).toBeVisible();
+});
+
 test("Settings show what the service has accepted", async () => {
   const requests = () =>
     core.called("api.request").filter(({ method }) => method !== "GET" && method !== undefined);

@@ -1,6 +1,7 @@
+import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
-import type { AnsweredMessage, GroupMessage } from "@orvane/protocol/records/messages";
+import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 
 export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): string {
@@ -19,12 +20,14 @@ export function replyPreviewText(text: string): string {
   return stripPreviewMarkup(text.replace(/^[ \t]*(?:[#>*-]+[ \t]+)+/gm, ""));
 }
 
-/** What a line says of a message. Some hold nothing but files. */
-export function useMessageLine(): (message: Omit<AnsweredMessage, "id" | "sender">) => string {
+type LineSource = Pick<GroupMessage, "content" | "error" | "attachments" | "ui">;
+
+/** What a line says of a message. Some hold nothing but files or a card. */
+export function useMessageLine(): (message: LineSource) => string {
   const errorText = useTurnErrorText();
-  return ({ content, error, attachments }) => {
+  return ({ content, error, attachments, ui }) => {
     const { images = [], files = [] } = attachments ?? {};
     const names = [...images.map(({ alt = "" }) => alt), ...files.map(({ name }) => name)];
-    return errorText(content, error) || names.filter(Boolean).join(", ");
+    return errorText(content, error) || [...names, textOfCard(ui)].filter(Boolean).join(", ");
   };
 }

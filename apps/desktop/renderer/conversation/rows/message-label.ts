@@ -1,3 +1,4 @@
+import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
@@ -13,13 +14,14 @@ export function useMessageRowLabel(): (name: string | null, text: string) => str
   };
 }
 
-/** Some messages only hold files, or say why there is no answer. */
+/** Some messages only hold files or a card, or say why there is no answer. */
 export function useWordsBesideText(): (message: ChatMessage) => string {
   const errorText = useTurnErrorText();
   return ({ blocks }) =>
     blocks
       .flatMap((block) => {
         if (block.type === "attachment") return [block.name];
+        if (block.type === "ui") return [textOfCard(block.spec)];
         const isError = block.type === "notice" && block.key === "turn_error";
         return isError ? [errorText("", block)] : [];
       })

@@ -71,6 +71,19 @@ export function firstUiTitle(nodes: readonly UiNode[]): string | undefined {
   return undefined;
 }
 
+const shownFields = ["title", "subtitle", "text", "label", "value", "hint"];
+
+/** What a card shows in words, templates left out. */
+export function textOfCard(node: unknown): string {
+  if (Array.isArray(node)) return node.map(textOfCard).filter(Boolean).join("\n");
+  if (typeof node !== "object" || node === null) return "";
+  const fields = node as Readonly<Record<string, unknown>>;
+  const own = shownFields
+    .map((name) => fields[name])
+    .filter((value) => typeof value === "string" && !value.includes("{{"));
+  return [...own, textOfCard(fields.children), textOfCard(fields.tabs)].filter(Boolean).join("\n");
+}
+
 export function collectUiHtmlNodes(nodes: readonly UiNode[]): UiNodeOf<"html">[] {
   return nodes.flatMap((node) =>
     node.type === "html" ? [node] : childLists(node).flatMap(collectUiHtmlNodes),
