@@ -27,6 +27,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { AgentPopover } from "../../prose/people/agent-card.tsx";
 import { DeleteSessionDialog } from "./delete-session.tsx";
 import { ConversationHeaderActions, HeaderBar, onlyWithRoom, unlessTight } from "./headers.tsx";
+import { LOCAL_DEFAULT_MODEL } from "./local-agent.tsx";
 
 interface SessionHeaderProps {
   readonly workspaceId: string;
@@ -170,6 +171,7 @@ interface MenuProps extends SessionHeaderProps {
 function InfoMenu(props: MenuProps) {
   const { agent, agentProfile, sessionId, title, messageCount, hasOlder, openProfile } = props;
   const { t, formatNumber } = useI18n();
+  const model = agentProfile?.model_id ?? "—";
   const rows: readonly (readonly [
     key: "agent" | "model" | "session" | "messages",
     value: ReactNode,
@@ -189,7 +191,7 @@ function InfoMenu(props: MenuProps) {
         agent.name
       ),
     ],
-    ["model", agentProfile?.model_id ?? "—"],
+    ["model", model === LOCAL_DEFAULT_MODEL ? t("settings.computers.default_model") : model],
     ["session", <CopyId key="id" id={sessionId} />],
     ["messages", `${formatNumber(messageCount)}${hasOlder ? "+" : ""}`],
   ];
