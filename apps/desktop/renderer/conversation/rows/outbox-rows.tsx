@@ -1,6 +1,5 @@
 // What the user sent and the service has not confirmed yet.
 
-import { cutText } from "@orvane/protocol/cut-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
@@ -52,7 +51,7 @@ function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
     <p className="flex items-center gap-1.5 text-muted-foreground text-ui">
       <Reply className="size-3.5 shrink-0" />
       <span className="truncate">
-        {replyTo.sender_name}: <bdi>{cutText(replyTo.excerpt, 80)}</bdi>
+        {replyTo.sender_name}: <bdi>{replyTo.excerpt}</bdi>
       </span>
     </p>
   );
