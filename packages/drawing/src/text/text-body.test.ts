@@ -250,6 +250,18 @@ test("texts are reported as they are read, with the space at which a line was br
 });
 
 test.each([
+  ["ab.", { rtl: true }, "→ab ←."],
+  ["אב", {}, "←אב"],
+])("each run of %s goes one way, so that its letters can be found", (text, look, expected) => {
+  const runs: string[] = [];
+  const onTextRun = (run: PaintedTextRun) => runs.push(`${run.isRtl ? "←" : "→"}${run.text}`);
+  const body = textBody([paragraph(text, look)]);
+  const { context } = textCanvas();
+  paintTextBody(context, body, { x: 0, y: 0, w: 50, h: 100 }, { ...pointScale, onTextRun });
+  expect(runs.join(" ")).toBe(expected);
+});
+
+test.each([
   ["zh-CN", "Noto Sans SC"],
   ["zh-TW", "Noto Sans TC"],
   ["ja-JP", "Noto Sans JP"],

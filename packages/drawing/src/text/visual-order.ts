@@ -34,8 +34,7 @@ export function orderFromLeft(
   isRtlParagraph: boolean,
   ruler: TextRuler,
 ): OrderedSegment[] {
-  const isAlone = segments.length < 2;
-  const parts = isAlone ? segments : partByLevel(segments, isRtlParagraph);
+  const parts = partByLevel(segments, isRtlParagraph);
   const shown = shownTextsOf(parts);
   const { order, rtl } = reorderBidiItems(parts, isRtlParagraph, options);
   return order.map((index, position) => {
@@ -44,10 +43,7 @@ export function orderFromLeft(
     const later = areNeighbours ? parts[Math.max(left, index)]! : undefined;
     const leading = later?.kind === "text" ? later.leading : 0;
     const segment = measured(parts[index]!, shown[index]!, ruler);
-    // Whatever draws a text orders it within itself, so one that fills its line goes as the
-    // paragraph does: its full stop stands where the paragraph ends.
-    const isRtl = isAlone ? isRtlParagraph : rtl[index]!;
-    return { segment, shown: shown[index]!, isRtl, readingIndex: index, leading };
+    return { segment, shown: shown[index]!, isRtl: rtl[index]!, readingIndex: index, leading };
   });
 }
 
