@@ -26,6 +26,7 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
   #file: Blob | undefined;
   #open: OpenFile<Frame, Place, Limits>;
   #readings = 0;
+  #partsDue = 0;
 
   constructor(file: ArrayBuffer | Blob, options: SourceReaderOptions<Limits>) {
     this.#options = options;
@@ -60,22 +61,36 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
     }
   }
 
-  async readPart(path: string, type: string): Promise<Blob> {
-    return (await this.#ready()).call("readPart", { path, type });
+  readPart(path: string, type: string): Promise<Blob> {
+    return this.#takePart((worker) => worker.call("readPart", { path, type }));
   }
 
-  async readFont(font: StoredFont): Promise<ArrayBuffer> {
-    return (await this.#ready()).call("readFont", font);
+  readFont(font: StoredFont): Promise<ArrayBuffer> {
+    return this.#takePart((worker) => worker.call("readFont", font));
   }
 
-  /** Gives back the memory of the worker. Another one starts when it is needed. */
+  /**
+   * Gives back the memory of the worker, unless somebody waits for a part. Another one starts when
+   * it is needed.
+   */
   rest(): void {
-    this.#open.worker.stop(new Error("The document's worker rests"));
+    if (this.#partsDue === 0) this.#open.worker.stop(new Error("The document's worker rests"));
   }
 
   close(): void {
     this.#file = undefined;
     this.#open.worker.stop(new Error("The document is closed"));
+  }
+
+  async #takePart<Part>(
+    ask: (worker: DocumentWorker<SourceCalls<Place, Limits>>) => Promise<Part>,
+  ): Promise<Part> {
+    this.#partsDue += 1;
+    try {
+      return await ask(await this.#ready());
+    } finally {
+      this.#partsDue -= 1;
+    }
   }
 
   async #ready(): Promise<DocumentWorker<SourceCalls<Place, Limits>>> {
