@@ -8,6 +8,8 @@ import type { OfficeParts } from "../package/office-package.ts";
 export interface DocumentSource<Frame, Place, Piece> {
   readonly file: Pick<OfficeParts, "usage" | "beginOperation" | "read">;
   readFrame(): Frame;
+  /** Makes the pieces from there quick to read, for those who can wait a moment. */
+  prepareReading?(from: Place): Promise<void> | undefined;
   readPieces(from: Place): Iterable<Piece>;
   /** Where fonts are stored in a wrapping. */
   readFont?(part: string): Uint8Array<ArrayBuffer>;

@@ -24,6 +24,8 @@ export interface StoredFont {
 export type SourceCalls<Place, Limits> = {
   /** Answers with the source's frame. */
   open(input: { readonly file: ArrayBuffer; readonly limits: Limits }): Promise<SentRecord>;
+  /** Asked before the first piece is. */
+  prepareReading(from: Place): Promise<void> | undefined;
   /** The next piece, if there is one. Readings have numbers: one may rest while another goes on. */
   readOn(input: { readonly reading: number; readonly from: Place }): SentRecord | undefined;
   /** Made here: it takes some milliseconds for each megabyte. */
@@ -96,6 +98,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
         throw coded(failure, "open");
       }
     },
+    prepareReading: (from) => read("read", (opened) => opened.prepareReading?.(from)),
     readOn: ({ reading: number, from }) =>
       read("read", (opened) => {
         const reading = readings.get(number) ?? {

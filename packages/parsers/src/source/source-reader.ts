@@ -44,6 +44,7 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
    */
   async *readPieces(from: Place): AsyncGenerator<Piece> {
     const worker = await this.#ready();
+    await worker.call("prepareReading", from);
     const reading = ++this.#readings;
     const readOn = () => {
       const piece = worker.call("readOn", { reading, from });

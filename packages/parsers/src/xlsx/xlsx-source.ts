@@ -40,10 +40,9 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     };
   }
 
-  /** The sheet that its author looked at last is read first. */
-  async inflateActiveSheet(): Promise<void> {
-    const part = this.#partOf(this.#workbook.activeSheet);
-    if (part !== undefined) await this.file.inflatePart(part);
+  prepareReading(sheet: number): Promise<void> | undefined {
+    const part = this.#partOf(sheet);
+    return part === undefined ? undefined : this.file.inflatePart(part);
   }
 
   readPieces(sheet: number): Iterable<WorksheetUnit> {

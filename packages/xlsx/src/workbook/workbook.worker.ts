@@ -8,7 +8,5 @@ import { XlsxSource } from "@orvane/parsers/xlsx/xlsx-source";
 serveSource("xlsx", async (bytes, limits: WorkbookLimits) => {
   const file = new OfficePackage(bytes, limits);
   await file.inflateMarkup();
-  const source = new XlsxSource(file, limits);
-  await source.inflateActiveSheet();
-  return source;
+  return new XlsxSource(file, limits);
 });
