@@ -20,20 +20,20 @@ import type { SheetAxis } from "./sheet-axis.ts";
 export class GatheredRows {
   readonly rows: SheetRow[] = [];
   readonly byIndex = new Map<number, SheetRow>();
+  readonly columns: SheetAxis;
   readonly usualHeight: number;
   /** Rows that are not as high as usual, in CSS pixels. */
   readonly heights = new Map<number, number>();
   lastRow = 0;
   lastColumn = 0;
   readonly #cells: CellBook;
-  readonly #columns: SheetAxis;
   readonly #merged: ReadonlySet<number>;
   readonly #context = createSurface(1, 1)?.context;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
     const { defaultRowHeight, mergeCells } = worksheet;
     this.#cells = cells;
-    this.#columns = columnsOf(worksheet, cells);
+    this.columns = columnsOf(worksheet, cells);
     this.usualHeight = defaultRowHeight * PIXELS_PER_POINT;
     this.#merged = new Set(
       mergeCells.map(({ startRow, startCol }) => placeKey(startRow, startCol)),
@@ -70,7 +70,7 @@ export class GatheredRows {
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
     if (!isWrapped(format) || !context) return lineHeight;
-    const width = this.#columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
+    const width = this.columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
   }
 }

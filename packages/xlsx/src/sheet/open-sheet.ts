@@ -4,7 +4,6 @@ import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type { CellRange, SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "./cell-book.ts";
-import { columnsOf } from "./column-widths.ts";
 import { ConditionalLooks, type ShownLook } from "./conditional-looks.ts";
 import { GatheredRows } from "./gathered-rows.ts";
 import { cellsByColumn } from "./row-cells.ts";
@@ -55,7 +54,7 @@ export function openSheet(
   const formulas = new SheetFormulas(worksheet, cells);
   return {
     worksheet,
-    columns: columnsOf(worksheet, cells),
+    columns: gathered.columns,
     rows: new SheetAxis(gathered.usualHeight, new Map(gathered.heights)),
     firstColumn,
     firstRow,
