@@ -61,13 +61,14 @@ test("An answered form shows what was sent, whatever its labels are, and what wa
     { type: "input", bind: "second", label: "Name" },
     { type: "input", bind: "note", label: "Note:  optional" },
     { type: "number", bind: "count", label: "Count" },
+    { type: "toggle", bind: "tea", label: "Tea" },
     { type: "input", bind: "wish", label: "Wish" },
   ];
-  const include = ["first", "second", "note", "count", "wish"];
-  const sent = { first: "Ann", second: "Bo", note: "late: 5", count: null, wish: "" };
+  const include = ["first", "second", "note", "count", "tea", "wish"];
+  const sent = { first: "Ann", second: "Bo", note: "late: 5", count: null, tea: false, wish: "" };
   const fields = uiSubmissionFields({ ...button, include }, sent, collectUiInputs(form));
   const message = formatUiSubmit({ ref: "a", rev: 1, label: "Send", fields }).trim();
-  const initial = { first: "", second: "", note: "", count: 2, wish: "Tea" };
+  const initial = { first: "", second: "", note: "", count: 2, tea: null, wish: "Tea" };
   expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
 });
 

@@ -19,6 +19,7 @@ import type { UiSubmission } from "@orvane/protocol/records/messages";
 import { oneLine } from "./form-submission.ts";
 
 interface UiInputInfo {
+  readonly type: UiNode["type"];
   /** Not filled yet. */
   readonly label: string;
   readonly options?: readonly UiOption[];
@@ -32,8 +33,8 @@ export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   const inputs = new Map<string, UiInputInfo>();
   const visit = (node: UiNode) => {
     if ("bind" in node && !inputs.has(node.bind)) {
-      const label = node.label || node.bind;
-      inputs.set(node.bind, "options" in node ? { label, options: node.options } : { label });
+      const info = { type: node.type, label: node.label || node.bind };
+      inputs.set(node.bind, "options" in node ? { ...info, options: node.options } : info);
     }
     childLists(node).flat().forEach(visit);
   };
@@ -99,9 +100,11 @@ function takeValue(left: SubmittedField[], label: string): string | undefined {
 function readValue(
   text: string,
   initial: ExpressionValue,
-  { options }: UiInputInfo,
+  { type, options }: UiInputInfo,
 ): UiValue | undefined {
-  if (typeof initial === "boolean") return text === "✓";
+  // A switch may begin with no value, or a number.
+  const isSwitched = type === "toggle" && ["✓", "✗"].includes(text);
+  if (isSwitched || typeof initial === "boolean") return text === "✓";
   if (typeof initial === "number") {
     if (text === "") return null;
     const number = Number(text.replaceAll(",", ""));
