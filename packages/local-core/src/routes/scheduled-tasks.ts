@@ -93,7 +93,7 @@ export const scheduledTaskRoutes = {
   },
   "GET /api/app/scheduled-tasks/{id}/runs": (request) => {
     const runs = request.call.store.all<ScheduledTaskRun>(
-      `SELECT session_id, preview, created_at FROM task_runs WHERE task_id = ?
+      `SELECT session_id, preview, error, created_at FROM task_runs WHERE task_id = ?
        ORDER BY created_at DESC, id DESC LIMIT ?`,
       taskOf(request).id,
       MOST_RUNS + 1,

@@ -499,4 +499,8 @@ export const schemaSteps: readonly string[] = [
     INSERT INTO message_search (rowid, search_text) VALUES (new.seq, new.search_text);
   END;
   `,
+  `
+  -- Why a run failed.
+  ALTER TABLE task_runs ADD COLUMN error TEXT;
+  `,
 ];

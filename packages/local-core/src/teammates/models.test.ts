@@ -487,7 +487,10 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     "GET",
     `/api/app/scheduled-tasks/${id}/runs`,
   );
-  expect(runs.map(({ preview }) => preview).at(-1)).toBe("Seven trees.");
+  expect(runs).toMatchObject([
+    { preview: "", error: "model_key_refused" },
+    { preview: "Seven trees.", error: null },
+  ]);
 });
 
 test("a model plans by the clock of the person", async () => {

@@ -350,6 +350,7 @@ export class ScheduledTasks {
       runId,
     );
     if (!run) return;
+    store.run("UPDATE task_runs SET error = ? WHERE id = ?", error ?? null, runId);
     const status: RunStatus = error ? "error" : run.preview === "" ? "silent" : "ok";
     store.run(
       "UPDATE scheduled_tasks SET last_status = ?, last_error = ? WHERE id = ?",

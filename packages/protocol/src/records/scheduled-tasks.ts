@@ -27,6 +27,8 @@ export interface ScheduledTaskRun {
   readonly session_id: string;
   /** Empty when the run sent no message. */
   readonly preview: string;
+  /** Why it failed. */
+  readonly error?: string | null;
   readonly created_at: number;
 }
 

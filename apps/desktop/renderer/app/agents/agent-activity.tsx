@@ -282,7 +282,7 @@ function RunRow({ task, time }: { readonly task: ScheduledTask; readonly time: s
   const { t } = useI18n();
   const text = useAgentText();
   const { last_status: status } = task;
-  const error = useRunError(task);
+  const error = useRunError(task.last_error);
   return (
     <div className={rowLook}>
       <Row

@@ -116,15 +116,17 @@ test("A job is gone once the service has deleted it, not before", async () => {
 });
 
 test("The latest runs are shown, all on demand, and each leads to its conversation", async () => {
-  runs = ["**Done**", "", "Two", "One"].map((preview, index) => ({
+  runs = ["**Done**", "", "", "One"].map((preview, index) => ({
     session_id: `run-${index}`,
     preview,
+    error: index === 2 ? "model_error" : null,
     created_at: Date.UTC(2026, 2, 9 - index),
   }));
   await open(task("water"));
   await expect
     .element(card("water").getByRole("button", { name: /^No message sent/ }))
     .toBeVisible();
+  await expect.element(page.getByRole("button", { name: /^The model call failed/ })).toBeVisible();
   expect(page.getByRole("button", { name: /^One/ }).query()).toBeNull();
   await page.getByRole("button", { name: "Show all 4" }).click();
   await expect.element(page.getByRole("button", { name: /^One/ })).toBeVisible();

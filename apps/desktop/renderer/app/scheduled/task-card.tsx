@@ -25,7 +25,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const { last_status: status, repeat } = job;
-  const error = useRunError(job);
+  const error = useRunError(job.last_error);
   return (
     <li className={mergeClassNames("rounded-xl border bg-card", !job.enabled && "opacity-60")}>
       <div className="flex items-start gap-3 px-4 pt-3 pb-2.5">

@@ -8,8 +8,8 @@ import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { formatLocaleDateTime } from "../../i18n/format.ts";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 
-/** Why the last run failed, or what else the service says of it. */
-export function useRunError({ last_error: error }: ScheduledTask): string | undefined {
+/** Why a run failed, or what else the service says of it. */
+export function useRunError(error: string | null | undefined): string | undefined {
   const turnErrorText = useTurnErrorText();
   return error ? turnErrorText(error, { code: error }) : undefined;
 }

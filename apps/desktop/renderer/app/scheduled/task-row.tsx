@@ -29,7 +29,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   const scheduleText = useScheduleText();
   const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
-  const error = useRunError(job);
+  const error = useRunError(job.last_error);
   return (
     <li
       className={mergeClassNames(

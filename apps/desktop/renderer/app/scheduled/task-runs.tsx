@@ -8,7 +8,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { formatTimestampOrDash } from "./task-parts.tsx";
+import { formatTimestampOrDash, useRunError } from "./task-parts.tsx";
 
 const SHOWN_AT_FIRST = 3;
 
@@ -77,7 +77,8 @@ interface RunRowProps {
 function RunRow({ run, onOpen }: RunRowProps) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
-  const preview = stripPreviewMarkup(run.preview);
+  const error = useRunError(run.error);
+  const preview = stripPreviewMarkup(run.preview) || error;
   return (
     <li>
       <button
