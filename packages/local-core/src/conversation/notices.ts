@@ -36,7 +36,7 @@ export function tellReaders(
     have[isReading ? "read" : kind].add(personId);
     if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
   }
-  markReadBy(store, have.read, message);
+  markReadBy(store, have.read, id);
   const isFailure =
     message.plain_text === "" && /"key":"turn_error"|"error":\{"code"/.test(message.body);
   for (const kind of ["message", "mention"] as const)

@@ -1,7 +1,7 @@
 // How far somebody has read each conversation, and what is left.
 
 import type { Changes } from "../changes.ts";
-import type { ConversationRow, MessageRow } from "../store/rows.ts";
+import type { ConversationRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 
 export function markRead(
@@ -28,15 +28,18 @@ export function markRead(
 }
 
 /** Those before whose eyes a message arrives. Whoever tells of it tells them that, too. */
-export function markReadBy(store: Store, readers: ReadonlySet<string>, message: MessageRow): void {
+export function markReadBy(
+  store: Store,
+  readers: ReadonlySet<string>,
+  conversationId: string,
+): void {
   if (readers.size === 0) return;
   store.run(
     `INSERT INTO read_marks (account_id, conversation_id, seq)
-     SELECT value, ?, ? FROM json_each(?) WHERE true
+     SELECT r.value, c.id, c.last_seq FROM json_each(?) r, conversations c WHERE c.id = ?
      ON CONFLICT DO UPDATE SET seq = excluded.seq WHERE excluded.seq > seq`,
-    message.conversation_id,
-    message.seq,
     JSON.stringify([...readers]),
+    conversationId,
   );
 }
 

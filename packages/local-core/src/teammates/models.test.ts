@@ -11,6 +11,7 @@ import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -343,13 +344,19 @@ test("a group reads what was said before an answer broke off", async () => {
     setTimeout(() => response.destroy(), 50);
   };
   server.answers = [breakOff];
+  const open = () =>
+    core.get<GroupSnapshot>("conv.open", { workspaceId, convStreamId: `group:${group}` });
+  core.core.windowFocused("main");
+  await open();
   await core.send(workspaceId, `group:${group}`, "@Milo how do oaks grow?");
-  const latest = async () => {
-    const params = { workspaceId, convStreamId: `group:${group}` };
-    return (await core.get<GroupSnapshot>("conv.open", params)).messages.slice(-2);
+  const row = async () => {
+    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    return rows.flatMap((one) => (one.kind === "group" && one.group_id === group ? [one] : []))[0];
   };
-  await core.until(async () => (await latest()).at(-1)?.error !== undefined, 20_000);
-  const [words, reason] = await latest();
+  await core.until(async () => Boolean((await row())?.preview_error), 20_000);
+  // All of it came before the reader's eyes.
+  expect((await row())?.unread).toBe(false);
+  const [words, reason] = (await open()).messages.slice(-2);
   expect(words).toMatchObject({ content: "Oaks grow slowly.", sender: { name: "Milo" } });
   expect(words?.error).toBeUndefined();
   expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });

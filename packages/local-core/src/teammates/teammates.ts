@@ -247,9 +247,9 @@ export class Teammates implements Answering {
     tellEnd(core.turns, turn, changes);
     if (!message) return;
     tellNewMessage(core.store, conversation, message, changes);
-    tellReaders(core, conversation, message, changes);
     if (isBrokenOff)
       tellNewMessage(core.store, conversation, leaveError(core, turn, reply), changes);
+    tellReaders(core, conversation, message, changes);
   }
 
   stop(): void {
