@@ -38,7 +38,8 @@ export function tellReaders(
   }
   markReadBy(store, have.read, id);
   const isFailure =
-    message.plain_text === "" && /"key":"turn_error"|"error":\{"code"/.test(message.body);
+    message.plain_text === "" &&
+    /"key":"turn_error"|"billingNotice":|"error":\{"code"/.test(message.body);
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,

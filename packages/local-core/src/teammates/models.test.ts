@@ -142,6 +142,8 @@ test("limits pause teammates, whoever thinks for them, and end long turns", asyn
   await core.call("PATCH", path, { monthly_budget_credits: 0 });
   const asked = server.requests.length;
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
+  const notices = core.events.filter(({ kind }) => kind === "notification_due");
+  expect(notices.at(-1)).toMatchObject({ payload: { kind: "failure", preview: "" } });
   await core.call("PATCH", path, { model: "orvane/scripted" });
   expect(await ask({ text: "Hello" })).toMatchObject([{ billingNotice: "agent_limit" }]);
   expect(server.requests).toHaveLength(asked);
