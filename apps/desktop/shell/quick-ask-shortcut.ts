@@ -3,12 +3,12 @@
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { QuickAskShortcutState } from "@orvane/protocol/bridge";
 import { isRecord } from "@orvane/protocol/raw-record";
 import { isValidGlobalShortcut, shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
 import type { App, GlobalKeys } from "../platform/host.ts";
 import { Signal } from "../platform/signal.ts";
-import { writeSettingsFile } from "./settings-file.ts";
 import { shellText } from "./texts.ts";
 
 export interface QuickAskShortcutParts {

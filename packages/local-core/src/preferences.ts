@@ -1,9 +1,10 @@
 // Language and theme, in a small file that the shell reads before any core runs.
 
-import { readFileSync, renameSync, writeFileSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { normalizeLocale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import { writeSettingsFile } from "./settings-file.ts";
 
 interface Saved {
   /** "system" or a locale code. */
@@ -58,10 +59,7 @@ export class Preferences {
       ? wanted.theme
       : this.#saved.theme;
     const saved = { locale, theme: theme ?? "system" };
-    const written = `${this.#path}.new`;
-    writeFileSync(written, JSON.stringify(saved, null, 2));
-    renameSync(written, this.#path);
-    // What could not be written would be another choice after the next start.
+    writeSettingsFile(this.#path, saved);
     this.#saved = saved;
   }
 

@@ -2,8 +2,8 @@
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { writeSettingsFile } from "@orvane/local-core/settings-file";
 import type { HostWindow, System } from "../../platform/host.ts";
-import { writeSettingsFile } from "../settings-file.ts";
 
 interface SavedWindowState {
   readonly x: number;
