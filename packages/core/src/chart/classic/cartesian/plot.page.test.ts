@@ -132,6 +132,11 @@ describe("the texts of a chart", () => {
       },
       ["[1, 5)", "[5, 9]"],
     ],
+    [
+      "count series without a name in the table of their values",
+      { dataTable: {}, valAxisHidden: true },
+      ["a", "b", "1", "2", "Series1"],
+    ],
     ["are missing altogether without categories", { categories: [], title: "Sales" }, []],
   ])("%s", (_name, fields, expected) => {
     expect(paint({ ...plain, ...fields }).words).toEqual(expected);

@@ -10,6 +10,7 @@ import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
+import { seriesNames } from "./legend-entries.ts";
 import { paintSwatch, seriesSwatch, swatchWidth } from "./swatch.ts";
 
 export interface DataTableLayout {
@@ -55,7 +56,7 @@ export function dataTableRoom(
 ): DataTableRoom | undefined {
   if (!chart.dataTable) return undefined;
   const { fontPx, rowHeight } = measureFont(context, chart, scale);
-  const names = chart.series.map(({ name = "" }) => context.measureText(name).width);
+  const names = seriesNames(chart).map((name) => context.measureText(name).width);
   return {
     height: (chart.series.length + 1) * rowHeight,
     leftWidth: Math.max(0, ...names) + keyWidth(chart, fontPx) + 8 * scale,
@@ -84,8 +85,9 @@ export function measureDataTable(
   );
   const headerHeight =
     Math.max(1, ...headerLines.map((lines) => lines.length)) * lineHeight + 4 * scale;
-  const rowExtraHeights = chart.series.map((series) => {
-    const texts = [series.name ?? "", ...series.values.map((_, at) => cellText(chart, series, at))];
+  const names = seriesNames(chart);
+  const rowExtraHeights = chart.series.map((series, row) => {
+    const texts = [names[row]!, ...series.values.map((_, at) => cellText(chart, series, at))];
     return (Math.max(...texts.map((text) => linesOf(text).length)) - 1) * lineHeight;
   });
   const rows = rowExtraHeights.reduce((sum, extra) => sum + rowHeight + extra, 0);
@@ -137,6 +139,7 @@ export function paintDataTable(
   };
   for (const [column, lines] of headerLines.entries()) writeCentred(lines, column, y, headerHeight);
 
+  const names = seriesNames(chart);
   const rowTops = [y + headerHeight];
   for (const [row, series] of chart.series.entries()) {
     const top = rowTops.at(-1)!;
@@ -151,7 +154,7 @@ export function paintDataTable(
     }
     context.textAlign = "left";
     const nameX = namesX + 4 * scale + keyWidth(chart, fontPx);
-    const name = fitLabel(context, series.name ?? "", x - nameX);
+    const name = fitLabel(context, names[row]!, x - nameX);
     writeLines(context, [name], nameX, top + height / 2);
     rowTops.push(top + height);
   }
