@@ -133,6 +133,8 @@ const longest: Readonly<Record<string, number>> = {
   series: UI_LIMITS.series,
   labels: UI_LIMITS.seriesValues,
   lines: UI_LIMITS.plotLines,
+  routes: UI_LIMITS.routes,
+  notes: UI_LIMITS.routeNotes,
 };
 
 /** A card shows only the start of these lists. Its reader can't know, so its writer has to. */

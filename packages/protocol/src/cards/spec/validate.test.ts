@@ -156,6 +156,9 @@ test("A card tells what it holds", () => {
   expect(hasVisibleUiContent({ children: stack({ type: "divider" }, empty) })).toBe(false);
   expect(specHasRoute({ children: [{ tabs: [{ x: { type: "route", routes: [] } }] }] })).toBe(true);
   expect(specHasRoute({ type: "route" })).toBe(false);
-  const long = { children: [{ type: "list", items: Array(51).fill("x") }] };
-  expect(listsCutShort(long)).toEqual(["ui.children[0].items: at most 50"]);
+  const long = { children: [{ items: Array(51).fill("x") }, { routes: [{}, {}, {}, {}] }] };
+  expect(listsCutShort(long)).toEqual([
+    "ui.children[0].items: at most 50",
+    "ui.children[1].routes: at most 3",
+  ]);
 });
