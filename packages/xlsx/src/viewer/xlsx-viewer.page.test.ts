@@ -1,6 +1,7 @@
 import { workbookFile } from "@orvane/parsers/xlsx/workbook.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { workbookWorker } from "../workbook/worker-ahead.ts";
 import { XlsxViewer } from "./xlsx-viewer.ts";
 
 let container: HTMLElement;
@@ -376,6 +377,17 @@ test("a long sheet is shown before all of it is read, and its reader stays in pl
   host.scrollTop = 4000;
   await vi.waitFor(() => expect(host.scrollHeight).toBeGreaterThan(3000 * 20));
   expect(host.scrollTop).toBe(4000);
+});
+
+test("a long sheet whose worker fails says that only its first rows are there", async () => {
+  const workers = vi.spyOn(workbookWorker, "take");
+  const rows = "<row><c><v>1</v></c></row>".repeat(60_000);
+  await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
+  const [worker] = workers.mock.results;
+  worker?.value.dispatchEvent(new ErrorEvent("error", { message: "out of memory" }));
+  await vi.waitFor(() => expect(container.textContent).toContain("only its first rows are shown"));
+  workers.mockRestore();
+  onError.mockReset();
 });
 
 test("what is copied of a sheet that is still read comes when all of it is there", async () => {

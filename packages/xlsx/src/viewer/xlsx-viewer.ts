@@ -251,9 +251,14 @@ export class XlsxViewer {
       this.#paint();
     });
     const rest = workbook.openSheet(index, show).then(show, (error) => {
-      if (isShown) return this.#errors.report(error);
-      reject(error);
-      show(emptySheet(asError(error).message));
+      if (!isShown) {
+        reject(error);
+        show(emptySheet(asError(error).message));
+        return;
+      }
+      this.#errors.report(error);
+      // What is there stays, and must not pass for all of it.
+      if (isWanted()) this.#bar.showNote(this.#cutSheetNote);
     });
     this.#rest = rest;
     void rest.then(() => {
