@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { readSfntTables } from "@orvane/core/fonts/tables/sfnt-tables";
 import { expect, test } from "vitest";
 import { readEmbeddedFont } from "../pptx/embedded-fonts.ts";
+import { readTables } from "./unpack-font.ts";
 
 const stored = readFileSync(new URL("./fixtures/four-glyphs.fntdata", import.meta.url));
 
@@ -40,4 +41,15 @@ test.each([20, 100, 200, 300])("a font that ends after %s bytes is told to be da
   const cut = new Uint8Array(stored).slice(0, size);
   new DataView(cut.buffer).setUint32(4, Math.max(0, size - 120), true);
   if (size > 36) expect(() => readEmbeddedFont(cut)).toThrow();
+});
+
+test("tables that each take the whole font are not copied one by one", () => {
+  const font = new Uint8Array(12 + 3 * 16);
+  const view = new DataView(font.buffer);
+  view.setUint16(4, 3);
+  for (const table of [0, 1, 2]) {
+    view.setUint32(12 + table * 16, table);
+    view.setUint32(24 + table * 16, font.length);
+  }
+  expect(() => readTables(font)).toThrow("damaged");
 });

@@ -12,15 +12,21 @@ const LONG_PLACES = 1;
 /** They serve the programs of glyphs, which are left behind, and are packed themselves. */
 const leftOut = ["cvt ", "cvar", "fpgm", "prep", "hdmx", "VDMX", "LTSH", "loca"];
 
-function readTables(font: Uint8Array): Map<string, Uint8Array> {
+export function readTables(font: Uint8Array): Map<string, Uint8Array> {
   const view = new DataView(font.buffer, font.byteOffset, font.length);
   const tables = new Map<string, Uint8Array>();
+  // Only the outlines may reach over other tables, since nobody knows yet where they end.
+  let room = 2 * font.length;
   for (let left = view.getUint16(4), record = 12; left > 0; left -= 1, record += 16) {
     const tag = readTag(view, record);
+    if (leftOut.includes(tag)) continue;
     const start = view.getUint32(record + 8);
     // Outlines end by themselves; some programs state how long they were before.
     const end = tag === "glyf" ? undefined : start + view.getUint32(record + 12);
-    tables.set(tag, font.slice(start, end));
+    const table = font.subarray(start, end);
+    room -= table.length;
+    if (room < 0) throw new Error("The font is damaged");
+    tables.set(tag, table.slice());
   }
   return tables;
 }
@@ -33,7 +39,6 @@ export function unpackFont(packed: Uint8Array): Uint8Array<ArrayBuffer> {
   const tables = readTables(stored);
   const [glyf, head, maxp] = ["glyf", "head", "maxp"].map((tag) => tables.get(tag));
   if (!glyf || !head || !maxp) throw new Error("The font is damaged");
-  for (const tag of leftOut) tables.delete(tag);
   const glyphs = readGlyphs(glyf, new DataView(maxp.buffer).getUint16(4));
   new DataView(head.buffer).setInt16(50, LONG_PLACES);
   return writeFont(new Map([...tables, ...Object.entries(glyphs)]));
