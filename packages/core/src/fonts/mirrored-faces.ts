@@ -30,7 +30,7 @@ export class MirroredFaces implements FaceFollower {
   remove(id: number): void {
     this.#faces.get(id)?.face.then(
       (face) => defaultFontSet()?.delete(face),
-      // Names that the machine does not know are tried and given up on the page as well.
+      // A face that could not be loaded draws nothing.
       () => {},
     );
     this.#faces.delete(id);
