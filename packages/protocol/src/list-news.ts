@@ -61,6 +61,11 @@ export function inboxRowKey(row: InboxRow): string {
   }
 }
 
+/** A session's row stands for its agent, and opens the latest conversation with it. */
+export function conversationIdOfRow(row: InboxRow): ConvStreamId {
+  return row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
+}
+
 /** Newcomers stand at the end. */
 export function withMember(
   members: readonly MemberRecord[],

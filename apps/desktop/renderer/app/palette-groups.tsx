@@ -1,5 +1,6 @@
 // What the command palette offers: places to go to, or conversations to begin.
 
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { ChatSnapshot, SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
@@ -20,7 +21,7 @@ import {
 } from "lucide-react";
 import { type ReactNode, useMemo } from "react";
 import { useCoreQuery } from "../data/hooks.ts";
-import { conversationIdOfRow, rowTitle } from "../data/inbox-rows.ts";
+import { rowTitle } from "../data/inbox-rows.ts";
 import { peerOf, useOpenDirect, useStartAgentSession } from "../data/open-conversation.ts";
 import {
   useGoTo,

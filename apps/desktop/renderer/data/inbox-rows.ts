@@ -1,15 +1,11 @@
 // What a row of the inbox says about itself.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { inboxRowKey } from "@orvane/protocol/list-news";
+import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { avatarImageSrc } from "./avatar-image.ts";
-
-export function conversationIdOfRow(row: InboxRow): ConvStreamId {
-  return row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
-}
 
 export function rowTitle(row: InboxRow): string {
   switch (row.kind) {

@@ -1,11 +1,11 @@
 // Ways into a conversation that must be found or made first.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { useCallback, useMemo } from "react";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "./hooks.ts";
-import { conversationIdOfRow } from "./inbox-rows.ts";
 import type { Page } from "./store/place.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "./store/workbench-store.tsx";
 import { useWorkspaceAgents } from "./workspace.ts";

@@ -1,15 +1,12 @@
 // What was written on this computer shows in the inbox while the service doesn't have it.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
-import { inboxRowKey } from "@orvane/protocol/list-news";
-import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
+import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
+import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { PREVIEW_LENGTH } from "../conversation/listed.ts";
 
 /** Texts by the stream that they were written in; "" for a draft that was cleared. */
 export type Written = ReadonlyMap<ConvStreamId, string>;
-
-const streamOf = (row: InboxRow): ConvStreamId =>
-  row.kind === "session" ? `session:${row.session_id}` : inboxRowKey(row);
 
 export function withKeptPreviews(
   inbox: InboxSnapshot,
@@ -17,7 +14,8 @@ export function withKeptPreviews(
   drafts: Written,
 ): InboxSnapshot {
   const unsent = [...refused].flatMap(([streamId, words]) => {
-    const row = inbox.rows.find((one) => streamOf(one) === containingConversation(streamId));
+    const id = containingConversation(streamId);
+    const row = inbox.rows.find((one) => conversationIdOfRow(one) === id);
     return row ? [[inboxRowKey(row), words.slice(0, PREVIEW_LENGTH)] as const] : [];
   });
   const begun = { ...inbox.draft_previews, ...Object.fromEntries(drafts) };

@@ -1,8 +1,8 @@
 // Here is decided in which order the list shows its conversations, and where the keys lead.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
-import { conversationIdOfRow } from "../../data/inbox-rows.ts";
 
 export interface OrderedRows {
   readonly visible: readonly InboxRow[];

@@ -1,7 +1,7 @@
 // The list of conversations, in one of three modes.
 
 import { type ConvStreamId, makeConvStreamId } from "@orvane/protocol/conv-stream-id";
-import { inboxRowKey } from "@orvane/protocol/list-news";
+import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
@@ -11,7 +11,7 @@ import {
   useCoreCommand,
   useCoreSelection,
 } from "../../data/hooks.ts";
-import { conversationIdOfRow, inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
+import { inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
 import { usePricingPageOpener } from "../../data/pricing.ts";

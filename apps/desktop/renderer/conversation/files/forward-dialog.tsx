@@ -2,13 +2,14 @@
 // adds words there, and sends it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { useMemo, useState } from "react";
 import { type CoreCalls, useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
-import { conversationIdOfRow, rowTitle } from "../../data/inbox-rows.ts";
+import { rowTitle } from "../../data/inbox-rows.ts";
 import { peerOf, prepareDirect, prepareSession } from "../../data/open-conversation.ts";
 import type { ForwardTarget } from "../../data/store/media.ts";
 import {

@@ -7,14 +7,11 @@ import {
   containingConversation,
   parseConvStreamId,
 } from "@orvane/protocol/conv-stream-id";
+import { conversationIdOfRow } from "@orvane/protocol/list-news";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { PreloadQueries, QueryPreloadHandle, QueryPreloadSpec } from "../hooks.ts";
-import {
-  conversationIdOfRow,
-  defaultConversationOfInbox,
-  inboxAvatarSources,
-} from "../inbox-rows.ts";
+import { defaultConversationOfInbox, inboxAvatarSources } from "../inbox-rows.ts";
 import { preloadImages } from "../media-url.ts";
 import { conversationPreloadSpecs, INBOX_SPEC, workspacePreloadSpecs } from "../preload.ts";
 import { readStoredFlag, writeStoredFlag } from "../stored.ts";
