@@ -1,3 +1,4 @@
+import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { defaultResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { DocxSource } from "@orvane/parsers/docx/docx-source";
@@ -9,7 +10,9 @@ import { DocumentCore } from "./document-core.ts";
 const page = (width: number) => `<w:sectPr><w:pgSz w:w="${width * 20}" w:h="8000"/></w:sectPr>`;
 const paragraphs = (count: number) => "<w:p><w:r><w:t>text</w:t></w:r></w:p>".repeat(count);
 
-async function open(body: string) {
+type LayOut = (layout: number, showTrackedChanges?: boolean) => Promise<void>;
+
+async function open(body: string, math?: MathRenderer, onPages?: (layOut: LayOut) => void) {
   const source = new DocxSource(new OfficePackage(documentFile(body), defaultResourcePolicy));
   let piecesRead = 0;
   const news: (PageNews & { readonly piecesRead: number })[] = [];
@@ -33,34 +36,68 @@ async function open(body: string) {
   };
   const nothing = { names: new Map(), fallbackNames: new Set<string>(), faces: [], metrics: [] };
   const core = await DocumentCore.open(reader, settings, {
-    math: undefined,
+    math,
     tiff: undefined,
     lineHeightRatio: () => undefined,
     page: {
       onUsage() {},
-      onPages: (told) => news.push({ ...told, piecesRead }),
+      onPages(told) {
+        news.push({ ...told, piecesRead });
+        onPages?.(layOut);
+      },
       findFonts: async () => nothing,
       findFaceNames: async () => new Map(),
     },
   });
-  const view = { currentDateMs: 0, showTrackedChanges: false };
-  await core.layOut({ layout: 1, view, announceFrom: 1 });
-  return { news, piecesRead };
+  const layOut: LayOut = (layout, showTrackedChanges = false) =>
+    core.layOut({ layout, view: { currentDateMs: 0, showTrackedChanges }, announceFrom: 1 });
+  return { news, laidOut: layOut(1), piecesRead: () => piecesRead };
 }
 
 test("the first page of a long text is there before the rest is read, in its own section", async () => {
   const first = `<w:p><w:pPr>${page(500)}</w:pPr></w:p>`;
-  const { news, piecesRead } = await open(paragraphs(900) + first + paragraphs(400) + page(300));
+  const body = paragraphs(900) + first + paragraphs(400) + page(300);
+  const { news, laidOut, piecesRead } = await open(body);
+  await laidOut;
   const [beginning] = news;
   const whole = news.at(-1)!;
   expect(beginning!.pages.map(({ widthPt }) => widthPt)).toEqual([500]);
-  expect(beginning!.piecesRead).toBeLessThan(piecesRead / 2);
+  expect(beginning!.piecesRead).toBeLessThan(piecesRead() / 2);
   expect([beginning!.isComplete, whole.isComplete]).toEqual([false, true]);
 });
 
 test("a page that more text may still change waits for it", async () => {
-  const { news, piecesRead } = await open(
+  const { news, laidOut, piecesRead } = await open(
     `<w:tbl>${`<w:tr><w:tc>${paragraphs(1)}</w:tc></w:tr>`.repeat(1200)}</w:tbl>`,
   );
-  expect(news[0]!.piecesRead).toBe(piecesRead);
+  await laidOut;
+  expect(news[0]!.piecesRead).toBe(piecesRead());
+});
+
+test("all of a text is shown whose rest comes while its changes are being opened", async () => {
+  const formula = "<w:p><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></w:p>";
+  let release = () => {};
+  const restIsThere = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  let second: Promise<void> | undefined;
+  let isHeld = false;
+  const math: MathRenderer = {
+    loadMathJax: async () => {},
+    async mathMLToSvg() {
+      if (second && !isHeld) {
+        isHeld = true;
+        await restIsThere;
+      }
+      return { svg: "", widthEm: 1, ascentEm: 1, descentEm: 0 };
+    },
+  };
+  const { news, laidOut } = await open(formula + paragraphs(900) + page(300), math, (layOut) => {
+    second ??= layOut(2, true);
+  });
+  await laidOut;
+  release();
+  await second;
+  const { from, pages } = news.at(-1)!;
+  expect(from + pages.length).toBeGreaterThan(10);
 });

@@ -117,9 +117,12 @@ export class DocumentCore implements DocumentCalls {
     const turn = ++this.#turn;
     const isWanted = () => turn === this.#turn;
     let { announceFrom } = order;
-    if (this.#opened.readOn) {
+    const opened = this.#opened;
+    if (opened.readOn) {
+      // Somebody else may have read on meanwhile.
+      const isBeginning = () => isWanted() && this.#opened === opened;
       // Whoever reads further down waits for more than the first page.
-      if (announceFrom === 1 && (await this.#showBeginning(order, isWanted))) announceFrom = 2;
+      if (announceFrom === 1 && (await this.#showBeginning(order, isBeginning))) announceFrom = 2;
       await this.#readOn();
     }
     if (!(await this.#chooseView(order.view, isWanted))) return;
