@@ -15,10 +15,10 @@ const font = ({ ascent }: { readonly ascent: number }) => {
 const ownFaces = () =>
   [...document.fonts].filter(({ family }) => family.includes("embedded")).length;
 
-test("a document's faces leave the page with it, and when it cannot be opened", async () => {
+test("a document's faces come once, and leave the page with it, also when it cannot be opened", async () => {
   const key = "{00112233-4455-6677-8899-AABBCCDDEEFF}";
   const file = () =>
-    documentFile("<w:p><w:r><w:t>x</w:t></w:r></w:p>", {
+    documentFile("<w:p><w:r><w:t>x</w:t></w:r></w:p>".repeat(100), {
       fontTable: `<w:font w:name="Own"><w:embedRegular r:id="own" w:fontKey="${key}"/></w:font>`,
       files: {
         "word/_rels/fontTable.xml.rels": relationships("own font own.odttf"),

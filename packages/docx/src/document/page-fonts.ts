@@ -12,7 +12,7 @@ import type { EmbeddedFont } from "@orvane/core/models/word-document";
 import { faceLineMetricRecord } from "../text/shaping/face-metric-records.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
 import type { FontMetricRecord } from "../text/shaping/shaping-records.ts";
-import { loadDocumentFonts, type ReadFont } from "./document-fonts.ts";
+import { type DocumentFonts, loadDocumentFonts, type ReadFont } from "./document-fonts.ts";
 
 export interface FontQuery {
   readonly embedded: readonly EmbeddedFont[];
@@ -31,6 +31,8 @@ export interface FoundFonts extends SourceFaceNames {
 export class PageFonts {
   readonly #sources: SourceFonts;
   readonly #held: FontFace[] = [];
+  /** A long text asks for them with its beginning, and once more with all of it. */
+  #own: DocumentFonts | undefined;
   #isReleased = false;
 
   constructor(fonts: unknown) {
@@ -40,10 +42,7 @@ export class PageFonts {
   async find(query: FontQuery, readFont: ReadFont): Promise<FoundFonts> {
     const { embedded, installed, needs, cjkLanguage } = query;
     const [own, local] = await Promise.all([
-      loadDocumentFonts(embedded, readFont).then((fonts) => {
-        this.#hold(fonts.loaded);
-        return fonts;
-      }),
+      this.#own ?? this.#loadOwn(embedded, readFont),
       findInstalledFonts(installed).then(({ faces, routes }) => {
         this.#hold(faces);
         return routes;
@@ -79,6 +78,14 @@ export class PageFonts {
     this.#isReleased = true;
     releaseRegisteredFaces(this.#held.splice(0));
     this.#sources.release();
+  }
+
+  async #loadOwn(embedded: readonly EmbeddedFont[], readFont: ReadFont): Promise<DocumentFonts> {
+    const fonts = await loadDocumentFonts(embedded, readFont);
+    this.#hold(fonts.loaded);
+    // A worker that went down may have left some out.
+    if (fonts.faces.length === embedded.length) this.#own = fonts;
+    return fonts;
   }
 
   /** Some come after the document has been closed. */
