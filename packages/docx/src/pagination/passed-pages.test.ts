@@ -18,6 +18,7 @@ const footed = '<w:sectPr><w:footerReference w:type="default" r:id="foot"/></w:s
 
 test.each([
   ["a reference that is right leaves all pages as they are", field("PAGEREF place", "3"), "", []],
+  ["so does a section whose page count is right", field("SECTIONPAGES", "3"), "", []],
   [
     "a wrong reference changes its own page",
     field("PAGEREF place", "7"),

@@ -21,7 +21,8 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
     case "numPages":
       return formatNumber(environment.allPages(field).totalPages, numberSwitch(instruction));
     case "sectionPages": {
-      const { totalPages, sectionPages = totalPages } = environment.allPages(field);
+      const { sectionPages } = environment.allPages(field);
+      if (sectionPages === undefined) return fallbackText;
       return formatNumber(sectionPages, numberSwitch(instruction));
     }
     case "pageRef": {

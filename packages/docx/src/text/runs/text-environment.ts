@@ -60,7 +60,10 @@ export function hasUprightLines({
 /** What a field can show of the pages of its document. */
 export interface AllPages {
   readonly totalPages: number;
-  /** How many pages the section has that the field's page belongs to. */
+  /**
+   * How many pages the section has that the field's page belongs to. That is known once all
+   * of them are laid out.
+   */
   readonly sectionPages?: number | undefined;
   readonly bookmarkPages: ReadonlyMap<string, ShownPage>;
   readonly styledTexts: StyledTexts;
