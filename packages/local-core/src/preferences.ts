@@ -9,6 +9,8 @@ import { writeSettingsFile } from "./settings-file.ts";
 interface Saved {
   /** "system" or a locale code. */
   readonly locale: string;
+  /** Somebody chose the language here, be it "system". */
+  readonly hasChosenLocale: boolean;
   readonly theme: string;
 }
 
@@ -36,6 +38,12 @@ export class Preferences {
       : this.#saved.locale;
   }
 
+  /** What services are told. Without a choice, nobody has made one here. */
+  get toldLanguage(): { readonly locale: string; readonly choice?: string } {
+    const { locale: choice, hasChosenLocale } = this.#saved;
+    return { locale: this.locale, ...(hasChosenLocale && { choice }) };
+  }
+
   get language(): LanguageState {
     return {
       preference: this.#saved.locale,
@@ -55,23 +63,28 @@ export class Preferences {
     const known =
       wanted.locale === "system" || supportedLocales.some(({ code }) => code === wanted.locale);
     const locale = wanted.locale && known ? wanted.locale : this.#saved.locale;
+    const hasChosenLocale = known || this.#saved.hasChosenLocale;
     const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
       ? wanted.theme
       : this.#saved.theme;
-    const saved = { locale, theme: theme ?? "system" };
+    const saved = { locale, hasChosenLocale, theme: theme ?? "system" };
     writeSettingsFile(this.#path, saved);
     this.#saved = saved;
   }
 
   #read(): Saved {
     try {
-      const { locale, theme } = JSON.parse(readFileSync(this.#path, "utf8"));
+      const saved = JSON.parse(readFileSync(this.#path, "utf8"));
+      const { theme } = saved;
+      const locale = typeof saved.locale === "string" ? saved.locale : "system";
       return {
-        locale: typeof locale === "string" ? locale : "system",
+        locale,
+        // Files from before don't say it, and have "system" as soon as a theme was chosen.
+        hasChosenLocale: saved.hasChosenLocale === true || locale !== "system",
         theme: typeof theme === "string" ? theme : "system",
       };
     } catch {
-      return { locale: "system", theme: "system" };
+      return { locale: "system", hasChosenLocale: false, theme: "system" };
     }
   }
 }

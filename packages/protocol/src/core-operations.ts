@@ -161,7 +161,12 @@ export type CoreCommands = Operations<{
   "auth.useAccount": { params: { readonly accountKey: string }; answer: Done };
   "auth.signOut": { params: { readonly accountKey?: string }; answer: Done };
   "settings.setAppearance": {
-    params: { readonly theme?: string; readonly locale?: string };
+    params: {
+      readonly theme?: string;
+      readonly locale?: string;
+      /** What a service is told: the person's choice, where an application has one. */
+      readonly choice?: string;
+    };
     answer: { readonly theme: string; readonly locale: string };
   };
   /** Where the person is: their reminders go by the clocks there. */

@@ -3,6 +3,7 @@
 // for a token that only it can ask for. Tokens and links are kept as hashes.
 
 import { createHash, randomBytes } from "node:crypto";
+import { chosenLocale } from "@orvane/local-core/account/person-language";
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import {
@@ -43,7 +44,7 @@ interface Grant {
   readonly endsAt: number;
 }
 
-type Visitor = Pick<NewSignIn, "device" | "address" | "locale">;
+type Visitor = Pick<NewSignIn, "device" | "address" | "language">;
 
 export interface SignIn {
   readonly handle: string;
@@ -53,6 +54,8 @@ export interface SignIn {
 export interface Token {
   readonly token: string;
   readonly user_id: string;
+  /** The language that the person chose in one of their applications. */
+  readonly chosen_locale?: string | undefined;
 }
 
 export class Entrance {
@@ -153,7 +156,11 @@ export class Entrance {
         },
         changes,
       );
-      return { token, user_id: account.id };
+      return {
+        token,
+        user_id: account.id,
+        chosen_locale: chosenLocale(core.store, account.id),
+      };
     });
   }
 

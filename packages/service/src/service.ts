@@ -245,7 +245,9 @@ export class Service {
       device: device.slice(0, 300),
       address: this.#addressOf(request),
       // Older applications don't tell theirs.
-      ...(locale !== null && { locale: normalizeLocale(locale) }),
+      ...(locale !== null && {
+        language: { locale: normalizeLocale(locale), choice: asked.get("choice") },
+      }),
     });
     sendJson(response, token ? 200 : 403, token ?? {});
   }

@@ -35,10 +35,14 @@ async function enter(application: TestCore, name: string, link: string): Promise
   expect([done.status, await done.text()]).toEqual([200, expect.stringContaining(name)]);
 }
 
-async function begin(name: string, code = house.service.entrance.makeLink(null), locale = "en") {
+async function begin(
+  name: string,
+  code = house.service.entrance.makeLink(null),
+  appearance: object = { locale: "en" },
+) {
   const application = new TestCore();
   applications.push(application);
-  await application.run("settings.setAppearance", { locale });
+  await application.run("settings.setAppearance", appearance);
   await enter(application, name, `${house.origin}/app/join/${code}`);
   return application;
 }
@@ -107,7 +111,7 @@ test("nine o'clock is nine where the person is, not where the service runs", asy
 });
 
 test("a workspace and its answers begin in the language of whoever creates it", async () => {
-  const ann = await begin("Ann", undefined, "ja");
+  const ann = await begin("Ann", undefined, { locale: "ja" });
   const { active_workspace_id: first, workspaces } = await shellOf(ann);
   expect(workspaces.map(({ name }) => name)).toEqual(["Ann さんのスペース"]);
   const taglineIn = async (workspaceId: string) => {
@@ -130,6 +134,39 @@ test("a workspace and its answers begin in the language of whoever creates it", 
   const answer = async () =>
     JSON.stringify(await ann.get("conv.open", { workspaceId: workspace.id, convStreamId }));
   await ann.until(async () => (await answer()).includes("Eso no está en mi guion"));
+});
+
+test("a chosen language comes along to computers where nobody has chosen one", async () => {
+  const { store } = house.service.core;
+  const signIn = async (appearance: object) => {
+    const application = await begin("Ann", house.service.entrance.makeLink("ann@x.y"), appearance);
+    const { preference } = await application.get("settings.getLanguage");
+    return { application, preference };
+  };
+  const untouched = { theme: "dark" };
+  const first = await signIn(untouched);
+  const second = await signIn(untouched);
+  expect([first.preference, second.preference]).toEqual(["system", "system"]);
+
+  const choose = async (locale: string, spoken: string) => {
+    await first.application.run("settings.setAppearance", { locale });
+    await first.application.until(() => store.value("SELECT locale FROM accounts") === spoken);
+  };
+  await choose("ja", "ja");
+  await second.application.restart();
+  await second.application.until(async () => (await shellOf(second.application)).online);
+  const third = await signIn(untouched);
+  expect(third.preference).toBe("ja");
+  expect(third.application.events).toContainEqual(
+    expect.objectContaining({
+      kind: "language_changed",
+      payload: { preference: "ja", locale: "ja", launch_locale: "en" },
+    }),
+  );
+  expect((await signIn({ locale: "es" })).preference).toBe("es");
+
+  await choose("system", "en");
+  expect((await signIn(untouched)).preference).toBe("system");
 });
 
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {

@@ -11,6 +11,7 @@ import type { Services } from "../visited-services/services.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { shellOf } from "../workspace/shell.ts";
 import { ACCOUNT_ORIGIN } from "./accounts.ts";
+import { keepLanguage } from "./person-language.ts";
 
 export interface AccountNeeds {
   readonly services: Services | undefined;
@@ -144,21 +145,17 @@ export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
   const { preferences } = core;
   if (!call.caller.isHere) {
     const told = normalizeLocale(text(args, "locale"));
-    // Applications tell it with each connection: what is known already costs no write.
-    store.run(
-      "UPDATE accounts SET locale = ? WHERE id = ? AND locale IS NOT ?",
-      told,
-      call.account.id,
-      told,
-    );
+    const choice = optionalText(args, "choice");
+    keepLanguage(store, call.account.id, { locale: told, choice });
     return { theme: preferences.theme, locale: told };
   }
   const before = preferences.language;
-  preferences.change({ locale: optionalText(args, "locale"), theme: optionalText(args, "theme") });
+  const chosen = optionalText(args, "locale");
+  preferences.change({ locale: chosen, theme: optionalText(args, "theme") });
   const { language, theme, locale } = preferences;
   if (language.preference !== before.preference)
     changes.tell("settings", "language_changed", language);
   else changes.tell("settings", "appearance_changed", { theme });
-  if (locale !== before.locale) changes.afterwards(() => core.services?.tellLanguage());
+  if (chosen !== null) changes.afterwards(() => core.services?.tellLanguage());
   return { theme, locale };
 };

@@ -2,6 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
+import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { AccountRow } from "../store/rows.ts";
@@ -20,25 +21,25 @@ export interface NewSignIn {
   readonly secret?: string;
   readonly address?: string;
   /** The language of that application. */
-  readonly locale?: string;
+  readonly language?: ToldLanguage;
 }
 
 export function enter(
   core: CoreWith<{ models: ModelServers }>,
   { name, email }: Person,
-  { device, inviteCode, secret, address, locale }: NewSignIn,
+  { device, inviteCode, secret, address, language }: NewSignIn,
   changes: Changes,
 ): AccountRow {
   const now = Date.now();
   const account = core.store.get<AccountRow>(
-    `INSERT INTO accounts (id, email, name, created_at, locale) VALUES (?, ?, ?, ?, ?)
-     ON CONFLICT (email) DO UPDATE SET locale = coalesce(excluded.locale, locale) RETURNING *`,
+    `INSERT INTO accounts (id, email, name, created_at) VALUES (?, ?, ?, ?)
+     ON CONFLICT (email) DO UPDATE SET email = excluded.email RETURNING *`,
     randomUUID(),
     email,
     name,
     now,
-    locale ?? null,
   ) as AccountRow;
+  if (language) keepLanguage(core.store, account.id, language);
   core.store.run(
     `INSERT INTO sign_ins (handle, account_id, device, started_at, seen_at, secret, address)
      VALUES (?, ?, ?, ?, ?, ?, ?)`,

@@ -503,4 +503,8 @@ export const schemaSteps: readonly string[] = [
   -- Why a run failed.
   ALTER TABLE task_runs ADD COLUMN error TEXT;
   `,
+  `
+  -- Whether the person chose that language, or their application follows its system.
+  ALTER TABLE accounts ADD COLUMN has_chosen_locale INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

@@ -15,7 +15,7 @@ const told = vi.fn(() => 1);
 const watch = {
   tell: told,
   revision: () => 1,
-  locale: () => "en",
+  language: () => ({ locale: "en" }),
   follow: () => undefined,
 };
 

@@ -17,6 +17,7 @@ import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { BootstrapData, WorkspaceShell } from "@orvane/protocol/records/workspace";
+import type { ToldLanguage } from "../account/person-language.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
@@ -45,7 +46,7 @@ export interface ServiceAccountWatch {
   tell(account: ServiceAccount, event: CoreNews): number;
   revision(): number;
   /** The language of this application. */
-  locale(): string;
+  language(): ToldLanguage;
   /** The service may want something of this computer, or has just been reached. */
   follow(account: ServiceAccount): void;
 }
@@ -434,7 +435,7 @@ export class ServiceAccount {
 
   /** Each new connection begins with it, so nothing is lost without one. */
   async tellLanguage(): Promise<void> {
-    await this.#tellOfPerson("settings.setAppearance", { locale: this.#watch.locale() });
+    await this.#tellOfPerson("settings.setAppearance", this.#watch.language());
   }
 
   /** False without a connection. Older services refuse what they don't know, and go on. */

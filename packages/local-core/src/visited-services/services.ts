@@ -94,7 +94,7 @@ export class Services {
       store: this.#core.store,
       seen: this.#seen,
       revision: () => this.#core.events.rev,
-      locale: () => this.#core.preferences.locale,
+      language: () => this.#core.preferences.toldLanguage,
       tell: (teller, event) => this.#tell(teller, event),
       follow: (follower) => void this.#computers.get(follower)?.follow(),
     });
@@ -188,11 +188,16 @@ export class Services {
       code: answer.get("code") ?? "",
       verifier,
       device: deviceName(this.#core.config.version),
-      locale: this.#core.preferences.locale,
+      ...this.#core.preferences.toldLanguage,
     });
     const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
     if (!given.ok) return undefined;
-    const { token, user_id } = (await given.json()) as { token: string; user_id: string };
+    const { token, user_id, chosen_locale } = (await given.json()) as {
+      readonly token: string;
+      readonly user_id: string;
+      readonly chosen_locale?: string;
+    };
+    if (chosen_locale !== undefined) this.#takeOver(chosen_locale);
     const key = `${user_id}@${new URL(origin).host}`;
     this.#core.store.run(
       `INSERT INTO service_accounts (key, origin, user_id, token, added_at) VALUES (?, ?, ?, ?, ?)
@@ -213,6 +218,20 @@ export class Services {
     await account.begin();
     this.#use(account);
     return account.record.name;
+  }
+
+  /** Where nobody has chosen a language yet, the one that the person chose elsewhere holds. */
+  #takeOver(locale: string): void {
+    const core = this.#core;
+    const { preferences } = core;
+    if (preferences.toldLanguage.choice !== undefined) return;
+    core.attempt(() => {
+      preferences.change({ locale });
+      core.announce((changes) =>
+        changes.tell("settings", "language_changed", preferences.language),
+      );
+      this.tellLanguage();
+    });
   }
 
   #use(account: ServiceAccount): void {

@@ -45,7 +45,7 @@ export function PreferencesSettings({ theme, onTheme }: PreferencesSettingsProps
       <SettingsBox>
         <LabeledControlRow
           label={text("language")}
-          hint={t("desktop.settings.theme_hint")}
+          hint={text("language_hint")}
           note={isLater ? t("desktop.settings.language_restart_hint") : undefined}
         >
           <SelectField

@@ -313,6 +313,8 @@ export const spanish: PageTranslation = {
   "settings.account.preferences.description":
     "Los cambios se aplican al momento; no hay nada que guardar.",
   "settings.account.preferences.language": "Idioma",
+  "settings.account.preferences.language_hint":
+    "El idioma de la interfaz. Los dispositivos nuevos lo adoptan al iniciar sesión.",
   "settings.account.preferences.theme": "Apariencia",
   "settings.account.preferences.theme_hint": "Solo se aplica a este equipo.",
   "settings.account.preferences.theme_light": "Claro",

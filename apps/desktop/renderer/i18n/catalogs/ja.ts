@@ -308,6 +308,8 @@ export const japanese: PageTranslation = {
   "settings.account.preferences.title": "環境設定",
   "settings.account.preferences.description": "変更はすぐに反映されます。保存は不要です。",
   "settings.account.preferences.language": "言語",
+  "settings.account.preferences.language_hint":
+    "表示言語です。新しいデバイスではログイン時に引き継がれます。",
   "settings.account.preferences.theme": "外観",
   "settings.account.preferences.theme_hint": "このコンピューターにのみ適用されます。",
   "settings.account.preferences.theme_light": "ライト",

@@ -303,6 +303,8 @@ export const korean: PageTranslation = {
   "settings.account.preferences.title": "환경설정",
   "settings.account.preferences.description": "변경 사항은 바로 적용되므로 저장할 필요가 없어요.",
   "settings.account.preferences.language": "언어",
+  "settings.account.preferences.language_hint":
+    "화면에 쓰이는 언어예요. 새 기기에는 로그인할 때 적용돼요.",
   "settings.account.preferences.theme": "화면 모드",
   "settings.account.preferences.theme_hint": "이 컴퓨터에만 적용돼요.",
   "settings.account.preferences.theme_light": "라이트",

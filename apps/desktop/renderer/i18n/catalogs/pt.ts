@@ -310,6 +310,8 @@ export const portuguese: PageTranslation = {
   "settings.account.preferences.description":
     "As mudanças valem na hora; não há nada para guardar.",
   "settings.account.preferences.language": "Idioma",
+  "settings.account.preferences.language_hint":
+    "O idioma da interface. Novos dispositivos o adotam quando você entra.",
   "settings.account.preferences.theme": "Aparência",
   "settings.account.preferences.theme_hint": "Vale apenas para este computador.",
   "settings.account.preferences.theme_light": "Claro",

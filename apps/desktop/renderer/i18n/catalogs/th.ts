@@ -290,6 +290,7 @@ export const thai: PageTranslation = {
   "settings.account.preferences.title": "ค่ากำหนด",
   "settings.account.preferences.description": "การเปลี่ยนแปลงมีผลทันที ไม่ต้องบันทึก",
   "settings.account.preferences.language": "ภาษา",
+  "settings.account.preferences.language_hint": "ภาษาของหน้าจอ อุปกรณ์ใหม่จะใช้ภาษานี้เมื่อคุณลงชื่อเข้าใช้",
   "settings.account.preferences.theme": "ลักษณะที่ปรากฏ",
   "settings.account.preferences.theme_hint": "มีผลกับคอมพิวเตอร์เครื่องนี้เท่านั้น",
   "settings.account.preferences.theme_light": "สว่าง",

@@ -292,6 +292,7 @@ export const simplifiedChinese: PageTranslation = {
   "settings.account.preferences.title": "偏好设置",
   "settings.account.preferences.description": "更改会立即生效，无需保存。",
   "settings.account.preferences.language": "语言",
+  "settings.account.preferences.language_hint": "界面语言。新设备会在你登录时沿用。",
   "settings.account.preferences.theme": "外观",
   "settings.account.preferences.theme_hint": "仅适用于这台电脑。",
   "settings.account.preferences.theme_light": "浅色",

@@ -292,6 +292,7 @@ export const traditionalChinese: PageTranslation = {
   "settings.account.preferences.title": "偏好設定",
   "settings.account.preferences.description": "更改會立即生效，毋須儲存。",
   "settings.account.preferences.language": "語言",
+  "settings.account.preferences.language_hint": "介面語言。新裝置會在你登入時沿用。",
   "settings.account.preferences.theme": "外觀",
   "settings.account.preferences.theme_hint": "僅適用於這部電腦。",
   "settings.account.preferences.theme_light": "淺色",

@@ -3,6 +3,7 @@
 
 export const englishAtHome = {
   "at_home.workspace.credit_limit_hint": "Enter 0 to pause this member's use of agents.",
+  "at_home.settings.account.preferences.language_hint": "Applies to this computer only.",
   "at_home.settings.agents.directory_cloud_agents": "AI teammates",
   "at_home.settings.agents.directory_new_agent_hint": "In Orvane, or another program",
   "at_home.settings.agents.profile_runtime_cloud": "AI teammate",

@@ -2,6 +2,7 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const portugueseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "Digite 0 para pausar o uso de agentes por este membro.",
+  "at_home.settings.account.preferences.language_hint": "Vale só para este computador.",
   "at_home.settings.agents.directory_cloud_agents": "Parceiros de IA",
   "at_home.settings.agents.directory_new_agent_hint": "No Orvane ou em outro programa",
   "at_home.settings.agents.profile_runtime_cloud": "Parceiro de IA",

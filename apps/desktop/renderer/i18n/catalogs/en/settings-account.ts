@@ -47,6 +47,8 @@ export const settingsAccount = {
   "settings.account.preferences.description":
     "Changes apply immediately; there is nothing to save.",
   "settings.account.preferences.language": "Language",
+  "settings.account.preferences.language_hint":
+    "The interface language. A new device picks this up when you sign in.",
   "settings.account.preferences.theme": "Appearance",
   "settings.account.preferences.theme_hint": "Applies to this computer only.",
   "settings.account.preferences.theme_light": "Light",

@@ -96,8 +96,6 @@ export const unshownEnglish = {
   "settings.account.profile.avatar_uploading": "Uploading…",
   "settings.account.profile.email_verified": "Verified",
   "settings.account.profile.email_unverified": "Not verified",
-  "settings.account.preferences.language_hint":
-    "The interface language. A new device picks this up when you sign in.",
   "settings.account.preferences.language_failed": "Could not change the language",
   "settings.account.preferences.notifications_blocked":
     "Notifications are turned off for Orvane in the system's settings.",

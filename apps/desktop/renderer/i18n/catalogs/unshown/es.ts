@@ -99,8 +99,6 @@ export const unshownSpanish: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "Subiendo…",
   "settings.account.profile.email_verified": "Verificado",
   "settings.account.profile.email_unverified": "Sin verificar",
-  "settings.account.preferences.language_hint":
-    "El idioma de la interfaz. Los dispositivos nuevos lo adoptan al iniciar sesión.",
   "settings.account.preferences.language_failed": "No se pudo cambiar el idioma",
   "settings.account.preferences.notifications_blocked":
     "Las notificaciones de Orvane están desactivadas en la configuración del sistema.",

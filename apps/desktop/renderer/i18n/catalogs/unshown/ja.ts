@@ -103,8 +103,6 @@ export const unshownJapanese: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "アップロード中…",
   "settings.account.profile.email_verified": "確認済み",
   "settings.account.profile.email_unverified": "未確認",
-  "settings.account.preferences.language_hint":
-    "表示言語です。新しいデバイスではログイン時に引き継がれます。",
   "settings.account.preferences.language_failed": "言語を変更できませんでした",
   "settings.account.preferences.notifications_blocked":
     "システムの設定で Orvane の通知がオフになっています。",

@@ -96,8 +96,6 @@ export const unshownKorean: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "업로드 중…",
   "settings.account.profile.email_verified": "확인됨",
   "settings.account.profile.email_unverified": "확인되지 않음",
-  "settings.account.preferences.language_hint":
-    "화면에 쓰이는 언어예요. 새 기기에는 로그인할 때 적용돼요.",
   "settings.account.preferences.language_failed": "언어를 바꾸지 못했어요",
   "settings.account.preferences.notifications_blocked":
     "시스템 설정에서 Orvane 알림이 꺼져 있어요.",

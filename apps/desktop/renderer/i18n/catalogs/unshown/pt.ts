@@ -99,8 +99,6 @@ export const unshownPortuguese: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "A enviar…",
   "settings.account.profile.email_verified": "Verificado",
   "settings.account.profile.email_unverified": "Não verificado",
-  "settings.account.preferences.language_hint":
-    "O idioma da interface. Novos dispositivos o adotam quando você entra.",
   "settings.account.preferences.language_failed": "Não foi possível mudar o idioma",
   "settings.account.preferences.notifications_blocked":
     "As notificações do Orvane estão desativadas nas configurações do sistema.",

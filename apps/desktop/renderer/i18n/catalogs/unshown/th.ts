@@ -91,7 +91,6 @@ export const unshownThai: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "กำลังอัปโหลด…",
   "settings.account.profile.email_verified": "ยืนยันแล้ว",
   "settings.account.profile.email_unverified": "ยังไม่ยืนยัน",
-  "settings.account.preferences.language_hint": "ภาษาของหน้าจอ อุปกรณ์ใหม่จะใช้ภาษานี้เมื่อคุณลงชื่อเข้าใช้",
   "settings.account.preferences.language_failed": "เปลี่ยนภาษาไม่สำเร็จ",
   "settings.account.preferences.notifications_blocked": "การแจ้งเตือนของ Orvane ปิดอยู่ในการตั้งค่าของระบบ",
   "settings.account.preferences.notifications_unsupported": "ระบบนี้แสดงการแจ้งเตือนไม่ได้",

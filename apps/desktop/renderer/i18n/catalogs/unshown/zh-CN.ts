@@ -90,7 +90,6 @@ export const unshownSimplifiedChinese: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "正在上传…",
   "settings.account.profile.email_verified": "已验证",
   "settings.account.profile.email_unverified": "未验证",
-  "settings.account.preferences.language_hint": "界面语言。新设备会在你登录时沿用。",
   "settings.account.preferences.language_failed": "切换语言失败",
   "settings.account.preferences.notifications_blocked": "系统设置中已关闭 Orvane 的通知。",
   "settings.account.preferences.notifications_unsupported": "这个系统无法显示通知。",

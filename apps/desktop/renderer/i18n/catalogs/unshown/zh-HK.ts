@@ -90,7 +90,6 @@ export const unshownTraditionalChinese: UnshownTranslation = {
   "settings.account.profile.avatar_uploading": "正在上載…",
   "settings.account.profile.email_verified": "已驗證",
   "settings.account.profile.email_unverified": "未驗證",
-  "settings.account.preferences.language_hint": "介面語言。新裝置會在你登入時沿用。",
   "settings.account.preferences.language_failed": "切換語言失敗",
   "settings.account.preferences.notifications_blocked": "系統設定中已關閉 Orvane 的通知。",
   "settings.account.preferences.notifications_unsupported": "這個系統無法顯示通知。",

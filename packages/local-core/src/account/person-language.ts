@@ -1,0 +1,34 @@
+// The language in which a service speaks to a person. Their applications tell it, and one
+// that only follows its system doesn't change what the person chose in another.
+
+import type { Store } from "../store/store.ts";
+
+export interface ToldLanguage {
+  /** What the application speaks. */
+  readonly locale: string;
+  /** What the person chose there, "system" or a locale code. Absent when they never chose. */
+  readonly choice?: string | null;
+}
+
+export function keepLanguage(
+  store: Store,
+  accountId: string,
+  { locale, choice = null }: ToldLanguage,
+): void {
+  const isChosen = choice === null || choice === "system" ? 0 : 1;
+  // Applications tell it with each connection: what is known already costs no write.
+  store.run(
+    `UPDATE accounts SET locale = @locale, has_chosen_locale = @isChosen
+     WHERE id = @accountId AND (@hasChoice OR NOT has_chosen_locale)
+       AND (locale IS NOT @locale OR has_chosen_locale <> @isChosen)`,
+    { locale, isChosen, accountId, hasChoice: choice === null ? 0 : 1 },
+  );
+}
+
+/** What an application begins with when nobody has chosen a language there. */
+export function chosenLocale(store: Store, accountId: string): string | undefined {
+  return store.value<string>(
+    "SELECT locale FROM accounts WHERE id = ? AND has_chosen_locale",
+    accountId,
+  );
+}
