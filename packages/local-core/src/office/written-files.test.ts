@@ -216,7 +216,7 @@ test("results look like what they are, and not like their column", async () => {
       ["Margin", "=(B2-B3)/B2", "=COUNT(C2:C3)", "=FILTER(C2:C3,B2:B3>0)"],
       ["Ratio", "=B2/B3", null, null],
       ["Lowest", "$1", null, "=IF(B2>B6,1,0)"],
-      ["Large", null, null, '=IF(A2="Sales",COUNTIF(B2:B6,">1000"),0)'],
+      ["Large", null, "=DAYS360(C2,C3)", '=IF(A2="Sales",COUNTIF(B2:B6,">1000"),0)'],
     ],
   });
   const text = await read("sheets", bytes);
@@ -226,7 +226,7 @@ test("results look like what they are, and not like their column", async () => {
     "B4: 33.33% (=(B2-B3)/B2); C4: 2 (=COUNT(C2:C3)); D4: 2026-01-15",
     "B5: 1.5 (=B2/B3); D5: 2026-02-01",
     "D6: 1 (=IF(B2>B6,1,0))",
-    "D7: 1 (=IF(",
+    "C7: 16 (=DAYS360(C2,C3)); D7: 1 (=IF(",
   ])
     expect(text).toContain(expected);
 });

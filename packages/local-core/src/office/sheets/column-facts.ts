@@ -115,7 +115,7 @@ function madeKind(formula: string, columns: readonly ColumnFacts[]): Reckoned | 
 const plain: Reckoned = { kind: undefined, currency: undefined };
 /** Functions whose results are plain numbers, whatever they count. */
 export const COUNTING =
-  "(?:COUNT\\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)";
+  "(?:COUNT\\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS(?:360)?|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)";
 const counts = new RegExp(`^${COUNTING}\\([^/]*$`, "i");
 const rates = /^(?:X?IRR|MIRR|RATE|RRI|EFFECT|NOMINAL)\([^/]*$/i;
 const quotient = /^\$?([A-Z]{1,3})\$?\d+([-/])\$?([A-Z]{1,3})\$?\d+$/i;
@@ -152,7 +152,9 @@ export function holdsFigures(column: number, rows: readonly (readonly Draft[])[]
 
 /** "A2+14" is a date. Between two dates lie days. */
 function isDate(formula: string, dates: number): boolean {
-  const calls = [...formula.matchAll(/([A-Z.]+)\(/gi)].map(([, name = ""]) => name.toUpperCase());
+  const calls = [...formula.matchAll(/([A-Z][A-Z\d.]*)\(/gi)].map(([, name = ""]) =>
+    name.toUpperCase(),
+  );
   const made = calls.filter((name) => dateFunctions.has(name)).length;
   const isPlain = calls.every((name) => dateFunctions.has(name) || /^(?:MIN|MAX)$/.test(name));
   if (!isPlain || dates + made === 0 || /[<>=*/&]/.test(formula)) return false;
