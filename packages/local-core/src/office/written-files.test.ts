@@ -209,9 +209,9 @@ test("a model hears of what it can't have meant", () => {
 
 test("results look like what they are, and not like their column", async () => {
   const { bytes } = sheet({
-    columns: ["Figure", "Value", "Due", "Found"].map((title) => ({ title })),
+    columns: ["Figure", "Value", "Due", "Found", "Weeks"].map((title) => ({ title })),
     rows: [
-      ["Sales", "$1,200.00", "2026-01-15", '=XLOOKUP("Costs",A2:A3,C2:C3)'],
+      ["Sales", "$1,200.00", "2026-01-15", '=XLOOKUP("Costs",A2:A3,C2:C3)', "=(C3-C2)/4"],
       ["Costs", "$800.00", "2026-02-01", "=INDEX(B2:B3,2)"],
       ["Margin", "=(B2-B3)/B2", "=COUNT(C2:C3)", "=FILTER(C2:C3,B2:B3>0)"],
       ["Ratio", "=B2/B3", null, null],
@@ -222,6 +222,7 @@ test("results look like what they are, and not like their column", async () => {
   const text = await read("sheets", bytes);
   for (const expected of [
     "D2: 2026-02-01",
+    "E2: 4.25 (",
     "D3: $800.00",
     "B4: 33.33% (=(B2-B3)/B2); C4: 2 (=COUNT(C2:C3)); D4: 2026-01-15",
     "B5: 1.5 (=B2/B3); D5: 2026-02-01",

@@ -83,8 +83,8 @@ function commonKind(cells: readonly Draft[]): ValueKind | undefined {
   return plain.every(fits) ? first : undefined;
 }
 
-/** A change is written as in "C2/B2-1" and "(C2-B2)/B2". */
-const isChange = /^[^/]+\/[^/]+-1$|^\([$A-Z\d]+-[$A-Z\d]+\)\/[$A-Z\d]+$/i;
+/** A change is written as in "C2/B2-1" and "(C2-B2)/B2". "(C2-B2)/7" may be weeks. */
+const isChange = /^[^/]+\/[^/]+-1$|^\(([$A-Z\d]+)-([$A-Z\d]+)\)\/(?:\1|\2)$/i;
 const share = { kind: "percent", currency: undefined } as const;
 
 /** A price times a number is a price, and so is a sum of them; a quotient may be anything. */
