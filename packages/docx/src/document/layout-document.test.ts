@@ -65,6 +65,28 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[1]).toEqual(["2", "b"]);
 });
 
+test("the first page of a section is counted as its own, behind one with a title page", () => {
+  const field = (instruction: string) =>
+    `<w:fldSimple w:instr="${instruction}"><w:r><w:t>9</w:t></w:r></w:fldSimple>`;
+  const footer = '<w:footerReference w:type="default" r:id="f"/>';
+  const title = page(`${footer}<w:pgNumType w:fmt="lowerRoman"/><w:titlePg/>`);
+  const next = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  const pages = pagesOf(
+    `${text("a")}<w:p><w:pPr>${title}</w:pPr></w:p>${text("b")}${next}${text("c")}${page(footer)}`,
+    {
+      links: ["f footer footer1.xml"],
+      files: {
+        "word/footer1.xml": `<w:ftr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:p>${field("PAGE")}<w:r><w:t>:</w:t></w:r>${field("SECTIONPAGES")}</w:p></w:ftr>`,
+      },
+    },
+  );
+  expect(texts(pages).map((roots) => roots.find((root) => root.includes(":")))).toEqual([
+    undefined,
+    "2:2",
+    "3:2",
+  ]);
+});
+
 test("what a header holds at its outer edge changes sides from page to page", () => {
   const frame = `<w:framePr w:w="600" w:wrap="around" w:hAnchor="page" w:vAnchor="page" w:xAlign="outside" w:y="100"/>`;
   const next = `<w:p><w:r><w:br w:type="page"/></w:r></w:p>`;

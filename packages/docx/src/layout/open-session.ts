@@ -36,7 +36,7 @@ const KEPT_OF_STORIES = 400;
 /** Those of a page and the next one, for text and bands, upright and turned. */
 const KEPT_ENVIRONMENTS = 8;
 
-interface KnownEnvironment {
+interface KnownEnvironment extends Pick<PageScene, "sectionOccurrenceId"> {
   readonly isInBand: boolean;
   readonly environment: LayoutEnvironment;
 }
@@ -85,17 +85,20 @@ export function openLayoutSession(
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
       const { pageIndex, pageNumber, notePages, section, isInBand = false } = scene;
+      const { sectionOccurrenceId } = scene;
       const { displayNumber, format } = pageNumber;
       const lines = lineDirection(section);
       const before = known.find(
         (one) =>
           one.isInBand === isInBand &&
+          // The last page of a section asks for the next one as if that went on with it.
+          one.sectionOccurrenceId === sectionOccurrenceId &&
           one.environment.pageIndex === pageIndex &&
           one.environment.displayPageNumber === displayNumber &&
           one.environment.uprightResourceOrientation === lines.uprightResourceOrientation,
       );
       if (before) return before.environment;
-      const allPages = allPagesOf(facts, scene.sectionOccurrenceId);
+      const allPages = allPagesOf(facts, sectionOccurrenceId);
       const environment: LayoutEnvironment = {
         ...common,
         ...lines,
@@ -109,7 +112,10 @@ export function openLayoutSession(
         pageNumberFormat: format,
         closingPairRootSource: true,
       };
-      known = [{ isInBand, environment }, ...known].slice(0, KEPT_ENVIRONMENTS);
+      known = [{ sectionOccurrenceId, isInBand, environment }, ...known].slice(
+        0,
+        KEPT_ENVIRONMENTS,
+      );
       return environment;
     };
     const storyLayouter = new StoryLayouter({
