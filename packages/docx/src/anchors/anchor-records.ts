@@ -4,13 +4,13 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 
 /** The part that the page or the container knows. */
 export interface PageAnchorFrames {
-  readonly page: Rect;
-  readonly margin: Rect;
-  readonly column: Rect;
+  readonly page: RectPt;
+  readonly margin: RectPt;
+  readonly column: RectPt;
   /** The first page is odd. */
   readonly pageParity: "odd" | "even";
   /** Leads from lying text to its page. Objects are placed on the page and stand upright. */
@@ -19,10 +19,10 @@ export interface PageAnchorFrames {
 }
 
 export interface AnchorFrames extends PageAnchorFrames {
-  readonly paragraph: Rect;
-  readonly line: Rect;
+  readonly paragraph: RectPt;
+  readonly line: RectPt;
   /** The place in the text that the object hangs on. */
-  readonly character: Rect;
+  readonly character: RectPt;
 }
 export type AnchorReferenceFrame =
   "page" | "margin" | "column" | "paragraph" | "line" | "character";
@@ -47,13 +47,13 @@ export interface ResolvedAnchor {
   readonly occurrenceId: string;
   readonly horizontal: ResolvedAnchorAxis;
   readonly vertical: ResolvedAnchorAxis;
-  readonly objectFrame: Rect;
+  readonly objectFrame: RectPt;
   readonly wrap: AnchorAcquisition["wrap"]["kind"];
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
   /** The bounds include the distances from text. An object without a wrap has none. */
-  readonly wrapBounds?: Rect;
+  readonly wrapBounds?: RectPt;
   readonly wrapPolygon?: readonly Point[];
-  readonly inkBounds: Rect;
+  readonly inkBounds: RectPt;
 }
 export interface ResolvedAnchorAxis {
   readonly relativeFrom: string;
@@ -66,6 +66,6 @@ export interface ResolvedAnchorAxis {
 /** An object that others may have to avoid. */
 export interface AnchorCollision extends AnchorOwnership {
   readonly occurrenceId: string;
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly relativeHeight?: number;
 }

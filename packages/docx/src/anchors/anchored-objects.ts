@@ -12,7 +12,7 @@ import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
-import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
+import { type Point, type RectPt, transformedBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type {
   AnchorFrames,
@@ -76,8 +76,8 @@ export function layoutAnchoredObjects(
 /** The place in the text that an object hangs on. */
 interface AnchorHost {
   readonly lineIndex: number;
-  readonly line: Rect;
-  readonly character: Rect;
+  readonly line: RectPt;
+  readonly character: RectPt;
 }
 
 function hostsIn(lines: readonly RetainedLine[]): ReadonlyMap<string, AnchorHost> {
@@ -105,7 +105,7 @@ function layoutObject(
   request: ParagraphLayoutRequest,
   measured: ParagraphLineLayout,
   host: AnchorHost,
-  others: readonly Rect[],
+  others: readonly RectPt[],
   isInTheWay: boolean,
 ): AnchorOccurrenceLayout {
   const ordered = members.toSorted(
@@ -214,7 +214,7 @@ function cellPlaceOf(
   return { share, heightPt: margin.heightPt };
 }
 
-function isSameSize(one: Rect, other: Rect): boolean {
+function isSameSize(one: RectPt, other: RectPt): boolean {
   return (
     Math.abs(one.widthPt - other.widthPt) < 0.01 && Math.abs(one.heightPt - other.heightPt) < 0.01
   );
@@ -233,7 +233,7 @@ function reportOf(
 function cellOf(
   { cell }: ParagraphLayoutRequest,
   { layoutInCell }: AnchorAcquisition["behavior"],
-): Rect | undefined {
+): RectPt | undefined {
   return layoutInCell ? cell : undefined;
 }
 
@@ -249,7 +249,7 @@ function anchorFrames(
   // The paragraph begins above its space, and above the objects that push its lines down.
   const { paragraphXPt: xPt, startYPt: yPt, availableWidthPt: widthPt } = placement;
   const heightPt = Math.max(0, measured.contentEndYPt - yPt);
-  const paragraph: Rect = { xPt, yPt, widthPt, heightPt };
+  const paragraph: RectPt = { xPt, yPt, widthPt, heightPt };
   const own = { page: paragraph, margin: paragraph, column: paragraph, pageParity: "odd" } as const;
   const page: PageAnchorFrames = request.anchorFrames ?? own;
   const box = cell && { ...cell, heightPt: cellHeightPt };
@@ -274,7 +274,7 @@ function withOwnSize(anchor: AnchorAcquisition, frames: AnchorFrames): AnchorAcq
 }
 
 interface ResolvedPlace {
-  readonly frame: Rect;
+  readonly frame: RectPt;
   readonly horizontal: ResolvedAnchorAxis;
   readonly vertical: ResolvedAnchorAxis;
 }
@@ -319,12 +319,12 @@ function isHosted({ referenceFrame }: ResolvedAnchorAxis): boolean {
 
 /** Where an earlier try left it, or beside what it may not overlap. */
 function settle(
-  frame: Rect,
+  frame: RectPt,
   { occurrenceId, behavior }: AnchorAcquisition,
   request: ParagraphLayoutRequest,
   { page, standUp }: AnchorFrames,
-  blockers: readonly Rect[],
-): Rect {
+  blockers: readonly RectPt[],
+): RectPt {
   const frozen: Point | undefined = request.frozenAnchorFrames?.get(occurrenceId);
   if (frozen) return standUp ? standingAt(frame, frozen, standUp) : { ...frame, ...frozen };
   if (behavior.allowOverlap || blockers.length === 0) return frame;
@@ -345,7 +345,7 @@ function settle(
 
 function paintMembers(
   members: readonly Member[],
-  frame: Rect,
+  frame: RectPt,
   request: ParagraphLayoutRequest,
 ): { readonly commands: readonly DrawingCommand[]; readonly textBoxes: readonly TextBoxNode[] } {
   const commands: DrawingCommand[] = [];

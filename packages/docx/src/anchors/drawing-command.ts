@@ -7,7 +7,7 @@ import type { DrawingmlShape, ShapeTransform } from "@orvane/core/drawingml/shap
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import type { VmlOffset } from "@orvane/core/models/word-drawings";
 import type { TextAlignment } from "@orvane/core/text/body/body-geometry";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
 
 export type DrawingCommand =
@@ -17,7 +17,7 @@ interface ResourceCommand {
   readonly kind: "resource";
   readonly resourceKind: "image" | "chart";
   readonly resourceKey: string;
-  readonly rect: Rect;
+  readonly rect: RectPt;
   /** A picture in a group is turned like this, in place of its own turn. */
   readonly turn?: ShapeTransform;
 }
@@ -26,7 +26,7 @@ interface ResourceCommand {
 interface UnavailableCommand {
   readonly kind: "unavailable";
   readonly resourceKind: "image" | "chart";
-  readonly rect: Rect;
+  readonly rect: RectPt;
 }
 
 export interface ShapeCommand {
@@ -53,7 +53,7 @@ export interface Projection {
 
 export interface WatermarkTextCommand {
   readonly kind: "watermark-text";
-  readonly rect: Rect;
+  readonly rect: RectPt;
   readonly turn: ShapeTransform;
   readonly fill?: Fill;
   readonly outline?: { readonly fill: Fill; readonly widthPt: number };
@@ -69,7 +69,7 @@ export interface WatermarkTextCommand {
   readonly fitShape: boolean;
   readonly fontSizePt: number;
   /** The bounds of the text as it was shaped. They count from the pen's start and the baseline. */
-  readonly sourceBounds: Rect;
+  readonly sourceBounds: RectPt;
   readonly spans: readonly {
     readonly text: string;
     readonly advancePt: number;

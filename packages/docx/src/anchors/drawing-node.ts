@@ -4,7 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { NodeBase } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { AnchorCollision, AnchorOwnership, AnchorResolution } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -15,7 +15,7 @@ export interface DrawingNode extends NodeBase {
   readonly commands: readonly DrawingCommand[];
   readonly anchorLayer?: AnchorLayer;
   /** Where its commands paint, and the way from there into lying text. */
-  readonly upright?: { readonly transform: Affine; readonly bounds: Rect };
+  readonly upright?: { readonly transform: Affine; readonly bounds: RectPt };
   /** Text boxes of the same paragraph that are painted with it. */
   readonly textBoxIds: readonly string[];
 }

@@ -4,7 +4,7 @@
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
-import { intersectionOf, type Point, type Rect, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type Point, type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
 import { placeIn } from "./shape-place.ts";
@@ -26,7 +26,7 @@ export interface AnchoredMember {
 export function wrapExclusion(
   paragraphId: string,
   members: readonly AnchoredMember[],
-  placed: Rect,
+  placed: RectPt,
   { verticalOwnership }: AnchorOwnership,
 ): WrapExclusion | undefined {
   const { run, anchor } = members[0]!;
@@ -62,7 +62,7 @@ export function wrapExclusion(
 }
 
 /** The members of a group can leave its frame, as all of them do when it is turned. */
-function boundsBeyond(frame: Rect, members: readonly AnchoredMember[]): Rect | undefined {
+function boundsBeyond(frame: RectPt, members: readonly AnchoredMember[]): RectPt | undefined {
   const seen = members.map(({ anchor }) => {
     const { rect, turn } = placeIn(frame, anchor);
     return boundsOf(turnedAbout(rect, cornersOf(rect), turn?.rotationDeg ?? 0));
@@ -75,7 +75,7 @@ function boundsBeyond(frame: Rect, members: readonly AnchoredMember[]): Rect | u
 }
 
 function turnedAbout(
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
   points: readonly Point[],
   degrees: number,
 ): readonly Point[] {

@@ -1,7 +1,7 @@
 // Cells, notes and what stands in them are laid out first and get their place on the page
 // later. What the page holds by itself lies elsewhere for them than it seems.
 
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { AnchorOwnership } from "./anchor-records.ts";
 
 export interface TextPlace {
@@ -13,10 +13,10 @@ export interface TextPlace {
 
 /** What text has to keep clear of. Undefined as long as nobody knows. */
 export function seenFromText(
-  frame: Rect,
+  frame: RectPt,
   { horizontalOwnership, verticalOwnership }: AnchorOwnership,
   { unplaced, cellPt }: TextPlace,
-): Rect | undefined {
+): RectPt | undefined {
   const isAside = horizontalOwnership === "page" && unplaced === "anywhere";
   const isAbove = verticalOwnership === "page" && unplaced !== undefined;
   if (!isAside && !isAbove) return frame;

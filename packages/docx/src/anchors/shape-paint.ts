@@ -9,7 +9,7 @@ import {
   resolveShapeGeometry,
 } from "@orvane/core/drawingml/shape-geometry";
 import type { ShapeEdge } from "@orvane/core/models/word-drawings";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand, ShapeCommand, WatermarkTextCommand } from "./drawing-command.ts";
@@ -106,7 +106,7 @@ function resolved(plan: DrawingmlShape): DrawingmlShape {
   }
 }
 
-function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): DrawingmlShape["rect"] {
+function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): DrawingmlShape["rect"] {
   return { x, y, w, h };
 }
 

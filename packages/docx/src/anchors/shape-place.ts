@@ -2,18 +2,18 @@
 
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { AnchorAcquisition, VmlProjection } from "@orvane/core/models/word-drawings";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { Projection } from "./drawing-command.ts";
 
 export interface ShapePlace {
-  readonly rect: Rect;
+  readonly rect: RectPt;
   /** A member of a group is turned like this, in place of its own turn. */
   readonly turn?: ShapeTransform;
 }
 
 /** Where a member of a group stands; what stands alone fills the frame. */
-export function placeIn(frame: Rect, { extent, group }: AnchorAcquisition): ShapePlace {
+export function placeIn(frame: RectPt, { extent, group }: AnchorAcquisition): ShapePlace {
   const child = group?.resolvedChildFrame;
   if (!child) return { rect: frame };
   // A group may have been given another size than its members were written for.
@@ -37,14 +37,17 @@ export function turnOfShape(
 }
 
 interface ShadowPass {
-  readonly rect: Rect;
+  readonly rect: RectPt;
   readonly color: string;
   readonly opacity: number;
   readonly projection?: Projection;
 }
 
 /** Copies of the shape in one colour, painted before it. */
-export function shadowPasses({ vmlShadow }: ParagraphShapeRun, rect: Rect): readonly ShadowPass[] {
+export function shadowPasses(
+  { vmlShadow }: ParagraphShapeRun,
+  rect: RectPt,
+): readonly ShadowPass[] {
   if (!vmlShadow || !(vmlShadow.opacity > 0)) return [];
   const { xPt, yPt, widthPt, heightPt } = rect;
   const { kind, offset, color, offset2, color2, opacity } = vmlShadow;

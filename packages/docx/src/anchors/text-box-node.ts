@@ -6,7 +6,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { TextPlace } from "./seen-from-text.ts";
 
 export interface TextBoxNode extends NodeBase {
@@ -19,16 +19,16 @@ export interface TextBoxNode extends NodeBase {
   /** The colour that the shape gives its text to stand on. */
   readonly ground?: string;
   /** Clips are given in the story's coordinates, like its blocks. */
-  readonly clipRects?: readonly Rect[];
+  readonly clipRects?: readonly RectPt[];
 }
 
 /** Blocks below each other in a container of their own. */
 export interface LaidOutStory {
   readonly source: StorySource;
   readonly blocks: readonly BlockNode[];
-  readonly flowBounds: Rect;
-  readonly inkBounds: Rect;
-  readonly clipBounds?: Rect;
+  readonly flowBounds: RectPt;
+  readonly inkBounds: RectPt;
+  readonly clipBounds?: RectPt;
   readonly advancePt: number;
   /** Something in it is placed by the page, so it changes when the story moves. */
   readonly bandDependent?: true;
@@ -39,9 +39,9 @@ export interface TextBoxStoryRequest {
   readonly source: StorySource;
   readonly blocks: readonly Block[];
   readonly containerId: string;
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   /** Other boxes show the text that they have room for. */
-  readonly earlierRooms?: readonly Pick<Rect, "widthPt" | "heightPt">[];
+  readonly earlierRooms?: readonly Pick<RectPt, "widthPt" | "heightPt">[];
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */

@@ -10,7 +10,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import { sliceParagraph } from "../blocks/slice-paragraph.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import { type Rect, unionBounds } from "../text/rects.ts";
+import { type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
@@ -31,7 +31,7 @@ export function layoutTextBoxStory(
   // Vertical text is laid out lying, then turned about the middle of its box.
   const isVertical = textVert !== undefined && textVert !== "horz";
   const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
-  const frameOf = (box: Rect) => turnedBack(textRectOf(shape, box), box, linesTurn);
+  const frameOf = (box: RectPt) => turnedBack(textRectOf(shape, box), box, linesTurn);
   const insets = insetsOf(shape);
   const offered = frameOf(place.rect);
   const bounds = insideInsets(offered, insets);
@@ -109,7 +109,7 @@ function fromBelow(
   });
 }
 
-function partOf({ xPt, yPt, widthPt, heightPt }: Rect, { l, t, r, b }: TextRect): Rect {
+function partOf({ xPt, yPt, widthPt, heightPt }: RectPt, { l, t, r, b }: TextRect): RectPt {
   return {
     xPt: xPt + l * widthPt,
     yPt: yPt + t * heightPt,
@@ -121,8 +121,8 @@ function partOf({ xPt, yPt, widthPt, heightPt }: Rect, { l, t, r, b }: TextRect)
 /** Round and pointed shapes hold their text where it does not leave them. */
 function textRectOf(
   { presetGeometry, adjValues = [], subpaths, textRect, vmlTextRects }: ParagraphShapeRun,
-  rect: Rect,
-): Rect {
+  rect: RectPt,
+): RectPt {
   if (vmlTextRects) return unionBounds(vmlTextRects.map((one) => partOf(rect, one)));
   if (textRect) return partOf(rect, textRect);
   if (!presetGeometry || subpaths?.length) return rect;
@@ -177,7 +177,7 @@ function insetsOf(shape: ParagraphShapeRun): Insets {
   }
 }
 
-function insideInsets(frame: Rect, { top, right, bottom, left }: Insets): Rect {
+function insideInsets(frame: RectPt, { top, right, bottom, left }: Insets): RectPt {
   return {
     xPt: frame.xPt + left,
     yPt: frame.yPt + top,
@@ -187,7 +187,7 @@ function insideInsets(frame: Rect, { top, right, bottom, left }: Insets): Rect {
 }
 
 /** What a quarter turn about the middle of the box brings to the rectangle. */
-function turnedBack({ xPt, yPt, widthPt, heightPt }: Rect, box: Rect, degrees: number): Rect {
+function turnedBack({ xPt, yPt, widthPt, heightPt }: RectPt, box: RectPt, degrees: number): RectPt {
   if (degrees === 0) return { xPt, yPt, widthPt, heightPt };
   const [middleX, middleY] = [box.xPt + box.widthPt / 2, box.yPt + box.heightPt / 2];
   const [across, down] = [xPt + widthPt / 2 - middleX, yPt + heightPt / 2 - middleY];
@@ -200,7 +200,7 @@ function turnedBack({ xPt, yPt, widthPt, heightPt }: Rect, box: Rect, degrees: n
   };
 }
 
-function turnAbout({ xPt, yPt, widthPt, heightPt }: Rect, degrees: number): Affine {
+function turnAbout({ xPt, yPt, widthPt, heightPt }: RectPt, degrees: number): Affine {
   if (degrees % 360 === 0) return identity;
   return rotationAbout({ x: xPt + widthPt / 2, y: yPt + heightPt / 2 }, (degrees * Math.PI) / 180);
 }

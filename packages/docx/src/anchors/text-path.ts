@@ -6,7 +6,7 @@ import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { ShapeRun } from "@orvane/core/models/word-drawings";
 import type { TextRun } from "@orvane/core/models/word-text";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { noFonts } from "../text/shaping/shape-request.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
@@ -58,7 +58,7 @@ export function planBentText(
 ): readonly WatermarkTextCommand[] {
   if (!first) return [];
   const { textInsetL = 0, textInsetT = 0, textInsetR = 0, textInsetB = 0 } = shape;
-  const inner: Rect = {
+  const inner: RectPt = {
     xPt: rect.xPt + textInsetL,
     yPt: rect.yPt + textInsetT,
     widthPt: Math.max(1, rect.widthPt - textInsetL - textInsetR),

@@ -4,12 +4,12 @@
 import { type Affine, invert, multiply, transformPoint } from "@orvane/core/canvas/affine";
 import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { type Point, type Rect, transformedBounds } from "../text/rects.ts";
+import { type Point, type RectPt, transformedBounds } from "../text/rects.ts";
 import type { AnchorFrames, AnchorOwnership } from "./anchor-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 
 /** The place of an object on the page, from its corner in the lying text. */
-export function standingAt(frame: Rect, corner: Point, standUp: Affine): Rect {
+export function standingAt(frame: RectPt, corner: Point, standUp: Affine): RectPt {
   const { widthPt, heightPt } = frame;
   return transformedBounds({ ...corner, widthPt: heightPt, heightPt: widthPt }, standUp);
 }
@@ -29,7 +29,7 @@ export function uprightFrames(
   objectWidthPt: number,
   standUp: Affine,
 ): AnchorFrames {
-  const onPage = (rect: Rect) => transformedBounds(rect, standUp);
+  const onPage = (rect: RectPt) => transformedBounds(rect, standUp);
   const wholeColumn = onPage(column);
   const endPt = wholeColumn.xPt + wholeColumn.widthPt;
   const { x: startPt } = transformPoint(standUp, { x: line.xPt, y: paragraph.yPt });
@@ -52,7 +52,7 @@ export function lieDown(layout: AnchorOccurrenceLayout, standUp: Affine): Anchor
   const transform = invert(standUp);
   if (!transform) return layout;
   const { result, drawing, textBoxes, exclusion, collision } = layout;
-  const inText = (rect: Rect) => transformedBounds(rect, transform);
+  const inText = (rect: RectPt) => transformedBounds(rect, transform);
   const point = ({ xPt, yPt }: Point): Point => {
     const { x, y } = transformPoint(transform, { x: xPt, y: yPt });
     return { xPt: x, yPt: y };

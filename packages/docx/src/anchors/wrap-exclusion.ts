@@ -3,7 +3,7 @@
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { AxisOwnership } from "./anchor-records.ts";
 
 export interface WrapExclusion {
@@ -11,7 +11,7 @@ export interface WrapExclusion {
   readonly wrap: Exclude<AnchorAcquisition["wrap"]["kind"], "none">;
   readonly wrapSide?: AnchorAcquisition["wrap"]["side"];
   /** The bounds include the distances from text. */
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly polygon: readonly Point[];
   /** Why it isn't the outline that the document asks for. */
   readonly problem?: AnchorProblem;

@@ -10,7 +10,7 @@ import {
 } from "../text/placement/numbering-placement.ts";
 import type { ResourcePlacement, RetainedLine } from "../text/placement/placement-records.ts";
 import { placedLine } from "../text/placement/text-line.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import {
   acquireRetainedLines,
   attachBarTabRules,
@@ -231,7 +231,7 @@ function borderBox(
   { placement, context, paragraphBorderEdges: edges }: ParagraphLayoutRequest,
   { contentStartYPt, contentEndYPt }: ParagraphLineLayout,
   lines: readonly RetainedLine[],
-): Rect {
+): RectPt {
   const { physicalIndentLeftPt, physicalIndentRightPt, baseRtl } = context;
   // The box belongs to the whole paragraph: it is as wide on the pages that the paragraph goes
   // on to.
@@ -263,7 +263,7 @@ function spaceOf(
 function borderLines(
   { borders }: ParagraphAcquisitionInput,
   { paragraphBorderEdges }: ParagraphLayoutRequest,
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
 ): readonly BorderLine[] {
   if (!borders) return [];
   const corner = (x: number, y: number) => ({ xPt: xPt + x, yPt: yPt + y });

@@ -5,7 +5,7 @@ import type { AnchorCollision, PageAnchorFrames } from "../anchors/anchor-record
 import type { TextPlace } from "../anchors/seen-from-text.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { TextEnvironment } from "../text/runs/text-environment.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { ParagraphContinuation, ParagraphPlacement } from "./paragraph-line-layout.ts";
@@ -33,7 +33,7 @@ export interface ParagraphLayoutRequest extends TextPlace {
    */
   readonly columnStartXPt?: number;
   /** The table cell around the paragraph. Its height depends on what it holds. */
-  readonly cell?: Rect;
+  readonly cell?: RectPt;
   /**
    * An earlier pass left these objects here. They stay, so that text and objects don't push
    * each other for ever.

@@ -3,7 +3,7 @@
 
 import type { FloatExclusionSet, WrapFrame } from "../text/floats/float-records.ts";
 import type { MeasuredLine, NumberingFirstLine } from "../text/lines/line-records.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { SourceBoundary } from "../text/segments/segment-records.ts";
 
 export interface ParagraphPlacement {
@@ -60,7 +60,7 @@ export interface ParagraphLineLayout {
 /** The line of a paragraph without text. */
 export interface MarkLine {
   /** The window that floats left for it. */
-  readonly wrapBounds?: Rect;
+  readonly wrapBounds?: RectPt;
   readonly numberingLeadingEdgePt?: number;
   readonly pictureBaselineOffsetPt?: number;
   /** The grid's share below the mark, which may hang over the foot of a page. */

@@ -7,7 +7,7 @@ import type { TextBoxNode } from "../anchors/text-box-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
 import type { LayoutDiagnostic } from "./layout-diagnostic.ts";
 import type { StorySource } from "./story-source.ts";
@@ -22,9 +22,9 @@ export interface NodeBase {
   /** The column, cell or other area that the node flows in. */
   readonly flowDomainId: string;
   /** The room that the node takes in the flow. `inkBounds` surrounds all that is painted. */
-  readonly flowBounds: Rect;
-  readonly inkBounds: Rect;
-  readonly clipBounds?: Rect;
+  readonly flowBounds: RectPt;
+  readonly inkBounds: RectPt;
+  readonly clipBounds?: RectPt;
   /** The flow goes on so much further down. */
   readonly advancePt: number;
   readonly diagnostics?: readonly LayoutDiagnostic[];
@@ -81,9 +81,9 @@ export interface ContinuationEnds {
   readonly continuesOnNext: boolean;
 }
 interface ParagraphMark {
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly hidden: boolean;
-  readonly wrapBounds?: Rect;
+  readonly wrapBounds?: RectPt;
   readonly gridAfterLeadingPt?: number;
 }
 export interface LineNumber {

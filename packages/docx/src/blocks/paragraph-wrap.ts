@@ -6,7 +6,7 @@ import type { FloatRecord, WrapFrame } from "../text/floats/float-records.ts";
 import { compileFloatExclusions, floatLineWindow } from "../text/floats/float-windows.ts";
 import { hasLinePitchGrid, lineBoxHeight } from "../text/line-heights/line-box-height.ts";
 import type { NumberingFirstLine, WrapContext } from "../text/lines/line-records.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { paragraphFontSize } from "./font-shape-input.ts";
 import { allocateLineAdvances } from "./line-advances.ts";
 import { type LinesRequest, textBandOf } from "./lines-request.ts";
@@ -91,7 +91,7 @@ export function buildFloatWrapExclusions(floats: FloatRegistry): readonly WrapEx
   });
 }
 
-export function cornersOf({ xPt, yPt, widthPt, heightPt }: Rect) {
+export function cornersOf({ xPt, yPt, widthPt, heightPt }: RectPt) {
   return [
     { xPt, yPt },
     { xPt: xPt + widthPt, yPt },

@@ -20,7 +20,7 @@ import type {
   RetainedPlacement,
 } from "../text/placement/placement-records.ts";
 import { TextLine } from "../text/placement/text-line.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { BorderLine } from "./border-lines.ts";
 import type { BlockNode, ParagraphNode } from "./paragraph-node.ts";
 
@@ -41,7 +41,7 @@ export function translateStory(story: LaidOutStory, xPt: number, yPt: number): L
 export function translateInCell(
   node: BlockNode,
   { xPt, yPt }: Point,
-  cell: Pick<Rect, "yPt" | "heightPt">,
+  cell: Pick<RectPt, "yPt" | "heightPt">,
 ): BlockNode {
   const moved = translateBlock(node, xPt, yPt);
   if (moved.kind !== "paragraph") return moved;
@@ -82,7 +82,7 @@ function movedLine(xPt: number, yPt: number): (line: PlacedLine) => PlacedLine {
 
 function mover(dx: number, dy: number) {
   const point = <P extends Point>(at: P): P => ({ ...at, xPt: at.xPt + dx, yPt: at.yPt + dy });
-  const rect = (area: Rect): Rect => point(area);
+  const rect = (area: RectPt): RectPt => point(area);
   const moved = (transform: Affine) => multiply(translation(dx, dy), transform);
   const border = (line: BorderLine): BorderLine => ({
     ...line,
@@ -95,7 +95,7 @@ function mover(dx: number, dy: number) {
     to: point(line.to),
     ...(line.path && { path: line.path.map(point) }),
   });
-  const base = <N extends { flowBounds: Rect; inkBounds: Rect; clipBounds?: Rect }>(
+  const base = <N extends { flowBounds: RectPt; inkBounds: RectPt; clipBounds?: RectPt }>(
     node: N,
   ): N => ({
     ...node,

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
-import { type Rect, transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 
 const text = (content: string) => `<w:p><w:r><w:t>${content}</w:t></w:r></w:p>`;
 
@@ -81,8 +81,8 @@ test.each(["tbRl", "btLr", "tbLrV"])(
     const words = collectPageRuns(page!).map(({ bounds, pointToPage }) =>
       transformedBounds(bounds, pointToPage),
     );
-    const isBeside = ({ xPt }: Rect) => xPt > 21 && xPt < 72;
-    const isCovered = ({ yPt, heightPt }: Rect) => yPt + heightPt > 101 && yPt < 171;
+    const isBeside = ({ xPt }: RectPt) => xPt > 21 && xPt < 72;
+    const isCovered = ({ yPt, heightPt }: RectPt) => yPt + heightPt > 101 && yPt < 171;
     expect(words.filter(isBeside).length).toBeGreaterThan(3);
     expect(words.filter(isBeside).filter(isCovered)).toEqual([]);
   },

@@ -6,7 +6,7 @@ import type { Affine } from "@orvane/core/canvas/affine";
 import type { CommentArea } from "../paint/comment-areas.ts";
 import type { ElementArea } from "../paint/page-elements.ts";
 import type { DescribedPicture, PageRun, RunParagraph } from "../paint/page-runs.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 export interface PageRecord {
   readonly runs: readonly PageRun[];
@@ -48,7 +48,7 @@ export interface SentRun extends Omit<PageRun, Shared> {
 /** What is sent of a run whose place nobody asks for. */
 export type SentWords = Pick<SentRun, "text" | "paragraph" | "endsLine">;
 
-const nowhere: Rect = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
+const nowhere: RectPt = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
 /** Long documents have millions of words, so what they share stands here once. */
 const anywhere: Omit<PageRun, keyof SentWords> = {
   font: "",

@@ -2,7 +2,7 @@ import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import { standUpObjects } from "../blocks/vertical-section.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
 export function pageAnchorFrames(
@@ -33,7 +33,7 @@ export function pageAnchorFrames(
 
 /** The same frames in the coordinates of a story that begins at `origin`. */
 export function anchorFramesFrom(frames: PageAnchorFrames, origin: Point): PageAnchorFrames {
-  const seen = (rect: Rect): Rect => ({
+  const seen = (rect: RectPt): RectPt => ({
     ...rect,
     xPt: rect.xPt - origin.xPt,
     yPt: rect.yPt - origin.yPt,

@@ -15,7 +15,7 @@ import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { StoryContext } from "../blocks/section-layout.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FrameContents } from "./frame-contents.ts";
 import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
@@ -33,7 +33,7 @@ export interface FlowOptions
   > {
   /** East Asian characters stand upright in lines that run downwards. */
   readonly isUpright?: boolean;
-  readonly cell?: Rect;
+  readonly cell?: RectPt;
   /** Where the cell's text begins on the page. */
   readonly cellPt?: Point | undefined;
 }
@@ -41,7 +41,7 @@ export interface FlowOptions
 export interface Flow {
   readonly blocks: readonly Block[];
   readonly source: StorySource;
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly flowDomainId: string;
   readonly context: StoryContext;
   readonly scene: PageScene;

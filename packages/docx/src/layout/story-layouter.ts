@@ -24,7 +24,7 @@ import type {
   TablePreparation,
 } from "../tables/table-measurement.ts";
 import { measureUprightTable } from "../tables/upright-table.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import { BoxStories } from "./box-stories.ts";
 import { CellPlaces } from "./cell-places.ts";
 import { fillFlow } from "./fill-flow.ts";
@@ -139,7 +139,7 @@ export class StoryLayouter {
   #layoutLinked(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
     const { earlierRooms, bounds } = request;
     if (!earlierRooms) return this.layout(request, scene);
-    const fill = (room: Pick<Rect, "widthPt" | "heightPt">, start: FlowCursor) => {
+    const fill = (room: Pick<RectPt, "widthPt" | "heightPt">, start: FlowCursor) => {
       const { heightPt } = room;
       const cut = { start, room: { heightPt, freshHeightPt: heightPt, mustTake: true } };
       return this.layout({ ...request, bounds: { ...bounds, ...room } }, scene, cut);

@@ -11,7 +11,7 @@ import type { FloatRegistryEntry, FrameFloat } from "../tables/float-registry.ts
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
-import { type Point, type Rect, unionBounds } from "../text/rects.ts";
+import { type Point, type RectPt, unionBounds } from "../text/rects.ts";
 import type { FrameContents } from "./frame-contents.ts";
 import type { ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -96,7 +96,7 @@ function frameBox(
   widthPt: number,
   heightPt: number,
   { availableBounds, cursorPt, section, pageIndex, originPt }: FramePlace,
-): Rect {
+): RectPt {
   const page = pageAnchorFrames(section, undefined, pageIndex);
   const frames = originPt ? anchorFramesFrom(page, originPt) : page;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
@@ -127,7 +127,7 @@ function frameBox(
 /** Neither frames nor floating tables may cover each other's text. */
 function clearOfOthers(
   group: FrameGroup,
-  moving: Rect,
+  moving: RectPt,
   { floats = [], availableBounds, section }: FramePlace,
 ): Point {
   const blockers = floats.flatMap(({ kind, occurrenceId, bounds }) =>
@@ -147,7 +147,7 @@ function frameKey({ id }: FrameGroup): string {
   return `frame:${id}`;
 }
 
-function frameFloat(group: FrameGroup, bounds: Rect, coveredPt: number): FrameFloat {
+function frameFloat(group: FrameGroup, bounds: RectPt, coveredPt: number): FrameFloat {
   const { hSpace = 0, vSpace = 0, wrap, dropCap, lines = 1 } = group.framePr;
   // A drop cap is as high as its lines were in the author's fonts. Here they may be lower, and
   // the line after them still begins below it.

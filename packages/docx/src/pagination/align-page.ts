@@ -4,7 +4,7 @@
 import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { PageDraft, PlacedNode } from "./page-draft.ts";
 import { overlap } from "./page-hints.ts";
 import { deepestPt } from "./page-regions.ts";
@@ -67,17 +67,17 @@ function standsOnPage({ placement }: PlacedNode): boolean {
   return placement?.sectionFlowOwnership === "page";
 }
 
-function fixedObjects({ scene, nodes }: PageDraft): readonly Rect[] {
+function fixedObjects({ scene, nodes }: PageDraft): readonly RectPt[] {
   const shapes = scene.floats.flatMap((float) =>
     float.kind === "shape" && float.verticalOwnership !== "host" ? float.exclusionBounds : [],
   );
   return [...shapes, ...nodes.filter(standsOnPage).map(({ node }) => node.flowBounds)];
 }
 
-function textOf(node: BlockNode): readonly Rect[] {
+function textOf(node: BlockNode): readonly RectPt[] {
   return node.kind === "paragraph" ? node.lines.map(({ bounds }) => bounds) : [node.flowBounds];
 }
 
-function endOf({ yPt, heightPt }: Rect): number {
+function endOf({ yPt, heightPt }: RectPt): number {
   return yPt + heightPt;
 }

@@ -13,7 +13,7 @@ import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
 import { sheetOf, standUp, standUpObjects } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { alignPage } from "./align-page.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { risenNoteTops } from "./note-stack.ts";
@@ -108,7 +108,7 @@ function standing(section: SectionLayout, root: PageRoot): PageRoot[] {
   const { vertical } = section;
   if (!vertical) return [root];
   const { node, pointToPage: toFlow } = root;
-  const inBand = ({ yPt, heightPt }: Rect) =>
+  const inBand = ({ yPt, heightPt }: RectPt) =>
     multiply(standUp(section, { yPt: yPt + toFlow.f, heightPt }), toFlow);
   if (vertical.writingMode !== "vertical-lr" || node.kind !== "paragraph")
     return [{ ...root, pointToPage: inBand(node.flowBounds) }];

@@ -5,7 +5,7 @@ import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
 import { floatsBeyond } from "../tables/object-floats.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";
 
@@ -21,7 +21,7 @@ export function bandFloats(
   if (vertical) return [];
   const { header, footer, contentTopPt, contentBottomPt } = bands;
   const { pageWidth, marginLeft, marginRight } = geometry;
-  const text: Rect = {
+  const text: RectPt = {
     xPt: marginLeft,
     yPt: contentTopPt,
     widthPt: pageWidth - marginLeft - marginRight,
@@ -39,7 +39,7 @@ export function bandFloats(
 }
 
 /** Looks at some heights of the page: most of them must have a place for lines. */
-function hasRoom(text: Rect, exclusions: readonly WrapExclusion[]): boolean {
+function hasRoom(text: RectPt, exclusions: readonly WrapExclusion[]): boolean {
   if (exclusions.length === 0) return true;
   let free = 0;
   for (let probe = 0.5; probe < PROBES; probe += 1) {
@@ -52,7 +52,7 @@ function hasRoom(text: Rect, exclusions: readonly WrapExclusion[]): boolean {
   return free > PROBES / 2;
 }
 
-function widestGapPt({ xPt, widthPt }: Rect, beside: readonly WrapExclusion[]): number {
+function widestGapPt({ xPt, widthPt }: RectPt, beside: readonly WrapExclusion[]): number {
   if (beside.some(({ wrap }) => wrap === "topAndBottom")) return 0;
   let [freePt, widestPt] = [xPt, 0];
   for (const { bounds } of beside.toSorted((one, other) => one.bounds.xPt - other.bounds.xPt)) {

@@ -3,14 +3,14 @@
 
 import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import type { LayoutSession, StoryCut, StoryPart } from "../layout/layout-session.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 
 export function layoutNote(
   session: LayoutSession,
   { start, scene }: PageDraft,
   source: NoteAtEnd["source"],
-  { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
+  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
   cut: StoryCut,
 ): StoryPart {
   const { story: kind, storyInstance: id } = source;

@@ -6,7 +6,7 @@ import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import type { NoteKind, SeparatorStory } from "../footnotes/note-layout-settings.ts";
 import { SHORT_RULE_PT, separatorParagraphs } from "../footnotes/separator-stories.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 
 const PLAIN_HEIGHT_PT = 6;
@@ -23,7 +23,7 @@ export function noteSeparator(
   session: LayoutSession,
   page: PageDraft,
   kind: NoteKind,
-  column: Pick<Rect, "xPt" | "widthPt">,
+  column: Pick<RectPt, "xPt" | "widthPt">,
   continues: boolean,
 ): PlacedSeparator {
   const own = session.input.noteLayoutSettings.separators[kind];
@@ -50,7 +50,7 @@ function separatorStory(
   session: LayoutSession,
   page: PageDraft,
   separator: SeparatorStory,
-  { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
+  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
 ): PlacedSeparator {
   const story = layoutSeparator(session, page, separator, widthPt);
   return { heightPt: story.advancePt, parts: [{ story, origin: { xPt, yPt: 0 } }], rules: [] };
@@ -85,7 +85,7 @@ function withoutGrid(section: SectionLayout): SectionLayout {
 
 function plainSeparator(
   story: SeparatorStory | undefined,
-  { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
+  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
   continues: boolean,
   isRtl: boolean,
 ): PlacedSeparator {

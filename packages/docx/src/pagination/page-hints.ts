@@ -2,7 +2,7 @@
 // placed before they were known.
 
 import type { FloatRegistry } from "../tables/float-registry.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { PageHints } from "./flow-position.ts";
 import type { PageDraft, PlacedNode, PlacedStory } from "./page-draft.ts";
 
@@ -57,7 +57,7 @@ export function learnFloats({ hints, nodes, endnotes }: PageDraft): PageHints | 
 }
 
 /** A table may have become longer than it was when the text made room for it. */
-function holds(room: Rect, float: Rect): boolean {
+function holds(room: RectPt, float: RectPt): boolean {
   return (
     float.yPt + float.heightPt <= room.yPt + room.heightPt + 0.01 &&
     float.xPt + float.widthPt <= room.xPt + room.widthPt + 0.01
@@ -76,13 +76,13 @@ function reaches(
 }
 
 /** Those that came after it have kept clear already. */
-function reachesNote(float: Rect, { story, origin }: PlacedStory): boolean {
+function reachesNote(float: RectPt, { story, origin }: PlacedStory): boolean {
   return story.blocks.some(({ flowBounds: { xPt, yPt, widthPt, heightPt } }) =>
     overlap(float, { xPt: origin.xPt + xPt, yPt: origin.yPt + yPt, widthPt, heightPt }),
   );
 }
 
-export function overlap(one: Rect, other: Rect): boolean {
+export function overlap(one: RectPt, other: RectPt): boolean {
   return (
     one.xPt < other.xPt + other.widthPt - 0.01 &&
     other.xPt < one.xPt + one.widthPt - 0.01 &&

@@ -6,7 +6,7 @@ import { fits } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { fitNote } from "./fitted-footnotes.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
@@ -219,14 +219,14 @@ function pack(packer: Packer, roomPt: number, rules: NoteRules): NoteArea | unde
   return area();
 }
 
-function spanOf(columns: NotePlace["columns"]): Pick<Rect, "xPt" | "widthPt"> {
+function spanOf(columns: NotePlace["columns"]): Pick<RectPt, "xPt" | "widthPt"> {
   const xPt = Math.min(...columns.map((column) => column.xPt));
   const endPt = Math.max(...columns.map((column) => column.xPt + column.wPt));
   return { xPt, widthPt: endPt - xPt };
 }
 
 function equalColumns(
-  { xPt, widthPt }: Pick<Rect, "xPt" | "widthPt">,
+  { xPt, widthPt }: Pick<RectPt, "xPt" | "widthPt">,
   count: number,
 ): NotePlace["columns"] {
   const wPt = Math.max(1, (widthPt - COLUMN_GAP_PT * (count - 1)) / count);

@@ -5,13 +5,13 @@ import type { CommentAnchors, CommentedRuns } from "../document/comment-anchors.
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
-import { type Rect, transformedBounds, unionBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds, unionBounds } from "../text/rects.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
 /** One for each line, in reading order. */
 export interface CommentArea {
-  readonly rect: Rect;
+  readonly rect: RectPt;
   readonly isRightToLeft: boolean;
 }
 
@@ -42,7 +42,7 @@ export function commentAreas(
   return areas;
 }
 
-function boxesOf(placement: RetainedPlacement, { start, end }: CommentedRuns): Rect[] {
+function boxesOf(placement: RetainedPlacement, { start, end }: CommentedRuns): RectPt[] {
   const isMeant = ({ sourceRunIndex = -1 }: { readonly sourceRunIndex?: number }) =>
     sourceRunIndex >= start && sourceRunIndex < end;
   if (placement.kind === "text") {

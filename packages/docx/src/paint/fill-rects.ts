@@ -3,9 +3,9 @@
 
 import { identity } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
-export function fillRects(context: Context2d, rects: readonly Rect[], color: string): void {
+export function fillRects(context: Context2d, rects: readonly RectPt[], color: string): void {
   const { a, b, c, d, e, f } = currentTransform(context) ?? identity;
   const isUpright = b === 0 && c === 0 && a > 0 && d > 0;
   context.fillStyle = color;

@@ -6,14 +6,14 @@ import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { StorySource } from "../blocks/story-source.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import { type Rect, transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 import type { PaintClip, PaintFrame } from "./page-visitor.ts";
 import { walkPage } from "./walk-page.ts";
 
 export interface ElementArea {
   readonly elementType: "paragraph" | "drawing" | "image" | "chart" | "math";
   /** The place on the page. A line has that of its paragraph. */
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   /** The paragraph that holds the element. */
   readonly source?: StorySource | undefined;
   /** A line of text has the id of its paragraph. */
@@ -30,7 +30,7 @@ export function collectElements(page: LaidOutPage): readonly ElementArea[] {
   const elements: ElementArea[] = [];
   const add = (
     elementType: ElementArea["elementType"],
-    rect: Rect,
+    rect: RectPt,
     { pointToPage, clips }: PaintFrame,
     paragraph?: ParagraphNode,
     link?: DocumentLink,

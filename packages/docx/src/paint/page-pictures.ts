@@ -9,7 +9,7 @@ import {
 } from "@orvane/core/chart/prepare-chart";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { PicturePainter } from "@orvane/core/drawingml/draw-shape";
-import type { Rect as Box, Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
+import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { drawMathSvg, type EquationSvg, readMathSvgs } from "@orvane/core/image/equation-svg";
@@ -28,7 +28,7 @@ import type { PaintedWords } from "@orvane/core/painted-words";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { placeBrush } from "./place-brush.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { walkPage } from "./walk-page.ts";
@@ -104,7 +104,7 @@ export async function preparePageResources(
 }
 
 interface Place {
-  readonly rect: Rect;
+  readonly rect: RectPt;
   /** What the picture fills is turned like this, or the picture itself in place of its own turn. */
   readonly turn?: ShapeTransform | undefined;
 }
@@ -154,7 +154,7 @@ function paintPicture(
   context: Context2d,
   picture: PictureRun,
   shown: ShownPicture | undefined,
-  box: Box,
+  box: Rect,
   turn: ShapeTransform | undefined,
 ): void {
   if (!shown) return;
@@ -188,7 +188,7 @@ function paintFormula(
   context: Context2d,
   formula: EquationSvg | undefined,
   color: string | undefined,
-  { x, y, w, h }: Box,
+  { x, y, w, h }: Rect,
 ): void {
   if (!formula) return;
   context.save();

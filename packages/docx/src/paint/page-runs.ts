@@ -11,7 +11,7 @@ import {
   splitTextRuns,
 } from "../text/placement/cluster-boxes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
-import { type Rect, transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
@@ -38,11 +38,11 @@ export interface PageRun {
   readonly kerning: "normal" | "none";
   readonly direction: TextPlacement["direction"];
   /** The bounds in the coordinates that the transform brings onto the page. */
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   /** The part of the bounds that is as high as the letters. */
-  readonly textBounds: Rect;
+  readonly textBounds: RectPt;
   /** What is seen of the bounds, where some is cut off. */
-  readonly visibleBounds?: Rect | undefined;
+  readonly visibleBounds?: RectPt | undefined;
   readonly pointToPage: PaintFrame["pointToPage"];
   readonly clusterBoxes: readonly ClusterBox[];
   readonly hyperlink?: RetainedText["hyperlink"];
@@ -59,7 +59,7 @@ export interface DescribedPicture extends Pick<RunParagraph, "parts"> {
   /** Where it leads. */
   readonly link?: DocumentLink | undefined;
   /** The place on the page. */
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   /** The run that it is read before. */
   readonly beforeRun: number;
 }
@@ -98,7 +98,7 @@ export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
       last = { run: { ...run, pointToPage, paragraph, visibleBounds }, order };
       pieces.push(last);
     };
-    const addTab = (bounds: Rect) =>
+    const addTab = (bounds: RectPt) =>
       add({
         text: "\t",
         font: "",
@@ -191,7 +191,7 @@ function ownParts({ id, outlineLevel, listLevel }: ParagraphNode): readonly Read
   ];
 }
 
-function gapBetween(one: Rect, other: Rect): Rect {
+function gapBetween(one: RectPt, other: RectPt): RectPt {
   const xPt = Math.min(one.xPt + one.widthPt, other.xPt + other.widthPt);
   return { ...one, xPt, widthPt: Math.max(0, one.xPt - xPt, other.xPt - xPt) };
 }

@@ -8,7 +8,7 @@ import type { BorderLine } from "../blocks/border-lines.ts";
 import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { PageLayer } from "../layout/laid-out-page.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 /** Where the walk is. Equal surroundings share one record, so identity tells of a change. */
 export interface PaintFrame {
@@ -25,12 +25,12 @@ export interface PaintFrame {
 export interface PaintClip {
   readonly pointToPage: Affine;
   /** What lies in one of them is seen. */
-  readonly rects: readonly Rect[];
+  readonly rects: readonly RectPt[];
 }
 
 /** Calls come in the order of painting. */
 export interface PageVisitor {
-  fill?(rects: readonly Rect[], color: string, frame: PaintFrame): void;
+  fill?(rects: readonly RectPt[], color: string, frame: PaintFrame): void;
   lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;
   /** Pictures of a line may come apart from it, when they are clipped differently. */
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;

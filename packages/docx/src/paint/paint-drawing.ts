@@ -13,7 +13,7 @@ import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
@@ -60,7 +60,7 @@ export function paintCommand(
 export function paintMissingResource(
   context: Context2d,
   kind: "image" | "chart",
-  { xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect,
+  { xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt,
 ): never {
   paintUnavailableImage(context, "picture", { x, y, w, h });
   throw new Error(`A ${kind === "chart" ? "chart" : "picture"} cannot be read`);

@@ -5,7 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
@@ -58,7 +58,7 @@ function asWritten(context: Context2d, color: string | undefined): string | unde
 type ResourcePlacement = Extract<RetainedPlacement, { kind: "resource" }>;
 
 /** Pictures stand upright among lines that run down or up their page. */
-function standUpright({ bounds, orientation }: ResourcePlacement, context: Context2d): Rect {
+function standUpright({ bounds, orientation }: ResourcePlacement, context: Context2d): RectPt {
   if (!orientation) return bounds;
   const { xPt, yPt, widthPt, heightPt } = bounds;
   context.translate(xPt + widthPt / 2, yPt + heightPt / 2);
@@ -68,7 +68,7 @@ function standUpright({ bounds, orientation }: ResourcePlacement, context: Conte
 
 function clipToLine(
   context: Context2d,
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
   { topPt, bottomPt }: NonNullable<ResourcePlacement["lineClip"]>,
 ): void {
   // A turned picture may reach out sideways, as far as its diagonal.

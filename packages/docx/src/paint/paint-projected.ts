@@ -5,7 +5,7 @@ import { determinant, identity, translation } from "@orvane/core/canvas/affine";
 import { applyTransform, type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { chain, flat, type Projection as PlaneProjection } from "@orvane/core/canvas/projection";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
-import type { Rect as Box } from "@orvane/core/drawingml/drawing-records";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { drawProjectedImage } from "@orvane/core/drawingml/projected-image";
 import type { Projection } from "../anchors/drawing-command.ts";
 
@@ -16,8 +16,8 @@ const LARGEST_CASTER = 2048;
 export function paintProjected(
   context: Context2d,
   { linear, vanishing, absolutePerspective, origin, offset }: Projection,
-  host: Box,
-  ink: Box,
+  host: Rect,
+  ink: Rect,
   paint: (context: Context2d) => void,
 ): void {
   const foot = { x: host.x + host.w * (0.5 + origin[0]), y: host.y + host.h * (0.5 + origin[1]) };
@@ -48,7 +48,11 @@ export function paintProjected(
 }
 
 /** The drawing is as dense as the context is, within limits. */
-function paintCaster(context: Context2d, { x, y, w, h }: Box, paint: (context: Context2d) => void) {
+function paintCaster(
+  context: Context2d,
+  { x, y, w, h }: Rect,
+  paint: (context: Context2d) => void,
+) {
   const density = Math.min(
     Math.sqrt(Math.abs(determinant(currentTransform(context) ?? identity))),
     LARGEST_CASTER / Math.max(w, h),

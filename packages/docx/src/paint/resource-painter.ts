@@ -4,9 +4,9 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 export interface ResourcePainter extends Required<Pick<ShapePainting, "pictureOf">> {
   /** Pictures are turned as their document says, or by `turn`. */
-  paint(resourceKey: string, rect: Rect, context: Context2d, turn?: ShapeTransform): void;
+  paint(resourceKey: string, rect: RectPt, context: Context2d, turn?: ShapeTransform): void;
 }

@@ -1,12 +1,15 @@
 import { invert, multiply } from "@orvane/core/canvas/affine";
-import { intersectionOf, type Rect, transformedBounds, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type RectPt, transformedBounds, unionBounds } from "../text/rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 
 /** Less than anybody would notice; most clips follow their content closely. */
 const BARELY_CUT_PT = 0.5;
 
 /** What is seen of a rectangle; nothing where nothing is cut off. */
-export function visiblePart(bounds: Rect, { clips, pointToPage }: PaintFrame): Rect | undefined {
+export function visiblePart(
+  bounds: RectPt,
+  { clips, pointToPage }: PaintFrame,
+): RectPt | undefined {
   let visible = bounds;
   for (const clip of clips) {
     const back = clip.pointToPage === pointToPage ? undefined : invert(pointToPage);

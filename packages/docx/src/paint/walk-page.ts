@@ -11,7 +11,7 @@ import { sourceKey } from "../blocks/resource-keys.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 
 /**
@@ -218,7 +218,7 @@ function byCellClip(placements: readonly RetainedPlacement[]): readonly ClippedP
 }
 
 /** Beside floats, only what the text has for itself is shaded. */
-function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readonly Rect[] {
+function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readonly RectPt[] {
   if (!lines.some(({ wrapBounds, wrapFragments }) => wrapBounds ?? wrapFragments))
     return [paragraphMark?.wrapBounds ?? inkBounds];
   const { xPt, widthPt } = inkBounds;
@@ -228,7 +228,7 @@ function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readon
   );
 }
 
-function clipped(frame: PaintFrame, rect: Rect): PaintFrame {
+function clipped(frame: PaintFrame, rect: RectPt): PaintFrame {
   const { pointToPage, clips } = frame;
   return { ...frame, clips: [...clips, { pointToPage, rects: [rect] }] };
 }

@@ -5,7 +5,7 @@ import type { Table } from "@orvane/core/models/word-tables";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock, translateInCell } from "../blocks/translate-nodes.ts";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
 import { sumOf } from "./column-limits.ts";
@@ -135,7 +135,7 @@ function cellBox(
   { cell, pieceStart, pieceEnd }: MergedCell,
   tablePt: number,
   rowsPt: readonly number[],
-): Rect {
+): RectPt {
   const yPt = rowsPt[pieceStart] ?? 0;
   return {
     xPt: tablePt + cell.xPt,
@@ -149,13 +149,13 @@ function placeCell(
   table: Table,
   { cell, fit, pieceStart, pieceEnd }: MergedCell,
   pieces: readonly RowPiece[],
-  box: Rect,
+  box: RectPt,
 ): TableCellNode {
   const { margins, cell: own, cellIndex, vertical } = cell;
   const { vAlign = "top", background } = own;
   const rows = pieces.slice(pieceStart, pieceEnd).map(({ row }) => row);
   const topRulePt = rows[0]?.topRulePt ?? 0;
-  const inner: Rect = {
+  const inner: RectPt = {
     xPt: box.xPt + margins.left,
     yPt: box.yPt + topRulePt + margins.top,
     widthPt: Math.max(0, box.widthPt - margins.left - margins.right),
@@ -184,7 +184,7 @@ function placeCell(
   };
 }
 
-function within({ xPt, yPt, widthPt, heightPt }: Rect, inset: SideLengths): Rect {
+function within({ xPt, yPt, widthPt, heightPt }: RectPt, inset: SideLengths): RectPt {
   return {
     xPt: xPt + inset.left,
     yPt: yPt + inset.top,
@@ -195,8 +195,8 @@ function within({ xPt, yPt, widthPt, heightPt }: Rect, inset: SideLengths): Rect
 
 function placeBlocks(
   { blocks }: FlowPart,
-  origin: Pick<Rect, "xPt" | "yPt">,
-  cell: Rect | undefined,
+  origin: Pick<RectPt, "xPt" | "yPt">,
+  cell: RectPt | undefined,
 ): readonly PlacedBlock[] {
   return blocks.map((block) => {
     const { flowBounds, advancePt } = block;

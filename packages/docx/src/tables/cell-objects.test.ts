@@ -6,7 +6,7 @@ import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { walkPage } from "../paint/walk-page.ts";
-import { type Rect, transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 
 /** 200 points high, with margins of 20; a line has 10 points, a letter 5. */
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -16,8 +16,8 @@ const table = (content: string, cell = "") =>
   `<w:tbl><w:tblPr><w:tblLayout w:type="fixed"/><w:tblCellMar><w:left w:w="0"/><w:right w:w="0"/></w:tblCellMar></w:tblPr><w:tblGrid><w:gridCol w:w="2400"/></w:tblGrid><w:tr><w:trPr><w:trHeight w:val="2000"/></w:trPr><w:tc><w:tcPr>${cell}</w:tcPr>${content}</w:tc></w:tr></w:tbl>`;
 
 /** Where the page shows its picture. */
-function pictureOn(page: LaidOutPage): Rect | undefined {
-  const found: Rect[] = [];
+function pictureOn(page: LaidOutPage): RectPt | undefined {
+  const found: RectPt[] = [];
   walkPage(page, {
     drawing: ({ commands: [command] }, { pointToPage }) => {
       if (command?.kind === "resource") found.push(transformedBounds(command.rect, pointToPage));

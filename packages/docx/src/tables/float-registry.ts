@@ -3,7 +3,7 @@
 
 import type { AnchorCollision, AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 export type FloatRegistry = readonly FloatRegistryEntry[];
 export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;
@@ -12,8 +12,8 @@ type ExclusionMode = "square" | "topAndBottom";
 
 interface FloatBase {
   readonly occurrenceId: string;
-  readonly bounds: Rect;
-  readonly exclusionBounds: Rect;
+  readonly bounds: RectPt;
+  readonly exclusionBounds: RectPt;
 }
 export interface FrameFloat extends FloatBase {
   readonly kind: "frame";

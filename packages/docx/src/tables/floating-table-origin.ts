@@ -5,14 +5,14 @@ import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { FloatRegistry } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
 export function floatingTableOrigin(
   { overlap, cellMarginLeft }: Table,
   position: TablePosition,
-  { widthPt, heightPt }: Rect,
+  { widthPt, heightPt }: RectPt,
   { availableBounds, cursorPt }: Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
   frames: PageAnchorFrames,
   floats: FloatRegistry,
@@ -59,14 +59,14 @@ export function floatingTableOrigin(
 
 /** The table with the room that text leaves around it. */
 export function withDistances(
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
   {
     leftFromTextPt: left = 0,
     rightFromTextPt: right = 0,
     topFromTextPt: top = 0,
     bottomFromTextPt: bottom = 0,
   }: TablePosition,
-): Rect {
+): RectPt {
   return {
     xPt: xPt - left,
     yPt: yPt - top,

@@ -1,7 +1,7 @@
 // Tables do not flow around floats: they stand beside them, or begin below.
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { TableCut } from "./cut-table.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -30,7 +30,7 @@ export function cutClearOfFloats(
 }
 
 /** The first height at or below the box's own at which nothing is in its way. */
-export function clearOf(box: Rect, exclusions: readonly WrapExclusion[]): number {
+export function clearOf(box: RectPt, exclusions: readonly WrapExclusion[]): number {
   let { yPt } = box;
   for (;;) {
     const inTheWay = exclusions.filter((one) => meets({ ...box, yPt }, one));
@@ -43,7 +43,7 @@ export function clearOf(box: Rect, exclusions: readonly WrapExclusion[]): number
 }
 
 export function meets(
-  box: Rect,
+  box: RectPt,
   { wrap, bounds }: Pick<WrapExclusion, "wrap" | "bounds">,
 ): boolean {
   const { xPt, yPt, widthPt, heightPt } = bounds;

@@ -9,7 +9,7 @@ import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
 import type { FloatRegistry, TableFloat } from "./float-registry.ts";
@@ -114,7 +114,7 @@ function measureFloatingTable(
   const isContinued = cursor?.floatingContinuationFrame === "fresh-text";
   const frames = pageAnchorFrames(section, undefined, pageIndex);
   const isOnPage = !isContinued && position.vertAnchor !== "text";
-  const cutAt = (origin: Pick<Rect, "xPt" | "yPt">, heightPt: number) =>
+  const cutAt = (origin: Pick<RectPt, "xPt" | "yPt">, heightPt: number) =>
     cutTable(
       acquired,
       {

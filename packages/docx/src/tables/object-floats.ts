@@ -3,7 +3,7 @@
 
 import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -47,7 +47,7 @@ export function floatsBeyond(table: TableNode): readonly ShapeFloat[] {
   return found;
 }
 
-function encloses(outer: Rect, inner: Rect): boolean {
+function encloses(outer: RectPt, inner: RectPt): boolean {
   return (
     inner.xPt >= outer.xPt - 1 &&
     inner.yPt >= outer.yPt - 1 &&

@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
-import { type Rect, transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 
 /** The text begins at 20 points, headers at 10; a letter is 5 points wide. */
 const page = `<w:sectPr><w:headerReference w:type="default" r:id="h"/><w:pgSz w:w="4000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="200"/></w:sectPr>`;
@@ -103,7 +103,7 @@ test.each([
     const [float, text] = row?.cells[0]?.blocks ?? [];
     expect(placeOf(float?.layout)).toEqual([60, 30]);
     const lines = text?.layout.kind === "paragraph" ? text.layout.lines : [];
-    const isBetween = ({ bounds: { xPt, widthPt } }: { bounds: Rect }) =>
+    const isBetween = ({ bounds: { xPt, widthPt } }: { bounds: RectPt }) =>
       xPt < 99 && xPt + widthPt > 61;
     expect(lines.map(({ placements }) => placements.some(isBetween)).slice(0, 3)).toEqual([
       true,

@@ -9,13 +9,13 @@ import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { cornersOf } from "../blocks/paragraph-wrap.ts";
 import { sourceKey } from "../blocks/resource-keys.ts";
 import { translateBlock } from "../blocks/translate-nodes.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
 export interface StoryPlace extends TextPlace {
   /** The column from the height that the story has reached. */
-  readonly column: Rect;
+  readonly column: RectPt;
   /** The frames in the coordinates of the story. A cell has those of its page. */
   readonly frames: PageAnchorFrames;
 }

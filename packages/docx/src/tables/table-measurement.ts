@@ -3,7 +3,7 @@
 import type { TableBlockInput } from "../blocks/body-layout-input.ts";
 import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import type { FlowRegistryDelta } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -13,7 +13,7 @@ export interface BodyAcquisitionLocation {
   readonly flowDomainId: string;
   readonly columnIndex: number;
   readonly section: SectionLayout;
-  readonly availableBounds: Rect;
+  readonly availableBounds: RectPt;
   readonly cursorPt: Point;
 }
 

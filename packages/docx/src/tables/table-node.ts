@@ -5,7 +5,7 @@ import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { BorderLine } from "../blocks/border-lines.ts";
 import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 export interface TableNode extends NodeBase {
   readonly kind: "table";
@@ -19,7 +19,7 @@ export interface TableNode extends NodeBase {
 export interface TableRowNode {
   /** The index of the row in the whole table. */
   readonly logicalRowIndex: number;
-  readonly flowBounds: Rect;
+  readonly flowBounds: RectPt;
   readonly heightPt: number;
   readonly repeatedHeader: boolean;
   /** Names what stands in the columns. */
@@ -36,9 +36,9 @@ export interface TableCellNode {
   readonly column?: number;
   readonly background?: string;
   /** A merged cell reaches over all its rows on this page. */
-  readonly flowBounds: Rect;
+  readonly flowBounds: RectPt;
   /** Rows with an exact height cut off what is higher. */
-  readonly clipBounds?: Rect;
+  readonly clipBounds?: RectPt;
   readonly blocks: readonly PlacedBlock[];
   /** The text then lies in a frame of its own, which this brings into place. */
   readonly verticalText?: { readonly transform: Affine };

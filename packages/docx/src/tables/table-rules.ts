@@ -12,7 +12,7 @@ import {
   hasRails,
   isDrawn,
 } from "../blocks/border-lines.ts";
-import type { Point, Rect } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";
 import type { TableRowNode } from "./table-node.ts";
@@ -226,7 +226,7 @@ export function ruleLines(
 /** Cells that stand apart have borders of their own, inside those of the table. */
 export function spacedLines(
   table: Table,
-  bounds: Rect,
+  bounds: RectPt,
   rows: readonly TableRowNode[],
 ): readonly BorderLine[] {
   const cells = rows.flatMap((row) =>
@@ -249,7 +249,7 @@ export function spacedLines(
 
 /** The lines along the inner edges of the box. */
 function boxLines(
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
   borderAt: (side: Side) => Border | undefined,
 ): readonly BorderLine[] {
   const halfOf = (side: Side) => borderWidthPt(borderAt(side)) / 2;
@@ -270,7 +270,7 @@ function boxLines(
 /** The lines through a cell. */
 export function diagonalLines(
   { tl2br, tr2bl }: TableCell,
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
 ): readonly BorderLine[] {
   const [left, right, bottom] = [xPt, xPt + widthPt, yPt + heightPt];
   const falling = tl2br && borderLineOf(tl2br, { xPt: left, yPt }, { xPt: right, yPt: bottom });

@@ -4,7 +4,7 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { SectionWritingMode } from "../blocks/section-layout.ts";
 import { fits } from "../flow/fit-lines.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -48,7 +48,7 @@ export function measureUprightTable(
 }
 
 /** A table of one cell, whose content stands up again when the page does. */
-function lying(table: TableNode, box: Rect, mode: SectionWritingMode): TableNode {
+function lying(table: TableNode, box: RectPt, mode: SectionWritingMode): TableNode {
   const { id, source, flowDomainId } = table;
   const cell = {
     cellIndex: 0,
@@ -76,7 +76,7 @@ function lying(table: TableNode, box: Rect, mode: SectionWritingMode): TableNode
   };
 }
 
-function layDown(from: Rect, box: Rect, mode: SectionWritingMode): Affine {
+function layDown(from: RectPt, box: RectPt, mode: SectionWritingMode): Affine {
   if (mode === "sideways-lr")
     return {
       a: 0,

@@ -4,7 +4,7 @@
 import { type Affine, multiply, rotationAbout, translation } from "@orvane/core/canvas/affine";
 import type { TableCell } from "@orvane/core/models/word-tables";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 /** "vert" reads downwards, "vert270" upwards. */
 export type VerticalMode = "vert" | "vert270" | "eaVert";
@@ -77,7 +77,7 @@ function longestLineOf({ blocks }: FlowPart): number {
 }
 
 /** Leads from the lying text to the box that it stands in. */
-export function verticalTransform(mode: VerticalMode, box: Rect): Affine {
+export function verticalTransform(mode: VerticalMode, box: RectPt): Affine {
   const { xPt, yPt, widthPt, heightPt } = box;
   const turn = rotationAbout({ x: 0, y: 0 }, mode === "vert270" ? -Math.PI / 2 : Math.PI / 2);
   const corner = mode === "vert270" ? [xPt, yPt + heightPt] : [xPt + widthPt, yPt];

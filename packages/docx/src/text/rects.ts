@@ -8,7 +8,7 @@ export interface Point {
   readonly yPt: number;
 }
 
-export interface Rect {
+export interface RectPt {
   readonly xPt: number;
   readonly yPt: number;
   readonly widthPt: number;
@@ -20,7 +20,7 @@ export function isSamePoint(one: Point | undefined, other: Point | undefined): b
 }
 
 /** The smallest rectangle around all of them. The list must not be empty. */
-export function unionBounds(rects: readonly Rect[]): Rect {
+export function unionBounds(rects: readonly RectPt[]): RectPt {
   const xPt = least(rects.map((rect) => rect.xPt));
   const yPt = least(rects.map((rect) => rect.yPt));
   const right = greatest(rects.map((rect) => rect.xPt + rect.widthPt));
@@ -29,7 +29,7 @@ export function unionBounds(rects: readonly Rect[]): Rect {
 }
 
 /** Rectangles that don't meet have an intersection without width or height. */
-export function intersectionOf(one: Rect, other: Rect): Rect {
+export function intersectionOf(one: RectPt, other: RectPt): RectPt {
   const xPt = Math.max(one.xPt, other.xPt);
   const yPt = Math.max(one.yPt, other.yPt);
   const right = Math.min(one.xPt + one.widthPt, other.xPt + other.widthPt);
@@ -38,7 +38,7 @@ export function intersectionOf(one: Rect, other: Rect): Rect {
 }
 
 /** The smallest upright rectangle around a transformed one. */
-export function transformedBounds(rect: Rect, transform: Affine): Rect {
+export function transformedBounds(rect: RectPt, transform: Affine): RectPt {
   const { xPt, yPt, widthPt, heightPt } = rect;
   const corners = [xPt, xPt + widthPt].flatMap((x) =>
     [yPt, yPt + heightPt].map((y) => transformPoint(transform, { x, y })),

@@ -10,7 +10,7 @@ import { makeLink } from "@orvane/core/viewer/text-link";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun, PageText } from "../paint/page-runs.ts";
-import { intersectionOf, type Rect, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type RectPt, unionBounds } from "../text/rects.ts";
 import { asideOf } from "./page-reading.ts";
 
 type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
@@ -152,7 +152,7 @@ export function buildDocxHighlightLayer(
   const { match = "rgba(255, 214, 0, 0.42)", active = "rgba(255, 140, 0, 0.55)" } = colors;
   layer.replaceChildren();
   for (const { slices, active: isActive } of highlights) {
-    const places = new Map<PageRun["pointToPage"], Rect[]>();
+    const places = new Map<PageRun["pointToPage"], RectPt[]>();
     for (const slice of slices) {
       const run = runs[slice.runIndex];
       if (!run) continue;
@@ -177,7 +177,7 @@ export function buildDocxHighlightLayer(
 export function sliceBoxes(
   { clusterBoxes, bounds, textBounds, visibleBounds }: PageRun,
   { start, end }: Pick<MatchSlice, "start" | "end">,
-): readonly Rect[] {
+): readonly RectPt[] {
   return clusterBoxes.flatMap((box) => {
     const length = Math.max(1, box.end - box.start);
     // Letters that are joined into one have their shares of it.
@@ -196,8 +196,8 @@ export function sliceBoxes(
 const TOUCHING_PT = 0.05;
 
 /** Where they touch, their edges would show. */
-function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
-  const joined: Rect[] = [];
+function joinBoxes(boxes: readonly RectPt[]): readonly RectPt[] {
+  const joined: RectPt[] = [];
   for (const box of boxes.toSorted((one, other) => one.yPt - other.yPt || one.xPt - other.xPt)) {
     const last = joined.at(-1);
     if (last && (isBeside(last, box) || isBelow(last, box))) {
@@ -207,13 +207,13 @@ function joinBoxes(boxes: readonly Rect[]): readonly Rect[] {
   return joined;
 }
 
-function isBeside(one: Rect, next: Rect): boolean {
+function isBeside(one: RectPt, next: RectPt): boolean {
   const isAlike = one.yPt === next.yPt && one.heightPt === next.heightPt;
   return isAlike && next.xPt <= one.xPt + one.widthPt + TOUCHING_PT;
 }
 
 /** The digits of numbers in vertical lines stand like this. */
-function isBelow(one: Rect, next: Rect): boolean {
+function isBelow(one: RectPt, next: RectPt): boolean {
   const isAlike = one.xPt === next.xPt && one.widthPt === next.widthPt;
   return isAlike && next.yPt <= one.yPt + one.heightPt + TOUCHING_PT;
 }
@@ -223,7 +223,7 @@ function place(
   element: HTMLElement,
   { widthPt, heightPt }: PageSize,
   { pointToPage }: Pick<PageRun, "pointToPage">,
-  rect: Rect,
+  rect: RectPt,
   scaleX = 1,
 ): void {
   const { a, b, c, d, e, f } = pointToPage;
@@ -236,7 +236,7 @@ function place(
   if (!isPlain) style.transform = `matrix(${a * scaleX},${b * scaleX},${c},${d},0,0)`;
 }
 
-function insetOf(part: Rect, { xPt, yPt, widthPt, heightPt }: Rect): string {
+function insetOf(part: RectPt, { xPt, yPt, widthPt, heightPt }: RectPt): string {
   const top = percentOf(part.yPt - yPt, heightPt);
   const left = percentOf(part.xPt - xPt, widthPt);
   const bottom = percentOf(yPt + heightPt - part.yPt - part.heightPt, heightPt);

@@ -2,11 +2,11 @@
 // between two pieces, and where the letters are.
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
-import type { Rect as Box } from "@orvane/core/drawingml/drawing-records";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
-import type { Rect } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 
 export function startsParagraph(previous: PageRun, run: PageRun): boolean {
   return previous.paragraph.id !== run.paragraph.id;
@@ -73,7 +73,7 @@ export function locatePageRuns(
   });
 }
 
-function boxOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: Rect): Box {
+function boxOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
   return { x, y, w, h };
 }
 

@@ -8,7 +8,7 @@ import type {
   AnchorReferenceFrame,
   ResolvedAnchorAxis,
 } from "../../anchors/anchor-records.ts";
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import type { AnchorProblem } from "./anchor-problem.ts";
 
 type AxisName = "horizontal" | "vertical";
@@ -116,7 +116,7 @@ function baseInterval(
   relativeFrom: string,
   frames: AnchorFrames,
 ): BaseInterval | undefined {
-  const along = ({ xPt, yPt, widthPt, heightPt }: Rect) =>
+  const along = ({ xPt, yPt, widthPt, heightPt }: RectPt) =>
     axis === "horizontal"
       ? { startPt: xPt, endPt: xPt + widthPt }
       : { startPt: yPt, endPt: yPt + heightPt };

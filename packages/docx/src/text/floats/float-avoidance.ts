@@ -1,11 +1,11 @@
 // Floats that may not overlap: a later one gives way to those that have their place.
 // Lengths are points, on the page.
 
-import type { Point, Rect } from "../rects.ts";
+import type { Point, RectPt } from "../rects.ts";
 
 export interface FloatAvoidance {
-  readonly moving: Rect;
-  readonly blockers: readonly Rect[];
+  readonly moving: RectPt;
+  readonly blockers: readonly RectPt[];
   /** Beyond it there is no room beside a blocker. */
   readonly rightBoundaryPt: number;
   /** Beyond it nobody would see the float: where it finds no room, it covers others. */
@@ -62,11 +62,11 @@ function freePlace(request: FloatAvoidance): Point {
   }
 }
 
-function lowestEnd(blockers: readonly Rect[]): number {
+function lowestEnd(blockers: readonly RectPt[]): number {
   return blockers.reduce((end, { yPt, heightPt }) => Math.max(end, yPt + heightPt), -Infinity);
 }
 
-function freePlaceAbove(moving: Rect, blockers: readonly Rect[], topPt: number): number {
+function freePlaceAbove(moving: RectPt, blockers: readonly RectPt[], topPt: number): number {
   let { yPt } = moving;
   for (;;) {
     const blocker = blockers.find((rect) => overlap({ ...moving, yPt }, rect));
@@ -75,11 +75,11 @@ function freePlaceAbove(moving: Rect, blockers: readonly Rect[], topPt: number):
   }
 }
 
-function isBesideRow(rect: Rect, yPt: number, heightPt: number): boolean {
+function isBesideRow(rect: RectPt, yPt: number, heightPt: number): boolean {
   return rect.yPt + rect.heightPt > yPt + TOLERANCE && yPt + heightPt > rect.yPt + TOLERANCE;
 }
 
-function overlap(left: Rect, right: Rect): boolean {
+function overlap(left: RectPt, right: RectPt): boolean {
   return (
     left.xPt + left.widthPt > right.xPt + TOLERANCE &&
     right.xPt + right.widthPt > left.xPt + TOLERANCE &&

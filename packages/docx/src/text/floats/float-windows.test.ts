@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import { avoidFloatBlockers } from "./float-avoidance.ts";
 import type { FloatRecord, WrapFrame } from "./float-records.ts";
 import {
@@ -173,7 +173,7 @@ test.each([
 );
 
 test("however many floats may not overlap, none covers another", () => {
-  const placed: Rect[] = [];
+  const placed: RectPt[] = [];
   const own = { xPt: 0, yPt: 0, widthPt: 10, heightPt: 10 };
   for (let count = 0; count < 700; count += 1) {
     const by = avoidFloatBlockers({ moving: own, blockers: placed, rightBoundaryPt: 100 });

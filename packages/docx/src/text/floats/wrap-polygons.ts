@@ -2,7 +2,7 @@
 // height band the outline covers; y grows downwards, lengths are points.
 
 import type { WrapPolygon } from "@orvane/core/models/word-drawings";
-import type { Point, Rect } from "../rects.ts";
+import type { Point, RectPt } from "../rects.ts";
 import type { AnchorProblem } from "./anchor-problem.ts";
 
 export interface Interval {
@@ -16,7 +16,7 @@ const OUTLINE_UNITS = 21600;
 /** The polygon surrounds a picture that stands in the given place. */
 export function validateWrapPolygon(
   polygon: WrapPolygon | null,
-  { xPt, yPt, widthPt, heightPt }: Rect,
+  { xPt, yPt, widthPt, heightPt }: RectPt,
 ): { readonly points: readonly Point[] } | { readonly problem: AnchorProblem } {
   const { coordinateSpace, points = [], invalidPointCount = 0 } = polygon ?? {};
   const isKnown =
@@ -39,7 +39,7 @@ export function validateWrapPolygon(
   };
 }
 
-export function boundsOf(points: readonly Point[]): Rect {
+export function boundsOf(points: readonly Point[]): RectPt {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { xPt, yPt } of points) {
     left = Math.min(left, xPt);

@@ -3,7 +3,7 @@
 
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { greatest, least } from "../extremes.ts";
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import type { SourceRun, TextPlacement } from "./placement-records.ts";
 import { advanceFrom } from "./trailing-spaces.ts";
@@ -90,7 +90,7 @@ function runPart(
   const own = group.map((index) => cells[index]!);
   const xPt = own.length > 0 ? least(own.map((cell) => cell.xPt)) : bounds.xPt;
   const right = own.length > 0 ? greatest(own.map((cell) => cell.xPt + cell.widthPt)) : xPt;
-  const across = <Box extends Rect>(box: Box): Box => ({ ...box, xPt, widthPt: right - xPt });
+  const across = <Box extends RectPt>(box: Box): Box => ({ ...box, xPt, widthPt: right - xPt });
   const at = range.start - placement.range.start;
   return {
     sourceRunIndex,

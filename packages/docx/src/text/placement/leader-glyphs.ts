@@ -1,13 +1,13 @@
 // Dots and dashes that fill a tab. They stand on one grid for the whole page, so that
 // those of neighbouring lines lie below each other.
 
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import type { PositionedGlyph, RetainedTabSegment } from "./placement-records.ts";
 
 type LeaderShape = NonNullable<RetainedTabSegment["leaderShape"]>;
 
 export function planLeaderGlyphs(
-  interval: Rect,
+  interval: RectPt,
   baselinePt: number,
   { advancePt, text, ...look }: LeaderShape,
 ): PositionedGlyph[] {

@@ -6,7 +6,7 @@ import type { NumberingMarkerGeometry } from "../../blocks/numbering-marker-geom
 import type { ParagraphAcquisitionInput } from "../../blocks/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../../blocks/paragraph-layout-request.ts";
 import type { NumberingFirstLine } from "../lines/line-records.ts";
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import { verticalPaintOps } from "../retained/vertical-text-ops.ts";
 import { hasUprightLines, type TextEnvironment } from "../runs/text-environment.ts";
 import type { ShapedCluster, TextRange } from "../shaping/shaping-records.ts";
@@ -137,7 +137,7 @@ interface BorderedBand {
 export function paragraphBorderBox(
   lines: readonly RetainedLine[],
   { xPt, widthPt, topPt, heightPt, ...extend }: BorderedBand,
-): Rect {
+): RectPt {
   let left = xPt;
   let right = xPt + widthPt;
   for (const line of lines) {

@@ -2,7 +2,7 @@
 // leader, an object.
 
 import type { SegmentStretch } from "@orvane/core/text/justification-gaps";
-import type { Point, Rect } from "../rects.ts";
+import type { Point, RectPt } from "../rects.ts";
 import type { FontBox } from "../shaping/shaping-records.ts";
 import { mirrorUnderlines } from "./decoration-joins.ts";
 import { planDecorationLines } from "./decoration-lines.ts";
@@ -121,7 +121,7 @@ function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: Point): Retain
   return { text, paintOps: moved };
 }
 
-function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }: FontBox): Rect {
+function boxAbout({ xPt, yPt }: Point, widthPt: number, { ascentPt, descentPt }: FontBox): RectPt {
   return { xPt, yPt: yPt - ascentPt, widthPt, heightPt: ascentPt + descentPt };
 }
 

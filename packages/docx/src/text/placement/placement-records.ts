@@ -4,7 +4,7 @@
 
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
 import type { BorderLine } from "../../blocks/border-lines.ts";
-import type { Point, Rect } from "../rects.ts";
+import type { Point, RectPt } from "../rects.ts";
 import type { ResourceOrientation } from "../runs/text-environment.ts";
 import type { SegmentStyle } from "../segments/segment-records.ts";
 import type {
@@ -25,7 +25,7 @@ export type RetainedLine = PlacedLine | TextLine;
 export interface PlacedLine {
   /** The part of the paragraph's text that stands on the line. */
   readonly range: TextRange;
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly baselinePt: number;
   /** The next line begins so much further down. */
   readonly advancePt: number;
@@ -41,8 +41,8 @@ export interface PlacedLine {
    * The free space beside floats in which the line stands. A line on both sides of a float
    * has a rectangle for each part, too.
    */
-  readonly wrapBounds?: Rect;
-  readonly wrapFragments?: readonly Rect[];
+  readonly wrapBounds?: RectPt;
+  readonly wrapFragments?: readonly RectPt[];
   readonly barTabRules?: readonly DecorationLine[];
 }
 
@@ -52,7 +52,7 @@ export type RetainedPlacement =
 interface PlacementBase {
   readonly range: TextRange;
   /** The place on the page that selections and searches mark. */
-  readonly bounds: Rect;
+  readonly bounds: RectPt;
   readonly sourceRunIndex?: number;
 }
 
@@ -140,15 +140,15 @@ export interface SourceRun {
 export interface TextPlacement extends RetainedText {
   /** Where drawing starts. Text from right to left starts behind its trailing spaces. */
   readonly origin: Point;
-  readonly bounds: Rect;
-  readonly highlightBounds: Rect;
+  readonly bounds: RectPt;
+  readonly highlightBounds: RectPt;
   readonly advancePt: number;
   readonly direction: BaseDirection;
   /** The calls that draw the text, in order. */
   readonly paintOps: readonly TextPaintOp[];
   readonly decorations: readonly DecorationLine[];
   readonly emphasisGlyphs?: readonly PositionedGlyph[];
-  readonly highlightFragments?: readonly { readonly rect: Rect; readonly color: string }[];
+  readonly highlightFragments?: readonly { readonly rect: RectPt; readonly color: string }[];
   readonly runBorderFragments?: readonly BorderLine[];
   /** Justification left this room behind the text. */
   readonly ownedTrailingSlackPt?: number;

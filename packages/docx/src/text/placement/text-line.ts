@@ -2,7 +2,7 @@
 // seen. Pagination only has to know how high they are, so their letters get their places when
 // somebody first reads these.
 
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import type { NoteReference, PlacedLine, RetainedLine } from "./placement-records.ts";
 
@@ -14,7 +14,7 @@ export interface TextLineFacts {
   readonly advancePt: number;
   readonly endsWithBreak?: boolean;
   readonly gridAfterLeadingPt?: number;
-  readonly wrapBounds?: Rect;
+  readonly wrapBounds?: RectPt;
   readonly notes: readonly NoteReference[];
 }
 
@@ -25,7 +25,7 @@ export class TextLine implements TextLineFacts {
   readonly advancePt: number;
   readonly endsWithBreak: boolean | undefined;
   readonly gridAfterLeadingPt: number | undefined;
-  readonly wrapBounds: Rect | undefined;
+  readonly wrapBounds: RectPt | undefined;
   readonly notes: readonly NoteReference[];
   /** Lines have them that are put together from several, or stand behind upright rules. */
   declare readonly wrapFragments?: undefined;
@@ -65,7 +65,7 @@ export class TextLine implements TextLineFacts {
     return this.#text;
   }
 
-  get bounds(): Rect {
+  get bounds(): RectPt {
     return this.placed.bounds;
   }
 

@@ -18,7 +18,7 @@ import type {
 import type { LinePlacementRequest } from "../placement/placement-request.ts";
 import { placedLine, TextLine } from "../placement/text-line.ts";
 import { mergeWrapFragments } from "../placement/wrap-fragments.ts";
-import type { Rect } from "../rects.ts";
+import type { RectPt } from "../rects.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
 import { type LineAxis, lineAxis } from "./line-baselines.ts";
@@ -305,7 +305,7 @@ function gridAfterLeading(
 function wrapBoundsOf(
   { line: { layout, topYPt, advancePt }, index }: LineSource,
   { textXPt, availableWidthPt, context }: RetainedLinesRequest,
-): Rect | undefined {
+): RectPt | undefined {
   const { xOffset, availWidth, numberingFirstLine } = layout;
   if (availWidth >= availableWidthPt && xOffset === 0) return undefined;
   const hangPt = index === 0 && !numberingFirstLine ? Math.min(0, context.firstIndentPt) : 0;
