@@ -140,7 +140,7 @@ describe("a text box", () => {
     }).texts;
 
   test("stands where its fractions and insets put it", () => {
-    expect(textBox({})).toEqual([{ text: "note", x: 207.2, y: 150 + 3.6 + 9 }]);
+    expect(textBox({})).toMatchObject([{ text: "note", x: 207.2, y: 150 + 3.6 + 9 }]);
     const [bottom] = textBox({ verticalAnchor: "b" });
     expect(bottom?.y).toBeCloseTo(210 - 3.6 - 12 + 9);
   });

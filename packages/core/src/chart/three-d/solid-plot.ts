@@ -107,7 +107,10 @@ export function paintInRoom(
   paintContent({ context, data, room, space, paint });
   paintRoomLabels(context, data, room, rect.x + rect.w - legRightW, scale);
   paintLegend(context, chart, insets.legend, rect, plot, titleBand.bandH + 2, scale, rotation);
-  paintAxisTitles({ ...space, plot }, { insets, secondaryValues: undefined });
+  paintAxisTitles(
+    { ...space, plot },
+    { insets, secondaryValues: undefined, lyingBarTitles: undefined },
+  );
 }
 
 function paintLayers(

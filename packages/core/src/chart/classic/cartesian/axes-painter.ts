@@ -1,7 +1,7 @@
 // The axes around a plot with their labels and titles. The category axis stands where
 // its value axis has the value that it crosses at, usually zero.
 
-import { type AxisTitle, paintAxisTitleText } from "../axes/axis-title.ts";
+import { paintAxisTitleText } from "../axes/axis-title.ts";
 import { paintCategoryAxisLine } from "../axes/category-axis.ts";
 import { paintCategoryLabels, paintSideLabels } from "../axes/category-labels.ts";
 import { levelsHeight, paintCategoryLevels } from "../axes/category-levels.ts";
@@ -16,6 +16,7 @@ import {
 import type { CartesianData } from "./cartesian-data.ts";
 import type { CartesianLayout } from "./cartesian-layout.ts";
 import { EDGE_MARGIN } from "./layout-trial.ts";
+import type { TitleInset } from "./plot-insets.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import { secondaryCrossing } from "./secondary-bands.ts";
 import { sideLabelGap, valueLabelBand } from "./sideways-layout.ts";
@@ -112,28 +113,28 @@ export function paintSecondaryCategoryAxis(
 
 export function paintAxisTitles(
   { context, chart, plot, rect, scale }: PlotSpace,
-  { insets, secondaryValues }: Pick<CartesianLayout, "insets" | "secondaryValues">,
+  layout: Pick<CartesianLayout, "insets" | "secondaryValues" | "lyingBarTitles">,
 ): void {
-  const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = insets;
+  const { bottomTitle, sideTitle, secondarySideTitle, legendBands, isMirrored } = layout.insets;
   const { legLeftW, legRightW, legBottomH } = legendBands;
-  const middle = plot.y + plot.h / 2;
-  const paint = (title: AxisTitle | undefined, x: number, y: number) => {
+  const middle = { x: plot.x + plot.w / 2, y: plot.y + plot.h / 2 };
+  const paint = ({ title }: TitleInset, x: number, y: number) => {
     if (title) paintAxisTitleText(context, chart, title, x, y, rect, scale);
   };
-  const beside = (band: number, isLeft: boolean) =>
-    isLeft ? rect.x + legLeftW + band / 2 + 2 : rect.x + rect.w - legRightW - band / 2 - 2;
-  paint(
-    bottomTitle.title,
-    plot.x + plot.w / 2,
-    rect.y + rect.h - legBottomH - bottomTitle.band / 2,
-  );
-  paint(sideTitle.title, beside(sideTitle.band, !isMirrored), middle);
-  if (!secondaryValues) return;
-  if (secondarySideTitle.title?.orientation === "horizontal") {
-    const labels = valueLabelBand(secondaryValues, scale) + EDGE_MARGIN * scale;
-    const above = plot.y - labels - secondarySideTitle.band / 2;
-    paint(secondarySideTitle.title, plot.x + plot.w / 2, above);
+  const paintBelow = (title: TitleInset) =>
+    paint(title, middle.x, rect.y + rect.h - legBottomH - title.band / 2);
+  const paintBeside = (title: TitleInset, isLeft: boolean) => {
+    const inward = title.band / 2 + 2;
+    const x = isLeft ? rect.x + legLeftW + inward : rect.x + rect.w - legRightW - inward;
+    paint(title, x, middle.y);
+  };
+  paintBeside(sideTitle, !isMirrored);
+  if (layout.lyingBarTitles) {
+    const { above, below, labelsAbove } = layout.lyingBarTitles;
+    paint(above, middle.x, plot.y - labelsAbove - EDGE_MARGIN * scale - above.band / 2);
+    paintBelow(below);
     return;
   }
-  paint(secondarySideTitle.title, beside(secondarySideTitle.band, isMirrored), middle);
+  paintBelow(bottomTitle);
+  if (layout.secondaryValues) paintBeside(secondarySideTitle, isMirrored);
 }

@@ -7,7 +7,7 @@ import type { ChartFrame } from "../chart-frame.ts";
 import type { DataTableLayout } from "../legend/data-table.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import type { AxisPlace } from "./axis-places.ts";
-import type { PlotInsets } from "./plot-insets.ts";
+import type { PlotInsets, TitleInset } from "./plot-insets.ts";
 import type { SecondaryCategoryBands } from "./secondary-bands.ts";
 
 export interface CartesianLayout {
@@ -15,6 +15,8 @@ export interface CartesianLayout {
   readonly frame: ChartFrame;
   readonly plot: Rect;
   readonly valueAxisPlace: AxisPlace;
+  /** Absent where bars stand upright. */
+  readonly lyingBarTitles: LyingBarTitles | undefined;
   readonly categoryAxisPlace: AxisPlace;
   readonly values: ValueLabels;
   readonly secondaryValues: ValueLabels | undefined;
@@ -24,6 +26,14 @@ export interface CartesianLayout {
   readonly outerLevels: readonly (readonly string[])[];
   readonly secondaryCategories: SecondaryCategoryLayout | undefined;
   readonly dataTable: DataTableLayout | undefined;
+}
+
+/** The titles of the value axes above and below bars that lie on their side. */
+interface LyingBarTitles {
+  readonly above: TitleInset;
+  readonly below: TitleInset;
+  /** How far the labels of the axes reach up from the plot. */
+  readonly labelsAbove: number;
 }
 
 export interface SecondaryCategoryLayout {

@@ -23,7 +23,7 @@ import { measureTitleBand } from "../texts/chart-title.ts";
 import type { CartesianData } from "./cartesian-data.ts";
 
 /** A title and the band that it takes. */
-interface TitleInset {
+export interface TitleInset {
   readonly title: AxisTitle | undefined;
   readonly band: number;
 }
@@ -31,10 +31,11 @@ interface TitleInset {
 export interface PlotInsets {
   readonly legend: LegendLayout | undefined;
   readonly legendBands: LegendBands;
+  /** Above the plot where bars lie on their side and their value axis is there. */
   readonly bottomTitle: TitleInset;
   /** The title of the primary axis that stands beside the plot. */
   readonly sideTitle: TitleInset;
-  /** Above the plot where bars lie on their side. */
+  /** Across from the bottom title where bars lie on their side. */
   readonly secondarySideTitle: TitleInset;
   readonly secondaryCategoryTitle: AxisTitle | undefined;
   readonly dataTable: DataTableRoom | undefined;

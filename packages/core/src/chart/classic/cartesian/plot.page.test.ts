@@ -364,3 +364,22 @@ test("labels above narrow columns keep off the names of the value axis", () => {
   const axis = texts.filter(({ text }) => /^[\d,]{7,}$/.test(text)).map(({ x }) => x);
   expect(Math.min(...xs)).toBeGreaterThan(Math.max(...axis));
 });
+
+test.each([
+  ["the first below", false, true, ["Degrees", "bar", "Euros"]],
+  ["the first above", true, true, ["Euros", "bar", "Degrees"]],
+  ["one above", true, false, ["Euros", "bar"]],
+])("titles of lying bars stand at their own value axes: %s", (_name, isReversed, hasTwo, order) => {
+  const { texts } = paint({
+    chartType: "clusteredBarH",
+    categories: ["bar"],
+    catAxisReversed: isReversed,
+    series: [testSeries([4]), testSeries([25], { useSecondaryAxis: hasTwo })],
+    valAxisTitle: "Euros",
+    secondaryValAxis: hasTwo ? { title: "Degrees" } : undefined,
+  });
+  const found = texts.filter(({ text }) => order.includes(text));
+  expect(found.sort((one, other) => one.canvasY - other.canvasY).map(({ text }) => text)).toEqual(
+    order,
+  );
+});

@@ -33,15 +33,24 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     valueLabelBand(values, scale),
     guess.categoryLength,
   );
+  const secondaryPlace = secondaryValueAxisPlace(data, valuePlace, insets.isMirrored);
   const secondaryBand = labelOverflow(
-    secondaryValueAxisPlace(data, valuePlace, insets.isMirrored),
+    secondaryPlace,
     secondaryValues ? valueLabelBand(secondaryValues, scale) : 0,
     guess.categoryLength,
   );
   const edge = EDGE_MARGIN * scale;
-  const below = valueBand.after + secondaryBand.after + edge + bottomTitle.band;
+  const isPrimaryAbove = secondaryValues
+    ? secondaryPlace.outward > 0
+    : valuePlace.labels.outward < 0;
+  const lyingBarTitles = {
+    above: isPrimaryAbove ? bottomTitle : secondarySideTitle,
+    below: isPrimaryAbove ? secondarySideTitle : bottomTitle,
+    labelsAbove: valueBand.before + secondaryBand.before,
+  };
+  const below = valueBand.after + secondaryBand.after + edge + lyingBarTitles.below.band;
   const b = below + (table?.height ?? 0);
-  const t = valueBand.before + secondaryBand.before + edge + secondarySideTitle.band;
+  const t = lyingBarTitles.labelsAbove + edge + lyingBarTitles.above.band;
   const { bandH } = measureTitleBand(chart, rect.w, scale);
   const height = rect.h - bandH - legendBands.legTopH - legendBands.legBottomH - t - b;
   const places = scaleOfCategories(context, data, categories, height, scale);
@@ -76,6 +85,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     frame,
     plot: shrinkPlot(trial, frame, tableExcess),
     valueAxisPlace: valuePlace,
+    lyingBarTitles,
     categoryAxisPlace: categoryPlace,
     values,
     secondaryValues,

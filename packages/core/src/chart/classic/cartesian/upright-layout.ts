@@ -76,6 +76,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
     frame,
     plot: shrinkPlot(trial, frame, lowest + tableExcess, overflow.before),
     valueAxisPlace: valuePlace,
+    lyingBarTitles: undefined,
     categoryAxisPlace: categoryPlace,
     values,
     secondaryValues,
