@@ -185,6 +185,22 @@ test("a formula fills the cells that it needs, and others reckon with them", asy
   expect(xml).toContain("<f>NETWORKDAYS.INTL(");
 });
 
+test("a sorted column that no sheet has room for leaves the others their results", async () => {
+  const { bytes, leftOut } = sheet({
+    columns: ["Count", "Sorted", "Rest", "Large", "Sum"].map((title) => ({ title })),
+    rows: [
+      [5, null, null, "=FILTER(A:A,A:A>2)", "=SUM(A:A)"],
+      [1, "=SORT(A:A)", "=SORT(A2:A1048576)", null, null],
+    ],
+  });
+  expect(leftOut).toEqual([
+    "B3 and 1 more: only the first value is shown, as the result is too large.",
+  ]);
+  const text = await read("sheets", bytes);
+  expect(text).toContain("B3: 1 (=SORT(A:A)); C3: 1 (=SORT(A2:A1048576))");
+  expect(text).toContain("E2: 6 (=SUM(A:A))");
+});
+
 test("a model hears of what it can't have meant", () => {
   const { leftOut } = sheet({
     columns: [{ title: "Share", format: "percent" }, { title: "Sum" }],

@@ -18,19 +18,27 @@ type Drafts = readonly (readonly Draft[])[];
 const MOST_ROUNDS = 8;
 const MOST_FILLED = 100_000;
 
-export function withResults(titles: readonly string[], rows: Drafts, leftOut: string[]): Drafts {
-  const now = Date.now();
-  let filling = new Filling(rows);
+export function withResults(
+  titles: readonly string[],
+  rows: Drafts,
+  leftOut: string[],
+  now = Date.now(),
+  endless: ReadonlySet<string> = new Set(),
+): Drafts {
+  let filling = new Filling(rows, endless);
   for (let round = 1; ; round += 1) {
     const drafts = filling.drafts;
     const sheet = new ComputedSheet(titles, drafts, now);
-    const next = new Filling(rows);
+    const next = new Filling(rows, endless);
     for (const place of placesOfFormulas(rows)) {
       const grid = sheet.gridAt(place);
       if (grid) next.add(place, grid);
     }
     if (next.isLike(filling)) return finished(drafts, sheet, next, leftOut);
     if (round === MOST_ROUNDS) {
+      const growing = next.endlessSince(filling);
+      if (endless.size === 0 && growing.size > 0)
+        return withResults(titles, rows, leftOut, now, growing);
       leftOut.push("Formulas that fill several cells hang on each other: some results are old.");
       return finished(drafts, sheet, filling, leftOut);
     }
@@ -43,6 +51,9 @@ function* placesOfFormulas(rows: Drafts): Generator<CellPlace> {
     for (const [column, { formula }] of cells.entries())
       if (formula !== undefined) yield { column: column + 1, row: row + 2 };
 }
+
+/** "A:A" and "A2:A1048576" reach as far down as a sheet can. */
+const reachesDown = new RegExp(`[A-Z\\d]:\\$?[A-Z]{1,3}(?:\\$?${LAST_ROW})?(?![$\\w(])`, "i");
 
 const keyOf = ({ column, row }: CellPlace) => `${column} ${row}`;
 const nameOf = ({ column, row }: CellPlace) => addressOf(column - 1, row - 2);
@@ -58,18 +69,21 @@ function rangeOf(place: CellPlace, grid: Grid): string {
 /** What formulas fill beside their own cells. */
 class Filling {
   readonly #rows: Drafts;
+  readonly #endless: ReadonlySet<string>;
   readonly #values = new Map<string, { readonly place: CellPlace; readonly draft: Draft }>();
   readonly #ranges = new Map<string, string>();
   /** Why some have no room. */
   readonly troubles = new Map<string, string>();
 
-  constructor(rows: Drafts) {
+  /** The results of endless formulas reach beyond the last row that a sheet can have. */
+  constructor(rows: Drafts, endless: ReadonlySet<string>) {
     this.#rows = rows;
+    this.#endless = endless;
   }
 
   add(place: CellPlace, grid: Grid): void {
     const range = rangeOf(place, grid);
-    const filledBy = this.#rows[place.row - 2]?.[place.column - 1]?.formula ?? "";
+    const filledBy = this.#formulaAt(place);
     const others = grid.flatMap((values, down) =>
       values.map((value, along) => ({
         place: { column: place.column + along, row: place.row + down },
@@ -79,7 +93,10 @@ class Filling {
     others.shift();
     const last = others.at(-1)?.place ?? place;
     const isTooLarge =
-      others.length > MOST_FILLED || last.row > LAST_ROW || last.column > LAST_COLUMN;
+      this.#endless.has(keyOf(place)) ||
+      others.length > MOST_FILLED ||
+      last.row > LAST_ROW ||
+      last.column > LAST_COLUMN;
     if (isTooLarge || others.some((other) => !this.#isFree(other.place))) {
       const reason = isTooLarge ? "is too large" : `needs ${range}, where other cells stand`;
       this.troubles.set(keyOf(place), `only the first value is shown, as the result ${reason}`);
@@ -87,6 +104,10 @@ class Filling {
     }
     this.#ranges.set(keyOf(place), range);
     for (const other of others) this.#values.set(keyOf(other.place), other);
+  }
+
+  #formulaAt({ column, row }: CellPlace): string {
+    return this.#rows[row - 2]?.[column - 1]?.formula ?? "";
   }
 
   #isFree(place: CellPlace): boolean {
@@ -97,6 +118,18 @@ class Filling {
 
   rangeAt(place: CellPlace): string | undefined {
     return this.#ranges.get(keyOf(place));
+  }
+
+  /**
+   * "SORT(A:A)" has as many rows as the sheet, which it makes longer when it begins below the
+   * first one: it still grows when others have settled.
+   */
+  endlessSince(before: Filling): ReadonlySet<string> {
+    const growing = [...placesOfFormulas(this.#rows)].filter((place) => {
+      const hasGrown = this.rangeAt(place) !== before.rangeAt(place);
+      return hasGrown && reachesDown.test(this.#formulaAt(place));
+    });
+    return new Set(growing.map(keyOf));
   }
 
   isLike(other: Filling): boolean {
