@@ -201,6 +201,24 @@ test("a sorted column that no sheet has room for leaves the others their results
   expect(text).toContain("E2: 6 (=SUM(A:A))");
 });
 
+test.each([
+  ["SUBTOTAL(3,B2:B3)", "2"],
+  ["AGGREGATE(2,6,B2:B3)", "2"],
+  ["LOG10(B2)", "3"],
+  ["LOG10(MAX(B2,1))", "3"],
+  ["SUBTOTAL(9,B2:B3)", "$1,100.00"],
+  ["B2*ROWS(B2:B3)", "$2,000.00"],
+])("%s of prices looks like %s", async (formula, shown) => {
+  const { bytes } = sheet({
+    columns: [{ title: "Item" }, { title: "Price" }, { title: "Result" }],
+    rows: [
+      ["Oak", "$1,000.00", `=${formula}`],
+      ["Elm", "$100.00", null],
+    ],
+  });
+  expect(await read("sheets", bytes)).toContain(`C2: ${shown} (=${formula})`);
+});
+
 test("a model hears of what it can't have meant", () => {
   const { leftOut } = sheet({
     columns: [{ title: "Share", format: "percent" }, { title: "Sum" }],

@@ -89,7 +89,7 @@ const share = { kind: "percent", currency: undefined } as const;
 
 /** A price times a number is a price, and so is a sum of them; a quotient may be anything. */
 function reckonedFrom(formula: string, columns: readonly ColumnFacts[]): Reckoned | undefined {
-  const named = columnsNamedIn(formula, columns);
+  const named = columnsNamedIn(formula.replace(countingCalls, ""), columns);
   const made = madeKind(formula, columns);
   if (made) return made;
   if (/[/]|COUNT|MATCH|RANK|DAYS|YEAR|MONTH/i.test(formula)) return undefined;
@@ -114,8 +114,13 @@ function madeKind(formula: string, columns: readonly ColumnFacts[]): Reckoned | 
 
 const plain: Reckoned = { kind: undefined, currency: undefined };
 /** Functions whose results are plain numbers, whatever they count. */
-export const COUNTING =
-  "(?:COUNT\\w*|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS(?:360)?|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)";
+const COUNTING =
+  "(?:COUNT\\w*|(?:SUBTOTAL|AGGREGATE)(?=\\(\\s*(?:10)?[23]\\s*,)|LOG(?:10)?|LN|ROWS?|COLUMNS?|LEN|X?MATCH|RANK[.A-Z]*|DAYS(?:360)?|YEAR|MONTH|DAY|(?:ISO)?WEEKNUM|NETWORKDAYS[.A-Z]*|DATEDIF)";
+/** Their calls, with at most one level of others in them. */
+export const countingCalls = new RegExp(
+  `(?<![\\w.])${COUNTING}\\((?:[^()]|\\([^()]*\\))*\\)`,
+  "gi",
+);
 const counts = new RegExp(`^${COUNTING}\\([^/]*$`, "i");
 const rates = /^(?:X?IRR|MIRR|RATE|RRI|EFFECT|NOMINAL)\([^/]*$/i;
 const quotient = /^\$?([A-Z]{1,3})\$?\d+([-/])\$?([A-Z]{1,3})\$?\d+$/i;

@@ -4,7 +4,7 @@
 import { columnNumber } from "@orvane/core/formulas/column-names";
 import type { AskedColumn, Draft } from "./asked-cells.ts";
 import type { ValueKind } from "./cell-values.ts";
-import { COUNTING } from "./column-facts.ts";
+import { countingCalls } from "./column-facts.ts";
 
 type Drafts = readonly (readonly Draft[])[];
 type Kind = Pick<Draft, "kind" | "currency">;
@@ -72,7 +72,6 @@ class ColumnKinds {
 }
 
 const texts = /"(?:[^"]|"")*"/g;
-const countingCalls = new RegExp(`(?<![\\w.])${COUNTING}\\([^()]*\\)`, "gi");
 
 /** Columns count from 0. Those whose cells are only counted hand nothing on. */
 function columnsIn(formula: string, count: number): ReadonlySet<number> {
