@@ -120,3 +120,14 @@ test("A message that cannot be drawn says so, and the others stay", async () => 
   expect(row?.textContent).toBe("This content couldn't be displayed.");
   silence.mockRestore();
 });
+
+test("Who listens hears that an answer broke off, however long it was", async () => {
+  const { core, messages } = await openConversation(3);
+  const answer = message("m9", "agent", "So many apples ".repeat(40));
+  const failure = { type: "notice", key: "turn_error", code: "model_error" } as const;
+  const blocks = [...answer.blocks, failure];
+  core.answers["conv.open"] = snapshot([...messages, { ...answer, blocks }]);
+  core.emit("conv:session:s1", "outbox_changed");
+  const heard = page.getByRole("status").filter({ hasText: "So many apples" });
+  await expect.element(heard).toHaveTextContent(/^Fern: So many .*… The model call failed/);
+});

@@ -4,6 +4,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { messageToMarkdown } from "../blocks/message-markdown.ts";
 
 /** What a screen reader says of a message. */
 export function useMessageRowLabel(): (name: string | null, text: string) => string {
@@ -14,16 +15,29 @@ export function useMessageRowLabel(): (name: string | null, text: string) => str
   };
 }
 
-/** Some messages only hold files or a card, or say why there is no answer. */
-export function useWordsBesideText(): (message: ChatMessage) => string {
+/** Some messages only hold files or a card. */
+const wordsBesideText = ({ blocks }: ChatMessage) =>
+  blocks
+    .flatMap((block) => {
+      if (block.type === "attachment") return [block.name];
+      return block.type === "ui" ? [textOfCard(block.spec)] : [];
+    })
+    .join(", ");
+
+/** The same for a message of a session, which may also say why it broke off or holds nothing. */
+export function useSessionRowLabel(): (name: string | null, message: ChatMessage) => string {
+  const rowLabel = useMessageRowLabel();
   const errorText = useTurnErrorText();
-  return ({ blocks }) =>
-    blocks
-      .flatMap((block) => {
-        if (block.type === "attachment") return [block.name];
-        if (block.type === "ui") return [textOfCard(block.spec)];
-        const isError = block.type === "notice" && block.key === "turn_error";
-        return isError ? [errorText("", block)] : [];
-      })
+  return (name, message) => {
+    const words = messageToMarkdown(message) || wordsBesideText(message);
+    const failure = message.blocks
+      .flatMap((block) =>
+        block.type === "notice" && block.key === "turn_error" ? [errorText("", block)] : [],
+      )
       .join(", ");
+    // However long the words are, the reason is never cut off with them.
+    return words && failure
+      ? `${rowLabel(name, words)}… ${failure}`
+      : rowLabel(name, words || failure);
+  };
 }

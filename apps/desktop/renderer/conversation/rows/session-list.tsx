@@ -14,7 +14,7 @@ import type { MessageActions } from "../timeline/message-actions.ts";
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { estimateTextHeight } from "./heights.ts";
-import { useMessageRowLabel, useWordsBesideText } from "./message-label.ts";
+import { useSessionRowLabel } from "./message-label.ts";
 import {
   AgentMessageRow,
   OwnMessageRow,
@@ -52,8 +52,7 @@ export function SessionMessageList({
 }: SessionMessageListProps) {
   const { t } = useI18n();
   const dayLabel = useDayLabel();
-  const rowLabel = useMessageRowLabel();
-  const wordsBesideText = useWordsBesideText();
+  const rowLabel = useSessionRowLabel();
   const agents = useAgentsById();
   const byId = useMemo(() => new Map(whole.map((message) => [message.id, message])), [whole]);
   const messages = useMemo(() => (arriving ? [...whole, arriving] : whole), [whole, arriving]);
@@ -103,7 +102,7 @@ export function SessionMessageList({
     const text = messageToMarkdown(message);
     const name = message.authorName === "You" ? null : message.authorName;
     const { onToggleReaction } = rows;
-    const label = rowLabel(name, text || wordsBesideText(message));
+    const label = rowLabel(name, message);
     const isAsking = message.blocks.some(
       (block) =>
         block.type === "notice" &&
