@@ -1,19 +1,36 @@
 import type { CoreError } from "@orvane/protocol/core-protocol";
-import { coreErrorText } from "../data/errors.ts";
+import { coreErrorText, knownReason } from "../data/errors.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
 
+interface FailedQuery {
+  readonly error: CoreError | null;
+  readonly refetch: () => Promise<void>;
+}
+
 interface LoadFailureProps {
-  readonly query: { readonly error: CoreError | null; readonly refetch: () => Promise<void> };
+  readonly query: FailedQuery;
   /** What could not be had, where the reason isn't known. */
   readonly failed?: string;
+  /** What could not be had, said in any case. The reason follows it, where that is known. */
+  readonly title?: string;
+  readonly retry?: string;
   readonly className?: string;
 }
 
+/** What is made of several answers fails as one, and is tried again as one. */
+export function asOneQuery(queries: readonly FailedQuery[]): FailedQuery {
+  return {
+    error: queries.find(({ error }) => error)?.error ?? null,
+    refetch: async () => void (await Promise.all(queries.map(({ refetch }) => refetch()))),
+  };
+}
+
 /** Stands where a list would, if nobody knows whether there is anything to list. */
-export function LoadFailure({ query, failed, className }: LoadFailureProps) {
+export function LoadFailure({ query, failed, title, retry, className }: LoadFailureProps) {
   const { t } = useI18n();
+  const reason = query.error && knownReason(t, query.error);
   return (
     <div
       role="alert"
@@ -22,9 +39,16 @@ export function LoadFailure({ query, failed, className }: LoadFailureProps) {
         className,
       )}
     >
-      {coreErrorText(t, query.error, failed ?? t("desktop.state.failed_title"))}
+      {title ? (
+        <>
+          <span>{title}</span>
+          {reason && <span>{reason}</span>}
+        </>
+      ) : (
+        coreErrorText(t, query.error, failed ?? t("desktop.state.failed_title"))
+      )}
       <Button size="sm" variant="outline" onClick={() => void query.refetch()}>
-        {t("settings.chat.activity_retry")}
+        {retry ?? t("settings.chat.activity_retry")}
       </Button>
     </div>
   );

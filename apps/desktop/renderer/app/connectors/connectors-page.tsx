@@ -5,7 +5,7 @@ import { Cable } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
-import { Button } from "../../design/button.tsx";
+import { asOneQuery, LoadFailure } from "../../design/load-failure.tsx";
 import { PillToggle } from "../../design/pill-toggle.tsx";
 import { ChoiceRow } from "../../design/segmented-control.tsx";
 import { SelectField } from "../../design/select.tsx";
@@ -55,19 +55,11 @@ export function ConnectorsSettings() {
   const body = () => {
     if (isMissing(catalogue) || (configured && isMissing(accounts)))
       return (
-        <div className="flex items-center gap-3 text-muted-foreground">
-          {text("load_failed")}
-          <Button
-            size="sm"
-            variant="outline"
-            onClick={() => {
-              void catalogue.refetch();
-              void accounts.refetch();
-            }}
-          >
-            {text("retry")}
-          </Button>
-        </div>
+        <LoadFailure
+          query={asOneQuery([catalogue, accounts])}
+          title={text("load_failed")}
+          retry={text("retry")}
+        />
       );
     if (!catalogue.data || (configured && !accounts.data)) return <Skeleton className="h-40" />;
     if (!configured) return <p className="text-muted-foreground">{text("not_configured")}</p>;

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { ConnectorAccount } from "@orvane/protocol/records/connectors";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
@@ -64,6 +65,16 @@ test("Services are found by category and by whether they are connected", async (
   await expect.element(page.getByText("No connectors match these filters.")).toBeVisible();
   await page.getByRole("tab", { name: "All" }).click();
   expect(titles()).toEqual(["Gmail"]);
+});
+
+test("A list that could not be read says why, and is read again when asked to", async () => {
+  answers["/api/app/connector-accounts"] = coreFailure("internal", "offline", "Offline");
+  await openConnectors();
+  const alert = page.getByRole("alert");
+  await expect.element(alert).toHaveTextContent(/Couldn't load your connectors.*Can't connect/);
+  answers["/api/app/connector-accounts"] = { accounts: [account] };
+  await alert.getByRole("button", { name: "Retry" }).click();
+  await vi.waitFor(() => expect(titles()).toHaveLength(4));
 });
 
 test("What an account was allowed for is told in words, and taken back once", async () => {

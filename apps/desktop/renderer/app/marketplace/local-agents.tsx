@@ -7,6 +7,7 @@ import { useState } from "react";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
+import { LoadFailure } from "../../design/load-failure.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
 import { displayVersion, plainName, uniqueName } from "../computers/agent-programs.ts";
@@ -36,7 +37,15 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
   const [chosen, setChosen] = useState<Choice>();
   const [open, setOpen] = useState(false);
 
-  if (!list.data && list.isError) return <LoadFailed onRetry={() => void list.refetch()} />;
+  if (!list.data && list.isError)
+    return (
+      <LoadFailure
+        query={list}
+        title={text("local.load_failed")}
+        retry={text("retry")}
+        className="justify-center py-16"
+      />
+    );
   if (!list.data || !(agents.data || agents.isError)) return <CardGridSkeleton />;
 
   const computers = usableComputers(list.data.computers);
@@ -113,18 +122,6 @@ function ProgramTile({ group: { id, name, hosts }, onChoose }: ProgramTileProps)
       description={text(others > 0 ? "local.description_many" : "local.description", values)}
       onOpen={onChoose}
     />
-  );
-}
-
-function LoadFailed({ onRetry }: { readonly onRetry: () => void }) {
-  const text = useNamespacedT("agent-marketplace");
-  return (
-    <div role="alert" className="flex flex-col items-center gap-3 py-16 text-muted-foreground">
-      {text("local.load_failed")}
-      <Button variant="outline" onClick={onRetry}>
-        {text("retry")}
-      </Button>
-    </div>
   );
 }
 
