@@ -13,7 +13,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { LoadFailure } from "../../design/load-failure.tsx";
+import { asOneQuery, LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
 import { calendarDaysBetween } from "../../i18n/format.ts";
 import { useToday } from "../../i18n/here-and-now.ts";
@@ -45,6 +45,7 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
     (learnings.isLoading && !learnings.data) ||
     !topics.sessions ||
     (scheduled.isLoading && !scheduled.data);
+  const missing = [learnings, scheduled].filter(({ data, isError }) => !data && isError);
   const items = activityItems({
     learnings: learnings.data?.learnings ?? [],
     sessions: topics.sessions ?? [],
@@ -73,10 +74,11 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
         <LoadFailure query={latest} />
       ) : isLoading ? (
         <Skeleton className="h-32 rounded-xl" />
-      ) : items.length === 0 ? (
+      ) : items.length === 0 && missing.length === 0 ? (
         <AgentActivityEmpty agent={agent} />
       ) : (
         <>
+          {missing.length > 0 && <LoadFailure query={asOneQuery(missing)} className="mb-3" />}
           <ActivityList agent={agent} items={items.slice(0, shown)} />
           {(items.length > shown || topics.hasMore) && (
             <Button

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { MemberRecord } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -220,6 +221,20 @@ test("Those who can't change an agent see what it can, not what it knows", async
   await expect.element(profile).not.toHaveTextContent(/plums/);
   for (const name of ["Undo", "Edit profile", /Advanced settings/])
     await expect.element(profile.getByRole("button", { name })).not.toBeInTheDocument();
+});
+
+test("What an agent learned is not said to be nothing where it could not be read", async () => {
+  answers[`${base}/learnings`] = coreFailure("internal", "broken", "Broken");
+  await openFern();
+  const activity = page.getByRole("article");
+  const retry = activity.getByRole("button", { name: "Retry" });
+  await expect.element(retry).toBeVisible();
+  await expect.element(activity).not.toHaveTextContent(/Give Fern a task/);
+  const learned = { created_at: Date.now(), kind: "skill", text: "Prune in March" };
+  answers[`${base}/learnings`] = { learnings: [learned] };
+  await retry.click();
+  await expect.element(activity).toHaveTextContent(/Prune in March/);
+  await expect.element(retry).not.toBeInTheDocument();
 });
 
 test("Activity grows by pages until all of it is shown", async () => {
