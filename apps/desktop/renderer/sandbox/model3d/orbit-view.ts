@@ -13,6 +13,8 @@ export class OrbitView {
   readonly #camera = modelCamera();
   readonly #controls: OrbitControls;
   readonly #drawnFrom = new Vector3();
+  /** Where the camera stood when the whole model was last brought into view. */
+  readonly #framedFrom = new Vector3();
   #pixels: Pick<Look, "width" | "height"> | undefined;
 
   readonly #canvas: HTMLCanvasElement;
@@ -65,6 +67,7 @@ export class OrbitView {
     controls.minDistance = radius * 0.2;
     controls.maxDistance = dist * 10;
     controls.update();
+    this.#framedFrom.copy(camera.position);
     this.#draw();
   }
 
@@ -75,17 +78,23 @@ export class OrbitView {
     if (moved > this.#controls.getDistance() * UNSEEN) this.#draw();
   };
 
-  /** Everything stays as it was if the view has no place on the screen. */
+  /**
+   * A model that nobody has turned yet is brought into view anew, since a narrower view would
+   * cut it off. Everything stays as it was if the view has no place on the screen.
+   */
   #fit(): void {
     const { clientWidth: width, clientHeight: height } = this.#canvas;
     if (width === 0 || height === 0) return;
+    const moved = this.#camera.position.distanceTo(this.#framedFrom);
+    const isAsFramed = moved < this.#controls.getDistance() * UNSEEN;
     const pixelRatio = Math.min(devicePixelRatio, 2);
     this.#pixels = {
       width: Math.round(width * pixelRatio),
       height: Math.round(height * pixelRatio),
     };
     this.#camera.aspect = width / height;
-    this.#draw();
+    if (isAsFramed) this.reset();
+    else this.#draw();
   }
 
   #draw(): void {
