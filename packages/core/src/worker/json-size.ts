@@ -33,7 +33,6 @@ function sumWithin(one: number, other: number, limit: number): number {
 
 /** The text as a JSON literal, quotes included. */
 function jsonStringBytes(text: string, limit = Number.MAX_SAFE_INTEGER): number {
-  checkLimit(limit);
   let bytes = 2;
   for (let at = 0; at < text.length && bytes <= limit; at++) {
     const unit = text.charCodeAt(at);
