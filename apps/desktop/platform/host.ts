@@ -3,6 +3,7 @@
 // drives the installed Chromium; tests use one in memory. Every operation on a
 // window or page that is gone does nothing.
 
+import type { PlatformName } from "@orvane/protocol/bridge";
 import type { KeyChord } from "./accelerators.ts";
 import type { Dialogs } from "./dialogs.ts";
 import type { ContextMenuRequest, EditAction, Menus } from "./menus.ts";
@@ -40,7 +41,7 @@ export interface WindowHost {
 }
 
 export interface App {
-  readonly os: "macos" | "windows" | "linux";
+  readonly os: PlatformName;
   readonly osMajor: number;
   readonly arch: string;
   readonly packaged: boolean;

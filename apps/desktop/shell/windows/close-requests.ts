@@ -2,6 +2,7 @@
 // dialog or panel instead. A held close key must not then close window after
 // window: while it is held, its repeats do nothing.
 
+import type { PlatformName } from "@orvane/protocol/bridge";
 import { shortcutKeysFor, toAccelerator } from "@orvane/protocol/shortcuts";
 import { parseAccelerator } from "../../platform/accelerators.ts";
 import type { HostWindow } from "../../platform/host.ts";
@@ -13,7 +14,7 @@ export class CloseRequests {
   readonly #pending = new Map<HostWindow, NodeJS.Timeout>();
   readonly #held = new Map<HostWindow, NodeJS.Timeout>();
 
-  watch(window: HostWindow, os: "macos" | "windows" | "linux"): void {
+  watch(window: HostWindow, os: PlatformName): void {
     window.page.holdBack(parseAccelerator(toAccelerator(shortcutKeysFor("closeWindow", os)), os), {
       repeated: () => this.#held.has(window) && this.#hold(window),
       keyUp: () => this.#releaseKey(window),
