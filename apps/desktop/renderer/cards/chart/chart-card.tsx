@@ -107,7 +107,10 @@ interface PointTableProps extends ChartData {
   readonly withUnit: (value: unknown) => string;
 }
 
-/** The picture tells those who can't see it nothing. Only what holds a table can be small. */
+/**
+ * The picture tells those who can't see it nothing. A table is never smaller than its words, so
+ * the element around it is what hides it.
+ */
 function PointTable({ points, series, title, withUnit }: PointTableProps) {
   return (
     <div className="sr-only">

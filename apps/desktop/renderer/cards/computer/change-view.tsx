@@ -79,7 +79,7 @@ function Lines({ preview, expanded, text }: Omit<ApprovalPreviewProps, "fullPath
   );
 }
 
-/** A file may have thousands of lines that stay. */
+/** A file may have thousands of lines that stay: those in a row become one element. */
 function withJoinedContext(items: readonly DiffItem[]): readonly DiffItem[] {
   const joined: DiffItem[] = [];
   let context: string[] = [];

@@ -27,7 +27,7 @@ interface ArgumentRow {
   readonly value: ArgumentValue;
   /** The value names people or accounts. */
   readonly isIdentity: boolean;
-  /** Only of a date that isn't in this one: agents are easily wrong about it. */
+  /** Only of a date outside the present year: agents easily get the year wrong. */
   readonly year?: string | undefined;
 }
 

@@ -76,12 +76,11 @@ const shownFields = ["title", "subtitle", "text", "label", "value", "hint"];
 /** What a card shows in words, templates left out. */
 export function textOfCard(node: unknown): string {
   if (Array.isArray(node)) return node.map(textOfCard).filter(Boolean).join("\n");
-  if (typeof node !== "object" || node === null) return "";
-  const fields = node as Readonly<Record<string, unknown>>;
+  if (!isRecord(node)) return "";
   const own = shownFields
-    .map((name) => fields[name])
+    .map((name) => node[name])
     .filter((value) => typeof value === "string" && !value.includes("{{"));
-  return [...own, textOfCard(fields.children), textOfCard(fields.tabs)].filter(Boolean).join("\n");
+  return [...own, textOfCard(node.children), textOfCard(node.tabs)].filter(Boolean).join("\n");
 }
 
 export function collectUiHtmlNodes(nodes: readonly UiNode[]): UiNodeOf<"html">[] {
