@@ -3,7 +3,7 @@
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { categoryText } from "@orvane/core/chart/classic/category-text";
 import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
-import { escapeMarkdown, markdownTable } from "./markdown-text.ts";
+import { markdownLine, markdownTable } from "./markdown-text.ts";
 
 /** If a chart goes on beyond, the first points tell enough. */
 const MOST_POINTS = 200;
@@ -11,19 +11,17 @@ const MOST_POINTS = 200;
 export function chartText(chart: ChartModel): string {
   const { title, catAxisTitle, valAxisTitle } = chart;
   const axes = [
-    catAxisTitle && `across: ${words(catAxisTitle)}`,
-    valAxisTitle && `up: ${words(valAxisTitle)}`,
+    catAxisTitle && `across: ${markdownLine(catAxisTitle)}`,
+    valAxisTitle && `up: ${markdownLine(valAxisTitle)}`,
   ];
   const named = axes.filter((axis) => axis);
-  const head = `[Chart${title ? `: ${words(title)}` : ""}${named.length > 0 ? ` (${named.join("; ")})` : ""}]`;
+  const head = `[Chart${title ? `: ${markdownLine(title)}` : ""}${named.length > 0 ? ` (${named.join("; ")})` : ""}]`;
   const { names, rows } = tableOf(chart);
   if (rows.length === 0) return head;
-  const table = [["", ...names.map(words)], ...rows.slice(0, MOST_POINTS)];
+  const table = [["", ...names.map(markdownLine)], ...rows.slice(0, MOST_POINTS)];
   const rest = rows.length > MOST_POINTS ? `\n\n(${rows.length - MOST_POINTS} more points)` : "";
   return `${head}\n\n${markdownTable(table, names.length + 1)}${rest}`;
 }
-
-const words = (text: string) => escapeMarkdown(text.replace(/\s+/g, " ").trim());
 
 const numberText = (value: number | null | undefined, code?: string) =>
   typeof value === "number" ? formatNumberText(value, code, false, "en") : "";
@@ -40,18 +38,21 @@ function tableOf(chart: ChartModel): ChartTable {
   if (leaves)
     return {
       names: [""],
-      rows: leaves.map(({ path, value }) => [words(path.join(" / ")), numberText(value)]),
+      rows: leaves.map(({ path, value }) => [markdownLine(path.join(" / ")), numberText(value)]),
     };
   if (chartexRegionMap)
     return {
       names: [""],
-      rows: chartexRegionMap.rows.map(({ region, value }) => [words(region), numberText(value)]),
+      rows: chartexRegionMap.rows.map(({ region, value }) => [
+        markdownLine(region),
+        numberText(value),
+      ]),
     };
   if (chartexBox)
     return {
       names: chartexBox.series.map(({ name = "" }) => name),
       rows: chartexBox.categories.map((category, at) => [
-        words(category),
+        markdownLine(category),
         ...chartexBox.series.map(({ valuesByCategory }) =>
           (valuesByCategory[at] ?? []).map((value) => numberText(value)).join(", "),
         ),
@@ -64,7 +65,7 @@ function tableOf(chart: ChartModel): ChartTable {
   return {
     names: series.map(({ name = "" }) => name),
     rows: Array.from({ length: count }, (_, point) => [
-      words(categoryText(chart, first, point).text),
+      markdownLine(categoryText(chart, first, point).text),
       ...series.map(({ values, valFormatCode }) => numberText(values[point], valFormatCode)),
     ]),
   };
@@ -82,8 +83,8 @@ function placesOf(chart: ChartModel): ChartTable {
   const hasSizes = chart.series.some(({ bubbleSizes }) => bubbleSizes?.length);
   const rows = chart.series.flatMap((one) =>
     one.values.map((value, point) => [
-      words(one.name ?? ""),
-      words(categoryText(chart, one, point).text),
+      markdownLine(one.name ?? ""),
+      markdownLine(categoryText(chart, one, point).text),
       numberText(value, one.valFormatCode),
       ...(hasSizes ? [numberText(one.bubbleSizes?.[point])] : []),
     ]),

@@ -4,6 +4,11 @@ export function escapeMarkdown(text: string): string {
   return text.replace(/[\\`*_[\]<>|#]/g, "\\$&");
 }
 
+/** Line breaks would end a heading or the row of a table. */
+export function markdownLine(text: string): string {
+  return escapeMarkdown(text.replace(/\s+/g, " ").trim());
+}
+
 export function markdownLink(text: string, address: string): string {
   return `[${escapeMarkdown(text)}](<${address}>)`;
 }
@@ -16,6 +21,6 @@ export function markdownTable(rows: readonly (readonly string[])[], columnCount:
 
 /** Nobody who reads words alone sees it, but it can be asked for. */
 export function pictureText(description = "", kind = "picture"): string {
-  const words = escapeMarkdown(description.replace(/\s+/g, " ").trim());
+  const words = markdownLine(description);
   return words === "" ? `[${kind}]` : `[${kind}: ${words}]`;
 }
