@@ -3,7 +3,7 @@
 // the frame that it ends up with.
 
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
-import { angleAttribute, emuAttribute } from "./measures.ts";
+import { angleAttribute, emuAttribute, wholeTurnsOff } from "./measures.ts";
 
 export interface Frame {
   readonly x: number;
@@ -35,10 +35,6 @@ export function readFrame(transform: XmlElement | undefined): Frame | undefined 
     flipH: booleanAttribute(transform, "flipH") ?? false,
     flipV: booleanAttribute(transform, "flipV") ?? false,
   };
-}
-
-function wholeTurnsOff(angle: number): number {
-  return ((angle % 360) + 360) % 360;
 }
 
 /** Reads a group's `a:xfrm`. `outer` places the group itself. */

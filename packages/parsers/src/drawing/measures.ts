@@ -83,3 +83,8 @@ export function oneOf<const Word extends string>(
 ): Word | undefined {
   return words.find((word) => word === text);
 }
+
+/** The same direction in degrees from 0 to 360. */
+export function wholeTurnsOff(angle: number): number {
+  return ((angle % 360) + 360) % 360;
+}

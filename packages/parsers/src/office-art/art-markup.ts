@@ -2,6 +2,7 @@
 // shadow, as they stand in a `spPr`. Its frame is left to whoever knows the anchor.
 
 import { focusedRamp, type RampStop } from "../drawing/focused-ramp.ts";
+import { wholeTurnsOff } from "../drawing/measures.ts";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { colorMarkup, rgbMarkup, type SchemeColor } from "./art-colors.ts";
@@ -128,7 +129,7 @@ function gradientMarkup(
     element("a:gsLst", {}, stops),
     isRadial
       ? element("a:path", { path: "rect" }, [center])
-      : element("a:lin", { ang: Math.round((((turned % 360) + 360) % 360) * 60_000) }),
+      : element("a:lin", { ang: Math.round(wholeTurnsOff(turned) * 60_000) }),
   ]);
 }
 

@@ -1,7 +1,7 @@
 // The `style` attribute of older vector markup: declarations as in style sheets.
 
 import type { Frame } from "../drawing/frames.ts";
-import { roundPoints } from "../drawing/measures.ts";
+import { roundPoints, wholeTurnsOff } from "../drawing/measures.ts";
 
 export type StyleText = ReadonlyMap<string, string>;
 
@@ -26,8 +26,7 @@ export function amountOf(text: string | undefined): number {
 
 /** Degrees, or 65,536ths of one with "fd" behind them. */
 export function angleOf(text: string | undefined): number {
-  const angle = amountOf(text) / (text?.endsWith("fd") ? 65_536 : 1);
-  return ((angle % 360) + 360) % 360;
+  return wholeTurnsOff(amountOf(text) / (text?.endsWith("fd") ? 65_536 : 1));
 }
 
 /** Older drawings are mirrored after they have turned, newer ones before. */

@@ -14,7 +14,7 @@ import { rgb } from "d3-color";
 import { opaqueHex } from "../drawing/colours.ts";
 import type { PictureFinder } from "../drawing/drawing-context.ts";
 import { focusedRamp } from "../drawing/focused-ramp.ts";
-import { oneOf } from "../drawing/measures.ts";
+import { oneOf, wholeTurnsOff } from "../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { amountOf, lengthOf } from "./style-text.ts";
 
@@ -159,7 +159,7 @@ function readGradient(
     stops,
     gradType: isRadial ? "radial" : "linear",
     // Angles count against the clock from the upward direction.
-    angle: (((90 - angle) % 360) + 360) % 360,
+    angle: wholeTurnsOff(90 - angle),
     ...(isRadial && readFocus(element)),
   };
 }
