@@ -136,7 +136,7 @@ export class AgentHost {
       if (this.#running.get(key) === used) this.#running.delete(key);
     };
     const used: Used = {
-      program: startProgram(start, { askingMode, keepsFiles, onOver }),
+      program: startProtocolProgram(start, { askingMode, keepsFiles, onOver }),
       sessions: 0,
     };
     this.#running.set(key, used);
@@ -163,7 +163,7 @@ export class AgentHost {
 }
 
 /** The protocol is a large piece of code, and the application starts without it. */
-async function startProgram(
+async function startProtocolProgram(
   ...start: Parameters<typeof ProtocolProgram.start>
 ): Promise<ProtocolProgram> {
   const { ProtocolProgram } = await import("./protocol-program.ts");

@@ -28,7 +28,7 @@ import { avatarFrom } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
-/** The list of all agents' topics isn't turned: what is missing there is nowhere. */
+/** Pages ask only once for the topics of all agents, so these come in one long list. */
 const TOPICS_OF_ALL = 500;
 
 export const open: Query<"inbox.open", { turns: Turns }> = (

@@ -4,7 +4,7 @@
 /** Whoever comes back a day later no longer knows what the yes was for. */
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
-/** The asker has ended, or waits no longer. */
+/** What a question comes to. It is "left" when its asker has ended, or waits no longer. */
 export type Verdict = "yes" | "no" | "left";
 
 export class OpenQuestions {
