@@ -14,13 +14,12 @@ import {
   type Result,
   truthOf,
   type Value,
+  widthOf,
   wrongValue,
 } from "./values.ts";
 
 /** What programs say where nothing is left over. */
 const nothing = cellError("#CALC!");
-
-const widthOf = (grid: Grid) => grid[0]?.length ?? 0;
 
 function turned(grid: Grid): Grid {
   return Array.from({ length: widthOf(grid) }, (_, column) =>

@@ -12,6 +12,7 @@ import {
   type Result,
   stepsOver,
   type Value,
+  widthOf,
 } from "./values.ts";
 
 export type Call = (given: readonly (FormulaNode | null)[], sheet: Reckoner) => Result;
@@ -44,7 +45,7 @@ export const withSheet =
 
 /** A range of one cell stands for its value. */
 export const isLarge = (result: Result): result is Grid =>
-  isGrid(result) && (result.length > 1 || (result[0]?.length ?? 0) > 1);
+  isGrid(result) && (result.length > 1 || widthOf(result) > 1);
 
 /** A column times a row would fill the memory. */
 const MOST_CELLS = 5_000_000;

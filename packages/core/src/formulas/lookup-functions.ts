@@ -17,6 +17,7 @@ import {
   type Result,
   truthOf,
   type Value,
+  widthOf,
   wrongValue,
 } from "./values.ts";
 
@@ -53,7 +54,7 @@ function placeOfEqual(wanted: Value, range: Grid, sheet: Reckoner): number | und
   const sample = sampleOf(wanted, true);
   const places = sample === undefined ? undefined : placesLike(sample, range, sheet);
   const fits = matches(wanted, sheet, true);
-  const width = range[0]?.length ?? 0;
+  const width = widthOf(range);
   const found = places?.find((place) => fits(range[Math.floor(place / width)]![place % width]!));
   if (places && found === undefined) throw new Failed(missing);
   return found;
@@ -68,7 +69,7 @@ interface Table {
 
 function tableOf(node: FormulaNode | null | undefined, sheet: Reckoner): Table {
   const grid = gridOf(node ? sheet.resultOf(node) : null);
-  if (node?.kind !== "range") return { grid, height: grid.length, width: grid[0]?.length ?? 0 };
+  if (node?.kind !== "range") return { grid, height: grid.length, width: widthOf(grid) };
   const { from, to } = sheet.rangeAt(node);
   return { grid, height: to.row - from.row + 1, width: to.column - from.column + 1 };
 }
@@ -145,7 +146,7 @@ const lookupAnywhere: Call = ([wanted, range, values, otherwise, match, search],
   const found = (place: number): Result =>
     plain(isDown ? [grid[place] ?? []] : grid.map((cells) => [cells[place] ?? null]));
   const unfound = () => (otherwise ? sheet.resultOf(otherwise) : missing);
-  if (!isGrid(sought) || sought.length * (sought[0]?.length ?? 0) <= 1) {
+  if (!isGrid(sought) || sought.length * widthOf(sought) <= 1) {
     const place = placeOfOne(single(sought));
     return place < 0 ? unfound() : found(place);
   }
@@ -175,7 +176,7 @@ const cellAt: Call = ([range, row, column], sheet) => {
 const lookupSorted: Call = withSheet((sheet) =>
   withResults((wanted = null, range = null, results) => {
     const grid = gridOf(range);
-    const isAcross = (grid[0]?.length ?? 0) > grid.length;
+    const isAcross = widthOf(grid) > grid.length;
     const places = isAcross ? (grid[0] ?? []) : grid.map((cells) => cells[0] ?? null);
     const others = isAcross ? (grid.at(-1) ?? []) : grid.map((cells) => cells.at(-1) ?? null);
     const list = results === undefined ? others : flat(results);

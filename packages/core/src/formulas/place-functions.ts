@@ -3,7 +3,7 @@
 import { type Call, gridOf, single, withValues } from "./calls.ts";
 import { columnName } from "./column-names.ts";
 import { type FormulaNode, FormulaTrouble, LAST_COLUMN, LAST_ROW } from "./formula-tree.ts";
-import { cellError, numberFrom, textFrom, truthOf, wrongValue } from "./values.ts";
+import { cellError, numberFrom, textFrom, truthOf, widthOf, wrongValue } from "./values.ts";
 
 type Side = "row" | "column";
 
@@ -30,7 +30,7 @@ const extent =
       return to[side] - from[side] + 1;
     }
     const grid = gridOf(range ? sheet.resultOf(range) : null);
-    return side === "row" ? grid.length : (grid[0]?.length ?? 0);
+    return side === "row" ? grid.length : widthOf(grid);
   };
 
 /** Begins so many rows and columns further on, and may have another size. */

@@ -8,6 +8,7 @@ import {
   numberInText,
   type Reckoner,
   type Value,
+  widthOf,
 } from "./values.ts";
 
 /** Each place counts row by row from the range's first cell on. They are in order. */
@@ -40,7 +41,7 @@ export function placesLike(
 
 function placesOfValues(range: Grid): ValuePlaces {
   const places = new Map<Value, number[]>();
-  const width = range[0]?.length ?? 0;
+  const width = widthOf(range);
   for (const [row, cells] of range.entries())
     for (const [column, value] of cells.entries()) {
       if (value === null || isError(value)) continue;

@@ -43,6 +43,7 @@ export interface Reckoner {
 }
 
 export const isGrid = (result: Result): result is Grid => Array.isArray(result);
+export const widthOf = (grid: Grid): number => grid[0]?.length ?? 0;
 
 export const isError = (value: unknown): value is CellError =>
   typeof value === "object" && value !== null && "error" in value;

@@ -85,15 +85,15 @@ const POINTS_PER_INCH = 72;
 const DIGIT_SHAPE = 0.52;
 
 function heightOf(lines: readonly SlideLine[], size: number): number {
-  return lines.reduce((sum, { level, runs }) => {
+  return lines.reduce((sum, line) => {
+    const { level } = line;
     const points = sizeAt(level, size) / 100;
     const room = (boxes.body.width - 0.3 - LEVEL_INDENT * (level + 1)) * POINTS_PER_INCH;
-    const text = runs.map((run) => run.text).join("");
-    const count = text
+    const count = textOf(line)
       .split("\n")
       .reduce(
-        (all, line) =>
-          all + Math.max(1, Math.ceil((textWidth(line) * points * DIGIT_SHAPE) / room)),
+        (all, text) =>
+          all + Math.max(1, Math.ceil((textWidth(text) * points * DIGIT_SHAPE) / room)),
         0,
       );
     return sum + (count * points * 1.22 + (level === 0 ? 10 : 6)) / POINTS_PER_INCH;
@@ -113,7 +113,7 @@ function* partsOfLine(line: SlideLine, size: number, room: number): Generator<Sl
   let rest = line;
   for (;;) {
     const start = cutLine(rest, 0, MOST_ON_PAGE);
-    const text = start.runs.map((run) => run.text).join("");
+    const text = textOf(start);
     const isLast = text.length < MOST_ON_PAGE;
     if (isLast && heightOf([rest], size) <= room) break;
     let [fits, fails] = [1, text.length];

@@ -17,6 +17,7 @@ import {
   type Reckoner,
   type Result,
   type Value,
+  widthOf,
 } from "@orvane/core/formulas/values";
 
 export type FormulaCell = Value | { readonly formula: string };
@@ -149,7 +150,7 @@ export class Calculation implements Reckoner {
     const key = `${from.column} ${from.row} ${to.column} ${to.row}`;
     const known = this.#ranges.get(key);
     if (known) {
-      this.spend(known.length * (known[0]?.length ?? 0));
+      this.spend(known.length * widthOf(known));
       return known;
     }
     const columns = `${from.column} ${to.column}`;
@@ -157,7 +158,7 @@ export class Calculation implements Reckoner {
     this.#rowsOfRanges.set(columns, rows);
     const cells = this.#cellsIn(range, (place) => this.valueAt(place), rows);
     if (!isGrid(cells)) return cells;
-    this.#keptCells += cells.length * (cells[0]?.length ?? 0);
+    this.#keptCells += cells.length * widthOf(cells);
     if (this.#keptCells > MOST_KEPT_CELLS) {
       this.#ranges.clear();
       this.#rowsOfRanges.clear();

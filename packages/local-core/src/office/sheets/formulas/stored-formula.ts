@@ -1,6 +1,7 @@
 // Formulas as files hold them: with commas, in English, and with a prefix before functions
 // that came after the format.
 
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { markedName } from "./later-functions.ts";
 
 /** Outside of texts, which may hold anything. */
@@ -28,8 +29,8 @@ export const withoutSheetName = (formula: string, sheetName: string): string =>
     part.replace(
       /'([^']{1,99})'!|(?<![\p{L}\p{N}_])([\p{L}_][\p{L}\p{N}_]{0,40})!/gu,
       (all, ...names) => {
-        const name = String(names[0] ?? names[1]).toLowerCase();
-        return name === sheetName.toLowerCase() || name === "sheet1" ? "" : all;
+        const name = String(names[0] ?? names[1]);
+        return isSameSheet(name, sheetName) || isSameSheet(name, "Sheet1") ? "" : all;
       },
     ),
   );
