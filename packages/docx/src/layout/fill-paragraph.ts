@@ -3,7 +3,6 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
 import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   fitParagraph,
@@ -15,18 +14,13 @@ import type { FlowCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import {
   type BlockRoom,
+  type FilledBlock,
   type Flow,
   type FlowMemory,
   type FlowState,
   flowingParagraph,
   sourceAt,
 } from "./story-flow.ts";
-
-interface FilledParagraph {
-  readonly kind: "text";
-  readonly node?: ParagraphNode;
-  readonly next?: FlowCursor;
-}
 
 export function fillParagraph(
   flow: Flow,
@@ -35,7 +29,7 @@ export function fillParagraph(
   paragraph: Paragraph,
   room: BlockRoom,
   memory: FlowMemory,
-): FilledParagraph {
+): FilledBlock {
   const { blockIndex } = cursor;
   const input = buildParagraphBlockInput(paragraph, sourceAt(flow, blockIndex));
   const { previous } = state;

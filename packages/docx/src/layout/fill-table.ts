@@ -16,6 +16,7 @@ import {
   type Flow,
   type FlowMemory,
   type FlowState,
+  sourceAt,
 } from "./story-flow.ts";
 import { objectsEndPt, placeInStory } from "./story-objects.ts";
 
@@ -31,7 +32,7 @@ export function fillTable(
 ): FilledBlock {
   const { blockIndex } = cursor;
   const { context, scene } = flow;
-  const source = { ...flow.source, path: [...flow.source.path, blockIndex] };
+  const source = sourceAt(flow, blockIndex);
   const { bandTranslationPt: originPt } = flow.options;
   const { widthPt } = flow.bounds;
   const acquired = memory.tables.acquire({ table, source, widthPt, scene, context, originPt });

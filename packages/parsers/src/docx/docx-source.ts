@@ -10,8 +10,9 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 
-/** One piece of the document holds no more, and the first has to be enough for a page. A long table goes on in pieces of its own. */
+/** One piece of the document holds no more, and the first has to be enough for a page. */
 const MOST_BLOCKS = 60;
+/** A longer table goes on in pieces of its own. */
 const MOST_ROWS = 500;
 
 export interface WordFrame {
