@@ -57,15 +57,10 @@ function isPairAt(text: string, at: number): boolean {
   return high < 0xdc00 && low >= 0xdc00 && low <= 0xdfff;
 }
 
-export function measureJsonValue(
-  value: unknown,
-  limit = Number.MAX_SAFE_INTEGER,
-  inArray = false,
-): JsonMeasure {
+export function measureJsonValue(value: unknown, limit = Number.MAX_SAFE_INTEGER): JsonMeasure {
   checkLimit(limit);
   const meter = new JsonMeter(limit);
   if (isWritten(value)) meter.add(value);
-  else if (inArray) meter.addPlain(4);
   return meter;
 }
 
@@ -87,7 +82,7 @@ class JsonMeter implements JsonMeasure {
   add(value: unknown): void {
     switch (typeof value) {
       case "string":
-        this.addPlain(jsonStringBytes(value, this.#limit));
+        this.#addPlain(jsonStringBytes(value, this.#limit));
         this.stringValueUtf8Bytes = sumWithin(
           this.stringValueUtf8Bytes,
           utf8ByteLength(value, this.#limit),
@@ -95,21 +90,21 @@ class JsonMeter implements JsonMeasure {
         );
         break;
       case "boolean":
-        this.addPlain(value ? 4 : 5);
+        this.#addPlain(value ? 4 : 5);
         break;
       case "number":
-        this.addPlain(numberBytes(value));
+        this.#addPlain(numberBytes(value));
         break;
       case "bigint":
         throw new TypeError("BigInt values cannot be serialized to JSON");
       default:
-        if (value === null) this.addPlain(4);
+        if (value === null) this.#addPlain(4);
         else if (Array.isArray(value)) this.#addList(value);
         else this.#addRecord(value as object);
     }
   }
 
-  addPlain(bytes: number): void {
+  #addPlain(bytes: number): void {
     this.jsonBytes = sumWithin(this.jsonBytes, bytes, this.#limit);
   }
 
@@ -118,23 +113,23 @@ class JsonMeter implements JsonMeasure {
   }
 
   #addList(list: readonly unknown[]): void {
-    this.addPlain(2 + Math.max(0, list.length - 1));
+    this.#addPlain(2 + Math.max(0, list.length - 1));
     for (const element of list) {
       if (this.#isOver) break;
       if (isWritten(element)) this.add(element);
-      else this.addPlain(4);
+      else this.#addPlain(4);
     }
   }
 
   #addRecord(record: object): void {
-    this.addPlain(2);
+    this.#addPlain(2);
     let isFirst = true;
     for (const key in record) {
       if (this.#isOver) break;
       const value = (record as Readonly<Record<string, unknown>>)[key];
       if (!isWritten(value)) continue;
       // A comma before all but the first, and the colon.
-      this.addPlain((isFirst ? 1 : 2) + jsonStringBytes(key));
+      this.#addPlain((isFirst ? 1 : 2) + jsonStringBytes(key));
       isFirst = false;
       this.add(value);
     }
