@@ -1,4 +1,5 @@
 import type { NamespacedText } from "../../i18n/provider.tsx";
+import { rightToLeftLetters } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { showGaps } from "../visible-gaps.ts";
 import { gapWords, LongBox } from "./long-box.tsx";
@@ -27,11 +28,9 @@ function CommandBox({ text, children }: CommandBoxProps) {
   );
 }
 
-const rightToLeft = /([\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]+)/;
-
 /** Letters that run to the left would take the signs around them along: `rm א 1` isn't `rm 1 א`. */
 export function InOrder({ children }: { readonly children: string }) {
-  const parts = children.split(rightToLeft);
+  const parts = children.split(rightToLeftLetters);
   // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
   return parts.map((part, index) => (index % 2 === 0 ? part : <bdi key={index}>{part}</bdi>));
 }

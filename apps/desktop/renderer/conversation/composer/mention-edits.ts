@@ -2,6 +2,7 @@
 // changing its name turns it back into words. Offsets are UTF-16 units.
 
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
+import { rightToLeftLetters } from "../../i18n/right-to-left.ts";
 
 export type MentionRanges = readonly ComposerMention[];
 
@@ -100,13 +101,11 @@ export function snapCaretOutOfMention(text: string, ranges: MentionRanges, caret
   return caret - around.offset < end - caret ? around.offset : end;
 }
 
-const hebrewOrArabic = /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc]/;
-
 /** The first letter of the caret's line tells; arrow keys go the way that the line is read. */
 export function isReadFromRight(text: string, caret: number): boolean {
   const lineStart = text.slice(0, caret).lastIndexOf("\n") + 1;
   const [line = ""] = text.slice(lineStart).split("\n", 1);
-  return hebrewOrArabic.test(/\p{L}/u.exec(line)?.[0] ?? "");
+  return rightToLeftLetters.test(/\p{L}/u.exec(line)?.[0] ?? "");
 }
 
 export function mentionEdgeForArrow(
