@@ -1,13 +1,11 @@
+import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import { useMemo, useState } from "react";
 import { useCoreCalls } from "./hooks.ts";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 import { useLatestTopics } from "./workspace.ts";
 
-interface TopicPage {
-  readonly sessions: readonly TopicSession[];
-  readonly next_cursor: string | null;
-}
+type TopicPage = PageQueries["conv.topics"]["answer"];
 
 /**
  * What is held, with the first page as it is by now. Sessions that later ones pushed off that page

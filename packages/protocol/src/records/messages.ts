@@ -180,7 +180,7 @@ export interface GroupMessage {
   readonly latest_replies?: readonly {
     readonly sender: string;
     readonly content: string;
-    readonly error?: unknown;
+    readonly error?: GroupMessage["error"];
   }[];
   /** The message below which this one was said, if it belongs to a thread. */
   readonly thread_root_id?: string | null;

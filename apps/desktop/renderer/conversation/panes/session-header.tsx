@@ -39,7 +39,7 @@ interface SessionHeaderProps {
   readonly title: string | null;
   readonly deletable: boolean;
   readonly busy: boolean;
-  /** Of those that are loaded. */
+  /** How many messages are loaded. */
   readonly messageCount: number;
   readonly hasOlder: boolean;
   readonly searchOpen: boolean;

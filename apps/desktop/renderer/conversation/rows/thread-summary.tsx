@@ -47,11 +47,7 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
           <b className="font-medium text-foreground">
             {sender || t("settings.chat.group_former_member")}
           </b>{" "}
-          <bdi>
-            {lineBeginning(
-              replyPreviewText(errorText(content, error as { readonly code: string } | null)),
-            )}
-          </bdi>
+          <bdi>{lineBeginning(replyPreviewText(errorText(content, error)))}</bdi>
         </span>
       ))}
     </button>
