@@ -113,11 +113,12 @@ const keyOf = (cells: readonly Value[]) =>
 
 const different: Call = withResults((range = null, isAcross = false, onlyOnce = false) => {
   const rows = byRows(gridOf(range), truthOf(single(isAcross)), (all) => {
+    const keys = all.map(keyOf);
     const counts = new Map<string, number>();
-    for (const cells of all) counts.set(keyOf(cells), (counts.get(keyOf(cells)) ?? 0) + 1);
-    if (truthOf(single(onlyOnce))) return all.filter((cells) => counts.get(keyOf(cells)) === 1);
+    for (const key of keys) counts.set(key, (counts.get(key) ?? 0) + 1);
+    if (truthOf(single(onlyOnce))) return all.filter((_, at) => counts.get(keys[at]!) === 1);
     // Each is taken from the list when it is found.
-    return all.filter((cells) => counts.delete(keyOf(cells)));
+    return all.filter((_, at) => counts.delete(keys[at]!));
   });
   return rows.length === 0 || widthOf(rows) === 0 ? nothing : plain(rows);
 });
