@@ -3,7 +3,7 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 
 /** The part that the page or the container knows. */

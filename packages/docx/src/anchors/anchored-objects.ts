@@ -3,10 +3,10 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphLineLayout } from "../blocks/paragraph-line-layout.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
+import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
+import type { ParagraphLineLayout } from "../paragraph/paragraph-line-layout.ts";
 import { alignedSide, frameLength, resolveAnchorAxis } from "../text/floats/anchor-axis.ts";
 import type { AnchorProblem } from "../text/floats/anchor-problem.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";

@@ -2,8 +2,8 @@
 // painted behind or before the text, by height and then in the order of the source.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { NodeBase } from "../blocks/paragraph-node.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
+import type { NodeBase } from "../paragraph/paragraph-node.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { AnchorCollision, AnchorOwnership, AnchorResolution } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";

@@ -1,10 +1,10 @@
 // In documents of 2010, the line that an object hangs on keeps its width if its text does not
 // touch the object's outline.
 
-import { paragraphFontSize } from "../blocks/font-shape-input.ts";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import { anchorIds } from "../blocks/slice-paragraph.ts";
+import { paragraphFontSize } from "../paragraph/font-shape-input.ts";
+import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
+import { anchorIds } from "../paragraph/slice-paragraph.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";

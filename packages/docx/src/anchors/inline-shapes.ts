@@ -1,7 +1,7 @@
 // Shapes that stand in the text like a large letter. Their lines hold only their places.
 
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";

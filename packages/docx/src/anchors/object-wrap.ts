@@ -2,7 +2,7 @@
 // turned with the object, and no finer than an eye can tell.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
-import { cornersOf } from "../blocks/paragraph-wrap.ts";
+import { cornersOf } from "../paragraph/paragraph-wrap.ts";
 import { boundsOf, validateWrapPolygon } from "../text/floats/wrap-polygons.ts";
 import { intersectionOf, type Point, type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";

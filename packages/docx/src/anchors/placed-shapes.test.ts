@@ -1,9 +1,9 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { walkPage } from "../paint/walk-page.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { transformedBounds } from "../text/rects.ts";
 
 /** 300 by 200 points, with margins of 20. */

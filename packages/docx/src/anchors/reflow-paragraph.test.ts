@@ -1,9 +1,9 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/>
   <w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400" w:header="0" w:footer="0"/></w:sectPr>`;

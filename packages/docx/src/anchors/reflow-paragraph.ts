@@ -5,25 +5,25 @@ import {
   assembleLines,
   assembleParagraph,
   borderEdgeExtent,
-} from "../blocks/assemble-paragraph.ts";
-import { layoutParagraphLines } from "../blocks/layout-paragraph-lines.ts";
-import type { ParagraphLineContext } from "../blocks/line-context.ts";
-import { textBandOf } from "../blocks/lines-request.ts";
-import { layoutNumberingMarker, withNumberingMarker } from "../blocks/numbering-marker.ts";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+} from "../paragraph/assemble-paragraph.ts";
+import { layoutParagraphLines } from "../paragraph/layout-paragraph-lines.ts";
+import type { ParagraphLineContext } from "../paragraph/line-context.ts";
+import { textBandOf } from "../paragraph/lines-request.ts";
+import { layoutNumberingMarker, withNumberingMarker } from "../paragraph/numbering-marker.ts";
+import { planNumberingFirstLine } from "../paragraph/numbering-placement.ts";
+import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type {
   ParagraphLayoutRequest,
   ReflowedParagraph,
-} from "../blocks/paragraph-layout-request.ts";
+} from "../paragraph/paragraph-layout-request.ts";
 import type {
   ParagraphContinuation,
   ParagraphLineLayout,
-} from "../blocks/paragraph-line-layout.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { buildParagraphWrap } from "../blocks/paragraph-wrap.ts";
+} from "../paragraph/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { buildParagraphWrap } from "../paragraph/paragraph-wrap.ts";
 import type { WrapFrame } from "../text/floats/float-records.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
-import { planNumberingFirstLine } from "../text/placement/numbering-placement.ts";
 import type { Point } from "../text/rects.ts";
 import type { ResolvedAnchor } from "./anchor-records.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";

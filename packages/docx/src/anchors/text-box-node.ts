@@ -3,9 +3,9 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { Block } from "@orvane/core/models/word-document";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
-import type { StorySource } from "../blocks/story-source.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
+import type { BlockNode, NodeBase } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { TextPlace } from "./seen-from-text.ts";
 

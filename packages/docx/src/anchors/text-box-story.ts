@@ -4,12 +4,12 @@ import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine
 import { parseColor } from "@orvane/core/drawingml/colours";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { TextRect } from "@orvane/core/models/word-drawings";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import type { StorySource } from "../blocks/story-source.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";

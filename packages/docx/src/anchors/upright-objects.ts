@@ -2,8 +2,8 @@
 // stand upright: they are placed and painted as on any page, and then laid into the text.
 
 import { type Affine, invert, multiply, transformPoint } from "@orvane/core/canvas/affine";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { type Point, type RectPt, transformedBounds } from "../text/rects.ts";
 import type { AnchorFrames, AnchorOwnership } from "./anchor-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";

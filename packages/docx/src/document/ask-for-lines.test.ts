@@ -1,7 +1,7 @@
 import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { documentFontDemand } from "../blocks/document-font-demand.ts";
 import { finish } from "../flow/steps.ts";
+import { documentFontDemand } from "../prepare/document-font-demand.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { askForLines } from "./ask-for-lines.ts";
 import { AskedLineHeights } from "./asked-line-heights.ts";

@@ -1,11 +1,11 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { FieldRun } from "@orvane/core/models/word-text";
-import { buildBodyLayoutInput } from "../blocks/body-sequence.ts";
-import { buildDocumentLayoutOptions } from "../blocks/document-options.ts";
-import { visitParagraphs } from "../blocks/walk-document.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import type { PaintResources } from "../layout/paint-resources.ts";
+import { buildBodyLayoutInput } from "../prepare/body-sequence.ts";
+import { buildDocumentLayoutOptions } from "../prepare/document-options.ts";
+import { visitParagraphs } from "../prepare/walk-document.ts";
 import type { LayoutServices } from "../text/shaping/layout-services.ts";
 
 const pageFieldTypes: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);

@@ -1,9 +1,9 @@
 // What must hold for the pages of any document, whatever it contains.
 
 import { transformPoint } from "@orvane/core/canvas/affine";
-import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
 import { lineEndPt } from "../flow/fit-lines.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 
 /** Narrower columns hold no whole letter. */

@@ -3,10 +3,10 @@
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import type { StorySource } from "../blocks/story-source.ts";
-import { STEP_PARAGRAPHS, visitParagraphs } from "../blocks/walk-document.ts";
 import type { Steps } from "../flow/steps.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import { STEP_PARAGRAPHS, visitParagraphs } from "../prepare/walk-document.ts";
 
 /** Some runs of a paragraph. */
 export interface RunRange {

@@ -3,14 +3,14 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
-import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
-import { prepareBody } from "../blocks/prepare-body.ts";
 import { finish } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSource } from "../layout/layout-source.ts";
 import { openLayoutSession } from "../layout/open-session.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import type { BodyLayoutInput } from "../prepare/body-layout-input.ts";
+import { prepareBody } from "../prepare/prepare-body.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 

@@ -2,8 +2,8 @@
 // reader in between.
 
 import { pauses } from "@orvane/core/next-task";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import type { FreshPage, StayingPage } from "../layout/laid-out-page.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 
 export interface LaidOutDocument<Page> {
   readonly pages: readonly Page[];

@@ -2,9 +2,9 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Revision } from "@orvane/core/models/word-text";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import { visitParagraphs } from "../blocks/walk-document.ts";
 import { finish } from "../flow/steps.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import { visitParagraphs } from "../prepare/walk-document.ts";
 import type { RunRange } from "./comment-anchors.ts";
 
 export interface RevisedRuns extends RunRange {

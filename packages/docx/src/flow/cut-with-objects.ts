@@ -2,8 +2,8 @@
 // leave with them, and what stays needs no room for them. Objects that leave the text no
 // room have it to themselves, and the text goes on behind them.
 
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { anchorIds, lineWith, objectsOf } from "../blocks/slice-paragraph.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { anchorIds, lineWith, objectsOf } from "../paragraph/slice-paragraph.ts";
 import { fits, lineEndPt } from "./fit-lines.ts";
 
 interface Measured {

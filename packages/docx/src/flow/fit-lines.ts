@@ -1,8 +1,8 @@
 // How many lines of a paragraph stand in a column, a cell or a note: as many as fit, less
 // what the rules about widows and whole paragraphs take back.
 
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { widowRule } from "../blocks/widow-rule.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { widowRule } from "../paragraph/widow-rule.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { lineTopPt } from "../text/placement/text-line.ts";
 import type { FlowRoom } from "./flow-cursor.ts";

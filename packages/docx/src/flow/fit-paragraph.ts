@@ -2,9 +2,9 @@
 // note, a header or a box. Each of these says how it measures the paragraph, and where it would
 // cut it.
 
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
+import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import { cutWithObjects, isPushedOut, objectsAlone } from "./cut-with-objects.ts";
 import { fits, type LineRules, lineEndPt, markEndPt } from "./fit-lines.ts";
 import type { FlowRoom, TextCursor } from "./flow-cursor.ts";

@@ -1,8 +1,8 @@
 // Text that is cut goes on from a place in its source, never from a line: the next page
 // may be wider, and break other lines. Bodies, cells and notes are cut alike.
 
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
 
 /** A place in a paragraph. */
 export interface TextCursor {

@@ -1,4 +1,4 @@
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 
 type Spaces = Pick<
   ParagraphBlockInput,

@@ -2,7 +2,7 @@
 
 import type { Mark, NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { StorySource } from "../blocks/story-source.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import type { NoteNumberingSettings } from "./note-numbers.ts";
 
 export type NoteKind = "footnote" | "endnote";

@@ -1,7 +1,7 @@
 // Which footnotes a piece of laid out text refers to, in the order of its text.
 
-import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
-import { objectsOnLines } from "../blocks/slice-paragraph.ts";
+import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { objectsOnLines } from "../paragraph/slice-paragraph.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { notesOn, TextLine } from "../text/placement/text-line.ts";
 

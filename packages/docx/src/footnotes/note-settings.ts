@@ -3,7 +3,7 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { Mark, NoteNumbering } from "@orvane/core/models/word-notes";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { resolveAutoSpacing } from "../blocks/auto-spacing.ts";
+import { resolveAutoSpacing } from "../prepare/auto-spacing.ts";
 import { noteNumberFormat } from "../text/runs/note-marks.ts";
 import type {
   NoteKind,

@@ -1,7 +1,7 @@
 import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { buildBodyLayoutInput } from "../blocks/body-sequence.ts";
 import { finish } from "../flow/steps.ts";
+import { buildBodyLayoutInput } from "../prepare/body-sequence.ts";
 
 const mention = (id: number) =>
   `<w:p><w:r><w:footnoteReference w:id="${id}"/><w:endnoteReference w:id="${id}"/></w:r></w:p>`;

@@ -2,7 +2,7 @@
 // of their section or of the document: endnotes, and footnotes that a document moves there.
 
 import type { Block, DocModel } from "@orvane/core/models/word-document";
-import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
+import type { NoteAtEnd } from "../prepare/body-layout-input.ts";
 import type { NoteKind, NoteLayoutSettingsInput } from "./note-layout-settings.ts";
 import { noteReferences } from "./note-numbering.ts";
 

@@ -3,10 +3,10 @@
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { Block } from "@orvane/core/models/word-document";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
-import { visitStory } from "../blocks/walk-document.ts";
 import { finish } from "../flow/steps.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
+import { visitStory } from "../prepare/walk-document.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import { noteNumberOf } from "../text/runs/note-marks.ts";
 import type { PageScene, StoryCut, StoryLayoutRequest, StoryPart } from "./layout-session.ts";

@@ -2,8 +2,8 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { isDrawn } from "../blocks/border-lines.ts";
-import type { ParagraphBorderEdges } from "../blocks/paragraph-layout-request.ts";
+import type { ParagraphBorderEdges } from "../paragraph/paragraph-layout-request.ts";
+import { isDrawn } from "../text/placement/border-lines.ts";
 
 /** `splitsOnEdgeChange`: only paragraphs whose borders are all alike share a box. */
 export function paragraphBorderEdgesOf(

@@ -3,8 +3,8 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import { translateStory } from "../blocks/translate-nodes.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import { translateStory } from "../paragraph/translate-nodes.ts";
 import { storyReachesPage } from "../tables/reaches-page.ts";
 import { isSamePoint, type Point } from "../text/rects.ts";
 import type { PageScene } from "./layout-session.ts";

@@ -1,7 +1,7 @@
 // Where on their page cells stand that hold something placed by the page. That is known only
 // after they were filled, and may change what they hold: then they are filled once more.
 
-import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { cellsWithPageFloats } from "../tables/story-floats.ts";
 import { isSamePoint, type Point } from "../text/rects.ts";
 

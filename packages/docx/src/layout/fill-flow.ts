@@ -1,13 +1,13 @@
 // The one way to fill a height with blocks. Tables cut their cells by it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { isPassedOver } from "../blocks/anchor-carriers.ts";
-import { type FrameGroup, groupFrameParagraphs } from "../blocks/frame-groups.ts";
-import { joinBoxes } from "../blocks/joined-boxes.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
+import { joinBoxes } from "../paragraph/joined-boxes.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import { isPassedOver } from "../prepare/anchor-carriers.ts";
+import { type FrameGroup, groupFrameParagraphs } from "../prepare/frame-groups.ts";
 import { fillFrame } from "./fill-frame.ts";
 import { fillParagraph } from "./fill-paragraph.ts";
 import { fillTable } from "./fill-table.ts";

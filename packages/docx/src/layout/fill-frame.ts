@@ -1,10 +1,10 @@
 // A text frame of a story. It stands at its place, with the text that follows around it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { FrameGroup } from "../blocks/frame-groups.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
+import type { FrameGroup } from "../prepare/frame-groups.ts";
 import { type Flow, type FlowMemory, type FlowState, flowingParagraph } from "./story-flow.ts";
 import { measureFrameMember } from "./text-frame.ts";
 

@@ -1,8 +1,6 @@
 // As much of a paragraph as has room below the blocks before it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { buildParagraphBlockInput } from "../blocks/body-sequence.ts";
-import type { ReflowedParagraph } from "../blocks/paragraph-layout-request.ts";
 import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   fitParagraph,
@@ -12,6 +10,8 @@ import {
 } from "../flow/fit-paragraph.ts";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
+import type { ReflowedParagraph } from "../paragraph/paragraph-layout-request.ts";
+import { buildParagraphBlockInput } from "../prepare/body-sequence.ts";
 import {
   type BlockRoom,
   type FilledBlock,

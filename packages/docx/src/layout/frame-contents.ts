@@ -1,8 +1,8 @@
 // What text frames hold. Each of their paragraphs is measured by itself and has to know the
 // others, so those of long frames are remembered.
 
-import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { FrameGroup, FrameMember } from "../prepare/frame-groups.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 

@@ -3,9 +3,9 @@
 // coordinates start at its top left corner.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { BorderLine } from "../blocks/border-lines.ts";
-import type { PageBackgroundPaint } from "../blocks/page-background.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import type { PageBackgroundPaint } from "../prepare/page-background.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { ShownPage } from "../text/runs/text-environment.ts";
 
 /** A finished page. Whoever lets go of it to save memory can have it again. */

@@ -5,15 +5,15 @@
 import type { Block } from "@orvane/core/models/word-document";
 import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { BodyLayoutInput, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { NoteKind } from "../footnotes/note-layout-settings.ts";
 import type { NotePages } from "../footnotes/note-numbers.ts";
+import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import type { BodyLayoutInput, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,

@@ -3,8 +3,8 @@
 
 import type { DocModel } from "@orvane/core/models/word-document";
 import type { FieldRun } from "@orvane/core/models/word-text";
-import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
-import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
+import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
+import type { BodyLayoutInput } from "../prepare/body-layout-input.ts";
 import type { LayoutServices } from "../text/shaping/layout-services.ts";
 import type { PaintResources } from "./paint-resources.ts";
 

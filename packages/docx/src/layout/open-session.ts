@@ -1,13 +1,13 @@
 // The session in which a document is laid out: it measures paragraphs and tables for the
 // pages and lays out their other stories. What it remembers outlives single passes.
 
-import { collectStories, storyKey } from "../blocks/document-stories.ts";
-import { groupFrameParagraphs } from "../blocks/frame-groups.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
-import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
 import { computeNoteNumbers } from "../footnotes/note-numbering.ts";
 import { numbersOnPage } from "../footnotes/note-numbers.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
+import { collectStories, storyKey } from "../prepare/document-stories.ts";
+import { groupFrameParagraphs } from "../prepare/frame-groups.ts";
+import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
 import { paragraphFloats } from "../tables/object-floats.ts";
 import { BandStories } from "./band-stories.ts";
 import { FrameContents } from "./frame-contents.ts";

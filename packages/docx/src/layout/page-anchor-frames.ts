@@ -1,7 +1,7 @@
 import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
-import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
-import { standUpObjects } from "../blocks/vertical-section.ts";
+import type { SectionColumn, SectionLayout } from "../prepare/section-layout.ts";
+import { standUpObjects } from "../prepare/vertical-section.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */

@@ -1,7 +1,7 @@
 // What fields can tell of the pages of a document once all of them are laid out.
 
 import type { FieldRun } from "@orvane/core/models/word-text";
-import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { RetainedLine, RetainedText } from "../text/placement/placement-records.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";

@@ -4,18 +4,18 @@
 
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
-import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
-import { showsSameText } from "../blocks/long-text.ts";
-import type { ParagraphAcquisitionInput } from "../blocks/paragraph-acquisition-input.ts";
+import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
+import { showsSameText } from "../paragraph/long-text.ts";
+import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type {
   ParagraphLayoutRequest,
   ReflowedParagraph,
-} from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+} from "../paragraph/paragraph-layout-request.ts";
+import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
+import { translateBlock } from "../paragraph/translate-nodes.ts";
+import { paragraphAcquisitionInput } from "../prepare/acquire-paragraph-input.ts";
 import type { SourceBoundary } from "../text/segments/segment-records.ts";
 import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 

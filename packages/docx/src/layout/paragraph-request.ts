@@ -3,14 +3,14 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { DocumentLayoutOptions } from "../blocks/line-context.ts";
-import type { ParagraphLayoutRequest } from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphContinuation } from "../blocks/paragraph-line-layout.ts";
-import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import type { SectionLayout, StoryContext } from "../blocks/section-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
+import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
+import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
+import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
 import { paragraphBorderEdgesOf } from "./border-edges.ts";
+import { resolveParagraphLineContext } from "./resolve-line-context.ts";
 
 type Derived =
   | "id"

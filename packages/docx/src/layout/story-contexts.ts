@@ -1,8 +1,8 @@
 // What surrounds the text of a story. Equal surroundings share one record, so that what was
 // worked out for them is found again.
 
-import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 
 export class StoryContexts {
   readonly #known = new Map<string, StoryContext>();

@@ -1,6 +1,6 @@
 // The environment of a page, as the text of its stories sees it.
 
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import type { FlowOptions } from "./story-flow.ts";
 
 export class StoryEnvironments {

@@ -5,16 +5,16 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
+import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type {
   LayoutEnvironment,
   ParagraphLayoutRequest,
-} from "../blocks/paragraph-layout-request.ts";
-import type { ParagraphPlacement } from "../blocks/paragraph-line-layout.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
-import type { StoryContext } from "../blocks/section-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
-import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
+} from "../paragraph/paragraph-layout-request.ts";
+import type { ParagraphPlacement } from "../paragraph/paragraph-line-layout.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
+import type { StoryContext } from "../prepare/section-layout.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FrameContents } from "./frame-contents.ts";

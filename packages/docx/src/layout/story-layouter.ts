@@ -2,11 +2,6 @@
 // measured here too, since their cells are stories.
 
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
-import { holdsPageObjects } from "../blocks/translate-nodes.ts";
-import { sheetOf } from "../blocks/vertical-section.ts";
 import {
   endless,
   type FlowCursor,
@@ -15,6 +10,11 @@ import {
   flowStart,
 } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import { holdsPageObjects } from "../paragraph/translate-nodes.ts";
+import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
+import { sheetOf } from "../prepare/vertical-section.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { layoutRowsAhead } from "../tables/cut-table.ts";
 import { measureTable } from "../tables/measure-table.ts";

@@ -3,14 +3,13 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
-import { paragraphAcquisitionInput } from "../blocks/acquire-paragraph-input.ts";
-import { measureIntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import type { LayoutEnvironment } from "../blocks/paragraph-layout-request.ts";
-import { resolveParagraphLineContext } from "../blocks/resolve-line-context.ts";
-import type { StoryContainer, StoryContext } from "../blocks/section-layout.ts";
-import type { StorySource } from "../blocks/story-source.ts";
 import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
 import { finish, type Steps } from "../flow/steps.ts";
+import { measureIntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import { paragraphAcquisitionInput } from "../prepare/acquire-paragraph-input.ts";
+import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import {
   type AcquiredTable,
   acquireTable,
@@ -24,6 +23,7 @@ import { isSamePoint, type Point } from "../text/rects.ts";
 import type { CellPlaces } from "./cell-places.ts";
 import type { PageScene } from "./layout-session.ts";
 import type { LayoutSource } from "./layout-source.ts";
+import { resolveParagraphLineContext } from "./resolve-line-context.ts";
 import type { StoryContexts } from "./story-contexts.ts";
 
 export interface AskedTable {

@@ -3,9 +3,9 @@
 // finds its own place in it.
 
 import type { FramePr } from "@orvane/core/models/word-text";
-import type { FrameGroup, FrameMember } from "../blocks/frame-groups.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { translateBlock } from "../blocks/translate-nodes.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { translateBlock } from "../paragraph/translate-nodes.ts";
+import type { FrameGroup, FrameMember } from "../prepare/frame-groups.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import type { FloatRegistryEntry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";

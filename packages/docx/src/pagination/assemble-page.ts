@@ -3,16 +3,16 @@
 
 import { type Affine, identity, invert, multiply, translation } from "@orvane/core/canvas/affine";
 import { withObjectsThrough } from "../anchors/upright-objects.ts";
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import type { BorderLine } from "../blocks/border-lines.ts";
-import { joinBoxes } from "../blocks/joined-boxes.ts";
-import { paintPageBackground } from "../blocks/page-background.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
-import { sliceParagraph } from "../blocks/slice-paragraph.ts";
-import { holdsPageObjects, translateBlock } from "../blocks/translate-nodes.ts";
-import { sheetOf, standUp, standUpObjects } from "../blocks/vertical-section.ts";
 import type { LaidOutPage, PageLayer, PageRoot, PageRule } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { joinBoxes } from "../paragraph/joined-boxes.ts";
+import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
+import { holdsPageObjects, translateBlock } from "../paragraph/translate-nodes.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import { paintPageBackground } from "../prepare/page-background.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
+import { sheetOf, standUp, standUpObjects } from "../prepare/vertical-section.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { RectPt } from "../text/rects.ts";
 import { alignPage } from "./align-page.ts";
 import type { FlowPosition } from "./flow-position.ts";

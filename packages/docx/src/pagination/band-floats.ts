@@ -2,7 +2,7 @@
 // is how letters get a sidebar on every page. What would leave no room for text lies under it.
 
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { ShapeFloat } from "../tables/float-registry.ts";
 import { floatsBeyond } from "../tables/object-floats.ts";
 import type { Point, RectPt } from "../text/rects.ts";

@@ -2,11 +2,11 @@
 // footnotes they refer to. Lines that may not be parted are admitted together, so that their
 // notes begin below the last of them.
 
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import { fitLines, fits, type LineRules, lineEndPt } from "../flow/fit-lines.ts";
 import type { FlowRoom } from "../flow/flow-cursor.ts";
 import { noteIdsOfLines } from "../footnotes/note-references.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 import { columnBottomPt } from "./page-regions.ts";
 import { notesFitFreshPage, planNotes, unplacedNotes } from "./plan-footnotes.ts";

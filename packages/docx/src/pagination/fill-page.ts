@@ -1,10 +1,10 @@
 // Fills one page, region after region, until the text ends or goes on further than the
 // page does.
 
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import { sectionOnPage } from "../prepare/page-sides.ts";
 import { balanceColumns } from "./balance-columns.ts";
 import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
 import type { FlowPosition, PageHints } from "./flow-position.ts";

@@ -1,9 +1,9 @@
 // Fills the columns of one region, entry after entry. It ends where another region begins
 // below it, or where the page does.
 
-import type { BodySectionOwner, SequenceEntry } from "../blocks/body-layout-input.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { BodySectionOwner, SequenceEntry } from "../prepare/body-layout-input.ts";
 import type { EntryCursor, PageStart } from "./flow-position.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";

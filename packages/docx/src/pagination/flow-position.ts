@@ -1,8 +1,8 @@
 // Where the text stands between two pages. It is all that a page needs to know of those
 // before it: laying out a page is a function from one position to the next.
 
-import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
 import type { FlowCursor, TableCursor, TextCursor } from "../flow/flow-cursor.ts";
+import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TableFlowCursor } from "../tables/table-measurement.ts";
 

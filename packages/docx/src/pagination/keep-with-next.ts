@@ -2,11 +2,11 @@
 // leaves its column when it fits on an empty page together with the first lines that follow, but
 // not here.
 
-import type { ParagraphBlockInput, TableBlockInput } from "../blocks/body-layout-input.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import { noteIdsOfLines } from "../footnotes/note-references.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
+import type { ParagraphBlockInput, TableBlockInput } from "../prepare/body-layout-input.ts";
 import type { TableMeasurement } from "../tables/table-measurement.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { PageDraft } from "./page-draft.ts";

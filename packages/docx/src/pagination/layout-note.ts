@@ -1,8 +1,8 @@
 // Lays out a note, or the part of it that has room: one below the text, or one that comes
 // after all of it.
 
-import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import type { LayoutSession, StoryCut, StoryPart } from "../layout/layout-session.ts";
+import type { NoteAtEnd } from "../prepare/body-layout-input.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 

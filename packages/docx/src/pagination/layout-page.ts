@@ -1,7 +1,7 @@
-import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import { sectionOnPage } from "../prepare/page-sides.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
 import { type FilledPage, fillPage } from "./fill-page.ts";

@@ -1,7 +1,7 @@
 import type { LineNumbering } from "@orvane/core/models/word-section";
 import { expect, test } from "vitest";
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { begin, lineSession, lines, section } from "./line-session.fixture.ts";
 import { paginateDocument } from "./paginate-document.ts";
 

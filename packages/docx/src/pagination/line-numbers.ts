@@ -1,8 +1,8 @@
 // Numbers beside the lines of the body. Lines of tables and text frames are not counted.
 
 import { fallbackFamilies, familyList } from "@orvane/core/fonts/family-stack";
-import type { BodyLayoutInput } from "../blocks/body-layout-input.ts";
-import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { LineNumber, ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { BodyLayoutInput } from "../prepare/body-layout-input.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";

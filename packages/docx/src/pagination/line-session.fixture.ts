@@ -1,16 +1,16 @@
 // A layout session without fonts: a paragraph of n has n lines of 12 pt, and a page has
 // room for ten. Enough to watch pages fill up.
 
+import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LayoutSession, PassFacts, StoryPart } from "../layout/layout-session.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type {
   BodyLayoutInput,
   BodySectionOwner,
   ParagraphBlockInput,
   SequenceEntry,
-} from "../blocks/body-layout-input.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
-import type { LayoutSession, PassFacts, StoryPart } from "../layout/layout-session.ts";
+} from "../prepare/body-layout-input.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { defaultCompatSwitches } from "../text/runs/compat-switches.ts";
 import { paginateDocument } from "./paginate-document.ts";

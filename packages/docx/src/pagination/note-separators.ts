@@ -1,11 +1,11 @@
 // What stands between the text and the notes: the document's own separator, or a rule.
 
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
-import { type BorderLine, borderLineOf } from "../blocks/border-lines.ts";
-import type { SectionColumn, SectionLayout } from "../blocks/section-layout.ts";
 import type { NoteKind, SeparatorStory } from "../footnotes/note-layout-settings.ts";
 import { SHORT_RULE_PT, separatorParagraphs } from "../footnotes/separator-stories.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { SectionColumn, SectionLayout } from "../prepare/section-layout.ts";
+import { type BorderLine, borderLineOf } from "../text/placement/border-lines.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 

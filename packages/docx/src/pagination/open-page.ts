@@ -1,10 +1,10 @@
 // What is known of a page before any text stands on it: its number, its header and
 // footer, and the band that they leave for the body.
 
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { PageNumber } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import { sectionOnPage } from "../prepare/page-sides.ts";
 import { bandFloats } from "./band-floats.ts";
 import type { FlowPosition, PageHints, PageStart } from "./flow-position.ts";
 import { firstLineNumber } from "./line-numbers.ts";

@@ -1,11 +1,11 @@
 // Headers and footers. They are laid out when a page opens, since the body starts below
 // the one and ends above the other.
 
-import type { BodySectionOwner, SideMargins, StorySources } from "../blocks/body-layout-input.ts";
-import type { StorySource } from "../blocks/story-source.ts";
-import { sheetOf } from "../blocks/vertical-section.ts";
 import { flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
+import type { BodySectionOwner, SideMargins, StorySources } from "../prepare/body-layout-input.ts";
+import { sheetOf } from "../prepare/vertical-section.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import type { PageDraft, PlacedStory } from "./page-draft.ts";
 

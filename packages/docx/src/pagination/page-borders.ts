@@ -2,10 +2,10 @@
 
 import { identity } from "@orvane/core/canvas/affine";
 import type { Border } from "@orvane/core/models/word-text";
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import { type BorderLine, borderLineOf } from "../blocks/border-lines.ts";
-import { sheetOf } from "../blocks/vertical-section.ts";
 import type { PageBorder } from "../layout/laid-out-page.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import { sheetOf } from "../prepare/vertical-section.ts";
+import { type BorderLine, borderLineOf } from "../text/placement/border-lines.ts";
 
 export function planPageBorders(
   { pageBorders, context }: BodySectionOwner,

@@ -2,13 +2,13 @@
 // page is full it becomes a `LaidOutPage`. Lengths run along the section's own axes.
 
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
-import type { BodySectionOwner, ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { BorderLine } from "../blocks/border-lines.ts";
-import type { BlockNode } from "../blocks/paragraph-node.ts";
-import type { SectionColumn } from "../blocks/section-layout.ts";
 import type { PageScene } from "../layout/layout-session.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
+import type { SectionColumn } from "../prepare/section-layout.ts";
 import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { Point } from "../text/rects.ts";
 import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
 

@@ -1,8 +1,8 @@
 // Regions and columns of a page that is being filled. A region belongs to one section;
 // its columns are filled one after the other, down to the notes that stand below them.
 
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import type { SectionColumn } from "../blocks/section-layout.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import type { SectionColumn } from "../prepare/section-layout.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import type { Arrival, NoteArea, PageDraft, PageRegion } from "./page-draft.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { SequenceEntry } from "../blocks/body-layout-input.ts";
+import type { SequenceEntry } from "../prepare/body-layout-input.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import {
   begin,

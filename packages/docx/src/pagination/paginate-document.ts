@@ -2,11 +2,11 @@
 // the rest is still being laid out, and so that the work can be left after each block.
 
 import type { FieldRun } from "@orvane/core/models/word-text";
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
 import { finish, type Steps } from "../flow/steps.ts";
 import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, OnAllPagesShown, PassFacts } from "../layout/layout-session.ts";
 import { PageFacts, storedFacts } from "../layout/page-facts.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutPage } from "./layout-page.ts";

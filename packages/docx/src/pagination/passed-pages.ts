@@ -2,10 +2,10 @@
 // there are, or where a place is. A further pass over the document then lays out those pages
 // anew whose text has changed, with all that this moves, and lets the others stay.
 
-import type { LayoutDiagnostic } from "../blocks/layout-diagnostic.ts";
-import { sectionOnPage } from "../blocks/page-sides.ts";
 import type { LayoutSession, PassFacts } from "../layout/layout-session.ts";
 import { type PageReport, showsSameFact } from "../layout/page-facts.ts";
+import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
+import { sectionOnPage } from "../prepare/page-sides.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import type { FlowPosition } from "./flow-position.ts";
 import { needsBlankPage, openPage } from "./open-page.ts";

@@ -1,6 +1,6 @@
-import type { AuthoredBreak } from "../blocks/body-layout-input.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { AuthoredBreak } from "../prepare/body-layout-input.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, locationOf, reachDown, regionOf, roomIn } from "./page-regions.ts";
 

@@ -1,5 +1,5 @@
-import type { BlockNode } from "../blocks/paragraph-node.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import { numberLines } from "./line-numbers.ts";

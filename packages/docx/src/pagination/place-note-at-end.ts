@@ -1,9 +1,9 @@
 // Endnotes flow like the text that they follow, cut anywhere.
 
-import type { NoteAtEnd } from "../blocks/body-layout-input.ts";
 import { fits } from "../flow/fit-lines.ts";
 import { type FlowCursor, flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
+import type { NoteAtEnd } from "../prepare/body-layout-input.ts";
 import { layoutNote } from "./layout-note.ts";
 import { noteSeparator } from "./note-separators.ts";
 import { clearOfFloatsPt } from "./note-stack.ts";

@@ -1,8 +1,5 @@
 // Puts a paragraph, or as much of it as fits, into the current column.
 
-import type { ParagraphBlockInput } from "../blocks/body-layout-input.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import { lineWith } from "../blocks/slice-paragraph.ts";
 import { lineEndPt } from "../flow/fit-lines.ts";
 import {
   type FittedParagraph,
@@ -16,6 +13,9 @@ import type { TextCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import { noteIdsOfNode } from "../footnotes/note-references.ts";
 import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/layout-session.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { lineWith } from "../paragraph/slice-paragraph.ts";
+import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import { greatest } from "../text/extremes.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";

@@ -1,5 +1,5 @@
-import type { BodySectionOwner } from "../blocks/body-layout-input.ts";
-import { sectionOnPage } from "../blocks/page-sides.ts";
+import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
+import { sectionOnPage } from "../prepare/page-sides.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
 

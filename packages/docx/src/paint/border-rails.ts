@@ -1,7 +1,7 @@
 // Borders of several lines, in whole device pixels: every line and every gap is as wide on
 // one side of a box as on the other, and none vanishes on small pages.
 
-import { type BorderLine, borderWidthByStyle } from "../blocks/border-lines.ts";
+import { type BorderLine, borderWidthByStyle } from "../text/placement/border-lines.ts";
 
 /** Across the border: downwards or to the right. */
 export interface Rail {

@@ -2,10 +2,10 @@
 // pages name it with.
 
 import type { DocModel } from "@orvane/core/models/word-document";
-import { chartResourceKey, imageResourceKey, mathResourceKey } from "../blocks/resource-keys.ts";
-import { visitParagraphs } from "../blocks/walk-document.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { PaintResource, PaintResources } from "../layout/paint-resources.ts";
+import { chartResourceKey, imageResourceKey, mathResourceKey } from "../paragraph/resource-keys.ts";
+import { visitParagraphs } from "../prepare/walk-document.ts";
 
 export function* collectPaintResources(document: DocModel): Steps<PaintResources> {
   const resources = new Map<string, PaintResource>();

@@ -1,8 +1,8 @@
 // Where on a page that is seen which comments are about. Points, from the page's corner.
 
-import { sourceKey } from "../blocks/resource-keys.ts";
 import type { CommentAnchors, CommentedRuns } from "../document/comment-anchors.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
 import { splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import { type RectPt, transformedBounds, unionBounds } from "../text/rects.ts";

@@ -3,9 +3,9 @@
 
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
-import type { StorySource } from "../blocks/story-source.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import { type RectPt, transformedBounds } from "../text/rects.ts";
 import type { PaintClip, PaintFrame } from "./page-visitor.ts";
 import { walkPage } from "./walk-page.ts";

@@ -3,8 +3,8 @@
 
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
-import type { ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import {
   type ClusterBox,
   splitTextPaintRuns,

@@ -4,9 +4,9 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
-import type { BorderLine } from "../blocks/border-lines.ts";
-import type { LineNumber, ParagraphNode } from "../blocks/paragraph-node.ts";
 import type { PageLayer } from "../layout/laid-out-page.ts";
+import type { LineNumber, ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { RetainedLine, RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { RectPt } from "../text/rects.ts";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { BorderLine } from "../blocks/border-lines.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import { paintBorders } from "./paint-borders.ts";
 
 type Corners = readonly [fromX: number, fromY: number, toX: number, toY: number];

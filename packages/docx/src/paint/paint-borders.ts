@@ -4,7 +4,7 @@
 import { type Affine, identity, scaling, transformPoint } from "@orvane/core/canvas/affine";
 import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import { type BorderLine, borderWidthByStyle } from "../blocks/border-lines.ts";
+import { type BorderLine, borderWidthByStyle } from "../text/placement/border-lines.ts";
 import type { Point } from "../text/rects.ts";
 import { borderRails, type Rail } from "./border-rails.ts";
 

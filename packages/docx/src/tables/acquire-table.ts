@@ -3,7 +3,6 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
-import type { StorySource } from "../blocks/story-source.ts";
 import {
   endless,
   type FlowCursor,
@@ -12,6 +11,7 @@ import {
   flowStart,
 } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
 import { mostOf } from "./column-limits.ts";

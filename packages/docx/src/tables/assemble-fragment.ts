@@ -2,9 +2,9 @@
 // lines around them.
 
 import type { Table } from "@orvane/core/models/word-tables";
-import { sourceKey } from "../blocks/resource-keys.ts";
-import { translateBlock, translateInCell } from "../blocks/translate-nodes.ts";
 import type { FlowPart } from "../flow/flow-cursor.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
+import { translateBlock, translateInCell } from "../paragraph/translate-nodes.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";

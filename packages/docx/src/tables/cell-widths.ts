@@ -2,9 +2,9 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
-import type { StorySource } from "../blocks/story-source.ts";
 import { finish } from "../flow/steps.ts";
+import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import { LetterWidths } from "./letter-widths.ts";
 import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";

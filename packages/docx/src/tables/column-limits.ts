@@ -2,7 +2,7 @@
 // whether its width was authored as a length or as a share of the table.
 
 import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
-import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import type { GridCell } from "./table-grid.ts";
 
 export interface ColumnLimits {

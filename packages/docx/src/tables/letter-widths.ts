@@ -3,7 +3,7 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
-import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
+import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import { DEFAULT_FONT_SIZE_PT, isComplexScriptRun } from "../text/segments/run-format.ts";
 
 /** Behind it, letters join, combine or run the other way. */

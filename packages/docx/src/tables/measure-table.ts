@@ -5,10 +5,10 @@
 import type { TablePosition } from "@orvane/core/models/word-tables";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import { buildFloatWrapExclusions } from "../blocks/paragraph-wrap.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
+import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";

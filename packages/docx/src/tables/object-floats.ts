@@ -2,7 +2,7 @@
 // cells hold but do not enclose: a letterhead's logo often hangs in a table.
 
 import type { AnchorCollision } from "../anchors/anchor-records.ts";
-import type { BlockNode, ParagraphNode } from "../blocks/paragraph-node.ts";
+import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";

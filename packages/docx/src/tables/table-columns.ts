@@ -1,8 +1,8 @@
 // How wide the columns of a table are: as authored, as their content asks, or both.
 
 import type { PreferredWidth, Table } from "@orvane/core/models/word-tables";
-import type { IntrinsicWidths } from "../blocks/intrinsic-widths.ts";
 import { finish, type Steps } from "../flow/steps.ts";
+import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import { cellGap, cellMargins, standsApart } from "./cell-margins.ts";
 import {
   columnLimits,

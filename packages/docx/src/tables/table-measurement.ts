@@ -1,8 +1,8 @@
 // The question that the body asks for each table, page after page, and the answer.
 
-import type { TableBlockInput } from "../blocks/body-layout-input.ts";
-import type { SectionLayout } from "../blocks/section-layout.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
+import type { TableBlockInput } from "../prepare/body-layout-input.ts";
+import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { FlowRegistryDelta } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";

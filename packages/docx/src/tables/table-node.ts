@@ -3,8 +3,8 @@
 
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { AnchorOwnership } from "../anchors/anchor-records.ts";
-import type { BorderLine } from "../blocks/border-lines.ts";
-import type { BlockNode, NodeBase } from "../blocks/paragraph-node.ts";
+import type { BlockNode, NodeBase } from "../paragraph/paragraph-node.ts";
+import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { RectPt } from "../text/rects.ts";
 
 export interface TableNode extends NodeBase {

@@ -11,7 +11,7 @@ import {
   borderWidthByStyle,
   hasRails,
   isDrawn,
-} from "../blocks/border-lines.ts";
+} from "../text/placement/border-lines.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import { mostOf } from "./column-limits.ts";
 import type { GridCell } from "./table-grid.ts";

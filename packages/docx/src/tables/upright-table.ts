@@ -2,8 +2,8 @@
 // but laid out as on any page, and take as much of the flow as they are wide.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { SectionWritingMode } from "../blocks/section-layout.ts";
 import { fits } from "../flow/fit-lines.ts";
+import type { SectionWritingMode } from "../prepare/section-layout.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";

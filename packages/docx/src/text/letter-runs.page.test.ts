@@ -1,7 +1,7 @@
 import { inkApart, letterRuns } from "@orvane/core/text/letter-runs.fixture";
 import { expect, test } from "vitest";
 import { paintText } from "../paint/paint-text.ts";
-import { retainedLinesOf } from "./retained/retained-lines.fixture.ts";
+import { retainedLinesOf } from "../paragraph/retained/retained-lines.fixture.ts";
 import { textRun } from "./segments/segments-of.fixture.ts";
 import { createLayoutServices } from "./shaping/create-layout-services.ts";
 

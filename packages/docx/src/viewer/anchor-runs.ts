@@ -7,10 +7,10 @@ import {
   buildCommentThreads,
   type CommentThread,
 } from "@orvane/core/viewer/comments/comment-threads";
-import { sourceKey } from "../blocks/resource-keys.ts";
 import type { RunRange } from "../document/comment-anchors.ts";
 import type { DocxDocument } from "../document/docx-document.ts";
 import type { PageRun } from "../paint/page-runs.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
 
 /** Comments come in the order of the document, each with its answers. */
 export function resolveDocxCommentThreads({

@@ -4,11 +4,11 @@
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { OutlineRect } from "@orvane/core/viewer/element-layer";
-import type { StorySource } from "../blocks/story-source.ts";
 import type { PageRecord } from "../document/page-record.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { ElementArea } from "../paint/page-elements.ts";
 import type { PaintClip } from "../paint/page-visitor.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import type { Point } from "../text/rects.ts";
 import { selectionSurface } from "./page-layers.ts";
 

@@ -1,6 +1,6 @@
 import type { TabStop } from "@orvane/core/models/word-text";
 import { expect, test } from "vitest";
-import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 
 /** The widths of the tabs on each line; a line is 200 wide, and a character five. */

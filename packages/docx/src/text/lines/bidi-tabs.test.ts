@@ -1,6 +1,6 @@
 import type { TabStop } from "@orvane/core/models/word-text";
 import { expect, test } from "vitest";
-import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 
 /** Distances between the right edge and the right end of each text; a character is five wide. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 import { splitTextPaintRuns } from "./cluster-boxes.ts";
 import type { TextPlacement } from "./placement-records.ts";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
 import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
 
 test("commas that a font draws as large as letters do not reach the next line", () => {

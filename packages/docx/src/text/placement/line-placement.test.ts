@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
-import { type ParagraphSettings, retainedLinesOf } from "../retained/retained-lines.fixture.ts";
+import {
+  type ParagraphSettings,
+  retainedLinesOf,
+} from "../../paragraph/retained/retained-lines.fixture.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
 import type { RetainedLine, TextPlacement } from "./placement-records.ts";

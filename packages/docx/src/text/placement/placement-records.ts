@@ -3,7 +3,6 @@
 // paragraph's text, in which objects and tabs are one unit long.
 
 import type { Border, PositionTabRun } from "@orvane/core/models/word-text";
-import type { BorderLine } from "../../blocks/border-lines.ts";
 import type { Point, RectPt } from "../rects.ts";
 import type { ResourceOrientation } from "../runs/text-environment.ts";
 import type { SegmentStyle } from "../segments/segment-records.ts";
@@ -17,6 +16,7 @@ import type {
   ShapeRequest,
   TextRange,
 } from "../shaping/shaping-records.ts";
+import type { BorderLine } from "./border-lines.ts";
 import type { TextLine } from "./text-line.ts";
 
 /** Most lines of text get their places when they are first read. */

@@ -1,7 +1,7 @@
 // A border around characters. Neighbours with equal borders stand in one box.
 
 import type { Border } from "@orvane/core/models/word-text";
-import { type BorderLine, borderLineOf, borderWidthByStyle } from "../../blocks/border-lines.ts";
+import { type BorderLine, borderLineOf, borderWidthByStyle } from "./border-lines.ts";
 import type { RetainedPlacement, TextPlacement } from "./placement-records.ts";
 
 export function addRunBorders(placements: RetainedPlacement[]): void {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { retainedLinesOf } from "../../paragraph/retained/retained-lines.fixture.ts";
 import { linesOf } from "../breaking/break-request.fixture.ts";
-import { retainedLinesOf } from "../retained/retained-lines.fixture.ts";
 import { textRun } from "../segments/segments-of.fixture.ts";
 
 const look = { fontSizePt: 4, hpsRaisePt: 9 };

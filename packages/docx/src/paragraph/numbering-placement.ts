@@ -1,0 +1,234 @@
+// A list label on the first line of its paragraph, and the box that borders and shading
+// draw about text and label. Points.
+
+import type { NumberingFirstLine } from "../text/lines/line-records.ts";
+import type {
+  RetainedLine,
+  TextColor,
+  TextPaintOp,
+  TextPlacement,
+} from "../text/placement/placement-records.ts";
+import { objectsOn } from "../text/placement/text-line.ts";
+import type { RectPt } from "../text/rects.ts";
+import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
+import type { ShapedCluster, TextRange } from "../text/shaping/shaping-records.ts";
+import { isArabicOnlyText } from "../text/shaping/text-classes.ts";
+import type { ParagraphLineContext } from "./line-context.ts";
+import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
+import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
+import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";
+import { verticalPaintOps } from "./retained/vertical-text-ops.ts";
+
+interface MarkerBand {
+  readonly textXPt: number;
+  readonly availableWidthPt: number;
+  /** Where floats let the first line begin, from the text's leading edge. */
+  readonly leadingEdgePt?: number;
+}
+
+export function numberingMarkerPlacements(
+  geometry: NumberingMarkerGeometry,
+  paragraph: ParagraphAcquisitionInput,
+  { baseRtl }: Pick<ParagraphLineContext, "baseRtl">,
+  firstLine: RetainedLine,
+  band: MarkerBand,
+  environment: TextEnvironment,
+): TextPlacement[] {
+  const { shape, clusters = [], markerText } = geometry;
+  if (!shape || markerText === "") return [];
+  const { numberingMarkerShapeInput: input } = paragraph;
+  const color = markerColor(paragraph);
+  const direction = baseRtl ? "rtl" : "ltr";
+  const isUpright = hasUprightLines(environment);
+  let xPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
+  return shape.spans.map((span): TextPlacement => {
+    const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute } = span;
+    const { weight: fontWeight, style: fontStyle } = font;
+    const heightPt = ascentPt + descentPt;
+    const fontSizePt = input?.fontSizePt ?? heightPt;
+    const origin = { xPt, yPt: firstLine.baselinePt };
+    const yPt = origin.yPt - (isUpright ? heightPt / 2 : ascentPt);
+    const bounds = { xPt, yPt, widthPt: advancePt, heightPt };
+    xPt += advancePt;
+    const own = clustersWithin(clusters, span);
+    const op: TextPaintOp = {
+      text,
+      range: { start: 0, end: text.length },
+      offset: { xPt: 0, yPt: 0 },
+      direction,
+      letterSpacingPt: 0,
+      kerning: input?.kerning || isArabicOnlyText(text) ? "normal" : "none",
+      scaleX: 1,
+      writingMode: "horizontal-tb",
+    };
+    const vertical = { text, fontRoute, fontSizePt, weight: fontWeight, style: fontStyle };
+    return {
+      kind: "text",
+      role: "numbering-marker",
+      text,
+      // The label lies before the paragraph's text.
+      range: { start: start - markerText.length, end: end - markerText.length },
+      origin,
+      bounds,
+      highlightBounds: bounds,
+      advancePt,
+      clusters: own,
+      paintOps: isUpright
+        ? verticalPaintOps(vertical, own, op, environment.layoutServices.verticalGlyphMeasurement)
+        : [op],
+      color,
+      fontRoute,
+      fontSizePt,
+      fontWeight,
+      fontStyle,
+      direction,
+      decorations: [],
+    };
+  });
+}
+
+function clustersWithin(
+  clusters: readonly ShapedCluster[],
+  { start, end }: TextRange,
+): ShapedCluster[] {
+  const own = clusters.filter(({ range }) => range.start >= start && range.end <= end);
+  const fromPt = own[0]?.offsetPt ?? 0;
+  return own.map(({ range, offsetPt, advancePt }) => ({
+    range: { start: range.start - start, end: range.end - start },
+    offsetPt: offsetPt - fromPt,
+    advancePt,
+  }));
+}
+
+function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInput): TextColor {
+  if (numbering?.color) return { kind: "explicit", color: `#${numbering.color}` };
+  if (numbering?.colorAuto) return { kind: "auto" };
+  if (paragraphMarkColor) return { kind: "explicit", color: `#${paragraphMarkColor}` };
+  return { kind: "default" };
+}
+
+/** The label's left edge, at the first indent of a line that starts at the aligned edge. */
+export function numberingMarkerStartX(
+  { bodyOffsetPt, markerShiftPt, markerWidthPt }: NumberingMarkerGeometry,
+  { indentFirst = 0 }: Pick<ParagraphAcquisitionInput, "indentFirst">,
+  baseRtl: boolean,
+  { bounds }: RetainedLine,
+  { textXPt, availableWidthPt, leadingEdgePt }: MarkerBand,
+): number {
+  const inset = indentFirst + markerShiftPt;
+  const isPushed = leadingEdgePt !== undefined;
+  const pushPt = isPushed ? leadingEdgePt - indentFirst : 0;
+  const isFree = !isPushed && bounds.widthPt > 0;
+  if (baseRtl) {
+    const edge = isFree
+      ? bounds.xPt + bounds.widthPt + bodyOffsetPt
+      : textXPt + availableWidthPt - pushPt;
+    return edge - inset - markerWidthPt;
+  }
+  return (isFree ? bounds.xPt - bodyOffsetPt : textXPt + pushPt) + inset;
+}
+
+interface BorderedBand {
+  readonly xPt: number;
+  readonly widthPt: number;
+  readonly topPt: number;
+  readonly heightPt: number;
+  readonly extendAbovePt: number;
+  readonly extendBelowPt: number;
+  readonly extendLeftPt: number;
+  readonly extendRightPt: number;
+}
+
+export function paragraphBorderBox(
+  lines: readonly RetainedLine[],
+  { xPt, widthPt, topPt, heightPt, ...extend }: BorderedBand,
+): RectPt {
+  let left = xPt;
+  let right = xPt + widthPt;
+  for (const line of lines) {
+    for (const placement of objectsOn(line)) {
+      const isLabel =
+        placement.kind === "text"
+          ? placement.role === "numbering-marker"
+          : placement.kind === "resource" && placement.resourceKind === "picture-bullet";
+      if (!isLabel) continue;
+      left = Math.min(left, placement.bounds.xPt);
+      right = Math.max(right, placement.bounds.xPt + placement.bounds.widthPt);
+    }
+  }
+  left -= extend.extendLeftPt;
+  right += extend.extendRightPt;
+  return {
+    xPt: left,
+    yPt: topPt - extend.extendAbovePt,
+    widthPt: right - left,
+    heightPt: heightPt + extend.extendAbovePt + extend.extendBelowPt,
+  };
+}
+
+/**
+ * How a first line finds its start when floats push it in. The label is laid out anew for
+ * each place that is tried.
+ */
+export function planNumberingFirstLine(
+  paragraph: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+  bodyOffsetAt: (leadingEdgePt: number, suffixFrameOriginPt: number | undefined) => number,
+  ownFloatsAreUnknown: boolean,
+): NumberingFirstLine | undefined {
+  const { numbering, numberingMarkerShapeInput, indentFirst = 0 } = paragraph;
+  const { context } = request;
+  if (!numbering || !numberingMarkerShapeInput) return undefined;
+  if (numbering.text === "" && !numbering.picBulletImagePath) return undefined;
+  const hangsByTab = (numbering.suff ?? "tab") === "tab" && indentFirst < 0;
+  if (context.baseRtl && !hangsByTab) return undefined;
+
+  const countsFromColumn = ownFloatsAreUnknown && isPlainNumberedParagraph(paragraph, request);
+  return {
+    authoredFirstIndentPt: indentFirst,
+    labelReachPt: -(context.numberingMarkerGeometry?.markerShiftPt ?? 0),
+    columnOriginInsetPt: countsFromColumn ? context.physicalIndentLeftPt : undefined,
+    bodyIndentAt: (leadingEdgePt) =>
+      bodyOffsetAt(leadingEdgePt, countsFromColumn ? leadingEdgePt - indentFirst : undefined),
+  };
+}
+
+function isPlainNumberedParagraph(
+  {
+    numbering,
+    indentFirst = 0,
+    alignment = "left",
+    tabStops = [],
+    runs,
+  }: ParagraphAcquisitionInput,
+  request: ParagraphLayoutRequest,
+): boolean {
+  const { context, environment } = request;
+  return (
+    !context.hasEastAsianText &&
+    !context.baseRtl &&
+    isPlainBodyParagraph(request) &&
+    !environment.verticalCJK &&
+    !environment.verticalPageFrame &&
+    environment.compat.numberedWindowFrame &&
+    (alignment === "left" || alignment === "start") &&
+    (numbering?.jc ?? "left") === "left" &&
+    (numbering?.suff ?? "tab") === "tab" &&
+    !numbering?.picBulletImagePath &&
+    indentFirst <= 0 &&
+    context.physicalIndentLeftPt + indentFirst >= 0 &&
+    tabStops.every((stop) => stop.alignment === "left") &&
+    runs.some((run) => run.type === "text" && run.text.trim() !== "")
+  );
+}
+
+function isTopLevelBodyParagraph({ source, ordinaryFlow, cell }: ParagraphLayoutRequest): boolean {
+  const { story, storyInstance, path } = source;
+  return story === "body" && storyInstance === "body" && path.length === 1 && ordinaryFlow && !cell;
+}
+
+function isPlainBodyParagraph(request: ParagraphLayoutRequest): boolean {
+  const { grid } = request.context;
+  const hasCharacterGrid = grid.type === "linesAndChars" || grid.type === "snapToChars";
+  return isTopLevelBodyParagraph(request) && !grid.linePitchPt && !hasCharacterGrid;
+}

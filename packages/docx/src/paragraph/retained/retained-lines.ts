@@ -1,0 +1,421 @@
+// This turns measured lines into lines that stay. Every segment becomes an item with its range
+// in the paragraph's text, and every item gets its place on the line.
+
+import { lineBoxHeight } from "../../text/line-heights/line-box-height.ts";
+import type { MeasuredLine } from "../../text/lines/line-records.ts";
+import { measureCharacters } from "../../text/lines/segment-measurer.ts";
+import { buildLinePlacement } from "../../text/placement/line-placement.ts";
+import type {
+  DecorationLine,
+  NoteReference,
+  PlacedLine,
+  RetainedLine,
+  RetainedSegment,
+  RunStarts,
+} from "../../text/placement/placement-records.ts";
+import type { LinePlacementRequest } from "../../text/placement/placement-request.ts";
+import { placedLine, TextLine } from "../../text/placement/text-line.ts";
+import { mergeWrapFragments } from "../../text/placement/wrap-fragments.ts";
+import type { RectPt } from "../../text/rects.ts";
+import type { MeasuredSegment, TextSegment } from "../../text/segments/segment-records.ts";
+import type { TextRange } from "../../text/shaping/shaping-records.ts";
+import type { ParagraphLineContext } from "../line-context.ts";
+import type { ParagraphPlacement, PositionedLine } from "../paragraph-line-layout.ts";
+import { type LineAxis, lineAxis } from "./line-baselines.ts";
+import type { RetainedLinesRequest } from "./retained-lines-request.ts";
+import { retainMath, retainPicture, retainTab } from "./retained-objects.ts";
+import { createSourceRanges, runAt, type SourceRanges, sourceRunsOf } from "./source-ranges.ts";
+import { acquireVisibleText } from "./visible-text.ts";
+
+export function acquireRetainedLines(
+  request: RetainedLinesRequest,
+  runStarts: RunStarts,
+): readonly RetainedLine[] {
+  const { lines } = request.measured;
+  const ranges = createSourceRanges(runStarts);
+  const decimalTabPt = automaticDecimalTab(request);
+  const retained = lines.map((line, index) =>
+    retainLine(request, { line, index, decimalTabPt }, ranges),
+  );
+  return mergeWrapFragments(
+    retained,
+    lines.map(({ layout }) => layout.physicalLineIndex),
+  );
+}
+
+interface LineSource {
+  readonly line: PositionedLine;
+  readonly index: number;
+  readonly decimalTabPt: number | undefined;
+}
+
+function retainLine(
+  request: RetainedLinesRequest,
+  source: LineSource,
+  ranges: SourceRanges,
+): RetainedLine {
+  const { line } = source;
+  const { layout, topYPt: topPt, advancePt } = line;
+  const axis = lineAxis(line, request);
+  ranges.startLine();
+  const segmentRanges = layout.segments.map((segment) => ranges.rangeOf(segment));
+  const range = ranges.lineRange();
+  const wrapBounds = wrapBoundsOf(source, request);
+  // Older documents keep a line beside a float whole.
+  const isWhole =
+    wrapBounds !== undefined && !request.environment.compat.gridEdgeBesideFloatKeepsRelief;
+  const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
+  const place = placing({
+    request,
+    line,
+    index: source.index,
+    decimalTabPt: source.decimalTabPt,
+    axis,
+    range,
+    segmentRanges,
+    gridAfterLeadingPt,
+    wrapBounds,
+  });
+  if (!layout.segments.every(isPlainText)) return place();
+  const notes = notesIn(layout.segments, request.paragraph);
+  const { baselinePt } = axis;
+  const { endsWithBreak } = layout;
+  return new TextLine(
+    { range, gridAfterLeadingPt, wrapBounds, topPt, baselinePt, advancePt, endsWithBreak, notes },
+    place,
+  );
+}
+
+function notesIn(
+  segments: readonly MeasuredSegment[],
+  { runs }: RetainedLinesRequest["paragraph"],
+): readonly NoteReference[] {
+  return segments.flatMap((segment) => {
+    const run = segment.kind === "text" && runs[segment.sourceRunIndex ?? -1];
+    return (run && run.type === "text" && noteOf(run.noteRef)) || [];
+  });
+}
+
+function isPlainText(segment: MeasuredSegment): boolean {
+  return segment.kind === "text"
+    ? !segment.metricOnly
+    : segment.kind === "tab" || segment.kind === "break";
+}
+
+interface LineToPlace
+  extends LineSource,
+    Pick<PlacedLine, "range" | "gridAfterLeadingPt" | "wrapBounds"> {
+  readonly request: RetainedLinesRequest;
+  readonly axis: LineAxis;
+  readonly segmentRanges: readonly TextRange[];
+}
+
+/** A function of its own: what it holds on to may stay for as long as the document. */
+function placing(line: LineToPlace): () => PlacedLine {
+  return () => placeLine(line);
+}
+
+function placeLine({
+  request,
+  line,
+  index,
+  decimalTabPt,
+  axis,
+  range,
+  segmentRanges,
+  gridAfterLeadingPt,
+  wrapBounds,
+}: LineToPlace): PlacedLine {
+  const { context, measured, paragraph, textXPt, availableWidthPt } = request;
+  const { layout, topYPt, advancePt } = line;
+  const lastLayout = measured.lines.at(-1)!.layout;
+  const { compat, verticalCJK, pageWritingMode, layoutServices } = request.environment;
+  const isLastLine = layout.physicalLineIndex === lastLayout.physicalLineIndex;
+  measureCharacters(layout.segments, { layoutServices, characterGrid: context.grid });
+  const segments = layout.segments.flatMap(
+    (segment, at) => retainSegment(segment, segmentRanges[at]!, { request, line, axis }) ?? [],
+  );
+  const placed = buildLinePlacement({
+    alignment: paragraph.alignment,
+    stretchLastLine: context.stretchLastLine,
+    endsAtHardBreak: context.endsAtHardBreak,
+    doNotExpandShiftReturn: compat.doNotExpandShiftReturn,
+    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    isLastLine,
+    textXPt,
+    availableWidthPt,
+    baseRtl: context.baseRtl,
+    indentPt: index === 0 ? firstIndent(request, layout) : 0,
+    exactLineSpacing: context.lineSpacing?.rule === "exact",
+    ulTrailSpace: compat.ulTrailSpace,
+    runDirectionUnauthored: context.runDirectionUnauthored,
+    wordWrap: context.wordWrap,
+    thaiProportionalSpread:
+      paragraph.alignment === "thaiDistribute" &&
+      compat.thaiDistributeProportionalSpread &&
+      !hasCharacterGrid(context),
+    // Readers of vertical Japanese expect them to the right.
+    underlineOverSide: verticalCJK === true && pageWritingMode === "vertical-rl",
+    decimalTabPt,
+    displayMath: displayMathOf(layout, context),
+    text: layoutServices.text,
+    line: {
+      range,
+      topPt: topYPt,
+      baselinePt: axis.baselinePt,
+      advancePt,
+      xOffsetPt: layout.xOffset,
+      availableWidthPt: layout.availWidth,
+      marginExtensionPt: layout.marginExtension,
+      justifiedCompressionPt: layout.justifiedCompressionPt,
+      gapPlan: layout.gapPlan,
+      endsWithBreak: layout.endsWithBreak,
+      segments,
+    },
+  });
+  return { ...placed, gridAfterLeadingPt, wrapBounds };
+}
+
+function firstIndent({ numbering, context }: RetainedLinesRequest, layout: MeasuredLine): number {
+  if (!numbering) return context.firstIndentPt;
+  return layout.numberingFirstLine?.lineStartOffsetPt ?? numbering.bodyOffsetPt;
+}
+
+function hasCharacterGrid({ grid }: ParagraphLineContext): boolean {
+  return grid.type === "linesAndChars" || grid.type === "snapToChars";
+}
+
+function displayMathOf(
+  { segments }: MeasuredLine,
+  { mathDefJc }: ParagraphLineContext,
+): LinePlacementRequest["displayMath"] {
+  const [only] = segments;
+  if (segments.length !== 1 || only?.kind !== "math" || !only.display) return undefined;
+  return only.jc ?? mathDefJc ?? "centerGroup";
+}
+
+const numberPattern = /^[+\-(]?[\d., ]+\)?%?$/;
+
+/** A number alone in its paragraph goes to a decimal stop without any tab before it. */
+function automaticDecimalTab({
+  paragraph,
+  context,
+  measured,
+}: RetainedLinesRequest): number | undefined {
+  const { tabStops = [] } = paragraph;
+  const first = tabStops.reduce<(typeof tabStops)[number] | undefined>(
+    (least, stop) => (least && least.pos <= stop.pos ? least : stop),
+    undefined,
+  );
+  if (first?.alignment !== "decimal") return undefined;
+  const segments = measured.lines.flatMap(({ layout }) => layout.segments);
+  if (segments.some(({ kind }) => kind === "tab")) return undefined;
+  const text = segments.map((segment) => (segment.kind === "text" ? segment.text : "")).join("");
+  return numberPattern.test(text.trim()) ? first.pos - context.physicalIndentLeftPt : undefined;
+}
+
+interface SegmentSource {
+  readonly request: RetainedLinesRequest;
+  readonly line: PositionedLine;
+  readonly axis: LineAxis;
+}
+
+function retainSegment(
+  segment: MeasuredSegment,
+  range: TextRange,
+  { request, line, axis }: SegmentSource,
+): RetainedSegment | undefined {
+  switch (segment.kind) {
+    case "text":
+      return segment.metricOnly
+        ? anchorHost(segment, range, request)
+        : retainText(segment, range, request);
+    case "tab":
+      return retainTab(segment, range, runAt(segment), request.environment.layoutServices.text);
+    case "picture":
+      return segment.anchor ? undefined : retainPicture(segment, range, { request, line, axis });
+    case "math":
+      return retainMath(segment, range);
+    case "break":
+      return undefined;
+  }
+}
+
+/** What carries an anchor or a note without a mark shows nothing, and still has a place. */
+function anchorHost(
+  { sourceRunIndex = -1 }: TextSegment,
+  { start }: TextRange,
+  { paragraph }: RetainedLinesRequest,
+): RetainedSegment {
+  const run = paragraph.runs[sourceRunIndex];
+  return {
+    kind: "anchor-host",
+    range: { start, end: start },
+    sourceRunIndex,
+    measuredWidthPt: 0,
+    anchorOccurrenceId: run?.type === "anchorHost" ? run.anchorOccurrenceId : undefined,
+    noteReference: run?.type === "text" ? noteOf(run.noteRef) : undefined,
+  };
+}
+
+function noteOf(
+  reference: { readonly kind: "footnote" | "endnote"; readonly id: string } | undefined,
+) {
+  return reference && { kind: reference.kind, id: reference.id };
+}
+
+function retainText(
+  segment: TextSegment,
+  range: TextRange,
+  { paragraph, context, environment }: RetainedLinesRequest,
+): RetainedSegment {
+  const run = paragraph.runs[segment.sourceRunIndex ?? -1];
+  const { text, verticalGlyphMeasurement } = environment.layoutServices;
+  return acquireVisibleText(
+    segment,
+    {
+      range,
+      role: run?.type === "field" ? "field-result" : "content",
+      noteReference: run?.type === "text" ? noteOf(run.noteRef) : undefined,
+      sourceRuns: sourceRunsOf(segment, range)?.map((source) => {
+        const part = paragraph.runs[source.sourceRunIndex];
+        if (part?.type !== "field") return source;
+        return { ...source, role: "field-result", dependency: part.fieldType };
+      }),
+    },
+    { text, verticalGlyphMeasurement, characterGrid: context.grid },
+  );
+}
+
+/** What a line of a grid has below its text, which the end of a paragraph may give back. */
+function gridAfterLeading(
+  { layout, topYPt, advancePt }: PositionedLine,
+  { baselinePt }: LineAxis,
+  { context, paragraph }: RetainedLinesRequest,
+): number | undefined {
+  const { grid, lineSpacing } = context;
+  if (!grid.linePitchPt) return undefined;
+  const hasBar = paragraph.tabStops?.some(({ alignment }) => alignment === "bar");
+  if (paragraph.shading || paragraph.borders || hasBar) return 0;
+  const withoutGridPt = lineBoxHeight(layout, lineSpacing, undefined);
+  const belowTextPt = topYPt + advancePt - baselinePt - layout.visibleDescent;
+  return Math.max(0, Math.min((advancePt - withoutGridPt) / 2, belowTextPt));
+}
+
+function wrapBoundsOf(
+  { line: { layout, topYPt, advancePt }, index }: LineSource,
+  { textXPt, availableWidthPt, context }: RetainedLinesRequest,
+): RectPt | undefined {
+  const { xOffset, availWidth, numberingFirstLine } = layout;
+  if (availWidth >= availableWidthPt && xOffset === 0) return undefined;
+  const hangPt = index === 0 && !numberingFirstLine ? Math.min(0, context.firstIndentPt) : 0;
+  return {
+    xPt: textXPt + xOffset + hangPt,
+    yPt: topYPt,
+    widthPt: availWidth - hangPt,
+    heightPt: advancePt,
+  };
+}
+
+/** The line of a paragraph that shows nothing but its label. */
+export function markOnlyLinePlacement({
+  measured,
+  paragraph,
+  context,
+  environment: { compat, layoutServices },
+  textXPt,
+  availableWidthPt,
+}: Pick<
+  RetainedLinesRequest,
+  "measured" | "paragraph" | "context" | "environment" | "textXPt" | "availableWidthPt"
+>): RetainedLine {
+  const { contentStartYPt: topPt, contentEndYPt, mark } = measured;
+  return buildLinePlacement({
+    alignment: paragraph.alignment,
+    stretchLastLine: context.stretchLastLine,
+    endsAtHardBreak: false,
+    doNotExpandShiftReturn: false,
+    lineEndJustificationBeforeMode15: compat.lineEndJustificationBeforeMode15,
+    isLastLine: true,
+    textXPt,
+    availableWidthPt,
+    baseRtl: context.baseRtl,
+    indentPt: 0,
+    exactLineSpacing: false,
+    ulTrailSpace: false,
+    runDirectionUnauthored: false,
+    wordWrap: true,
+    thaiProportionalSpread: false,
+    underlineOverSide: false,
+    text: layoutServices.text,
+    line: {
+      range: { start: 0, end: 0 },
+      topPt,
+      baselinePt:
+        mark?.pictureBaselineOffsetPt === undefined
+          ? contentEndYPt - measured.lastLineBelowBaselinePt
+          : topPt + mark.pictureBaselineOffsetPt,
+      advancePt: contentEndYPt - topPt,
+      xOffsetPt: 0,
+      availableWidthPt,
+      endsWithBreak: false,
+      segments: [],
+    },
+  });
+}
+
+/**
+ * A paragraph can go on from an earlier page. Its first line doesn't start at the beginning
+ * of the text then.
+ */
+export function shiftContinuationRanges(
+  lines: readonly RetainedLine[],
+  sourceStart: number,
+): readonly RetainedLine[] {
+  const by = sourceStart - (lines[0]?.range.start ?? sourceStart);
+  if (by === 0) return lines;
+  const shift = <Piece extends { readonly range: TextRange }>(piece: Piece): Piece => ({
+    ...piece,
+    range: rangeOf(piece),
+  });
+  const rangeOf = ({ range }: { readonly range: TextRange }): TextRange => ({
+    start: range.start + by,
+    end: range.end + by,
+  });
+  const placed = (line: PlacedLine): PlacedLine => ({
+    ...shift(line),
+    placements: line.placements.map((placement) => {
+      if (placement.kind !== "text") return shift(placement);
+      return { ...shift(placement), sourceRuns: placement.sourceRuns?.map(shift) };
+    }),
+  });
+  return lines.map((line) =>
+    line instanceof TextLine ? line.changed({ range: rangeOf(line) }, placed) : placed(line),
+  );
+}
+
+/** Upright lines at the paragraph's bar stops; the band is that of the column. */
+export function attachBarTabRules(
+  lines: readonly RetainedLine[],
+  { paragraphXPt, availableWidthPt }: ParagraphPlacement,
+  { tabStops, baseRtl }: Pick<ParagraphLineContext, "tabStops" | "baseRtl">,
+): readonly RetainedLine[] {
+  const bars = tabStops.filter(({ alignment }) => alignment === "bar");
+  if (bars.length === 0) return lines;
+  return lines.map((line) => {
+    const { yPt, heightPt } = line.bounds;
+    const barTabRules = bars.map(({ pos }): DecorationLine => {
+      const xPt = paragraphXPt + (baseRtl ? availableWidthPt - pos : pos);
+      return {
+        kind: "border",
+        from: { xPt, yPt },
+        to: { xPt, yPt: yPt + heightPt },
+        color: "#000000",
+        widthPt: 0,
+        authoredStyle: "single",
+        style: "solid",
+      };
+    });
+    return { ...placedLine(line), barTabRules };
+  });
+}

@@ -1,0 +1,97 @@
+// The calls that draw a text. One is enough as long as all its graphemes are spaced
+// alike; where one is narrower or wider than its neighbours, the next call begins.
+
+import { countJoinedConsonants } from "@orvane/core/text/grapheme-clusters";
+import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
+import type { RetainedCluster, TextPaintOp } from "../../text/placement/placement-records.ts";
+import type { TextSegment } from "../../text/segments/segment-records.ts";
+import { isArabicOnlyText } from "../../text/shaping/text-classes.ts";
+import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
+import { sideBySidePaintOp, verticalPaintOps, verticalTextOf } from "./vertical-text-ops.ts";
+
+const SAME_SPACING = 1e-6;
+
+/** A word that comes again is measured once, and drawn by the same call. */
+const plainOps = new WeakMap<readonly RetainedCluster[], readonly TextPaintOp[]>();
+
+export function textPaintOps(
+  segment: TextSegment,
+  clusters: readonly RetainedCluster[],
+  { text: service, verticalGlyphMeasurement, characterGrid }: VisibleTextContext,
+): readonly TextPaintOp[] {
+  const { text, style, textShapeRequest } = segment;
+  const isJoined = hasJoinedLetters(text);
+  const spacings = isJoined ? clusters.map(() => 0) : clusters.map(spacingAfter);
+  const scaleX = glyphScale(segment) * (isJoined ? stretchOf(clusters) : 1);
+  const isKerned = textShapeRequest.kerning || isArabicOnlyText(text);
+  const opOf = (first: number, end: number): TextPaintOp => {
+    const range = { start: clusters[first]!.range.start, end: clusters[end - 1]!.range.end };
+    return {
+      text: text.slice(range.start, range.end),
+      range,
+      offset: { xPt: clusters[first]!.offsetPt, yPt: baselineShift(segment) },
+      direction: "ltr",
+      letterSpacingPt: spacings[first]!,
+      kerning: isKerned ? "normal" : "none",
+      joinsPrevious: textShapeRequest.joinsPrevious && first === 0,
+      joinsNext: textShapeRequest.joinsNext && end === clusters.length,
+      scaleX,
+      writingMode: "horizontal-tb",
+    };
+  };
+
+  if (clusters.length === 0) return [];
+  if (style.tateChuYoko) return [sideBySidePaintOp(segment, opOf(0, clusters.length), service)];
+  if (style.verticalRun) {
+    const own = verticalTextOf(segment, characterGrid);
+    return verticalPaintOps(own, clusters, opOf(0, clusters.length), verticalGlyphMeasurement);
+  }
+  const known = plainOps.get(clusters);
+  const [op] = known ?? [];
+  if (known && op?.text === text && isSetAlike(op, opOf(0, clusters.length))) return known;
+  const standsAlone = clusters.map((own, at) => spacings[at] !== 0 && isJoinedSign(own, text));
+  const ops: TextPaintOp[] = [];
+  let first = 0;
+  for (let at = 1; at <= clusters.length; at++) {
+    const isSpacedAlike = Math.abs(spacings[at - 1]! - spacings[first]!) <= SAME_SPACING;
+    const isApart = at === clusters.length || standsAlone[at - 1] || standsAlone[at];
+    if (isSpacedAlike && !isApart) continue;
+    const op = opOf(first, at);
+    ops.push(standsAlone[first] ? { ...op, letterSpacingPt: 0 } : op);
+    first = at;
+  }
+  if (ops.length === 1) plainOps.set(clusters, ops);
+  return ops;
+}
+
+function isSetAlike(one: TextPaintOp, other: TextPaintOp): boolean {
+  return (
+    one.kerning === other.kerning &&
+    one.scaleX === other.scaleX &&
+    one.offset.xPt === other.offset.xPt &&
+    one.offset.yPt === other.offset.yPt
+  );
+}
+
+const [leastStretch, mostStretch] = [0.8, 1.25];
+
+/** Letters that are written in one stroke can't be spaced: the whole word gets wider instead. */
+function stretchOf(clusters: readonly RetainedCluster[]): number {
+  let [widthPt, naturalPt] = [0, 0];
+  for (const { advancePt, glyphAdvancePt = advancePt } of clusters) {
+    widthPt += advancePt;
+    naturalPt += glyphAdvancePt;
+  }
+  if (naturalPt === 0 || Math.abs(widthPt - naturalPt) <= SAME_SPACING) return 1;
+  return Math.min(mostStretch, Math.max(leastStretch, widthPt / naturalPt));
+}
+
+function spacingAfter({ advancePt, glyphAdvancePt = advancePt }: RetainedCluster): number {
+  const spacing = advancePt - glyphAdvancePt;
+  return Math.abs(spacing) <= SAME_SPACING ? 0 : spacing;
+}
+
+/** Only the font knows behind how many of its letters a canvas would add the spacing. */
+function isJoinedSign({ range }: RetainedCluster, text: string): boolean {
+  return countJoinedConsonants(text.slice(range.start, range.end)) > 0;
+}

@@ -1,0 +1,146 @@
+// Lines and marks about a text are drawn as its own font would draw them: they take
+// their places from the ink of a few glyphs.
+
+import type {
+  RetainedTypography,
+  TextColor,
+  TypographyProbe,
+} from "../../text/placement/placement-records.ts";
+import { ownColorOf, textColorOf } from "../../text/placement/text-colors.ts";
+import { effectiveFontSize } from "../../text/segments/segment-advance.ts";
+import type { SegmentStyle, TabSegment, TextSegment } from "../../text/segments/segment-records.ts";
+import { sliceShapeRequest, standaloneShapeRequest } from "../../text/shaping/shape-request.ts";
+import type {
+  InkBounds,
+  ShapedText,
+  ShapeRequest,
+  TextLayoutService,
+} from "../../text/shaping/shaping-records.ts";
+
+/** Undefined for text without anything about it. */
+export function probeRunDecorations(
+  segment: TextSegment,
+  color: TextColor,
+  service: TextLayoutService,
+): RetainedTypography | undefined {
+  const { style, face } = segment;
+  const underline = underlineOf(style, color);
+  const strike = strikeOf(style);
+  const { emphasisMark, highlight } = style;
+  if (!underline && !strike && !emphasisMark && !highlight) return undefined;
+
+  const request = { ...segment.textShapeRequest, fontSizePt: effectiveFontSize(segment) };
+  const probe = (glyph: string): TypographyProbe =>
+    service.shape(standaloneShapeRequest(request, glyph));
+  const { ascentPt, descentPt } = segment.selectedFaceFontBox ?? service.shape(request);
+  const geometry = face.referenceFontDecoration;
+  return {
+    base: { ascentPt, descentPt, inkBounds: segment.selectedFaceInkBounds },
+    fontRule:
+      geometry && (underline || strike) ? { geometry, sizePt: request.fontSizePt } : undefined,
+    underline: underline && { ...underline, probe: probe("_") },
+    strike: strike && {
+      color: strike.color,
+      probe: probe("-"),
+      doubleProbe: strike.isDouble ? probe("=") : undefined,
+    },
+    emphasis: emphasisMark && {
+      authored: emphasisMark,
+      mark: emphasisGlyph(emphasisMark, color, request, service),
+      clusterInk: (segment.shapedClusters ?? []).map(({ range }) =>
+        inkOf(service.shape(sliceShapeRequest(request, range.start, range.end))),
+      ),
+    },
+  };
+}
+
+/** A tab has only an underline about it. */
+export function probeTabUnderline(
+  { style, fontSize, textShapeRequest, metricProbe }: TabSegment,
+  service: TextLayoutService,
+): RetainedTypography | undefined {
+  const underline = style && underlineOf(style, textColorOf(style));
+  if (!underline || !textShapeRequest) return undefined;
+  const probe = (glyph: string): TypographyProbe =>
+    service.shape(standaloneShapeRequest(textShapeRequest, glyph));
+  const geometry = metricProbe?.face.referenceFontDecoration;
+  return {
+    base: probe("M"),
+    fontRule: geometry && { geometry, sizePt: fontSize },
+    underline: { ...underline, probe: probe("_") },
+  };
+}
+
+function underlineOf(
+  { underline, underlineStyle, underlineColor, trackChangesMarkup }: SegmentStyle,
+  textColor: TextColor,
+): Omit<NonNullable<RetainedTypography["underline"]>, "probe"> | undefined {
+  if (underline) {
+    const hasOwnColor = underlineColor !== undefined && underlineColor !== "auto";
+    const color = hasOwnColor ? `#${underlineColor}` : ownColorOf(textColor);
+    return { authoredStyle: underlineStyle, color };
+  }
+  const isAdded = trackChangesMarkup?.kind === "insertion" || trackChangesMarkup?.kind === "moveTo";
+  return isAdded ? { color: trackChangesMarkup.authorColor } : undefined;
+}
+
+function strikeOf({ strikethrough, doubleStrikethrough, trackChangesMarkup }: SegmentStyle) {
+  if (strikethrough || doubleStrikethrough) {
+    return { isDouble: doubleStrikethrough === true, color: undefined };
+  }
+  const isRemoved =
+    trackChangesMarkup?.kind === "deletion" || trackChangesMarkup?.kind === "moveFrom";
+  return isRemoved ? { isDouble: false, color: trackChangesMarkup.authorColor } : undefined;
+}
+
+type EmphasisMark = NonNullable<SegmentStyle["emphasisMark"]>;
+
+function emphasisMarkGlyph(mark: EmphasisMark): string {
+  switch (mark) {
+    case "circle":
+      return "○";
+    case "comma":
+      return "﹅";
+    default:
+      return "•";
+  }
+}
+
+/**
+ * A mark is at most so many times as high as its text. Some fonts draw commas for emphasis
+ * as large as letters.
+ */
+const MOST_MARK_HEIGHT = 0.35;
+
+function emphasisGlyph(
+  mark: EmphasisMark,
+  color: TextColor,
+  request: ShapeRequest,
+  service: TextLayoutService,
+): NonNullable<RetainedTypography["emphasis"]>["mark"] {
+  const text = emphasisMarkGlyph(mark);
+  const shapeIn = (fontSizePt: number) =>
+    service.shape({
+      ...standaloneShapeRequest(request, text),
+      canvasLanguagePin: undefined,
+      fontSizePt,
+    });
+  const { ascentPt, descentPt } = inkOf(shapeIn(request.fontSizePt));
+  const mostPt = MOST_MARK_HEIGHT * request.fontSizePt;
+  const fontSizePt = request.fontSizePt * Math.min(1, mostPt / (ascentPt + descentPt));
+  const shaped = shapeIn(fontSizePt);
+  const { fontRoute, font } = shaped.spans[0]!;
+  return {
+    text,
+    color,
+    fontRoute,
+    fontSizePt,
+    fontWeight: font.weight,
+    fontStyle: font.style,
+    inkBounds: inkOf(shaped),
+  };
+}
+
+function inkOf({ inkBounds, advancePt, ascentPt, descentPt }: ShapedText): InkBounds {
+  return inkBounds ?? { xMinPt: 0, xMaxPt: advancePt, ascentPt, descentPt };
+}
