@@ -22,6 +22,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["- >5 people\n- > 6", "- ¦>5 people\n- ¦> 6"],
     ["C:\\.git and \\*so\\*", "C:¦\\¦.git and \\*so\\*"],
     ["[TODO]: call", "¦[TODO]: call"],
+    ["[To do\n[Ann]: call", "¦[To do\n¦[Ann]: call"],
+    ["[a](b<c>d) or x](</b><script>)", "[a](b¦<c>d) or x](¦</b>¦<script>)"],
     ["a[0][1](event)", "a[0][1¦](event)"],
     [">50% do\n\n>1 a\n>2 b", "¦>50% do\n\n>1 a\n>2 b"],
     ["^_^ ¯\\_(ツ)_/¯ ^_^", "^¦_^ ¯¦\\¦_(ツ)¦_/¯ ^¦_^"],

@@ -26,7 +26,7 @@ const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
 const quoteMarks = /^(?:[ \t]*> ?)*/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
-  /\]\((<[^<>\n]*>|[^\s()]*(?:\([^\s()]*\)[^\s()]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
+  /\]\((<[^<>\n]*>|[^\s()<]*(?:\([^\s()<]*\)[^\s()<]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
 /** Where Chinese goes on behind an address, the parser would take all of it for the address. */
 const address =
   /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》]+(?=[。．，、？！：；（）【】「」『』〈〉《》])/y;
@@ -38,6 +38,8 @@ const begunName = /&#?[a-z\d]{0,31}$/iy;
 const begunAddress = /<https?:\/\/[^\s<>]*$/iy;
 const note = /\[\^([^\s[\]^]{1,60})\]/y;
 const definition = /\[[^[\]\n]+\]:/y;
+/** No link begins here. Yet with the next bracket kept, all up to there could define one. */
+const leftOpen = /\[(?:[^[\]\\]|\\[^\n])*\n[ \t]*\[/y;
 /** A link, or what may become one, up to the text's end. */
 const begunLink =
   /!?\[([^[\]\n]{0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
@@ -368,6 +370,7 @@ class MarkReader {
       if (!this.#writing.notes.has(name)) return start + found.length;
       return this.#exchange(start, asStretch(found, "note"));
     }
+    if (this.#match(leftOpen, start)) return this.#keep(start, 1);
     return this.#readNamedLink(at) ?? this.#readBegunLink(mark, at) ?? at + mark.length;
   }
 
