@@ -15,15 +15,14 @@ import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
 import { draftPreviews } from "./drafts.ts";
 import {
+  aroundPreview,
   describe,
-  failureOf,
   hasContent,
   isUnread,
   type ListedConversation,
   PREVIEW_LENGTH,
   rowKey,
 } from "./listed.ts";
-import type { GroupBody } from "./message-bodies.ts";
 import { avatarFrom } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
@@ -44,9 +43,7 @@ export const open: Query<"inbox.open", { turns: Turns }> = (
     return latest.slice(0, length);
   });
   return {
-    rows: describe(store, account.id, ids).map((row) =>
-      toInboxRow(core.turns, row, failureOf(store, row)),
-    ),
+    rows: describe(store, account.id, ids).map((row) => toInboxRow(core.turns, row)),
     has_more: hasMore,
     unsent_previews: unsentPreviews(store, workspaceId, account.id),
     draft_previews: draftPreviews(store, workspaceId, account.id),
@@ -88,11 +85,7 @@ function inboxConversations(
   );
 }
 
-function toInboxRow(
-  turns: Turns,
-  row: ListedConversation,
-  failure: ReturnType<typeof failureOf>,
-): InboxRow {
+function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
   const id = row.id.slice(row.id.indexOf(":") + 1);
   const common = {
     preview: row.preview ?? "",
@@ -102,7 +95,8 @@ function toInboxRow(
     last_activity_at: row.last_activity_at,
   };
   switch (row.kind) {
-    case "session":
+    case "session": {
+      const { preview_error: failure } = aroundPreview(row);
       return {
         kind: "session",
         ...common,
@@ -115,6 +109,7 @@ function toInboxRow(
         channel: null,
         last_delivery_seq: row.last_seq,
       };
+    }
     case "direct":
       return {
         kind: "direct",
@@ -137,15 +132,13 @@ function toInboxRow(
 }
 
 function groupPreview(row: ListedConversation) {
-  const body = parseStored<GroupBody>(row.preview_body);
   const { preview_kind: kind, preview_author: author, preview_name: name } = row;
   return {
-    preview_entities: body?.entities ?? [],
+    ...aroundPreview(row),
     preview_sender:
       author !== null && (kind === "user" || kind === "agent")
         ? { kind, id: author, name: name ?? "" }
         : null,
-    preview_error: body?.error ?? null,
   };
 }
 
@@ -236,7 +229,7 @@ export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, ac
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
         preview: row.preview ?? "",
-        preview_error: failureOf(store, row),
+        preview_error: aroundPreview(row).preview_error,
         has_unread: isUnread(row),
         running: core.turns.isAnswering(row.id),
         channel: null,

@@ -1,9 +1,15 @@
 // What happened lately, across conversations and threads, latest first.
 
 import type { ActivityEntry, ActivityFilter } from "@orvane/protocol/records/activity";
-import { type GroupRow, parseStored } from "../store/rows.ts";
+import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
-import { describe, failureOf, isMentioned, isUnread, type ListedConversation } from "./listed.ts";
+import {
+  aroundPreview,
+  describe,
+  isMentioned,
+  isUnread,
+  type ListedConversation,
+} from "./listed.ts";
 import type { GroupBody } from "./message-bodies.ts";
 import { avatarFrom } from "./messages.ts";
 
@@ -29,7 +35,7 @@ export function latestActivity(
   const conversations = latestConversations(store, reader, filter);
   return [
     ...describe(store, reader.accountId, conversations).map((row) =>
-      conversationEntry(row, newMessages(store, row), failureOf(store, row)),
+      conversationEntry(row, newMessages(store, row)),
     ),
     ...latestThreads(store, reader, filter).map(threadEntry),
   ]
@@ -77,12 +83,7 @@ function newMessages(store: Store, row: ListedConversation): number {
   return count ?? 0;
 }
 
-function conversationEntry(
-  row: ListedConversation,
-  unreadCount: number,
-  failure: ReturnType<typeof failureOf>,
-): LatestActivity {
-  const body = parseStored<GroupBody>(row.preview_body);
+function conversationEntry(row: ListedConversation, unreadCount: number): LatestActivity {
   const isGroup = row.kind === "group";
   return {
     conversationId: row.id,
@@ -97,9 +98,8 @@ function conversationEntry(
       title: row.title ?? row.name,
       title_error: null,
       preview: row.preview ?? "",
-      preview_error: body?.error ?? failure,
       preview_sender: isGroup ? (row.preview_name ?? "") : "",
-      preview_entities: body?.entities ?? [],
+      ...aroundPreview(row),
       has_unread: isUnread(row),
       unread_count: unreadCount,
     },

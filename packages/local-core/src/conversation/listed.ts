@@ -1,9 +1,11 @@
 // What lists show of a conversation. Lists choose by indexes which conversations they
 // show, and ask about no others.
 
-import type { ConversationRow } from "../store/rows.ts";
+import { type ConversationRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
+import type { ChatBody, GroupBody } from "./message-bodies.ts";
+import { failureIn } from "./plain-text.ts";
 
 export const PREVIEW_LENGTH = 300;
 
@@ -24,6 +26,7 @@ export type ListedConversation = ConversationRow & {
   readonly picture: string | null;
   readonly peer: string | null;
   readonly preview: string | null;
+  /** Groups need more than the words; an answer without any says why. */
   readonly preview_body: string | null;
   readonly preview_kind: "user" | "agent" | "system" | null;
   readonly preview_author: string | null;
@@ -46,7 +49,8 @@ export function describe(
     `SELECT c.*, coalesce(a.callsign, g.name, o.name, '') AS name,
        CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
        o.id AS peer, substr(m.plain_text, 1, ${PREVIEW_LENGTH}) AS preview,
-       CASE WHEN c.kind = 'group' AND octet_length(m.body) <= ${MOST_READ} THEN m.body END AS preview_body,
+       CASE WHEN (c.kind = 'group' OR m.plain_text = '') AND octet_length(m.body) <= ${MOST_READ}
+         THEN m.body END AS preview_body,
        m.author_kind AS preview_kind,
        m.author_id AS preview_author, m.author_name AS preview_name,
        coalesce(r.seq, 0) AS read_seq, coalesce(p.pinned, 0) AS pinned, coalesce(p.muted, 0) AS muted,
@@ -74,20 +78,13 @@ export const isMentioned = `EXISTS (
   WHERE n.account_id = @me AND s.conversation_id = c.id AND n.seq > coalesce(r.seq, 0)
 )`;
 
-/** Pages say in their reader's language why an answer came without a word. */
-export function failureOf(
-  store: Store,
-  { kind, preview, preview_seq }: ListedConversation,
-): { readonly code: string } | null {
-  if (kind !== "session" || preview !== "") return null;
-  const code = store.value<string>(
-    `SELECT coalesce(b.value ->> 'code', 'limit_reached')
-     FROM messages m, json_each(m.body, '$.blocks') b
-     WHERE m.seq = ? AND octet_length(m.body) <= ${MOST_READ}
-       AND (b.value ->> 'key' = 'turn_error' OR b.value ->> 'billingNotice' IS NOT NULL)`,
-    preview_seq,
-  );
-  return code === undefined ? null : { code };
+/** What a preview needs besides the words of the latest message. */
+export function aroundPreview({ preview_body }: ListedConversation) {
+  const body = parseStored<ChatBody | GroupBody>(preview_body);
+  return {
+    preview_entities: (body && "entities" in body && body.entities) || [],
+    preview_error: body && failureIn(body),
+  };
 }
 
 export function isUnread({ last_seq, read_seq }: ListedConversation): boolean {

@@ -6,6 +6,7 @@ import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { sharedRow } from "./inbox.ts";
+import { failureIn } from "./plain-text.ts";
 import { markReadBy } from "./read-marks.ts";
 
 /** Tells the readers of the conversation, and all of them what their inbox shows of it. */
@@ -37,9 +38,7 @@ export function tellReaders(
     if (!isReading && present.has(personId) && !isMuted) notified[kind].add(personId);
   }
   markReadBy(store, have.read, id);
-  const isFailure =
-    message.plain_text === "" &&
-    /"key":"turn_error"|"billingNotice":|"error":\{"code"/.test(message.body);
+  const isFailure = message.plain_text === "" && failureIn(JSON.parse(message.body)) !== null;
   for (const kind of ["message", "mention"] as const)
     changes.tellAlso(notified[kind], "notices", "notification_due", {
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,

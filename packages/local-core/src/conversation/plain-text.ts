@@ -1,4 +1,4 @@
-// The words of a message, for search and previews.
+// The words of a message, for search and previews, or why it has none.
 
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
@@ -21,6 +21,16 @@ export function plainTextOf(body: ChatBody | GroupBody): string {
 function wordsOf(blocks: readonly MessageBlock[]): readonly MessageBlock[] {
   const hasFailed = blocks.some((block) => block.type === "notice" && block.key === "turn_error");
   return hasFailed ? blocks.filter(({ type }) => type !== "quote") : blocks;
+}
+
+/** Why an answer broke off. Pages say it in the language of their reader. */
+export function failureIn(body: ChatBody | GroupBody): { readonly code: string } | null {
+  if (!("blocks" in body)) return body.error ?? null;
+  for (const block of body.blocks) {
+    if (block.type === "notice" && block.key === "turn_error") return { code: block.code };
+    if (block.type === "text" && block.billingNotice) return { code: "limit_reached" };
+  }
+  return null;
 }
 
 function textOfBlock(block: MessageBlock): string {
