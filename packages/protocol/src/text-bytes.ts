@@ -9,12 +9,22 @@ const ownEncodings: Readonly<Record<string, string>> = {
   th: "windows-874",
 };
 
+/** Their letters take two bytes each, and half of most is a zero. */
+function wideEncoding([first, second]: Uint8Array): string | undefined {
+  if (first === 0xff && second === 0xfe) return "utf-16le";
+  return first === 0xfe && second === 0xff ? "utf-16be" : undefined;
+}
+
+/** Whether the bytes can be a text at all, and not a picture or a program. */
+export function areText(bytes: Uint8Array): boolean {
+  return wideEncoding(bytes) !== undefined || !bytes.includes(0);
+}
+
 /** `locale` is the reader's. The start of a file may end within a letter. */
 export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = false): string {
   const as = { stream: isStart };
-  const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes, as);
-  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes, as);
+  const wide = wideEncoding(bytes);
+  if (wide) return new TextDecoder(wide).decode(bytes, as);
   const text = new TextDecoder().decode(bytes, as);
   if (isMostlyWhole(text)) return text;
   const own = ownEncodings[locale];

@@ -1,7 +1,7 @@
 // What a teammate reads of a file that somebody attached, or why it can't.
 
 import { buffer } from "node:stream/consumers";
-import { decodeTextBytes } from "@orvane/protocol/text-bytes";
+import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
 import type { CoreBase } from "../../core-base.ts";
 import { sizeText } from "../../files/file-store.ts";
 import { readWords } from "../../office/office-work.ts";
@@ -25,9 +25,9 @@ export async function wordsOfFile(
       return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
     const end = Math.min(size, most * MOST_BYTES_OF_LETTER);
     const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
-    const text = decoded(bytes, preferences.locale, size > end);
-    if (text === undefined) return `(Files of this kind can't be read here: ${type}.)`;
-    return shortened(text, most, size > end);
+    if (!areText(bytes)) return `(Files of this kind can't be read here: ${type}.)`;
+    const isStart = size > end;
+    return shortened(decodeTextBytes(bytes, preferences.locale, isStart), most, isStart);
   }
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
@@ -39,12 +39,6 @@ export async function wordsOfFile(
 }
 
 const nothing = "(There is no text in it.)";
-
-/** Undefined for what is no text. The last letter of a file's start may be cut in half. */
-function decoded(bytes: Uint8Array, locale: string, isStart: boolean): string | undefined {
-  const isWide = /^(?:255,254|254,255)$/.test(bytes.subarray(0, 2).join());
-  return isWide || !bytes.includes(0) ? decodeTextBytes(bytes, locale, isStart) : undefined;
-}
 
 function shortened(text: string, most: number, hasMore: boolean): string {
   if (text.trim() === "") return nothing;
