@@ -36,19 +36,19 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
     id: agent.id,
     workspaceId,
   });
-  const topics = useAgentTopics(agent.id);
   const latest = useTopicsQuery(workspaceId, agent.id);
+  const topics = useAgentTopics(agent.id, latest.data);
   const scheduled = useScheduledTasks();
   const [shown, setShown] = useState(FIRST_SHOWN);
   const tasks = (scheduled.data?.tasks ?? []).filter(({ agent_id }) => agent_id === agent.id);
   const isLoading =
     (learnings.isLoading && !learnings.data) ||
-    !topics.sessions ||
+    !topics.items ||
     (scheduled.isLoading && !scheduled.data);
   const missing = [learnings, scheduled].filter(({ data, isError }) => !data && isError);
   const items = activityItems({
     learnings: learnings.data?.learnings ?? [],
-    sessions: topics.sessions ?? [],
+    sessions: topics.items ?? [],
     tasks,
     showPersonal: agent.can.edit,
   });

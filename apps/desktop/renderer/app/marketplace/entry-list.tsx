@@ -1,9 +1,10 @@
 // The entries that a question finds, page by page as they come into view. A list
 // belongs to one question: give it the question as its key.
 
-import type { MarketplaceEntry, MarketplacePage } from "@orvane/protocol/records/marketplace";
-import { useCallback, useEffect, useRef, useState } from "react";
+import type { MarketplaceEntry } from "@orvane/protocol/records/marketplace";
+import { useEffect, useRef } from "react";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useListPages } from "../../data/list-pages.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Badge } from "../../design/badge.tsx";
 import { SendingSpinner } from "../../design/message-status.tsx";
@@ -15,14 +16,6 @@ import { CardGridSkeleton, NothingToShow, NotLoaded, Tile, TileGrid } from "./ti
 const AHEAD = "240px";
 /** A service that fails is not asked again at once, though the end stays in view. */
 const RETRY_MS = 2000;
-
-/** Entries may move to a later page between two requests. */
-function withoutRepeats(pages: readonly MarketplacePage[]): readonly MarketplaceEntry[] {
-  const entries = new Map<string, MarketplaceEntry>();
-  for (const entry of pages.flatMap(({ items }) => items))
-    if (!entries.has(entry.id)) entries.set(entry.id, entry);
-  return [...entries.values()];
-}
 
 export interface Question {
   readonly locale: string;
@@ -36,27 +29,13 @@ function useMarketplacePages(question: Question) {
   const { execute, problem } = useCoreCommand("GET /api/app/agent-marketplace", {
     shownHere: true,
   });
-  const [further, setFurther] = useState<readonly MarketplacePage[]>([]);
-  const [busy, setBusy] = useState(false);
-  const pages = first.data ? [first.data, ...further] : further;
-  const cursor = pages.at(-1)?.next_cursor ?? null;
-  const loadMore = useCallback(async () => {
-    if (cursor === null) return;
-    setBusy(true);
+  const pages = useListPages(JSON.stringify(question), first.data, async (cursor) => {
     const result = await execute({ query: { ...question, cursor } });
-    if (result.ok) setFurther((known) => [...known, result.data]);
-    else await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    setBusy(false);
-  }, [execute, question, cursor]);
-  return {
-    first,
-    entries: withoutRepeats(pages),
-    isLoading: first.isLoading && !first.data,
-    hasMore: cursor !== null,
-    busy,
-    problem,
-    loadMore,
-  };
+    if (result.ok) return result.data;
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    return undefined;
+  });
+  return { ...pages, first, problem };
 }
 
 interface EntryListProps {
@@ -67,8 +46,8 @@ interface EntryListProps {
 
 export function EntryList({ question, searched, onChoose }: EntryListProps) {
   const pages = useMarketplacePages(question);
-  const { first, entries, isLoading, hasMore, busy, problem, loadMore } = pages;
-  if (isLoading) return <CardGridSkeleton />;
+  const { first, items: entries = [], hasMore, loading, problem, loadMore } = pages;
+  if (first.isLoading && !first.data) return <CardGridSkeleton />;
   if (!first.data) return <NotLoaded query={first} />;
   return (
     <>
@@ -81,7 +60,7 @@ export function EntryList({ question, searched, onChoose }: EntryListProps) {
           ))}
         </TileGrid>
       )}
-      {hasMore && <ListEnd busy={busy} problem={problem} onReached={loadMore} />}
+      {hasMore && <ListEnd busy={loading} problem={problem} onReached={loadMore} />}
     </>
   );
 }

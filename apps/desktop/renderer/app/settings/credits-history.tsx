@@ -5,6 +5,7 @@ import { LockKeyhole } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, isUnpaid, readAmount } from "../../data/billing.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
+import { useListPages } from "../../data/list-pages.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useBillingStatus } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
@@ -15,15 +16,8 @@ import { Skeleton } from "../../design/skeleton.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useModelsQuery } from "../agents/models.ts";
 import { isLimitReached } from "./credit-limit.tsx";
-import { LEDGER_FILTERS, renewLedger } from "./ledger.ts";
+import { LEDGER_FILTERS } from "./ledger.ts";
 import { LedgerEntryRow, ledgerGrid } from "./ledger-entry.tsx";
-
-/** The pages read so far as one, once there are several, and the filter that they are of. */
-interface HeldLedger {
-  readonly filter: LedgerFilter;
-  readonly first: LedgerPage;
-  readonly all: LedgerPage;
-}
 
 export function CreditsHistory() {
   const workspaceId = useWorkspaceId();
@@ -82,6 +76,8 @@ export function CreditsHistory() {
   );
 }
 
+const asItems = ({ entries: items, next_cursor }: LedgerPage) => ({ items, next_cursor });
+
 interface ActivityProps {
   readonly workspaceId: string;
   readonly filter: LedgerFilter;
@@ -94,23 +90,16 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
   const billing = useBillingStatus(workspaceId, true);
   const hasBalance = billing !== undefined && !isUnpaid(billing);
   const models = useModelsQuery()?.models ?? [];
-  const { execute: readMore, pending } = useCoreCommand(
+  const { execute: readMore } = useCoreCommand(
     "GET /api/app/billing/ledger",
     t("settings.billing.credits_history_load_failed"),
   );
-  const [held, setHeld] = useState<HeldLedger>();
-  if (first && held?.filter === filter && held.first !== first)
-    setHeld({ ...held, first, all: renewLedger(held.all, first) });
-  const shown = first && held?.filter === filter ? held.all : first;
-  const { entries = [], next_cursor: cursor = null } = shown ?? {};
-  const text = useNamespacedT("settings.billing");
-  const loadMore = async () => {
-    if (!first || cursor === null) return;
+  const pages = useListPages(filter, first && asItems(first), async (cursor) => {
     const result = await readMore({ workspaceId, query: { filter, cursor } });
-    if (!result.ok) return;
-    const { data: page } = result;
-    setHeld({ filter, first, all: { ...page, entries: [...entries, ...page.entries] } });
-  };
+    return result.ok ? asItems(result.data) : undefined;
+  });
+  const { items: entries = [], hasMore, loading, loadMore } = pages;
+  const text = useNamespacedT("settings.billing");
   return (
     <section>
       <div className="flex flex-wrap items-center gap-3">
@@ -156,8 +145,8 @@ function Activity({ workspaceId, filter, onFilter, first }: ActivityProps) {
         )}
       </div>
       <div className="flex justify-center pt-3 text-muted-foreground text-xs">
-        {cursor ? (
-          <Button variant="outline" size="sm" loading={pending} onClick={() => void loadMore()}>
+        {hasMore ? (
+          <Button variant="outline" size="sm" loading={loading} onClick={() => void loadMore()}>
             {text("credits_history_load_more")}
           </Button>
         ) : (

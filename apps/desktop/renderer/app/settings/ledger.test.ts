@@ -1,6 +1,6 @@
 import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { expect, test } from "vitest";
-import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey, renewLedger } from "./ledger.ts";
+import { addsCredits, ledgerEntryAmount, ledgerEntryKindKey } from "./ledger.ts";
 
 function entry(kind: string, amount: string, fields: Partial<LedgerEntry> = {}): LedgerEntry {
   return {
@@ -35,18 +35,4 @@ test.each([
     adds,
     kind,
   ]);
-});
-
-test.each([
-  ["what later use pushed off the first page", ["5", "4"], ["5", "4", "3", "2", "1"], "before 1"],
-  ["nothing that a gap parts from it", ["9", "8"], ["9", "8"], "before first"],
-])("The credit history keeps %s", (_name, first, kept, cursor) => {
-  const page = (ids: readonly string[], next: string) => ({
-    entries: ids.map((id) => entry("usage", "-1", { id })),
-    next_cursor: next,
-    can: { view_workspace_usage: true },
-  });
-  const now = renewLedger(page(["4", "3", "2", "1"], "before 1"), page(first, "before first"));
-  expect(now.entries.map(({ id }) => id)).toEqual(kept);
-  expect(now.next_cursor).toBe(cursor);
 });

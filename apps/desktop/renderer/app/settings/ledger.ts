@@ -1,6 +1,6 @@
 // How the entries of the credit history are read.
 
-import type { LedgerEntry, LedgerFilter, LedgerPage } from "@orvane/protocol/records/billing";
+import type { LedgerEntry, LedgerFilter } from "@orvane/protocol/records/billing";
 import { readAmount } from "../../data/billing.ts";
 
 export const LEDGER_FILTERS: readonly LedgerFilter[] = ["all", "usage", "credits"];
@@ -21,16 +21,4 @@ export function ledgerEntryKindKey({ kind, description, amount }: LedgerEntry): 
     return readAmount(amount) > 0n ? "kind_free_credit" : "kind_plan_ended";
   if (kind === "adjustment" && description === "Prepaid term ended") return "kind_plan_ended";
   return `kind_${kind}`;
-}
-
-/**
- * What is held, with the first page as it is by now. Entries that later ones pushed off that
- * page are on none of the pages after it, and stay. Where nothing connects the two, only the
- * first page is sure.
- */
-export function renewLedger(held: LedgerPage, first: LedgerPage): LedgerPage {
-  const fresh = new Set(first.entries.map(({ id }) => id));
-  const older = held.entries.filter(({ id }) => !fresh.has(id));
-  if (older.length === held.entries.length) return first;
-  return { ...first, entries: [...first.entries, ...older], next_cursor: held.next_cursor };
 }

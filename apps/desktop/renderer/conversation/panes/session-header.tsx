@@ -8,7 +8,7 @@ import {
   useStartAgentSession,
 } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import type { WorkspaceAgent } from "../../data/workspace.ts";
+import { useLatestTopics, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { CopyId } from "../../design/copy-id.tsx";
@@ -56,7 +56,8 @@ export function SessionHeader(props: SessionHeaderProps) {
   const leaveSession = useLeaveSession();
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
-  const { sessions: topics = [], hasMore, loading, loadMore } = useAgentTopics(agent.id);
+  const latest = useLatestTopics(workspaceId, agent.id);
+  const { items: topics = [], hasMore, loading, loadMore } = useAgentTopics(agent.id, latest);
   const untitled = t("settings.threads.untitled");
   const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
   const openProfile = standaloneWindow
