@@ -1,11 +1,25 @@
 import { mkdtempSync, rmSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { findChromium } from "../../../../scripts/chromium.mjs";
 import { hasDisplayServer, startTestDisplay } from "../desktop/test-display.ts";
 import { startBrowser } from "./browser-process.ts";
 import { handOver } from "./hand-over.ts";
+
+test.skipIf(process.platform === "win32")("a busy browser is asked once", async () => {
+  const profileDir = mkdtempSync(join(tmpdir(), "orvane-hand-over-"));
+  const heard: string[] = [];
+  const server = createServer((socket) => socket.on("data", (text) => heard.push(`${text}`)));
+  onTestFinished(() => {
+    server.close();
+    rmSync(profileDir, { recursive: true, force: true });
+  });
+  await new Promise<void>((done) => server.listen(join(profileDir, "SingletonSocket"), done));
+  await handOver(profileDir, ["--app=https://example.org"]);
+  await vi.waitFor(() => expect(heard.join()).toMatch(/^START\0.*\0--app=https:\/\/example.org/));
+});
 
 // Without a display it takes nothing.
 test.runIf(hasDisplayServer)("the browser that runs opens the window", async () => {

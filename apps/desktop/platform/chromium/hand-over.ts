@@ -6,24 +6,18 @@ import { realpathSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 
-/** A browser that is busy answers later; one that hangs never does. */
-const ANSWER_MS = 5000;
-
-/** Rejects when nobody takes them. */
+/**
+ * Rejects when nobody is there to take them. A browser that is busy takes them later: whoever
+ * asked it again would get two windows.
+ */
 export function handOver(profileDir: string, args: readonly string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     // The link's own path may be longer than the address of a socket can be.
-    const socket = connect(realpathSync(join(profileDir, "SingletonSocket")));
-    let answer = "";
-    socket.setTimeout(ANSWER_MS, () => socket.destroy());
-    socket.on("data", (text) => {
-      answer += text;
-    });
+    const socket = connect(realpathSync(join(profileDir, "SingletonSocket")), resolve);
     socket.on("error", reject);
-    socket.on("close", () => {
-      if (answer === "ACK") resolve();
-      else reject(new Error(`The browser answered ${JSON.stringify(answer)}`));
-    });
+    // One that hangs holds up nobody's end.
+    socket.unref();
+    socket.resume();
     socket.end(["START", process.cwd(), ...args, ...activation()].join("\0"));
   });
 }
