@@ -4,6 +4,7 @@
 import { readFileSync } from "node:fs";
 import type { HostWindow, PageCall, View, ViewOptions, WindowOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
+import { waitBriefly } from "../wait-briefly.ts";
 import type { Browser } from "./browser-process.ts";
 import type { DevToolsConnection, ProtocolRecord } from "./devtools.ts";
 import { GuestWatch } from "./guests.ts";
@@ -106,11 +107,10 @@ export class OpenWindows {
   }
 
   /** Settles when all are gone, or have had their time. */
-  close(): Promise<unknown> {
+  close(): Promise<void> {
     const closed = this.all.map(({ page }) => new Promise<void>((done) => page.onDestroyed(done)));
     for (const { page } of this.all) page.close();
-    const late = new Promise((resolve) => setTimeout(resolve, FAREWELL_MS).unref());
-    return Promise.race([Promise.all(closed), late]);
+    return waitBriefly(Promise.all(closed), FAREWELL_MS);
   }
 
   createView(options: ViewOptions): View {

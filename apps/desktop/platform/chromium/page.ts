@@ -4,6 +4,7 @@ import type { KeyChord } from "../accelerators.ts";
 import type { ConsoleMessage, ContextMenuRequest, EditAction, Page, Rect } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
 import { Signal } from "../signal.ts";
+import { waitBriefly } from "../wait-briefly.ts";
 import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 import type { Guest, GuestWatch } from "./guests.ts";
 import { PageCalls, type Receive } from "./page-calls.ts";
@@ -224,8 +225,7 @@ export class ChromiumPage implements Page {
     // Once another document takes its place, nobody hears the last words of this one. A page
     // that hangs has none.
     const spoken = this.relays.evaluate(`orvaneOrder({ kind: "leave" })`).catch(() => undefined);
-    const late = new Promise((resolve) => setTimeout(resolve, LAST_WORDS_MS).unref());
-    void Promise.race([spoken, late]).then(() =>
+    void waitBriefly(spoken, LAST_WORDS_MS).then(() =>
       this.#session?.tell("Page.reload", { ignoreCache }),
     );
   }

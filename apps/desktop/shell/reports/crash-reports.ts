@@ -4,6 +4,7 @@
 import { readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import type { App } from "../../platform/host.ts";
+import { waitBriefly } from "../../platform/wait-briefly.ts";
 import type { CrashReportConfig } from "../core/core-host.ts";
 import type { CrashClient, PageFault } from "./crash-client.ts";
 import { logFatalError } from "./fatal-log.ts";
@@ -51,10 +52,9 @@ export class CrashReports {
   }
 
   /** Waits until all reports are sent, but not for long. */
-  async flush(): Promise<void> {
+  flush(): Promise<void> {
     const sent = this.#client.then((client) => client?.flush(FLUSH_MS));
-    const late = new Promise((resolve) => setTimeout(resolve, FLUSH_MS).unref());
-    await Promise.race([sent, late]);
+    return waitBriefly(sent, FLUSH_MS);
   }
 
   #withClient(use: (client: CrashClient) => void): void {
