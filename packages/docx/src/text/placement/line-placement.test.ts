@@ -182,17 +182,32 @@ test("the underline of a text goes on under its tab, where the font has it", () 
   expect(underlines.map(({ from, to }) => [from.xPt, to.xPt])).toEqual([[0, 36]]);
 });
 
-test("one underline runs through all words of a run and ends with the last of the line", () => {
-  const lines = retainedLinesOf([textRun("aaaa bbbb cccc dddd eeee", { underline: true })], {
-    widthPt: 100,
-  });
-  const ends = lines.map((line) =>
-    textsOf(line).flatMap(({ decorations }) =>
-      decorations.map(({ from, to }) => [from.xPt, to.xPt]),
-    ),
-  );
-  expect(ends).toEqual([[[0, 95]], [[0, 20]]]);
-});
+test.each([
+  ["of English", [textRun("aaaa bbbb cccc dddd eeee", { underline: true })], {}, ["0-95", "0-20"]],
+  [
+    "of Hebrew",
+    [textRun("אבגד אבגד אבגד אבגד אבגד", { underline: true, ...rtl })],
+    isRtl,
+    ["5-100", "80-100"],
+  ],
+  [
+    "of English behind a Hebrew word",
+    [marked("אבגד"), textRun(" bbbb cccc dddd eeee", { underline: true })],
+    {},
+    ["20-95", "0-20"],
+  ],
+])(
+  "one underline runs through the words %s and ends with the last of the line",
+  (_name, runs, context, seen) => {
+    const lines = retainedLinesOf(runs, { widthPt: 100, context });
+    const spans = lines.map((line) =>
+      textsOf(line).flatMap(({ decorations }) =>
+        decorations.map(({ from, to }) => `${from.xPt}-${to.xPt}`),
+      ),
+    );
+    expect(spans.flat()).toEqual(seen);
+  },
+);
 
 test.each([
   ["left-to-right", [textRun("aa bb\tcc dd ", words)], {}, ["0-10", "15-25", "36-46", "51-61"]],

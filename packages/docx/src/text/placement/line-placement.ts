@@ -69,7 +69,8 @@ export function buildLinePlacement(request: LinePlacementRequest): PlacedLine {
           request.textXPt + request.decimalTabPt - placedPt + widthBehindDecimalPlace(segments),
         );
   const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
-  if (hangPt > 0) trimHangingSpaces(placements, request, isRtlLine, lineStartPt + widthPt);
+  if (hang.rightPt > 0) trimSpacesAtRight(placements, request, lineStartPt + widthPt);
+  if (hang.leftPt > 0 && !request.ulTrailSpace) trimSpacesAtLeft(placements);
   if (!isRtlLine) endUnderlinesAtGlyphs(placements, segments);
   addRunBorders(placements);
   joinContinuousDecorations(placements, request.underlineOverSide);
@@ -207,24 +208,33 @@ function placeItems(request: LinePlacementRequest, line: LineInPlace): RetainedP
 }
 
 /** Underlines, highlights and the like end with the last word, or at the line's end. */
-function trimHangingSpaces(
+function trimSpacesAtRight(
   placements: RetainedPlacement[],
   { ulTrailSpace }: LinePlacementRequest,
-  isRtlLine: boolean,
   lineEndPt: number,
 ): void {
-  const indices = isRtlLine ? placements.keys() : [...placements.keys()].reverse();
-  for (const index of indices) {
+  for (let index = placements.length - 1; index >= 0; index--) {
     const placement = placements[index]!;
     if (placement.kind === "anchor-host") continue;
     if (placement.kind !== "text") break;
     const visible = trailingSpaceStart(placement.text);
-    // Within right-to-left text the spaces are not at the end of what is drawn.
-    if (isRtlLine && visible > 0) break;
-    placements[index] =
-      ulTrailSpace && !isRtlLine
-        ? clipPlacementAt(placement, lineEndPt)
-        : trimTrailingSpaceDecorations(placement, visible);
+    // The spaces of right-to-left text are on its other side.
+    if (visible > 0 && placement.direction === "rtl") break;
+    placements[index] = ulTrailSpace
+      ? clipPlacementAt(placement, lineEndPt)
+      : trimTrailingSpaceDecorations(placement, visible);
+    if (visible > 0) break;
+  }
+}
+
+/** The same for lines that end at the left. */
+function trimSpacesAtLeft(placements: RetainedPlacement[]): void {
+  for (const [index, placement] of placements.entries()) {
+    if (placement.kind === "anchor-host") continue;
+    if (placement.kind !== "text") break;
+    const visible = trailingSpaceStart(placement.text);
+    if (visible > 0 && placement.direction === "ltr") break;
+    placements[index] = trimTrailingSpaceDecorations(placement, visible);
     if (visible > 0) break;
   }
 }

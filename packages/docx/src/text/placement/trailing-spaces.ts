@@ -49,16 +49,20 @@ export function trimTrailingSpaceDecorations(
   const widthPt = advanceFrom(clusters, spaceStart) + ownedTrailingSlackPt;
   if (widthPt <= 0) return placement;
   const isKept = (line: DecorationLine) => line.kind === "overline" || isWordUnderline(line);
-  const narrow = <Box extends { readonly widthPt: number }>(box: Box): Box => ({
-    ...box,
-    widthPt: Math.max(0, box.widthPt - widthPt),
-  });
+  const isRtl = placement.direction === "rtl";
+  const trim = isRtl ? trimDecorationStart : trimDecorationEnd;
+  const narrow = <Box extends { readonly xPt: number; readonly widthPt: number }>(
+    box: Box,
+  ): Box => {
+    const takenPt = Math.min(widthPt, box.widthPt);
+    return { ...box, xPt: box.xPt + (isRtl ? takenPt : 0), widthPt: box.widthPt - takenPt };
+  };
   const isBlank = spaceStart === 0;
   return {
     ...placement,
     decorations: isBlank
       ? decorations.filter(isKept)
-      : decorations.map((line) => (isKept(line) ? line : trimDecorationEnd(line, widthPt))),
+      : decorations.map((line) => (isKept(line) ? line : trim(line, widthPt))),
     // None at all would stand for the whole text.
     highlightFragments:
       highlightFragments &&
@@ -72,6 +76,12 @@ function trimDecorationEnd(line: DecorationLine, widthPt: number): DecorationLin
   const lengthPt = Math.max(0, line.to.xPt - line.from.xPt);
   const xPt = line.to.xPt - Math.min(widthPt, lengthPt);
   return withWavePath({ ...line, to: { ...line.to, xPt } });
+}
+
+/** The end of right-to-left text is at the left. */
+function trimDecorationStart(line: DecorationLine, widthPt: number): DecorationLine {
+  const xPt = Math.max(line.from.xPt, Math.min(line.from.xPt + widthPt, line.to.xPt));
+  return withWavePath({ ...line, from: { ...line.from, xPt } });
 }
 
 /** Leaves nothing to the right of the given place. */
