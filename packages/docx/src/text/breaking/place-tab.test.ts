@@ -18,3 +18,18 @@ test.each<[string, string, Partial<TabStop>, number[][]]>([
 ])("%s, where their stop lies behind it", (_name, text, stop, expected) => {
   expect(tabs(text, { pos: 204, alignment: "left", ...stop })).toEqual(expected);
 });
+
+test.each([
+  ["middle", "center", 85],
+  ["end", "right", 170],
+] as const)(
+  "a tab to the %s of the margins goes on beyond the paragraph's indent",
+  (_name, alignment, startPt) => {
+    const tab = { type: "ptab", alignment, relativeTo: "margin", leader: "none" } as const;
+    const [line] = retainedLinesOf(["one", { ...tab, fontSize: 10 }, "page 1"], {
+      widthPt: 100,
+      breaking: { marginRight: 200 },
+    });
+    expect(line!.placements[2]!.bounds.xPt).toBe(startPt);
+  },
+);

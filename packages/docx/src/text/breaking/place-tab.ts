@@ -122,7 +122,11 @@ function placeAbsoluteTab(
   }
   tab.resolvedAlignment = alignment;
   let gap = absoluteTabPosition(alignment, start, end, cell.width) - pen;
-  const limit = alignment === "left" ? availW(breaker) : availableLineWidth(breaker);
+  const ownPt = alignment === "left" ? availW(breaker) : availableLineWidth(breaker);
+  // What stands at a margin goes on beyond the paragraph's indent.
+  const reachesMargin = isMargin && !isNarrowed(breaker);
+  const marginWidth = request.marginRight - currentFirstIndent(breaker);
+  const limit = reachesMargin ? Math.max(ownPt, marginWidth) : ownPt;
   if (gap < 0 || !fits(breaker, gap, limit)) {
     if (breakBefore(breaker, tab)) return;
     gap = 0;
