@@ -3,6 +3,15 @@ import { expect, test } from "vitest";
 import { onPage } from "../document/on-page.fixture.ts";
 import { DocxViewer } from "../viewer/docx-viewer.ts";
 
+async function pixelsOf(lines: readonly string[]): Promise<ImageData> {
+  const canvas = document.createElement("canvas");
+  const viewer = new DocxViewer(canvas, { ...onPage, width: 600, dpr: 1 });
+  await viewer.load(documentFile(lines.join("")).slice().buffer);
+  const pixels = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  viewer.destroy();
+  return pixels;
+}
+
 test("white letters are seen by their outline or shadow, or by light and shade", async () => {
   const outline = `<w14:textOutline w14:w="9525"><w14:solidFill><w14:schemeClr w14:val="accent1"/>
     </w14:solidFill></w14:textOutline>`;
@@ -13,15 +22,19 @@ test("white letters are seen by their outline or shadow, or by light and shade",
   const looks = ["", ...seen];
   const white = '<w:color w:val="FFFFFF"/><w:sz w:val="72"/>';
   const lines = looks.map((look) => paragraph(run("Title", white + look)));
-  const canvas = document.createElement("canvas");
-  const viewer = new DocxViewer(canvas, { ...onPage, width: 600, dpr: 1 });
-  await viewer.load(documentFile(lines.join("")).slice().buffer);
-  const { width, height } = canvas;
-  const pixels = canvas.getContext("2d")!.getImageData(0, 0, width, height).data;
+  const { width, height, data } = await pixelsOf(lines);
   const rows = Array.from({ length: height }, (_, y) =>
-    pixels.subarray(4 * y * width, 4 * (y + 1) * width).some((channel) => channel < 255),
+    data.subarray(4 * y * width, 4 * (y + 1) * width).some((channel) => channel < 255),
   );
   const seenLines = rows.filter((hasInk, y) => hasInk && !rows[y - 1]);
   expect(seenLines).toHaveLength(seen.length);
-  viewer.destroy();
+});
+
+test.each([
+  ["as pale as the page", "", 128],
+  ["dark where it is told to be", '<w:color w:val="000000"/>', 0],
+])("raised text is %s", async (_name, color, darkest) => {
+  const line = paragraph(run("Title", `<w:emboss/>${color}<w:sz w:val="72"/>`));
+  const { data } = await pixelsOf([line]);
+  expect(data.reduce((least, channel) => Math.min(least, channel), 255)).toBe(darkest);
 });

@@ -49,7 +49,7 @@ export function paintText(context: Context2d, text: TextPlacement, outer: TextGr
   const color = colorOf(text.color, ground);
   context.fillStyle = color;
   setFont(context, text.fontRoute, text.fontSizePt, text.fontWeight, text.fontStyle);
-  paintLetters(context, text, color);
+  paintLetters(context, text, color, ground.ground);
   for (const op of text.ruby?.paintOps ?? []) paintRuby(context, op);
   for (const glyph of text.emphasisGlyphs ?? []) paintGlyph(context, glyph, ground);
   for (const line of text.decorations) paintDecoration(context, line, color);
@@ -58,8 +58,9 @@ export function paintText(context: Context2d, text: TextPlacement, outer: TextGr
 
 function paintLetters(
   context: Context2d,
-  { paintOps, origin, letterEdge: edge, fontSizePt }: TextPlacement,
+  { paintOps, origin, letterEdge: edge, fontSizePt, color: { kind } }: TextPlacement,
   color: string,
+  ground = "#ffffff",
 ): void {
   const paint = (shiftPt = 0, pen?: Pen) => {
     for (const op of paintOps)
@@ -76,7 +77,8 @@ function paintLetters(
     paint(litPt);
     context.fillStyle = "#808080";
     paint(-litPt);
-    context.fillStyle = color;
+    // Without a colour of their own they are of the same stuff as their ground.
+    context.fillStyle = kind === "explicit" ? color : ground;
   }
   if (edge?.kind !== "outline" || !edge.isHollow) paint();
   if (edge?.kind === "outline") {
