@@ -1,4 +1,5 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { paintAsOne } from "@orvane/core/drawingml/effect-layer";
 import { expect, test } from "vitest";
 import { inkBounds } from "./ink-bounds.ts";
 
@@ -44,6 +45,13 @@ test.each<[string, (probe: Context2d) => void, unknown]>([
   ],
 ])("the ink of a painting is %s", (_name, paint, expected) => {
   expect(inkBounds(target, paint)).toEqual(expected);
+});
+
+test("what lands in one go counts beside the canvas, too, as far as there is room", () => {
+  const box = { x: -20, y: -10, w: 400, h: 300 };
+  const paint = (probe: Context2d) => void paintAsOne(probe, box, () => {});
+  const { x, y, w, h } = inkBounds(target, paint, 100)!;
+  expect([x <= -20, y <= -10, x + w >= 380, y + h >= 290]).toEqual([true, true, true, true]);
 });
 
 test("squeezed text is as wide as it may be", () => {

@@ -16,11 +16,17 @@ import { noLine } from "@orvane/core/drawingml/stroke";
 
 /**
  * The bounds are device pixels of the probe, which begins untransformed. There are none
- * when there is no ink.
+ * when there is no ink. Effects and some lines end where the canvas does: `room` is how
+ * much of it lies on each side of what the target has.
  */
-export function inkBounds(target: Context2d, paint: (probe: Context2d) => void): Rect | undefined {
+export function inkBounds(
+  target: Context2d,
+  paint: (probe: Context2d) => void,
+  room = 0,
+): Rect | undefined {
   const probe = createSurface(1, 1)?.context;
   if (!probe) return undefined;
+  probe.translate(room, room);
   const ink = new InkBox(probe);
   const path = createEnclosureRecord();
   const transform = () => currentTransform(probe) ?? identity;
@@ -42,7 +48,7 @@ export function inkBounds(target: Context2d, paint: (probe: Context2d) => void):
     addRect(x - left * squeeze, y - ascent, (left + right) * squeeze, ascent + descent, reach);
   };
   const own: Partial<Record<string | symbol, unknown>> = {
-    canvas: target.canvas,
+    canvas: room > 0 ? widerCanvas(target, room) : target.canvas,
     fill: () => addPath(noLine),
     stroke: () => {
       const { lineWidth, lineCap, lineJoin, miterLimit } = probe;
@@ -77,7 +83,15 @@ export function inkBounds(target: Context2d, paint: (probe: Context2d) => void):
   });
   registerStandIn(standIn, probe);
   paint(standIn);
-  return ink.bounds;
+  const { bounds } = ink;
+  return bounds && { ...bounds, x: bounds.x - room, y: bounds.y - room };
+}
+
+/** Where fonts are looked up, only the document of a canvas counts. */
+function widerCanvas({ canvas }: Context2d, room: number) {
+  const ownerDocument = "ownerDocument" in canvas ? canvas.ownerDocument : undefined;
+  const [width, height] = [canvas.width + 2 * room, canvas.height + 2 * room];
+  return { width, height, ownerDocument };
 }
 
 const unseen: ReadonlySet<string> = new Set(["rgba(0, 0, 0, 0)", "transparent"]);

@@ -49,6 +49,8 @@ export interface PreparedObject extends Size {
 
 /** A click this near to a line counts, since lines are hard to hit. */
 const NEAR_LINES = 4;
+/** The widest line that files can ask for. */
+const WIDEST_LINE = 2112;
 
 /** The size is in CSS pixels at zoom 1. */
 export function prepareObject(
@@ -86,7 +88,9 @@ export function prepareObject(
     return {
       ...size,
       density,
-      ink: elements.every(staysInFrame) ? whole : (inkBounds(target, prepared.paint) ?? whole),
+      ink: elements.every(staysInFrame)
+        ? whole
+        : (inkBounds(target, prepared.paint, width + height + WIDEST_LINE) ?? whole),
       bytes: images.reduce((sum, image) => sum + image.width * image.height * 4, 0),
       paint: (context, scale) => {
         linkedTexts.length = 0;
