@@ -3,7 +3,7 @@
 import type { Fill } from "../../drawingml/drawing-records.ts";
 import { type BarBody, visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
-import { isBlank } from "../classic/cartesian/point-runs.ts";
+import { areaPoints, pointRuns } from "../classic/cartesian/point-runs.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
 import { clamp } from "../classic/chart-units.ts";
 import { paletteColor, pointFill, variesByPoint } from "../classic/styles/series-colors.ts";
@@ -99,23 +99,19 @@ interface Step {
   readonly end: number;
 }
 
-/** Runs of points without a gap, from the far side to the near one. */
-function stepsOf({ categories, values }: PlotSpace, series: PlottedSeries): Step[][] {
-  const runs: Step[][] = [[]];
-  for (const index of series.ends.keys()) {
-    if (isBlank(series, index)) {
-      if (runs.at(-1)!.length > 0) runs.push([]);
-      continue;
-    }
-    runs.at(-1)!.push({
-      x: categories.fractionOf(categories.xOf(index)),
-      start: values.frac(series.starts[index]!),
-      end: values.frac(series.ends[index]!),
-    });
-  }
-  return runs;
+function stepsOf(
+  { categories, values }: PlotSpace,
+  series: PlottedSeries,
+  points: readonly number[],
+): Step[] {
+  return points.map((index) => ({
+    x: categories.fractionOf(categories.xOf(index)),
+    start: values.frac(series.starts[index]!),
+    end: values.frac(series.ends[index]!),
+  }));
 }
 
+/** From the far side to the near one. */
 function pairsOf(run: readonly Step[], { isRightNearer }: BoxView): (readonly [Step, Step])[] {
   const sorted = run.toSorted((one, other) => one.x - other.x);
   const pairs = sorted.slice(1).map((step, index) => [sorted[index]!, step] as const);
@@ -136,8 +132,8 @@ export function paintRibbon(
 ): void {
   const { project } = view;
   const fill = fillOf(series);
-  for (const run of stepsOf(space, series)) {
-    for (const [one, other] of pairsOf(run, view)) {
+  for (const points of pointRuns(space.chart, series)) {
+    for (const [one, other] of pairsOf(stepsOf(space, series, points), view)) {
       const corners = [
         project(one.x, one.end, front),
         project(other.x, other.end, front),
@@ -158,31 +154,30 @@ export function paintSolidArea(
 ): void {
   const { project, isRightNearer, isFrontNearer } = view;
   const fill = fillOf(series);
-  for (const run of stepsOf(space, series)) {
-    if (run.length < 2) continue;
-    for (const [one, other] of pairsOf(run, view)) {
-      const top = [
-        project(one.x, one.end, front),
-        project(other.x, other.end, front),
-        project(other.x, other.end, back),
-        project(one.x, one.end, back),
-      ];
-      if (isFacing(top)) paintFace(paint, top, fill, "top");
-    }
-    const sorted = run.toSorted((one, other) => one.x - other.x);
-    const near = isRightNearer ? sorted.at(-1)! : sorted[0]!;
-    const end = [
-      project(near.x, near.start, front),
-      project(near.x, near.start, back),
-      project(near.x, near.end, back),
-      project(near.x, near.end, front),
+  const run = stepsOf(space, series, areaPoints(space.chart, series));
+  if (run.length < 2) return;
+  for (const [one, other] of pairsOf(run, view)) {
+    const top = [
+      project(one.x, one.end, front),
+      project(other.x, other.end, front),
+      project(other.x, other.end, back),
+      project(one.x, one.end, back),
     ];
-    paintFace(paint, end, fill, "side");
-    const face = isFrontNearer ? front : back;
-    const outline = [
-      ...sorted.map(({ x, end: height }) => project(x, height, face)),
-      ...sorted.toReversed().map(({ x, start }) => project(x, start, face)),
-    ];
-    paintFace(paint, outline, fill, "front");
+    if (isFacing(top)) paintFace(paint, top, fill, "top");
   }
+  const sorted = run.toSorted((one, other) => one.x - other.x);
+  const near = isRightNearer ? sorted.at(-1)! : sorted[0]!;
+  const end = [
+    project(near.x, near.start, front),
+    project(near.x, near.start, back),
+    project(near.x, near.end, back),
+    project(near.x, near.end, front),
+  ];
+  paintFace(paint, end, fill, "side");
+  const face = isFrontNearer ? front : back;
+  const outline = [
+    ...sorted.map(({ x, end: height }) => project(x, height, face)),
+    ...sorted.toReversed().map(({ x, start }) => project(x, start, face)),
+  ];
+  paintFace(paint, outline, fill, "front");
 }

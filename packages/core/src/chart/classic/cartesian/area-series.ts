@@ -4,30 +4,27 @@ import { clamp } from "../chart-units.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyLineStyle, resolveLineStyle } from "../styles/line-style.ts";
 import type { PlotSpace } from "./plot-space.ts";
-import { pointRuns } from "./point-runs.ts";
+import { areaPoints } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
 export function paintArea(space: PlotSpace, area: PlottedSeries): void {
   const { context, chart, plot, scale, rotation, categories, base } = space;
   const { series, starts, ends, grouping, color } = area;
   const isStacked = grouping !== "clustered";
-  // Layers above go on where this one has no value.
-  const runs = isStacked ? [[...ends.keys()]] : pointRuns(chart, area);
+  const points = areaPoints(chart, area);
   const pointOf = (index: number, value: number) => {
     const { x, y } = space.pointAt(categories.xOf(index), value);
     return { x, y: clamp(y, plot.y, plot.y + plot.h) };
   };
   const trace = () => {
     context.beginPath();
-    for (const run of runs) {
-      const top = run.map((index) => pointOf(index, ends[index]!));
-      const bottom = run.map((index) => pointOf(index, isStacked ? starts[index]! : base));
-      for (const [index, { x, y }] of [...top, ...bottom.reverse()].entries()) {
-        if (index === 0) context.moveTo(x, y);
-        else context.lineTo(x, y);
-      }
-      context.closePath();
+    const top = points.map((index) => pointOf(index, ends[index]!));
+    const bottom = points.map((index) => pointOf(index, isStacked ? starts[index]! : base));
+    for (const [index, { x, y }] of [...top, ...bottom.reverse()].entries()) {
+      if (index === 0) context.moveTo(x, y);
+      else context.lineTo(x, y);
     }
+    context.closePath();
   };
   const fill = series.fill ?? ({ fillType: "solid", color } as const);
   fillArea(context, fill, plot, scale, rotation, trace);

@@ -88,6 +88,15 @@ test("an area reaches from edge to edge when its points stand on the ticks", () 
   expect(quarters(chart)[3]).toBe(".rr.");
 });
 
+test.each([
+  ["gap", ["....", "....", "rr..", "rr.r"]],
+  ["span", [".r..", ".rr.", ".rrr", ".rrr"]],
+] as const)("an area shows a point between two gaps: %s", (dispBlanksAs, expected) => {
+  const area = testSeries([null, 4, null, null, 2], { ...red, seriesType: "area" });
+  const chart = { chartType: "area", categories: ["a", "b", "c", "d", "e"], dispBlanksAs } as const;
+  expect(quarters({ ...chart, series: [area], valAxisCrossBetween: "midCat" })).toEqual(expected);
+});
+
 test("a line never leaves its plot", () => {
   const line = testSeries([40, 40], { seriesType: "line", lineColor: "FF0000", showMarker: false });
   const plotAreaManualLayout = { ...whole.plotAreaManualLayout, y: 0.5, h: 0.5 };

@@ -26,3 +26,15 @@ export function pointRuns(
   if (run.length > 0) runs.push(run);
   return runs;
 }
+
+/**
+ * The points of an area, which no gap breaks: it comes down to zero there, so that a point
+ * between two gaps still shows. In a stack, layers above go on where this one has no value.
+ */
+export function areaPoints(
+  { dispBlanksAs }: Pick<ChartModel, "dispBlanksAs">,
+  area: Pick<PlottedSeries, "series" | "ends" | "grouping">,
+): number[] {
+  const isShort = dispBlanksAs === "span" && area.grouping === "clustered";
+  return [...area.ends.keys()].filter((index) => !isShort || !isBlank(area, index));
+}
