@@ -14,12 +14,14 @@ import {
   type SliceLabel,
 } from "../classic/labels/pie-labels.ts";
 import { resolveManualLayout } from "../classic/manual-layout.ts";
-import { pointOverride } from "../classic/point-overrides.ts";
 import { paintRadialChart } from "../classic/radial/radial-chart.ts";
 import {
   chartAngle,
+  explosionOf,
   largestExplosion,
   layoutSlices,
+  middleOf,
+  pulledRing,
   type Ring,
   type Slice,
   sliceColor,
@@ -75,29 +77,25 @@ export function paintSolidPie(
     );
     for (const slice of order) {
       const fill = pointFill(series, slice.index, sliceColor(chart, slice.index));
-      const pulled = pointOverride(series.dataPointOverrides, slice.index)?.explosion ?? 0;
-      paintSolidSlice(paint, slice, pulled / 100, ring, place, height, fill);
+      const pulled = explosionOf(series, slice.index);
+      paintSolidSlice(paint, slice, pulled, ring, place, height, fill);
     }
     paintTiltedLabels(paint, labels, ring, flatChart, place, height, tilt);
   });
-}
-
-function middleOf({ start, sweep }: Slice): number {
-  return start + sweep / 2;
 }
 
 function paintSolidSlice(
   paint: SolidPaint,
   slice: Slice,
   pulled: number,
-  { cx, cy, radius }: Ring,
+  whole: Ring,
   place: (point: Point) => Point,
   height: number,
   fill: ReturnType<typeof pointFill>,
 ): void {
   const { start, sweep } = slice;
-  const away = { x: pulled * Math.cos(middleOf(slice)), y: pulled * Math.sin(middleOf(slice)) };
-  const centre = { x: cx + radius * away.x, y: cy + radius * away.y };
+  const { cx, cy, radius } = pulledRing(whole, slice, pulled);
+  const centre = { x: cx, y: cy };
   const count = Math.max(1, Math.ceil(sweep / edgeAngle));
   const rim = Array.from({ length: count + 1 }, (_, step) => {
     const angle = start + (sweep * step) / count;
@@ -141,9 +139,10 @@ function paintTiltedLabels(
     const { width: w, height: h } = block;
     const box = label.startsAtRim ? placeAtRim(label, ring) : places.get(label)?.box;
     const angle = middleOf(slice);
+    const { cx, cy, radius } = pulledRing(ring, slice, label.pulled);
     const inside = {
-      x: ring.cx + 0.65 * ring.radius * Math.cos(angle) - w / 2,
-      y: ring.cy + 0.65 * ring.radius * Math.sin(angle) - h / tilt / 2,
+      x: cx + 0.65 * radius * Math.cos(angle) - w / 2,
+      y: cy + 0.65 * radius * Math.sin(angle) - h / tilt / 2,
     };
     const { x, y } = place(box ?? inside);
     // Below the disc there is its rim.

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { layoutOutsideEndLabels } from "./outside-labels.ts";
 import { fitDiscToLabels } from "./pie-labels.ts";
 
 const plot = { x: 0, y: 0, w: 300, h: 200 };
@@ -25,4 +26,20 @@ test.each([
 test("a label that is higher than the plot leaves the smallest disc, also right beside it", () => {
   const label = { angle: 0, width: 20, height: plot.h + 1, isOutside: true };
   expect(fitDiscToLabels(largest, plot, () => [label]).ring.radius).toBe(50);
+});
+
+test("labels that crowd one side keep off the disc and stay in the plot", () => {
+  const crowd = [60, 68, 74, 79, 83, 86].map((degrees) => ({
+    angle: ((180 + degrees) * Math.PI) / 180,
+    width: 80,
+    height: 20,
+    isOutside: true,
+  }));
+  const { ring } = fitDiscToLabels(largest, plot, () => crowd);
+  for (const { box } of layoutOutsideEndLabels(crowd, ring, plot).values()) {
+    const [dx, dy] = [ring.cx - box.x - box.w, Math.max(0, ring.cy - box.y - box.h)];
+    expect(Math.hypot(Math.max(0, dx), dy)).toBeGreaterThan(ring.radius);
+    expect(box.x).toBeGreaterThanOrEqual(0);
+    expect(box.y).toBeGreaterThanOrEqual(0);
+  }
 });

@@ -9,7 +9,7 @@ import { categoryText } from "../category-text.ts";
 import { clamp } from "../chart-units.ts";
 import { pointSwatch } from "../legend/swatch.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
-import type { Ring, Slice } from "../radial/slices.ts";
+import { explosionOf, middleOf, pulledRing, type Ring, type Slice } from "../radial/slices.ts";
 import { paletteColor } from "../styles/series-colors.ts";
 import { type LabelBlock, measureLabel, paintLabel } from "./label-block.ts";
 import { paintLeaderLine } from "./label-painter.ts";
@@ -74,26 +74,31 @@ export function measurePieLabels(
     const { inside, outside } = sliceLabelStyle(series, slice.index, fontRadius);
     const { position = "bestFit", manualLayout } = label;
     const onSlice = () => measureLabel(context, chart, label, inside, ring.radius * 0.9, scale);
-    const besideDisc = () => measureLabel(context, chart, label, outside, rect.w / 3, scale);
+    const besideDisc = () => measureLabel(context, chart, label, outside, rect.w / 5, scale);
+    const pulled = explosionOf(series, slice.index);
+    const place = (block: LabelBlock, isOutside: boolean): SliceLabel => {
+      const { width, height } = block;
+      return { slice, block, isOutside, angle: middleOf(slice), width, height, pulled };
+    };
     // Outside an inner ring there is the next one, so labels of rings stay or go.
     const isRing = ring.holeRadius > 0;
     if (manualLayout) {
-      const inner = sliceLabel(slice, onSlice(), false);
-      const outer = sliceLabel(slice, besideDisc(), false);
+      const inner = place(onSlice(), false);
+      const outer = place(besideDisc(), false);
       const isTooLarge = position === "bestFit" && !fitsSlice(inner.block, slice, ring);
       const startsAtRim = !isRing && (position === "outEnd" || isTooLarge);
-      const start = startsAtRim ? placeAtRim(outer, ring) : insideBox(inner.block, slice, ring);
+      const start = startsAtRim ? placeAtRim(outer, ring) : insideBox(inner, ring);
       const box = resolveManualLayout(manualLayout, rect, start) ?? start;
       return [{ ...(isOnDisc(box, ring) ? inner : outer), startsAtRim }];
     }
     if (isRing || (position !== "outEnd" && position !== "bestFit")) {
       const isShown = position === "ctr" || hasRoom(slice, ring, inside.fontSize);
-      return isShown ? [sliceLabel(slice, onSlice(), false)] : [];
+      return isShown ? [place(onSlice(), false)] : [];
     }
     const block = position === "bestFit" ? onSlice() : undefined;
     return block && fitsSlice(block, slice, ring)
-      ? [sliceLabel(slice, block, false)]
-      : [sliceLabel(slice, besideDisc(), true)];
+      ? [place(block, false)]
+      : [place(besideDisc(), true)];
   });
 }
 
@@ -101,18 +106,13 @@ function isOnDisc({ x, y, w, h }: Rect, { cx, cy, radius }: Ring): boolean {
   return Math.hypot(x + w / 2 - cx, y + h / 2 - cy) <= radius;
 }
 
-function sliceLabel(slice: Slice, block: LabelBlock, isOutside: boolean): SliceLabel {
-  const { width, height } = block;
-  return { slice, block, isOutside, angle: slice.start + slice.sweep / 2, width, height };
-}
-
 function insideBox(
-  { width, height, label }: LabelBlock,
-  { start, sweep }: Slice,
+  { block, slice, pulled }: Pick<SliceLabel, "block" | "slice" | "pulled">,
   ring: Ring,
 ): Rect {
-  const { cx, cy, radius, holeRadius } = ring;
-  const angle = start + sweep / 2;
+  const { width, height, label } = block;
+  const { cx, cy, radius, holeRadius } = pulledRing(ring, slice, pulled);
+  const angle = middleOf(slice);
   const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
   const reach = (Math.abs(cos) * width + Math.abs(sin) * height) / 2;
   const centred = holeRadius > 0 ? (radius + holeRadius) / 2 : radius * 0.6;
@@ -134,7 +134,7 @@ function hasRoom({ sweep }: Slice, { radius, holeRadius }: Ring, fontSize: numbe
 
 /** Whether all corners of the label lie on the slice. */
 function fitsSlice(block: LabelBlock, slice: Slice, ring: Ring): boolean {
-  const { x, y, w, h } = insideBox(block, slice, ring);
+  const { x, y, w, h } = insideBox({ block, slice }, ring);
   const corners = [
     [x, y],
     [x + w, y],
@@ -152,6 +152,13 @@ function fitsSlice(block: LabelBlock, slice: Slice, ring: Ring): boolean {
 
 /** After so many tries the disc becomes as small as it can, where all labels have their place. */
 const MOST_TRIES = 4;
+/** The disc shrinks by this factor while labels lie on it for lack of room beside it. */
+const SMALLER = 0.9;
+
+interface FittedDisc<Label> {
+  readonly ring: Ring;
+  readonly labels: readonly Label[];
+}
 
 /**
  * The disc that leaves the labels outside it their room in the plot. A smaller one holds fewer
@@ -161,16 +168,27 @@ export function fitDiscToLabels<Label extends RimLabel & { readonly isOutside: b
   largest: Ring,
   plot: Rect,
   measure: (ring: Ring) => readonly Label[],
-): { readonly ring: Ring; readonly labels: readonly Label[] } {
+): FittedDisc<Label> {
   let ring = largest;
+  let best: (FittedDisc<Label> & { readonly covering: number }) | undefined;
   for (let tries = 1; ; tries += 1) {
     const labels = measure(ring);
     const wanted = labels
       .filter(({ isOutside }) => isOutside)
       .map((label) => radiusForLabel(label, plot, largest.radius));
+    const smallest = smallestRadius(largest.radius);
     const radius = Math.min(ring.radius, ...wanted);
-    if (radius === ring.radius) return { ring, labels };
-    ring = { ...ring, radius: tries < MOST_TRIES ? radius : smallestRadius(largest.radius) };
+    if (radius < ring.radius) {
+      ring = { ...ring, radius: tries < MOST_TRIES ? radius : smallest };
+      continue;
+    }
+    // Labels that moved apart may have been pushed against the edge of the plot.
+    const outside = labels.filter(({ isOutside }) => isOutside);
+    const places = [...layoutOutsideEndLabels(outside, ring, plot).values()];
+    const covering = places.reduce((sum, place) => sum + place.covering, 0);
+    if (!best || covering < best.covering) best = { ring, labels, covering };
+    if (covering === 0 || radius <= smallest) return best;
+    ring = { ...ring, radius: Math.max(smallest, radius * SMALLER) };
   }
 }
 
@@ -181,13 +199,14 @@ export function paintPieDataLabels(
   rect: Rect,
   scale: number,
   rotation: number,
+  room = rect,
 ): void {
   const outside = labels.filter(({ isOutside }) => isOutside);
-  const places = layoutOutsideEndLabels(outside, ring, rect);
+  const places = layoutOutsideEndLabels(outside, ring, room);
   const placed = labels.map((label) => {
     const { block, slice } = label;
     const { box, isMoved } = places.get(label) ?? {
-      box: label.startsAtRim ? placeAtRim(label, ring) : insideBox(block, slice, ring),
+      box: label.startsAtRim ? placeAtRim(label, ring) : insideBox(label, ring),
       isMoved: false,
     };
     const moved = resolveManualLayout(block.label.manualLayout, rect, box);

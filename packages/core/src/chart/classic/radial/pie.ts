@@ -37,7 +37,8 @@ export function paintPieChart(
       ? { ring, labels: measure(ring) }
       : fitDiscToLabels(ring, plot.rect, measure);
     paintSlices(context, chart, series, slices, fitted.ring, scale, rotation);
-    paintPieDataLabels(context, fitted.labels, fitted.ring, rect, scale, rotation);
+    const room = plot.isManual ? rect : plot.rect;
+    paintPieDataLabels(context, fitted.labels, fitted.ring, rect, scale, rotation, room);
   });
 }
 

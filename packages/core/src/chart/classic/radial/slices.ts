@@ -54,9 +54,24 @@ export function layoutSlices(
 }
 
 /** How far the slice is pulled out, as a share of the radius. */
-function explosionOf(series: ChartSeries, index: number): number {
+export function explosionOf(series: ChartSeries, index: number): number {
   const override = pointOverride(series.dataPointOverrides, index);
   return Math.max(0, override?.explosion ?? 0) / 100;
+}
+
+export function middleOf({ start, sweep }: Pick<Slice, "start" | "sweep">): number {
+  return start + sweep / 2;
+}
+
+/** The ring that a slice belongs to once it is pulled out by this share of the radius. */
+export function pulledRing(ring: Ring, slice: Slice, pulled = 0): Ring {
+  const angle = middleOf(slice);
+  const distance = pulled * ring.radius;
+  return {
+    ...ring,
+    cx: ring.cx + distance * Math.cos(angle),
+    cy: ring.cy + distance * Math.sin(angle),
+  };
 }
 
 export function largestExplosion(series: ChartSeries): number {
@@ -68,20 +83,15 @@ export function paintSlices(
   chart: ChartModel,
   series: ChartSeries,
   slices: readonly Slice[],
-  { cx, cy, radius, holeRadius }: Ring,
+  whole: Ring,
   scale: number,
   rotation: number,
 ): void {
-  for (const { index, start, sweep } of slices) {
-    const middle = start + sweep / 2;
-    const pulled = explosionOf(series, index) * radius;
-    const ring = {
-      cx: cx + pulled * Math.cos(middle),
-      cy: cy + pulled * Math.sin(middle),
-      radius,
-      holeRadius,
-    };
-    const box = { x: ring.cx - radius, y: ring.cy - radius, w: 2 * radius, h: 2 * radius };
+  for (const slice of slices) {
+    const { index, start, sweep } = slice;
+    const ring = pulledRing(whole, slice, explosionOf(series, index));
+    const { cx, cy, radius } = ring;
+    const box = { x: cx - radius, y: cy - radius, w: 2 * radius, h: 2 * radius };
     const trace = () => traceSlice(context, ring, start, start + sweep);
     const color = sliceColor(chart, index);
     paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
