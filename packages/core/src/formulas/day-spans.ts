@@ -1,5 +1,6 @@
 // How much time lies between two days: in whole years and months, or in years of banks.
 
+import { entryOf } from "../entry-of.ts";
 import {
   type CalendarDay,
   calendarDay,
@@ -33,8 +34,7 @@ const spans: Readonly<Record<string, (first: number, last: number) => number>> =
 };
 
 export function timeBetween(first: number, last: number, unit: string): Value {
-  const name = unit.toUpperCase();
-  const span = Object.hasOwn(spans, name) ? spans[name] : undefined;
+  const span = entryOf(spans, unit.toUpperCase());
   return !span || first > last ? cellError("#NUM!") : span(first, last);
 }
 

@@ -1,5 +1,6 @@
 // What a formula comes to, on the cells that a sheet has for it.
 
+import { entryOf } from "../entry-of.ts";
 import { eachOf, errorOr, single } from "./calls.ts";
 import { type FormulaNode, FormulaTrouble } from "./formula-tree.ts";
 import { functions } from "./functions.ts";
@@ -49,7 +50,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "operation":
       return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right), sheet);
     case "call": {
-      const call = Object.hasOwn(functions, node.name) ? functions[node.name] : undefined;
+      const call = entryOf(functions, node.name);
       if (!call)
         throw new FormulaTrouble(
           `${node.name} is not known here (functions have their English names)`,

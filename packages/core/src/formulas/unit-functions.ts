@@ -1,5 +1,6 @@
 // Numbers in other units, and in other ways to write them.
 
+import { entryOf } from "../entry-of.ts";
 import { type Call, withValues } from "./calls.ts";
 import { cellError, numberFrom, textFrom, type Value, wrongValue } from "./values.ts";
 
@@ -125,7 +126,8 @@ interface Unit {
 
 function unitOf(name: string): Unit | undefined {
   for (const [kind, units] of kinds.entries()) {
-    if (Object.hasOwn(units, name)) return { kind, size: units[name]! };
+    const size = entryOf(units, name);
+    if (size !== undefined) return { kind, size };
   }
   for (const [prefix, factor] of Object.entries(prefixes)) {
     const rest = name.slice(prefix.length);
@@ -147,9 +149,7 @@ const temperatures: Readonly<Record<string, readonly [step: number, start: numbe
 };
 
 function converted(number: number, from: string, to: string): Value {
-  const [first, second] = [from, to].map((name) =>
-    Object.hasOwn(temperatures, name) ? temperatures[name] : undefined,
-  );
+  const [first, second] = [from, to].map((name) => entryOf(temperatures, name));
   if (first && second)
     return Number(((number * first[0] + first[1] - second[1]) / second[0]).toPrecision(14));
   const [one, other] = [unitOf(from), unitOf(to)];

@@ -6,6 +6,7 @@ import { cbc, ecb } from "@noble/ciphers/aes.js";
 import { concatBytes, equalBytes } from "@noble/ciphers/utils.js";
 import { sha1 } from "@noble/hashes/legacy.js";
 import { sha256, sha384, sha512 } from "@noble/hashes/sha2.js";
+import { entryOf } from "@orvane/core/entry-of";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import {
   attribute,
@@ -91,7 +92,7 @@ function newerKey(markup: Uint8Array, secret: Uint8Array): Decrypt {
 }
 
 function readCipher(element: XmlElement | undefined): Cipher {
-  const hash = hashes[attribute(element, "hashAlgorithm") ?? ""];
+  const hash = entryOf(hashes, attribute(element, "hashAlgorithm"));
   const isKnown =
     attribute(element, "cipherAlgorithm") === "AES" &&
     attribute(element, "cipherChaining") === "ChainingModeCBC";

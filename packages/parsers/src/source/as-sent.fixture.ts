@@ -1,4 +1,4 @@
 /** A record as it arrives at the page: without the members that have no value. */
 export function asSent<Model>(record: Model): Model {
-  return JSON.parse(JSON.stringify(record));
+  return JSON.parse(JSON.stringify(structuredClone(record)));
 }

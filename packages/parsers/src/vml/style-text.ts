@@ -1,5 +1,6 @@
 // The `style` attribute of older vector markup: declarations as in style sheets.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { Frame } from "../drawing/frames.ts";
 import { roundPoints, wholeTurnsOff } from "../drawing/measures.ts";
 
@@ -59,7 +60,7 @@ export function emuLengthOf(style: StyleText, name: string): number {
 /** Points; a bare number counts pixels, or the unit that is given. */
 export function lengthOf(text: string | undefined, bareUnit = ""): number | undefined {
   const [, amount, unit = ""] = /^([+-]?[\d.]+)\s*([a-z]*)$/i.exec(text?.trim() ?? "") ?? [];
-  const factor = pointsPerUnit[(unit || bareUnit).toLowerCase()];
+  const factor = entryOf(pointsPerUnit, (unit || bareUnit).toLowerCase());
   const points = Number(amount) * (factor ?? Number.NaN);
   return Math.abs(points) < 1_000_000 ? roundPoints(points) : undefined;
 }

@@ -9,6 +9,7 @@ import type {
   VmlBrush,
   VmlLength,
 } from "@orvane/core/drawingml/drawing-records";
+import { entryOf } from "@orvane/core/entry-of";
 import type { ShapeEdge, ShapeRun, Six, VmlOffset } from "@orvane/core/models/word-drawings";
 import { rgb } from "d3-color";
 import { opaqueHex } from "../drawing/colours.ts";
@@ -270,7 +271,7 @@ export function readPen(
 function readDash(style: string): Pick<ShapeEdge, "strokeDash" | "strokeCustomDash"> {
   const lengths = style.split(/\s+/).map(Number);
   const isMeasured = lengths.length > 1 && lengths.every((length) => length >= 0);
-  return isMeasured ? { strokeCustomDash: lengths } : { strokeDash: dashes[style] };
+  return isMeasured ? { strokeCustomDash: lengths } : { strokeDash: entryOf(dashes, style) };
 }
 
 const arrows: Readonly<Record<string, LineEnd["type"]>> = {
@@ -284,12 +285,12 @@ const arrowWidths: Readonly<Record<string, LineEnd["w"]>> = { narrow: "sm", wide
 const arrowLengths: Readonly<Record<string, LineEnd["len"]>> = { short: "sm", long: "lg" };
 
 function readArrow(element: XmlElement | undefined, name: string): LineEnd | undefined {
-  const type = arrows[attribute(element, name) ?? ""];
+  const type = entryOf(arrows, attribute(element, name));
   return (
     type && {
       type,
-      w: arrowWidths[attribute(element, `${name}width`) ?? ""],
-      len: arrowLengths[attribute(element, `${name}length`) ?? ""],
+      w: entryOf(arrowWidths, attribute(element, `${name}width`)),
+      len: entryOf(arrowLengths, attribute(element, `${name}length`)),
     }
   );
 }

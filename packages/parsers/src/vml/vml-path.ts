@@ -3,6 +3,7 @@
 // value. What comes out are lines and curves across the unit square.
 
 import type { PathCommand, Subpath, SubpathPaint } from "@orvane/core/drawingml/drawing-records";
+import { entryOf } from "@orvane/core/entry-of";
 import type { TextRect } from "@orvane/core/models/word-drawings";
 import { emitQuarters } from "../drawing/geometry.ts";
 
@@ -47,7 +48,7 @@ function evaluateFormulas({ formulas, adjustments, space }: VmlOutline): number[
     const [a = 0, b = 0, c = 0] = operands.map((operand) => {
       if (operand.startsWith("@")) return results[Number(operand.slice(1))] ?? 0;
       if (operand.startsWith("#")) return adjustments[Number(operand.slice(1))] ?? 0;
-      return named[operand.toLowerCase()] ?? (Number(operand) || 0);
+      return entryOf(named, operand.toLowerCase()) ?? (Number(operand) || 0);
     });
     const result = calculate(operation, a, b, c);
     results.push(Number.isFinite(result) ? result : 0);

@@ -1,6 +1,7 @@
 // Controls of forms and embedded objects. Files store them in older vector markup, beside the
 // sheet's drawing, where at most a hidden shape keeps their place among the others.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
@@ -200,8 +201,8 @@ function formMarkup(
 ): XmlElement | undefined {
   const facts = child(shape, "xvml:ClientData");
   if (attribute(facts, "ObjectType") === "Note") return remarkMarkup(shape, frame, texts);
-  const kind = controls[attribute(facts, "ObjectType") ?? ""];
-  const state = states[child(facts, "xvml:Checked")?.text.trim() ?? ""];
+  const kind = entryOf(controls, attribute(facts, "ObjectType"));
+  const state = entryOf(states, child(facts, "xvml:Checked")?.text.trim());
   const text = child(shape, "v:textbox")?.children.map(lineMarkup);
   return kind && controlMarkup({ kind, state, text, choice: texts.choiceOf(facts) }, frame);
 }
@@ -276,9 +277,9 @@ function choiceReader(
 
 /** Reads a `div` with one element around another, each of which says something of the letters. */
 function lineMarkup(line: XmlElement): XmlElement {
-  const side = readStyleText(attribute(line, "style")).get("text-align") ?? "";
+  const side = readStyleText(attribute(line, "style")).get("text-align");
   return element("a:p", {}, [
-    element("a:pPr", { algn: { center: "ctr", right: "r" }[side] }),
+    element("a:pPr", { algn: entryOf({ center: "ctr", right: "r" }, side) }),
     ...lettersOf(line, {}),
   ]);
 }

@@ -1,5 +1,6 @@
 // What rules for texts, blanks, errors and dates ask, written as formulas.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { attribute, type XmlElement } from "../xml/xml-element.ts";
 
 /** The cell stands for the letter in them. */
@@ -32,10 +33,9 @@ export function usualFormula(
   element: XmlElement,
   place: string,
 ): string | undefined {
-  const period = attribute(element, "timePeriod") ?? "";
-  const dates = datesOfPeriods[period];
+  const dates = entryOf(datesOfPeriods, attribute(element, "timePeriod"));
   const isDate = type === "timePeriod" && dates !== undefined;
-  const formula = isDate ? `AND(ISNUMBER(@),${dates})` : usualFormulas[type ?? ""];
+  const formula = isDate ? `AND(ISNUMBER(@),${dates})` : entryOf(usualFormulas, type);
   const text = `"${(attribute(element, "text") ?? "").replaceAll('"', '""')}"`;
   return formula?.replace(/[@#]/g, (sign) => (sign === "@" ? place : text));
 }

@@ -1,6 +1,7 @@
 // What newer programs add to a sheet stands behind it, in elements of their own that are
 // built like the older ones. Here they get the older names, so that one reader serves both.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 
 export function readExtensions(sheet: XmlElement, name: string): XmlElement[] {
@@ -14,7 +15,7 @@ const olderNames: Readonly<Record<string, string>> = {
 };
 
 function asOlder(element: XmlElement): XmlElement {
-  const name = olderNames[element.name] ?? element.name.replace(/^x14:/, "x:");
+  const name = entryOf(olderNames, element.name) ?? element.name.replace(/^x14:/, "x:");
   return { ...element, name, children: element.children.map(asOlder) };
 }
 

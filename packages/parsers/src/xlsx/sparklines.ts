@@ -1,5 +1,6 @@
 // Small charts in cells, which newer programs add to a sheet.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { SparklineEnd, SparklineGroup, SparklineMark } from "@orvane/core/models/workbook";
 import {
   attribute,
@@ -42,7 +43,7 @@ function readGroup(group: XmlElement, colors: CellColors): SparklineGroup {
   const shown = Object.entries(marks).filter(([name]) => booleanAttribute(group, name));
   const empty = attribute(group, "displayEmptyCellsAs");
   return {
-    kind: kinds[attribute(group, "type") ?? ""] ?? "line",
+    kind: entryOf(kinds, attribute(group, "type")) ?? "line",
     color: colorOf("x:colorSeries"),
     weight: numberAttribute(group, "lineWeight") ?? 0.75,
     marks: Object.fromEntries(shown.map(([name, element]) => [name, colorOf(element)])),

@@ -382,3 +382,12 @@ test("a filter to click shows its name, not the notice for older programs", () =
   );
   expect(texts.filter(Boolean)).toMatchObject([{ text: "Region" }]);
 });
+
+test("a rule of a kind that nobody knows is no reason to lose its sheet", () => {
+  const rules = ['type="constructor"', 'type="timePeriod" timePeriod="constructor"'].map(
+    (kind) => `<cfRule ${kind} dxfId="0"/>`,
+  );
+  const sheet = `<sheetData><row><c><v>7</v></c></row></sheetData>
+    <conditionalFormatting sqref="A1">${rules.join("")}</conditionalFormatting>`;
+  expect(readSheet(openWorkbook({ sheets: [sheet] })).rows).toHaveLength(1);
+});

@@ -2,6 +2,7 @@
 // canonical prefix of their namespace. A document type is refused: entities of its own could
 // grow without end.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { canonicalPrefix } from "./namespaces.ts";
 
 /** What is wrong with the text. */
@@ -305,7 +306,7 @@ function withSigns(text: string): string {
     (_all, code?: string, name?: string) => {
       const sign =
         code === undefined
-          ? Object.hasOwn(namedSigns, name ?? "") && namedSigns[name ?? ""]
+          ? entryOf(namedSigns, name)
           : signOf(Number(code.startsWith("x") ? `0${code}` : code));
       if (!sign) throw new XmlFault("an entity is unknown");
       return sign;

@@ -1,6 +1,7 @@
 // The lines around a cell, and those across it.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { entryOf } from "@orvane/core/entry-of";
 import type { CellBorder } from "@orvane/core/models/workbook";
 
 const dashesOfStyles: Readonly<Record<string, number[]>> = {
@@ -53,7 +54,7 @@ export function paintEdge(
     if (isLevel) context.fillRect(x1, start, x2 - x1, width);
     else context.fillRect(start, y1, width, y2 - y1);
   };
-  if (dashesOfStyles[border.style]) {
+  if (entryOf(dashesOfStyles, border.style)) {
     const middle = edge + width / 2;
     const line = isLevel ? { x1, x2, y1: middle, y2: middle } : { y1, y2, x1: middle, x2: middle };
     stroke(context, border, line);
@@ -79,7 +80,7 @@ export function paintDiagonal(context: Context2d, border: CellBorder, line: Cell
 function stroke(context: Context2d, border: CellBorder, { x1, y1, x2, y2 }: CellLine): void {
   context.strokeStyle = colorOf(border);
   context.lineWidth = widthOf(border);
-  context.setLineDash(dashesOfStyles[border.style] ?? []);
+  context.setLineDash(entryOf(dashesOfStyles, border.style) ?? []);
   context.beginPath();
   context.moveTo(x1, y1);
   context.lineTo(x2, y2);

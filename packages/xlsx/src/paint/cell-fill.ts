@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { entryOf } from "@orvane/core/entry-of";
 import type { CellFill } from "@orvane/core/models/workbook";
 import type { CellArea } from "../sheet/cell-areas.ts";
 
@@ -39,7 +40,7 @@ export function paintCellFill(context: Context2d, area: CellArea, cellFill: Cell
 function fillOf({ patternType, fgColor, bgColor, gradient }: CellFill): Fill | undefined {
   if (gradient) return gradient;
   if (patternType === "solid") return fgColor ? { fillType: "solid", color: fgColor } : undefined;
-  const preset = presets[patternType];
+  const preset = entryOf(presets, patternType);
   return preset === undefined
     ? undefined
     : { fillType: "pattern", preset, fg: fgColor ?? "000000", bg: bgColor ?? "FFFFFF" };

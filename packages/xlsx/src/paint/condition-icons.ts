@@ -2,6 +2,7 @@
 // lowest value to the highest, and each picture is drawn into a square of 16 by 16.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { entryOf } from "@orvane/core/entry-of";
 
 const ICON_SIDE = 16;
 const MIDDLE = ICON_SIDE / 2;
@@ -237,7 +238,7 @@ export function paintIcon(
   y: number,
   side: number,
 ): void {
-  const icon = Object.hasOwn(sets, set) ? sets[set]?.[place] : undefined;
+  const icon = entryOf(sets, set)?.[place];
   if (!icon) return;
   context.save();
   context.translate(x, y);

@@ -2,6 +2,7 @@
 // context stands at the first cell's corner, and one unit is a CSS pixel at zoom 1.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { entryOf } from "@orvane/core/entry-of";
 import { covers } from "@orvane/core/models/cell-ranges";
 import type {
   CellBorder,
@@ -170,9 +171,9 @@ export class PanePainter {
     const [across, down] = [width - side - 2 * ICON_GAP, height - side - 2 * ICON_GAP];
     // It begins the cell, where rows do.
     const start = this.#sheet.columns.isMirrored ? 1 : 0;
-    const part = hidesValue ? (parts[format.alignH ?? ""] ?? start) : start;
+    const part = hidesValue ? (entryOf(parts, format.alignH) ?? start) : start;
     const left = x + ICON_GAP + Math.max(0, across * part);
-    const top = y + ICON_GAP + down * (parts[format.alignV ?? ""] ?? 1);
+    const top = y + ICON_GAP + down * (entryOf(parts, format.alignV) ?? 1);
     paintIcon(this.#context, icon, left, top, side);
   }
 

@@ -2,6 +2,7 @@
 // rows, and as a table with their looks and the numbers behind what is shown. What is hidden,
 // such as the rows that a filter took away, is not copied.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workbook";
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
@@ -202,7 +203,7 @@ function styleOf(
     const border = borders[side];
     if (!border) return [];
     const { style, color } = border;
-    const width = style.startsWith("medium") ? 2 : (lineWidths[style] ?? 1);
+    const width = style.startsWith("medium") ? 2 : (entryOf(lineWidths, style) ?? 1);
     const kind = style === "double" ? "double" : /dash/i.test(style) ? "dashed" : "solid";
     return [`border-${side}:${width}px ${kind} #${color ?? "000000"}`];
   });

@@ -129,7 +129,7 @@ const wrapKinds = {
 } as const;
 
 function isWrapName(name: string): name is keyof typeof wrapKinds {
-  return name in wrapKinds;
+  return Object.hasOwn(wrapKinds, name);
 }
 
 function readWrap(anchor: XmlElement | undefined): AnchorAcquisition["wrap"] {

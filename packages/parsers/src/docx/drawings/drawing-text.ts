@@ -1,6 +1,7 @@
 // Text that is written in the markup of drawings, as the shapes of diagrams have it,
 // turned into paragraphs like those of any text box.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { Paragraph, TextRun } from "@orvane/core/models/word-text";
 import { colorHex, readColor } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
@@ -48,7 +49,7 @@ export function readDrawingText(
       }),
       defaultFontSize: mark.fontSize,
       paragraphMarkFontFacts: { fontSize: mark.fontSize, fontFamily: mark.fontFamily },
-      alignment: alignments[attribute(properties, "algn") ?? ""],
+      alignment: entryOf(alignments, attribute(properties, "algn")),
       indentLeft: emuPoints(properties, "marL"),
       indentFirst: emuPoints(properties, "indent"),
       spaceAfter: after === undefined ? undefined : after / 100,

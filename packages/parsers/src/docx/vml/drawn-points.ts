@@ -4,6 +4,7 @@
 import type { Point } from "@orvane/core/canvas/affine";
 import type { Subpath } from "@orvane/core/drawingml/drawing-records";
 import { boundsOf } from "@orvane/core/drawingml/rect-bounds";
+import { entryOf } from "@orvane/core/entry-of";
 import { amountOf } from "../../vml/style-text.ts";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 
@@ -44,7 +45,7 @@ export function drawnPath(shape: XmlElement): Subpath | undefined {
 }
 
 function drawnPoints(shape: XmlElement, read: (coordinate: string) => number): Point[] {
-  const names = pointAttributes[shape.name] ?? [];
+  const names = entryOf(pointAttributes, shape.name) ?? [];
   const values = names.flatMap((name) =>
     (attribute(shape, name) ?? "0,0")
       .trim()

@@ -323,3 +323,22 @@ test.each([
     );
   expect(points).toEqual(expected);
 });
+
+test("words that no reader knows, and every object answers to, leave a shape as usual", () => {
+  const word = "constructor";
+  const shape = (
+    name: string,
+  ) => `<v:${name} o:borderleftcolor="red" style="position:absolute;width:1in;height:1in;mso-width-percent:500;mso-width-relative:${word};mso-position-horizontal-relative:${word}">
+    <v:stroke dashstyle="${word}" startarrow="${word}" endarrow="block" endarrowwidth="${word}"/>
+    <w10:borderleft type="${word}"/><w10:wrap type="${word}" anchorx="${word}"/></v:${name}>`;
+  const shapes = runsOf(shape("rect") + shape("line")).filter(({ type }) => type === "shape");
+  expect(shapes).toHaveLength(2);
+  for (const one of shapes) {
+    expect(one).not.toHaveProperty("strokeDash");
+    expect(one).not.toHaveProperty("headEnd");
+    expect(one).toMatchObject({
+      tailEnd: { type: "triangle" },
+      __anchorAcquisition: { horizontal: { relativeFrom: "column" } },
+    });
+  }
+});

@@ -1,6 +1,7 @@
 // Where a shape of older vector markup stands. Its style tells it in the words of style
 // sheets; how text runs around it stands in an element of its own.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { AnchorAcquisition, AnchorAxis } from "@orvane/core/models/word-drawings";
 import { oneOf } from "../../drawing/measures.ts";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
@@ -93,7 +94,7 @@ function readAxis(
   const isHorizontal = axis === "horizontal";
   const frame = style.get(`mso-position-${axis}-relative`) ?? wrapAnchor ?? "text";
   const place = style.get(`mso-position-${axis}`);
-  const relativeFrom = frames[frame] ?? (isHorizontal ? "column" : "paragraph");
+  const relativeFrom = entryOf(frames, frame) ?? (isHorizontal ? "column" : "paragraph");
   const share = Number(style.get(isHorizontal ? "mso-left-percent" : "mso-top-percent"));
   return {
     relativeFrom,
@@ -124,7 +125,7 @@ function readRelativeSize(style: StyleText): AnchorAcquisition["relativeSize"] {
   const share = (name: string) => {
     const fraction = Number(style.get(`mso-${name}-percent`)) / 1000;
     const frame = style.get(`mso-${name}-relative`) ?? "page";
-    return fraction > 0 ? { relativeFrom: frames[frame] ?? frame, fraction } : undefined;
+    return fraction > 0 ? { relativeFrom: entryOf(frames, frame) ?? frame, fraction } : undefined;
   };
   const [width, height] = [share("width"), share("height")];
   return width || height ? { ...(width && { width }), ...(height && { height }) } : undefined;

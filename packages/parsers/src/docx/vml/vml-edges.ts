@@ -1,6 +1,7 @@
 // Lines along single sides of a shape: pens inside its own pen, or the borders that text
 // processors put around a picture.
 
+import { entryOf } from "@orvane/core/entry-of";
 import type { ShapeEdge, ShapeRun } from "@orvane/core/models/word-drawings";
 import type { PictureFinder } from "../../drawing/drawing-context.ts";
 import { isTrue, readPen, type VmlSource, vmlChild, vmlColor } from "../../vml/vml-look.ts";
@@ -32,7 +33,7 @@ function readSide(
     // Eighths of a point.
     strokeWidth: (Number(attribute(border, "width")) || 4) / 8,
     strokeCap: "square",
-    ...borderLooks[type],
+    ...entryOf(borderLooks, type),
   };
 }
 
