@@ -27,6 +27,12 @@ test.each([
     "",
     "-1 1",
   ],
+  [
+    "without those that get their mark at a later mention",
+    mention(2) + mention(3) + mention(2, 'w:customMarkFollows="1"'),
+    "",
+    "-1 1",
+  ],
   ["without those that are missing", mention(9) + mention(3), "", "1"],
   ["from a number on", mention(2) + mention(3), '<w:numStart w:val="7"/>', "7 8"],
   ["from 1 where no number can start", mention(2), '<w:numStart w:val="70000"/>', "1"],

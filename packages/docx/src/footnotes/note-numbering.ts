@@ -19,26 +19,29 @@ export function computeNoteNumbers(
     const known = new Set((document[`${kind}s`] ?? []).map(({ id }) => id));
     if (known.size === 0) return;
     let section = 0;
+    const mentions = document.body.flatMap((block) => {
+      const inside = noteReferences(block, kind).map((mention) => ({ ...mention, section }));
+      if (block.type === "sectionBreak") section += 1;
+      return inside;
+    });
+    const withOwnMark = new Set(mentions.flatMap(({ id, hasOwnMark }) => (hasOwnMark ? id : [])));
     let countedSection = 0;
     let last: number | undefined;
-    for (const block of document.body) {
+    for (const { id, section } of mentions) {
+      const key = `${kind}:${id}`;
+      if (!known.has(id) || values.has(key)) continue;
+      if (withOwnMark.has(id)) {
+        values.set(key, -1);
+        continue;
+      }
       const { format, start, restart } =
         settings.sections[section]?.numbering[kind] ?? settings.numbering[kind];
-      for (const { id, hasOwnMark } of noteReferences(block, kind)) {
-        const key = `${kind}:${id}`;
-        if (!known.has(id) || values.has(key)) continue;
-        if (hasOwnMark) {
-          values.set(key, -1);
-          continue;
-        }
-        const isNew = last === undefined || (restart === "eachSect" && section !== countedSection);
-        last = isNew ? start : (last ?? 0) + 1;
-        countedSection = section;
-        if (restart === "eachPage") byPage.push(id);
-        values.set(key, last);
-        formats.set(key, format);
-      }
-      if (block.type === "sectionBreak") section += 1;
+      const isNew = last === undefined || (restart === "eachSect" && section !== countedSection);
+      last = isNew ? start : (last ?? 0) + 1;
+      countedSection = section;
+      if (restart === "eachPage") byPage.push(id);
+      values.set(key, last);
+      formats.set(key, format);
     }
   }
 }
