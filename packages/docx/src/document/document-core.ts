@@ -41,7 +41,7 @@ import {
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 import type { SentPage } from "./page-record.ts";
 import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
-import { sendPage, sendText } from "./send-page.ts";
+import { sendPage } from "./send-page.ts";
 
 export interface CoreHelp extends Omit<OpeningHelp, "findFonts">, ChartRenderers {
   readonly page: PageCalls;
@@ -233,7 +233,7 @@ export class DocumentCore implements DocumentCalls {
 
   async readText(index: number): Promise<SentPage | undefined> {
     const stored = this.#pages[index];
-    return stored && sendText(this.#keeper.read(stored));
+    return stored && this.#keeper.readText(stored);
   }
 
   async readNotes(): Promise<DocumentNotes> {

@@ -7,12 +7,16 @@ import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { PageFacts } from "./document-calls.ts";
+import type { SentPage } from "./page-record.ts";
+import { sendText } from "./send-page.ts";
 
 /**
  * A page takes more than a megabyte, and four times as much by the time the browser tidies up.
  * It ends views that take too much.
  */
 const MOST_KEPT = 16;
+/** Characters as they are kept: those of some two thousand pages. */
+const MOST_TEXT = 2e7;
 
 export interface StoredPage extends PageFacts {
   layOutAgain(): LaidOutPage;
@@ -21,6 +25,9 @@ export interface StoredPage extends PageFacts {
 export class PageKeeper {
   /** The one that was opened last stands last. */
   readonly #kept = new Map<StoredPage, LaidOutPage>();
+  /** Searches read every page. Without this, each of them would be laid out again. */
+  readonly #texts = new Map<StoredPage, SentPage>();
+  #textLength = 0;
   readonly #commentAnchors: () => CommentAnchors;
   readonly #mostKept: number;
 
@@ -35,6 +42,11 @@ export class PageKeeper {
     const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
+    if (this.#textLength < MOST_TEXT) {
+      const text = sendText(page);
+      this.#texts.set(stored, text);
+      this.#textLength += text.record.length;
+    }
     return stored;
   }
 
@@ -42,9 +54,11 @@ export class PageKeeper {
     return layOutAgain ? { ...stored, layOutAgain } : stored;
   }
 
-  /** Whoever searches or copies a whole document needs each page once. */
-  read(stored: StoredPage): LaidOutPage {
-    return this.#kept.get(stored) ?? stored.layOutAgain();
+  readText(stored: StoredPage): SentPage {
+    const text = this.#texts.get(stored);
+    // Whoever gets them may pass the letters on.
+    if (text) return { ...text, letters: text.letters.slice() };
+    return sendText(this.#kept.get(stored) ?? stored.layOutAgain());
   }
 
   /** The same record, as long as it is kept. */
@@ -60,5 +74,10 @@ export class PageKeeper {
   keepOnly(pages: readonly StoredPage[]): void {
     const shown = new Set(pages);
     for (const stored of [...this.#kept.keys()]) if (!shown.has(stored)) this.#kept.delete(stored);
+    for (const [stored, { record }] of [...this.#texts]) {
+      if (shown.has(stored)) continue;
+      this.#texts.delete(stored);
+      this.#textLength -= record.length;
+    }
   }
 }

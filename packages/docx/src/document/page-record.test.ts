@@ -2,7 +2,8 @@ import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import { pagesOf } from "./laid-out-pages.fixture.ts";
-import { readSentPage } from "./page-record.ts";
+import { readSentPage, type SentPage } from "./page-record.ts";
+import { randomDocument } from "./random-document.fixture.ts";
 import { sendPage, sendText } from "./send-page.ts";
 
 test("what leaves the worker comes to the page whole, down to digits side by side", () => {
@@ -36,11 +37,21 @@ test("who only reads a page gets the same runs as who sees it", () => {
   const [page] = pagesOf(
     cut + mixed + paragraph("<w:r><w:t>first</w:t><w:br/><w:t>second</w:t></w:r>"),
   );
-  const wordsOf = (record: ReturnType<typeof readSentPage>) =>
-    record.runs.map(({ text, endsLine, visibleBounds, paragraph: { id } }) => {
-      return { text, endsLine, id, isCut: visibleBounds !== undefined };
-    });
-  const read = wordsOf(readSentPage(sendText(page!)));
-  expect(read).toEqual(wordsOf(readSentPage(sendPage(page!, new Map()))));
+  const read = wordsOf(sendText(page!));
+  expect(read).toEqual(wordsOf(sendPage(page!, new Map())));
   expect(read.map(({ text }) => text).join("")).toContain("three four");
 });
+
+test.each([2, 3, 5, 8, 11])("also of all that can stand on a page (document %i)", (seed) => {
+  const { body, parts } = randomDocument(seed);
+  for (const page of pagesOf(body, parts))
+    expect(wordsOf(sendText(page))).toEqual(wordsOf(sendPage(page, new Map())));
+});
+
+/** What a search that goes from what was read to what is seen must find unchanged. */
+function wordsOf(page: SentPage) {
+  return readSentPage(page).runs.map(({ text, endsLine, visibleBounds, paragraph }) => {
+    const { id, source, layer } = paragraph;
+    return { text, endsLine, id, source, layer, isCut: visibleBounds !== undefined };
+  });
+}

@@ -5,8 +5,12 @@
 import type { Affine } from "@orvane/core/canvas/affine";
 import type { CommentArea } from "../paint/comment-areas.ts";
 import type { ElementArea } from "../paint/page-elements.ts";
-import type { DescribedPicture, PageRun, RunParagraph } from "../paint/page-runs.ts";
-import type { RectPt } from "../text/rects.ts";
+import {
+  type DescribedPicture,
+  type PageRun,
+  type RunParagraph,
+  unplacedRun,
+} from "../paint/page-runs.ts";
 
 export interface PageRecord {
   readonly runs: readonly PageRun[];
@@ -25,7 +29,7 @@ export interface SentPage {
 }
 
 export interface SentRecord {
-  readonly paragraphs: readonly RunParagraph[];
+  readonly paragraphs: readonly (RunParagraph | ReadParagraph)[];
   readonly fonts: readonly string[];
   readonly transforms: readonly Affine[];
   readonly runs: readonly (SentRun | SentWords)[];
@@ -45,26 +49,25 @@ export interface SentRun extends Omit<PageRun, Shared> {
   readonly letters: number | PageRun["clusterBoxes"];
 }
 
-/** What is sent of a run whose place nobody asks for. */
-export type SentWords = Pick<SentRun, "text" | "paragraph" | "endsLine">;
+/** Runs of a paragraph whose places nobody asks for. A line may end after the last. */
+export interface SentWords extends Pick<SentRun, "paragraph" | "endsLine"> {
+  readonly texts: string[];
+}
 
-const nowhere: RectPt = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
-/** Long documents have millions of words, so what they share stands here once. */
-const anywhere: Omit<PageRun, keyof SentWords> = {
-  font: "",
-  letterSpacingPt: 0,
-  scaleX: 1,
-  kerning: "none",
-  direction: "ltr",
-  bounds: nowhere,
-  textBounds: nowhere,
-  pointToPage: { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 },
-  clusterBoxes: [],
+/** All that searches and copies ask about a paragraph. */
+type ReadParagraph = Pick<RunParagraph, "id" | "source" | "layer">;
+
+const unplaced: Omit<RunParagraph, keyof ReadParagraph> = {
+  continuation: { continuesFromPrevious: false, continuesOnNext: false },
+  flowDomainId: "",
+  flowBounds: { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 },
+  parts: [],
 };
 
 export function readSentPage({ record, letters }: SentPage): PageRecord {
   const sent: SentRecord = JSON.parse(record);
-  const { paragraphs, fonts, transforms } = sent;
+  const { fonts, transforms } = sent;
+  const paragraphs = sent.paragraphs.map((one) => ("parts" in one ? one : { ...unplaced, ...one }));
   const numbers = new Float32Array(letters);
   let at = 0;
   const next = () => numbers[at++]!;
@@ -76,14 +79,12 @@ export function readSentPage({ record, letters }: SentPage): PageRecord {
     }
     return boxes;
   };
-  const runs = sent.runs.map((run): PageRun => {
+  const runs = sent.runs.flatMap((run): PageRun | readonly PageRun[] => {
     const paragraph = paragraphs[run.paragraph]!;
-    if (!("bounds" in run)) {
-      const words = Object.create(anywhere);
-      words.text = run.text;
-      words.paragraph = paragraph;
-      if (run.endsLine) words.endsLine = true;
-      return words;
+    if ("texts" in run) {
+      const { texts, endsLine } = run;
+      const last = texts.length - 1;
+      return texts.map((text, at) => unplacedRun(text, paragraph, endsLine && at === last));
     }
     return {
       text: run.text,

@@ -16,18 +16,18 @@ export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
 
 /** Searches look at thousands of pages, and get no places but those of what is cut off. */
 export function sendText(page: LaidOutPage): SentPage {
-  const writer = new PageWriter((run) => run.visibleBounds !== undefined);
+  const writer = new PageWriter(false);
   return writer.write(collectPageRuns(page, false), { pictures: [], elements: [], comments: [] });
 }
 
 class PageWriter {
-  readonly #isPlaced: (run: PageRun) => boolean;
+  readonly #isPlaced: boolean;
   readonly #letters: number[] = [];
   readonly #paragraphs = new Places<PageRun["paragraph"]>();
   readonly #fonts = new Places<string>();
   readonly #transforms = new Places<PageRun["pointToPage"]>();
 
-  constructor(isPlaced: (run: PageRun) => boolean = () => true) {
+  constructor(isPlaced = true) {
     this.#isPlaced = isPlaced;
   }
 
@@ -35,9 +35,12 @@ class PageWriter {
     runs: readonly PageRun[],
     rest: Pick<SentRecord, "pictures" | "elements" | "comments">,
   ): SentPage {
-    const sent = runs.map((run) => this.#run(run));
+    const sent = this.#isPlaced ? runs.map((run) => this.#run(run)) : this.#words(runs);
+    const paragraphs = this.#paragraphs.list;
     const record: SentRecord = {
-      paragraphs: this.#paragraphs.list,
+      paragraphs: this.#isPlaced
+        ? paragraphs
+        : paragraphs.map(({ id, source, layer }) => ({ id, source, layer })),
       fonts: this.#fonts.list,
       transforms: this.#transforms.list,
       runs: sent,
@@ -46,9 +49,30 @@ class PageWriter {
     return { record: JSON.stringify(record), letters: new Float32Array(this.#letters).buffer };
   }
 
-  #run(run: PageRun): SentRun | SentWords {
+  #words(runs: readonly PageRun[]): readonly (SentRun | SentWords)[] {
+    const sent: (SentRun | SentWords)[] = [];
+    let words: SentWords | undefined;
+    for (const run of runs) {
+      if (run.visibleBounds) {
+        words = undefined;
+        sent.push(this.#run(run));
+        continue;
+      }
+      const paragraph = this.#paragraphs.placeOf(run.paragraph);
+      if (words?.paragraph !== paragraph) {
+        words = { paragraph, texts: [] };
+        sent.push(words);
+      }
+      words.texts.push(run.text);
+      if (!run.endsLine) continue;
+      sent[sent.length - 1] = { ...words, endsLine: true };
+      words = undefined;
+    }
+    return sent;
+  }
+
+  #run(run: PageRun): SentRun {
     const paragraph = this.#paragraphs.placeOf(run.paragraph);
-    if (!this.#isPlaced(run)) return { text: run.text, paragraph, endsLine: run.endsLine };
     const boxes = run.clusterBoxes;
     const standsAcross = boxes[0]?.crossPt !== undefined;
     if (!standsAcross) {

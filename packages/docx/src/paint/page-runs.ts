@@ -1,19 +1,16 @@
 // The text of a page as it is painted: what can be selected, copied and found, and what is read
 // out between it. What is cut off has no part in it. Points.
 
+import { identity } from "@orvane/core/canvas/affine";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { ReadingPart } from "@orvane/core/viewer/reading-tree";
 import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
-import {
-  type ClusterBox,
-  splitTextPaintRuns,
-  splitTextRuns,
-} from "../text/placement/cluster-boxes.ts";
+import { type ClusterBox, splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
 import type { RetainedText, TextPlacement } from "../text/placement/placement-records.ts";
 import { type RectPt, transformedBounds } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
-import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
+import type { CellPlace, LineContext, PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { visiblePart } from "./visible-part.ts";
 import { walkPage } from "./walk-page.ts";
 
@@ -69,6 +66,29 @@ export interface PageText {
   readonly pictures: readonly DescribedPicture[];
 }
 
+/** Long documents have millions of words, so what those without a place share stands here once. */
+const nowhere: RectPt = { xPt: 0, yPt: 0, widthPt: 0, heightPt: 0 };
+const anywhere: Omit<PageRun, "text" | "paragraph" | "endsLine"> = {
+  font: "",
+  letterSpacingPt: 0,
+  scaleX: 1,
+  kerning: "none",
+  direction: "ltr",
+  bounds: nowhere,
+  textBounds: nowhere,
+  pointToPage: identity,
+  clusterBoxes: [],
+};
+
+/** Text whose place nobody asks for. */
+export function unplacedRun(text: string, paragraph: RunParagraph, endsLine = false): PageRun {
+  const run = Object.create(anywhere);
+  run.text = text;
+  run.paragraph = paragraph;
+  if (endsLine) run.endsLine = true;
+  return run;
+}
+
 /** Searches and copies don't ask where the runs stand, but for what is cut off. */
 export function collectPageRuns(page: LaidOutPage, isPlaced = true): readonly PageRun[] {
   return collectPageText(page, isPlaced).runs;
@@ -84,13 +104,25 @@ interface Piece {
 export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
   const pieces: Piece[] = [];
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
-  const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
-    const { paragraph: node, line, readingOrder: order } = context;
+  const paragraphOf = (context: LineContext) => {
+    const { paragraph: node } = context;
     const paragraph = paragraphs.get(node) ?? paragraphRecord(node, context);
     paragraphs.set(node, paragraph);
+    return paragraph;
+  };
+  const texts: PageVisitor["texts"] = (ofRuns, context) => {
+    const { line, readingOrder: order } = context;
+    const paragraph = paragraphOf(context);
+    for (const [at, text] of ofRuns.entries()) {
+      const endsLine = line.endsWithBreak && at === ofRuns.length - 1;
+      pieces.push({ run: unplacedRun(text, paragraph, endsLine), order });
+    }
+  };
+  const placements: NonNullable<PageVisitor["placements"]> = (items, context, frame) => {
+    const { paragraph: node, line, readingOrder: order } = context;
+    const paragraph = paragraphOf(context);
     let last: Piece | undefined;
-    const { pointToPage, clips } = frame;
-    const split = isPlaced || clips.length > 0 ? splitTextPaintRuns : splitTextRuns;
+    const { pointToPage } = frame;
     const add = (run: Omit<PageRun, "pointToPage" | "paragraph" | "visibleBounds">) => {
       const seen = visiblePart(run.textBounds, frame);
       if (seen && (seen.widthPt <= 0 || seen.heightPt <= 0)) return;
@@ -125,7 +157,7 @@ export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
         continue;
       }
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
-      for (const part of split(item)) {
+      for (const part of splitTextPaintRuns(item)) {
         const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;
         const { letterSpacingPt, highlightBounds, fontRoute, fontSizePt, fontWeight } = part;
         const { yPt, heightPt } = highlightBounds;
@@ -150,7 +182,7 @@ export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
     }
     if (line.endsWithBreak && last?.run) last.run = { ...last.run, endsLine: true };
   };
-  walkPage(page, { placements });
+  walkPage(page, isPlaced ? { placements } : { placements, texts });
   const runs: PageRun[] = [];
   const pictures: DescribedPicture[] = [];
   for (const { run, picture } of pieces.sort((one, other) => one.order - other.order)) {

@@ -34,6 +34,11 @@ export interface PageVisitor {
   lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;
   /** Pictures of a line may come apart from it, when they are clipped differently. */
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;
+  /**
+   * Whoever has this gets lines here whose text can be read without placing it, and of which
+   * nothing is cut off: the texts of their runs.
+   */
+  texts?(texts: readonly string[], line: LineContext): void;
   /** All borders of one paragraph, cell or page come together, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
   /** The ground of the page comes as a drawing, too. */
@@ -49,7 +54,7 @@ export interface CellPlace {
   readonly column: number;
   readonly isHeader: boolean;
 }
-interface LineContext {
+export interface LineContext {
   readonly paragraph: ParagraphNode;
   readonly line: RetainedLine;
   /** What the paragraph stands in, also within a drawing. */

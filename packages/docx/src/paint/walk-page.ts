@@ -11,6 +11,7 @@ import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
+import { TextLine } from "../text/placement/text-line.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
 
@@ -138,6 +139,10 @@ class PageWalk {
     const readingOrder = this.#readingOrder.next++;
     const context = { paragraph, layer, readingOrder, cells: this.#cells };
     for (const line of lines) {
+      const isRead = visitor.texts && frame.clips.length === 0 && line instanceof TextLine;
+      const texts = isRead ? line.unplacedTexts : undefined;
+      if (texts) visitor.texts?.(texts, { ...context, line });
+      if (texts) continue;
       for (const { placements, escapes } of byCellClip(line.placements))
         visitor.placements?.(placements, { ...context, line }, escapes ? escaped : frame);
     }

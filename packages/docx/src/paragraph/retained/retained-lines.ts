@@ -1,9 +1,11 @@
 // This turns measured lines into lines that stay. Every segment becomes an item with its range
 // in the paragraph's text, and every item gets its place on the line.
 
+import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { lineBoxHeight } from "../../text/line-heights/line-box-height.ts";
 import type { MeasuredLine } from "../../text/lines/line-records.ts";
 import { measureCharacters } from "../../text/lines/segment-measurer.ts";
+import { textsOfRuns } from "../../text/placement/cluster-boxes.ts";
 import { buildLinePlacement } from "../../text/placement/line-placement.ts";
 import type {
   DecorationLine,
@@ -14,7 +16,7 @@ import type {
   RunStarts,
 } from "../../text/placement/placement-records.ts";
 import type { LinePlacementRequest } from "../../text/placement/placement-request.ts";
-import { placedLine, TextLine } from "../../text/placement/text-line.ts";
+import { placedLine, TextLine, type UnplacedLine } from "../../text/placement/text-line.ts";
 import { mergeWrapFragments } from "../../text/placement/wrap-fragments.ts";
 import type { RectPt } from "../../text/rects.ts";
 import type { MeasuredSegment, TextSegment } from "../../text/segments/segment-records.ts";
@@ -65,7 +67,7 @@ function retainLine(
   const isWhole =
     wrapBounds !== undefined && !request.environment.compat.gridEdgeBesideFloatKeepsRelief;
   const gridAfterLeadingPt = isWhole ? 0 : gridAfterLeading(line, axis, request);
-  const place = placing({
+  const text = unplaced({
     request,
     line,
     index: source.index,
@@ -76,13 +78,13 @@ function retainLine(
     gridAfterLeadingPt,
     wrapBounds,
   });
-  if (!layout.segments.every(isPlainText)) return place();
+  if (!layout.segments.every(isPlainText)) return text.place();
   const notes = notesIn(layout.segments, request.paragraph);
   const { baselinePt } = axis;
   const { endsWithBreak } = layout;
   return new TextLine(
     { range, gridAfterLeadingPt, wrapBounds, topPt, baselinePt, advancePt, endsWithBreak, notes },
-    place,
+    text,
   );
 }
 
@@ -111,8 +113,21 @@ interface LineToPlace
 }
 
 /** A function of its own: what it holds on to may stay for as long as the document. */
-function placing(line: LineToPlace): () => PlacedLine {
-  return () => placeLine(line);
+function unplaced(line: LineToPlace): UnplacedLine {
+  return { place: () => placeLine(line), readTexts: () => readTexts(line) };
+}
+
+function readTexts({ request, line, segmentRanges }: LineToPlace): readonly string[] | undefined {
+  const { segments } = line.layout;
+  const isMixed = segments.some(
+    (segment) => segment.kind === "text" && (segment.style.rtl || hasRtlText(segment.text)),
+  );
+  if (isMixed || request.context.baseRtl) return undefined;
+  return segments.flatMap((segment, at) => {
+    if (segment.kind !== "text") return segment.kind === "tab" ? "\t" : [];
+    const range = segmentRanges[at]!;
+    return textsOfRuns(segment.text, range, sourceRunsOf(segment, range));
+  });
 }
 
 function placeLine({

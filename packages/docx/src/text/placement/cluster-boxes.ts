@@ -58,20 +58,14 @@ export function splitTextPaintRuns(placement: TextPlacement): TextPaintRun[] {
   });
 }
 
-/** The same runs for those who only read them: they have no places of their own. */
-export function splitTextRuns(placement: TextPlacement): TextPaintRun[] {
-  const { paintOps, clusters: _clusters, sourceRuns, ...whole } = placement;
-  const { text, range, direction } = whole;
-  // Right-to-left text may stand in several pieces, which only places tell.
-  if (direction === "rtl" || hasRtlText(text)) return splitTextPaintRuns(placement);
-  const letterSpacingPt = paintOps[0]?.letterSpacingPt ?? 0;
-  const common = { ...whole, letterSpacingPt, clusterBoxes: [] };
-  if (!sourceRuns) return [common];
-  return sourceRuns.map((source): TextPaintRun => {
-    const { sourceRunIndex, role = "content", dependency, range: own } = source;
-    const part = text.slice(own.start - range.start, own.end - range.start);
-    return { ...common, sourceRunIndex, role, dependency, range: own, text: part };
-  });
+/** The texts of the same runs, as long as all of them run from left to right. */
+export function textsOfRuns(
+  text: string,
+  { start }: TextRange,
+  sourceRuns: readonly SourceRun[] | undefined,
+): readonly string[] {
+  if (!sourceRuns) return [text];
+  return sourceRuns.map(({ range }) => text.slice(range.start - start, range.end - start));
 }
 
 function clip(range: TextRange, group: readonly number[], cells: readonly ClusterCell[]) {

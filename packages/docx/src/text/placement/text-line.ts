@@ -18,6 +18,13 @@ export interface TextLineFacts {
   readonly notes: readonly NoteReference[];
 }
 
+/** What a line is made of until somebody asks where its letters stand. */
+export interface UnplacedLine {
+  place(): PlacedLine;
+  /** The text run by run, as it is read; nothing where only places tell how it is. */
+  readTexts(): readonly string[] | undefined;
+}
+
 export class TextLine implements TextLineFacts {
   readonly range: TextRange;
   readonly topPt: number;
@@ -31,9 +38,9 @@ export class TextLine implements TextLineFacts {
   declare readonly wrapFragments?: undefined;
   declare readonly barTabRules?: undefined;
   /** What the places are worked out from is let go once they are known. */
-  #text: PlacedLine | (() => PlacedLine);
+  #text: PlacedLine | UnplacedLine;
 
-  constructor(facts: TextLineFacts, place: () => PlacedLine) {
+  constructor(facts: TextLineFacts, text: UnplacedLine) {
     this.range = facts.range;
     this.topPt = facts.topPt;
     this.baselinePt = facts.baselinePt;
@@ -42,7 +49,7 @@ export class TextLine implements TextLineFacts {
     this.gridAfterLeadingPt = facts.gridAfterLeadingPt;
     this.wrapBounds = facts.wrapBounds;
     this.notes = facts.notes;
-    this.#text = place;
+    this.#text = text;
   }
 
   /** The same text at another place. */
@@ -57,11 +64,19 @@ export class TextLine implements TextLineFacts {
   ): TextLine {
     const { advancePt, endsWithBreak, gridAfterLeadingPt, notes } = this;
     const facts = { range, topPt, baselinePt, advancePt, endsWithBreak, notes };
-    return new TextLine({ ...facts, gridAfterLeadingPt, wrapBounds }, () => change(this.placed));
+    return new TextLine(
+      { ...facts, gridAfterLeadingPt, wrapBounds },
+      { place: () => change(this.placed), readTexts: () => this.unplacedTexts },
+    );
+  }
+
+  /** See `UnplacedLine`. */
+  get unplacedTexts(): readonly string[] | undefined {
+    return "place" in this.#text ? this.#text.readTexts() : undefined;
   }
 
   get placed(): PlacedLine {
-    if (typeof this.#text === "function") this.#text = this.#text();
+    if ("place" in this.#text) this.#text = this.#text.place();
     return this.#text;
   }
 
