@@ -19,6 +19,11 @@ export const defaultKinsokuRules: KinsokuRules = Object.freeze({
   lineEndForbidden: codePointsOf(lineEnd),
 });
 
+/** Two of them are one sign, twice as wide as others. */
+const halfSigns = codePointsOf("…‥—―");
+/** The pairs of a longer row may part. */
+const LONGEST_ROW = 100;
+
 function codePointsOf(characters: string): ReadonlySet<number> {
   return new Set(Array.from(characters, (character) => character.codePointAt(0)!));
 }
@@ -34,13 +39,20 @@ export function kinsokuBreakAdjust(
   lowest: number,
 ): number {
   if (!enabled) return breakAt;
-  const isForbidden = (index: number, set: ReadonlySet<number>) => {
+  const isIn = (set: ReadonlySet<number>, index: number) => {
     const character = characters[index];
     const codePoint = typeof character === "string" ? character.codePointAt(0) : character;
     return codePoint !== undefined && set.has(codePoint);
   };
+  const isInsideSign = (at: number) => {
+    if (characters[at] !== characters[at - 1] || !isIn(halfSigns, at)) return false;
+    let halves = 1;
+    while (halves < LONGEST_ROW && characters[at - 1 - halves] === characters[at]) halves++;
+    return halves % 2 === 1;
+  };
   for (let at = breakAt; at >= lowest; at--) {
-    if (!isForbidden(at, lineStartForbidden) && !isForbidden(at - 1, lineEndForbidden)) return at;
+    if (isIn(lineStartForbidden, at) || isIn(lineEndForbidden, at - 1)) continue;
+    if (!isInsideSign(at)) return at;
   }
   return breakAt;
 }

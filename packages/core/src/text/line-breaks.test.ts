@@ -76,4 +76,6 @@ test("a break moves back to where no sign begins or ends a line against the rule
   expect(adjust("東京大阪", 2)).toBe(2);
   expect(adjust("東。。。", 2)).toBe(2);
   expect(adjust("東京、大阪", 2, 2)).toBe(2);
+  expect(adjust("東京……大阪", 3)).toBe(2);
+  expect(adjust("東京————大阪", 4)).toBe(4);
 });
