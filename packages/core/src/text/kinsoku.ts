@@ -28,6 +28,12 @@ function codePointsOf(characters: string): ReadonlySet<number> {
   return new Set(Array.from(characters, (character) => character.codePointAt(0)!));
 }
 
+/** Chinese lines don't begin with what joins two words either. */
+export const chineseLineStartForbidden: ReadonlySet<number> = new Set([
+  ...defaultKinsokuRules.lineStartForbidden,
+  ...codePointsOf("·～"),
+]);
+
 /**
  * The last place at or before `breakAt`, and not before `lowest`, where the rules allow
  * a line to end. Where there is none the wanted break stays.

@@ -174,6 +174,17 @@ test("a paragraph may switch off what no line may begin with", () => {
   expect(startsOf('<w:kinsoku w:val="0"/>')).toEqual([0, 93]);
 });
 
+test.each([
+  ["no Chinese line", "zh-CN", 92],
+  ["a Japanese line", "ja-JP", 93],
+])("%s begins with the dot that parts two names", (_name, language, start) => {
+  const settings = `<w:themeFontLang w:val="en-US" w:eastAsia="${language}"/>`;
+  const text = run(`${"漢".repeat(93)}·漢`, '<w:rFonts w:hint="eastAsia"/>');
+  const [page] = pagesOf(paragraph(text, '<w:overflowPunct w:val="0"/>'), { settings });
+  const [node] = page!.roots.map((root) => root.node);
+  expect(node?.kind === "paragraph" && node.lines[1]?.range.start).toBe(start);
+});
+
 test("closing marks hang past the lines of text boxes, and not past those of the page", () => {
   const text = (count: number) => paragraph(run(`${"漢".repeat(count)}。漢`));
   const box = `<w:r><w:pict><v:rect style="position:absolute;width:160pt;height:60pt"><v:textbox inset="0,0,0,0"><w:txbxContent>${text(32)}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;

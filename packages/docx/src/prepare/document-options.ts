@@ -2,7 +2,11 @@
 
 import type { Block, DocModel, DocSettings } from "@orvane/core/models/word-document";
 import type { Paragraph } from "@orvane/core/models/word-text";
-import { defaultKinsokuRules, type KinsokuRules } from "@orvane/core/text/kinsoku";
+import {
+  chineseLineStartForbidden,
+  defaultKinsokuRules,
+  type KinsokuRules,
+} from "@orvane/core/text/kinsoku";
 import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
@@ -14,7 +18,7 @@ export function buildDocumentLayoutOptions(document: DocModel): DocumentLayoutOp
   const { defaultTabStop, characterSpacingControl, mathDefJc } = settings;
   return {
     compat: deriveCompatSwitches(settings),
-    kinsoku: kinsokuRules(settings),
+    kinsoku: kinsokuRules(settings, document.cjkLanguage),
     defaultTabPt: defaultTabStop && defaultTabStop > 0 ? defaultTabStop : DEFAULT_TAB_PT,
     ...(characterSpacingControl && { characterSpacingControl }),
     ...(mathDefJc && { mathDefJc }),
@@ -23,13 +27,18 @@ export function buildDocumentLayoutOptions(document: DocModel): DocumentLayoutOp
   };
 }
 
-function kinsokuRules({ kinsoku, noLineBreaksBefore, noLineBreaksAfter }: DocSettings) {
+function kinsokuRules(
+  { kinsoku, noLineBreaksBefore, noLineBreaksAfter }: DocSettings,
+  language: DocModel["cjkLanguage"],
+) {
   const codePoints = (text: string) => new Set(Array.from(text, (one) => one.codePointAt(0)!));
   const { lineStartForbidden, lineEndForbidden } = defaultKinsokuRules;
+  const isChinese = language !== undefined && language !== "jp" && language !== "kr";
+  const ownLineStart = isChinese ? chineseLineStartForbidden : lineStartForbidden;
   return {
     enabled: kinsoku !== false,
     lineStartForbidden:
-      noLineBreaksBefore === undefined ? lineStartForbidden : codePoints(noLineBreaksBefore),
+      noLineBreaksBefore === undefined ? ownLineStart : codePoints(noLineBreaksBefore),
     lineEndForbidden:
       noLineBreaksAfter === undefined ? lineEndForbidden : codePoints(noLineBreaksAfter),
   } satisfies KinsokuRules;
