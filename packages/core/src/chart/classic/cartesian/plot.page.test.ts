@@ -97,6 +97,25 @@ test.each([
   expect(quarters({ ...chart, series: [area], valAxisCrossBetween: "midCat" })).toEqual(expected);
 });
 
+test.each<[string, Partial<ChartModel>, string]>([
+  ["a line near its points", { series: [{ seriesType: "line", values: [1002, 1004] }] }, "1002"],
+  ["a scatter chart too", { chartType: "scatter", series: [testSeries([1002, 1004])] }, "1002"],
+  ["bars at zero", { series: [testSeries([1002, 1004])] }, "0"],
+  [
+    "a line at zero when a gap counts as that",
+    { series: [{ seriesType: "line", values: [1002, null, 1004] }], dispBlanksAs: "zero" },
+    "0",
+  ],
+  [
+    "a line at zero when it is not far",
+    { series: [{ seriesType: "line", values: [700, 1004] }] },
+    "0",
+  ],
+])("the value axis begins for %s", (_name, fields, first) => {
+  const { words } = paint({ chartType: "line", categories: ["a", "b", "c"], ...fields });
+  expect(words.filter((word) => /^[\d,]+$/.test(word))[0]?.replace(",", "")).toBe(first);
+});
+
 test("a line never leaves its plot", () => {
   const line = testSeries([40, 40], { seriesType: "line", lineColor: "FF0000", showMarker: false });
   const plotAreaManualLayout = { ...whole.plotAreaManualLayout, y: 0.5, h: 0.5 };

@@ -15,6 +15,8 @@ export interface ValueExtent {
   readonly high: number;
   /** How far smoothed lines reach, which percent axes treat apart. */
   readonly smoothed: readonly [low: number, high: number] | undefined;
+  /** Nothing stands on the axis at zero, so that it may begin near data far from there. */
+  readonly mayLeaveZero: boolean;
 }
 
 /** The axis grows by this share of the data's span, so that bubbles at its ends are whole. */
@@ -26,7 +28,15 @@ export function valueExtent(
   axis: ValueAxis,
   isPercent: boolean,
 ): ValueExtent {
-  let [low, high] = [0, 0];
+  // Bars and areas are read by their whole length, points and lines by where they are.
+  const mayLeaveZero =
+    !isPercent &&
+    measured.length > 0 &&
+    measured.every(
+      ({ kind, grouping }) => grouping === "clustered" && (kind === "line" || kind === "scatter"),
+    );
+  const none = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY] as const;
+  let [low, high] = mayLeaveZero ? none : ([0, 0] as const);
   let smallest = Number.POSITIVE_INFINITY;
   const join = (value: number) => {
     if (!Number.isFinite(value)) return;
@@ -36,7 +46,10 @@ export function valueExtent(
   };
   for (const { series, starts, ends, kind, errorBars } of measured) {
     for (const [index, end] of ends.entries()) {
-      if (series.values[index] === null || series.values[index] === undefined) continue;
+      if (series.values[index] === null || series.values[index] === undefined) {
+        if (chart.dispBlanksAs === "zero") join(0);
+        continue;
+      }
       join(end);
       if (series.starts) join(starts[index]!);
       for (const bars of errorBars)
@@ -45,10 +58,11 @@ export function valueExtent(
       if (isPercent && kind === "bar" && end !== 0) join(Math.sign(end) * 100);
     }
   }
+  if (low > high) [low, high] = [0, 0];
   if (chart.chartType === "bubble") {
     const room = (high - low) * BUBBLE_ROOM;
-    high += high > 0 ? room : 0;
-    low -= low < 0 ? room : 0;
+    high = high > 0 ? high + room : Math.min(0, high + room);
+    low = low < 0 ? low - room : Math.max(0, low - room);
   }
   const smoothed = smoothedLineExtent(
     measured
@@ -62,7 +76,7 @@ export function valueExtent(
   const factor = isPercent ? 100 : 1;
   if (axis.min !== undefined) low = axis.min * factor;
   if (axis.max !== undefined) high = axis.max * factor;
-  return { low, high: low === 0 && high === 0 ? 1 : high, smoothed };
+  return { low, high: low === 0 && high === 0 ? 1 : high, smoothed, mayLeaveZero };
 }
 
 function joinErrorBar(
@@ -78,7 +92,7 @@ function joinErrorBar(
 /** Both axes ask for their scales in the same way. */
 export function scaleOfAxis(
   axis: ValueAxis,
-  { low, high, smoothed }: ValueExtent,
+  { low, high, smoothed, mayLeaveZero }: ValueExtent,
   lengthPt: number,
   isPercent: boolean,
   isHorizontal: boolean,
@@ -97,5 +111,5 @@ export function scaleOfAxis(
   // A hidden axis has no labels that need room.
   const length = axis.hidden ? undefined : lengthPt;
   const orientation = isHorizontal ? "horizontal" : "vertical";
-  return valueAxisScale(fields, low, high, length, isPercent, orientation, smoothed);
+  return valueAxisScale(fields, low, high, length, isPercent, orientation, smoothed, mayLeaveZero);
 }

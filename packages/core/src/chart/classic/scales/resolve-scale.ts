@@ -1,6 +1,6 @@
-// Chooses the bounds and units of a value axis. Automatic bounds always hold zero and
-// leave some air beyond the data; units are 1, 2 or 5 times a power of ten, as small as
-// the labels have room for.
+// Chooses the bounds and units of a value axis. Automatic bounds hold zero, unless the axis
+// may leave it, and some air beyond the data; units are 1, 2 or 5 times a power of ten, as
+// small as the labels have room for.
 
 import { axisTicks } from "./axis-ticks.ts";
 

@@ -33,6 +33,7 @@ export function valueAxisScale(
   isPercent = false,
   orientation: AxisOrientation = "vertical",
   smoothed?: readonly [low: number, high: number],
+  mayLeaveZero = false,
 ): ValueScale {
   const { valAxisLogBase: logBase, valAxisMinorGridlines, valAxisMinorTickMark } = chart;
   const inAxisUnits = (value: number | undefined) =>
@@ -65,6 +66,7 @@ export function valueAxisScale(
     minorUnit: inAxisUnits(chart.valAxisMinorUnit),
     needMinor: valAxisMinorGridlines === true || needsMinorTicks,
     logBase,
+    mayLeaveZero,
     reversed: chart.valAxisReversed === true,
   });
   return {
