@@ -138,7 +138,7 @@ export function QuickAskWindow() {
   const onTheirWay = useRef(0);
   const refused = useRef<string[]>([]);
   const focusField = useCallback(() => field.current?.focus(), []);
-  useEffect(() => catchStrayKeys(() => false), []);
+  useEffect(() => catchStrayKeys(() => false).stop, []);
   // The panel is summoned to be typed into.
   useEffect(() => {
     addEventListener("focus", focusField);

@@ -3,19 +3,18 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
+import { useStrayKeys } from "../conversation/composer/typed-ahead.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
 import { ScreenTracker } from "../data/screens.ts";
 import {
-  useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
-import { catchStrayKeys } from "../design/stray-keys.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
@@ -65,8 +64,7 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
 
 /** Draws nothing. */
 function StrayKeys() {
-  const { getState } = useWorkbenchActions();
-  useEffect(() => catchStrayKeys(() => getState().goingTo !== null), [getState]);
+  useStrayKeys();
   return null;
 }
 

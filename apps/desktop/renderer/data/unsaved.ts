@@ -32,8 +32,9 @@ export class Unsaved {
    * Some hold words that are to be kept here when the page or the account is left. They
    * give them when they are asked.
    */
-  beforeLeaving(give: () => void): void {
+  beforeLeaving(give: () => void): () => void {
     this.#givers.add(give);
+    return () => void this.#givers.delete(give);
   }
 
   /** Whatever can be saved is saved. Under another account it would be lost, or that one's. */

@@ -54,8 +54,24 @@ function replay(composer: HTMLTextAreaElement, key: string | DataTransfer): void
 /** A conversation that isn't there by then may never be. */
 const LATEST_MS = 15_000;
 
+/** Enter would send what nobody has seen, so it only ends a line. */
+function textOf(keys: readonly (string | DataTransfer)[]): string {
+  const text: string[] = [];
+  for (const key of keys)
+    if (key === "Backspace") text.pop();
+    else if (typeof key === "object") text.push(key.getData("text/plain"));
+    else text.push(key === "Enter" ? "\n" : key);
+  return text.join("");
+}
+
+interface StrayKeys {
+  stop(): void;
+  /** Gives what still waits, and leaves nothing. */
+  take(): string;
+}
+
 /** `isLeaving` tells whether another conversation was chosen than the one that still shows. */
-export function catchStrayKeys(isLeaving: () => boolean): () => void {
+export function catchStrayKeys(isLeaving: () => boolean): StrayKeys {
   const held: (string | DataTransfer)[] = [];
   const hold = (event: Event, key: string | DataTransfer) => {
     event.preventDefault();
@@ -116,9 +132,12 @@ export function catchStrayKeys(isLeaving: () => boolean): () => void {
   addEventListener("keydown", onCapture, true);
   addEventListener("keydown", onKeyDown);
   addEventListener("paste", onPaste, true);
-  return () => {
-    removeEventListener("keydown", onCapture, true);
-    removeEventListener("keydown", onKeyDown);
-    removeEventListener("paste", onPaste, true);
+  return {
+    stop() {
+      removeEventListener("keydown", onCapture, true);
+      removeEventListener("keydown", onKeyDown);
+      removeEventListener("paste", onPaste, true);
+    },
+    take: () => textOf(held.splice(0)),
   };
 }

@@ -14,7 +14,12 @@ const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${na
 async function open(answerMs = 0): Promise<SlowCore> {
   const core = new SlowCore(answerMs);
   const moss = { id: "g2", name: "Moss", avatar: null };
-  const rows = [sessionRow("s1"), sessionRow("s2", { agent: moss })];
+  const ivy = { id: "g3", name: "Ivy", avatar: null };
+  const rows = [
+    sessionRow("s1"),
+    sessionRow("s2", { agent: moss }),
+    sessionRow("s3", { agent: ivy }),
+  ];
   core.answers["inbox.open"] = { rows, has_more: false, unsent_previews: {}, draft_previews: {} };
   const first = core.answers["conv.open"] as () => unknown;
   core.answers["conv.open"] = async ({ convStreamId }: { convStreamId: string }) => {
@@ -101,4 +106,17 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   await userEvent.paste();
   await expect.element(composer("Moss")).toHaveValue("It is Copied");
   expect(keptIn(core, "session:s1")).toBe("");
+});
+
+test("What is typed for a conversation that never came, as the page ended, is its draft", async () => {
+  const place = { workspaceId: "w1", convStreamId: "session:s3" };
+  (await open()).hold("conv.getDraft");
+  await row("Ivy").click();
+  await userEvent.keyboard("Dea{Backspace}ar Ivy");
+  dispatchEvent(new Event("pagehide"));
+  await remove();
+  const core = await open();
+  await vi.waitFor(() =>
+    expect(core.called("conv.saveDraft")).toMatchObject([{ ...place, text: "Dear Ivy" }]),
+  );
 });
