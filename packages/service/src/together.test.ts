@@ -169,6 +169,20 @@ test("a chosen language comes along to computers where nobody has chosen one", a
   expect((await signIn(untouched)).preference).toBe("system");
 });
 
+test("the language chosen last holds, whichever computer connects later", async () => {
+  const { store } = house.service.core;
+  const first = await begin("Ann", undefined, { locale: "ja" });
+  const second = await begin("Ann", house.service.entrance.makeLink("ann@x.y"), { locale: "es" });
+  const isSpoken = (locale: string) => () => store.value("SELECT locale FROM accounts") === locale;
+  await second.until(isSpoken("es"));
+  await first.run("settings.setAppearance", { locale: "ko" });
+  await first.until(isSpoken("ko"));
+  await second.restart();
+  await second.until(async () => (await shellOf(second)).online);
+  await second.call("GET", "/api/app/groups");
+  expect(isSpoken("ko")()).toBe(true);
+});
+
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {
   const models = await startTestModelServer();
   writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));

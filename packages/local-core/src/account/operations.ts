@@ -156,6 +156,6 @@ export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
   if (language.preference !== before.preference)
     changes.tell("settings", "language_changed", language);
   else changes.tell("settings", "appearance_changed", { theme });
-  if (chosen !== null) changes.afterwards(() => core.services?.tellLanguage());
+  if (chosen !== null) changes.afterwards(() => core.services?.tellLanguage(true));
   return { theme, locale };
 };

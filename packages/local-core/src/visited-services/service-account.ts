@@ -55,6 +55,8 @@ type Context = string;
 
 /** The first connection of a run, before what was seen last time is good enough. */
 const FIRST_PATIENCE_MS = 5000;
+/** The language that the service was told to be chosen here. */
+const TOLD_CHOICE = "told choice";
 /** What a service has to say about. All else is about this computer, and its own core's. */
 const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
   "agents_changed",
@@ -433,9 +435,19 @@ export class ServiceAccount {
     if (isTold && this.#untoldZone === timeZone) this.#untoldZone = undefined;
   }
 
-  /** Each new connection begins with it, so nothing is lost without one. */
-  async tellLanguage(): Promise<void> {
-    await this.#tellOfPerson("settings.setAppearance", this.#watch.language());
+  /**
+   * Each new connection begins with it, so nothing is lost without one. A choice is told once:
+   * the person may have made another elsewhere since.
+   */
+  async tellLanguage(isNewChoice = false): Promise<void> {
+    const { seen, language } = this.#watch;
+    const { key } = this.row;
+    const { locale, choice } = language();
+    if (isNewChoice) seen.keep(key, TOLD_CHOICE, "");
+    const isTold = !choice || seen.get(key, TOLD_CHOICE) === choice;
+    const news = isTold ? { locale } : { locale, choice };
+    if ((await this.#tellOfPerson("settings.setAppearance", news)) && !isTold)
+      seen.keep(key, TOLD_CHOICE, choice);
   }
 
   /** False without a connection. Older services refuse what they don't know, and go on. */

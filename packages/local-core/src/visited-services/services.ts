@@ -261,8 +261,8 @@ export class Services {
     for (const account of this.#accounts.values()) void account.moveTo(timeZone);
   }
 
-  tellLanguage(): void {
-    for (const account of this.#accounts.values()) void account.tellLanguage();
+  tellLanguage(isNewChoice = false): void {
+    for (const account of this.#accounts.values()) void account.tellLanguage(isNewChoice);
   }
 
   /** The service forgets the sign-in, when it can be told. */
