@@ -48,7 +48,7 @@ function SetButton({ node, env }: ButtonProps) {
     <Button
       className={ownSize}
       variant={variantOf(node)}
-      disabled={isDisabled(node, env.scope)}
+      disabled={env.locked || isDisabled(node, env.scope)}
       onClick={assign}
     >
       {uiTemplateText(env)(node.label)}

@@ -40,6 +40,7 @@ test("A form is answered once, and then shows what was sent", async () => {
         options: [{ label: "Blue", value: "b" }, "Attic"],
       },
       { type: "button", label: "Book {{guests}}", action: "send", include: ["guests", "room"] },
+      { type: "button", label: "One more", action: "set", set: { guests: "guests + 1" } },
     ],
   };
   const draw = show({ spec, id: "card-1" }, { send });
@@ -56,6 +57,7 @@ test("A form is answered once, and then shows what was sent", async () => {
   await button("Offsite for 5 · Submitted").click();
   await expect.element(page.getByLabelText("Guests")).toHaveValue(5);
   await expect.element(page.getByLabelText("Guests")).toBeDisabled();
+  await expect.element(button("One more")).toBeDisabled();
 });
 
 test("The heading of numbers stands over them, though a cell is empty", async () => {
