@@ -88,7 +88,7 @@ function UiNodeRenderer({ node, env }: NodeProps) {
           )}
         >
           {(node.title || node.subtitle) && (
-            <header>
+            <header dir="auto">
               {node.title && <h4 className="font-semibold">{text(node.title)}</h4>}
               {node.subtitle && <p className="text-muted-foreground">{text(node.subtitle)}</p>}
             </header>
@@ -119,9 +119,13 @@ function UiNodeRenderer({ node, env }: NodeProps) {
       );
     case "heading":
       return node.level === 2 ? (
-        <h3 className="font-semibold text-base">{text(node.text)}</h3>
+        <h3 dir="auto" className="font-semibold text-base">
+          {text(node.text)}
+        </h3>
       ) : (
-        <h4 className="font-semibold text-sm">{text(node.text)}</h4>
+        <h4 dir="auto" className="font-semibold text-sm">
+          {text(node.text)}
+        </h4>
       );
     case "badge":
       return (
@@ -146,7 +150,10 @@ function UiNodeRenderer({ node, env }: NodeProps) {
           )}
         >
           {node.title && (
-            <p className={mergeClassNames("font-semibold", UI_TONE_TEXT[node.tone ?? "info"])}>
+            <p
+              dir="auto"
+              className={mergeClassNames("font-semibold", UI_TONE_TEXT[node.tone ?? "info"])}
+            >
               {text(node.title)}
             </p>
           )}
@@ -230,8 +237,9 @@ function ListNode({ node, env }: NodeProps<UiNodeOf<"list">>) {
   const List = node.ordered ? "ol" : "ul";
   return (
     <List
+      dir="auto"
       className={mergeClassNames(
-        "flex flex-col gap-1 pl-5 marker:text-muted-foreground",
+        "flex flex-col gap-1 ps-5 marker:text-muted-foreground",
         node.ordered ? "list-decimal" : "list-disc",
       )}
     >

@@ -42,10 +42,10 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
   const emphasis = (column: number) =>
     column === emphasizeColumn && "font-semibold text-foreground";
   const alignment = headers.map((_, column) =>
-    rows.every((row) => isAmount(row[column] ?? "")) ? "text-right tabular-nums" : "text-left",
+    rows.every((row) => isAmount(row[column] ?? "")) ? "text-end tabular-nums" : "text-start",
   );
   return (
-    <figure className={frame}>
+    <figure dir="auto" className={frame}>
       <div className="overflow-x-auto">
         <table className="w-full border-collapse text-ui">
           <thead>
@@ -118,7 +118,9 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may have one name
           <div key={index} className={mergeClassNames(frame, "px-3 py-2.5")}>
-            <div className={mergeClassNames(smallCaps, "truncate")}>{label}</div>
+            <div dir="auto" className={mergeClassNames(smallCaps, "truncate")}>
+              {label}
+            </div>
             <div
               className={mergeClassNames(
                 "mt-1 font-semibold text-xl tabular-nums",
@@ -157,7 +159,9 @@ export function ChartBlockView({ block }: { readonly block: BlockOf<"chart"> }) 
   return (
     <div className={mergeClassNames(frame, "p-3")}>
       <div className="mb-3 flex items-baseline justify-between gap-3">
-        <span className={smallCaps}>{label}</span>
+        <span dir="auto" className={smallCaps}>
+          {label}
+        </span>
         {valueLabel && (
           <span className="font-semibold text-sm tabular-nums" style={{ color }}>
             {valueLabel}
@@ -186,7 +190,9 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
   return (
     <div className={frame}>
       {block.title && (
-        <div className={mergeClassNames(smallCaps, "border-b px-3 py-2")}>{block.title}</div>
+        <div dir="auto" className={mergeClassNames(smallCaps, "border-b px-3 py-2")}>
+          {block.title}
+        </div>
       )}
       <ol className="divide-y">
         {block.items.map(({ status, text, durationMs }, index) => (
@@ -200,7 +206,9 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
             )}
           >
             {stepMarks[status]}
-            <span className="min-w-0 grow truncate">{renderInlineMarkdown(text)}</span>
+            <span dir="auto" className="min-w-0 grow truncate">
+              {renderInlineMarkdown(text)}
+            </span>
             {(status === "failed" || status === "stopped") && (
               <span className="shrink-0 text-muted-foreground text-xs">
                 {t(`desktop.conversation.step_${status}`)}
@@ -234,8 +242,14 @@ export function ApprovalBlockView({ block }: { readonly block: BlockOf<"approval
     <div className="flex max-w-[500px] gap-3 rounded-xl bg-warning-soft px-4 py-3">
       <CircleAlert className="mt-0.5 size-4 shrink-0 text-warning" />
       <div className="min-w-0">
-        <div className="font-medium">{title}</div>
-        {rationale && <p className="mt-1 text-muted-foreground">{rationale}</p>}
+        <div dir="auto" className="font-medium">
+          {title}
+        </div>
+        {rationale && (
+          <p dir="auto" className="mt-1 text-muted-foreground">
+            {rationale}
+          </p>
+        )}
         <div className="mt-3 flex gap-2">
           <Button size="sm" onClick={() => setChoice("primary")}>
             <Check /> {primary}
@@ -293,7 +307,7 @@ export function ImageBlockView({ block }: { readonly block: BlockOf<"image"> }) 
           <Image className="size-3" /> {width}×{height}
         </span>
       </div>
-      <figcaption className="px-3 py-2">
+      <figcaption dir="auto" className="px-3 py-2">
         <div className="truncate">{alt}</div>
         {caption && <div className="font-mono text-muted-foreground text-xs">{caption}</div>}
       </figcaption>

@@ -19,13 +19,18 @@ import { fencedCode } from "./message-markdown.ts";
 
 export function HeadingBlockView({ block }: { readonly block: BlockOf<"heading"> }) {
   const text = renderInlineMarkdown(block.text);
-  if ((block.level ?? 2) === 2) return <h3 className="font-semibold text-lg">{text}</h3>;
-  return <h4 className={smallCaps}>{text}</h4>;
+  const isMain = (block.level ?? 2) === 2;
+  const Heading = isMain ? "h3" : "h4";
+  return (
+    <Heading dir="auto" className={isMain ? "font-semibold text-lg" : smallCaps}>
+      {text}
+    </Heading>
+  );
 }
 
 export function QuoteBlockView({ block }: { readonly block: BlockOf<"quote"> }) {
   return (
-    <figure className="flex gap-2.5 border-input border-l-2 pl-3">
+    <figure dir="auto" className="flex gap-2.5 border-input border-s-2 ps-3">
       <Quote className="mt-1 size-4 shrink-0 text-faint-foreground" />
       <div>
         <blockquote className="whitespace-pre-line italic">"{block.text}"</blockquote>
@@ -43,8 +48,9 @@ export function ListBlockView({ block }: { readonly block: BlockOf<"list"> }) {
   const List = block.ordered ? "ol" : "ul";
   return (
     <List
+      dir="auto"
       className={mergeClassNames(
-        "flex flex-col gap-1 pl-5",
+        "flex flex-col gap-1 ps-5",
         block.ordered ? "list-decimal" : "list-disc",
       )}
     >
@@ -144,7 +150,9 @@ export function ReasoningBlockView({ block }: { readonly block: BlockOf<"reasoni
       >
         <Brain className="size-4 shrink-0" />
         <span className={smallCaps}>{t("settings.threads.reasoning_label")}</span>
-        <span className="min-w-0 grow truncate text-ui">· {block.summary}</span>
+        <span dir="auto" className="min-w-0 grow truncate text-ui">
+          · {block.summary}
+        </span>
         <ChevronRight
           className={mergeClassNames("size-4 shrink-0 transition-transform", open && "rotate-90")}
         />
@@ -170,7 +178,7 @@ export function CitationBlockView({ block }: { readonly block: BlockOf<"citation
         // biome-ignore lint/suspicious/noArrayIndexKey: one page may be cited twice
         <WebLink key={index} url={url} className="flex gap-2 px-3 py-2 hover:bg-muted/60">
           <span className="font-mono text-muted-foreground text-xs">[{index + 1}]</span>
-          <span className="min-w-0">
+          <span dir="auto" className="min-w-0 grow">
             <span className="flex items-center gap-1 font-medium">
               <span className="truncate">{title}</span>{" "}
               <ExternalLink className="size-3 shrink-0 text-muted-foreground" />

@@ -1,0 +1,29 @@
+import { createRoot } from "react-dom/client";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { TableBlockView } from "./data-blocks.tsx";
+import { HeadingBlockView, ListBlockView, QuoteBlockView } from "./text-blocks.tsx";
+
+test("Blocks in Hebrew are read from the right, and their neighbours from the left", async () => {
+  const container = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(container);
+  onTestFinished(() => root.unmount());
+  root.render(
+    <>
+      <HeadingBlockView block={{ type: "heading", text: "שלום" }} />
+      <ListBlockView block={{ type: "list", ordered: false, items: ["אחד", "two"] }} />
+      <QuoteBlockView block={{ type: "quote", text: "כן" }} />
+      <TableBlockView block={{ type: "table", headers: ["שם"], rows: [["Dana"]] }} />
+      <HeadingBlockView block={{ type: "heading", text: "English", level: 3 }} />
+    </>,
+  );
+  await vi.waitFor(() => expect(container.querySelector("h4")).not.toBeNull());
+  const direction = (selector: string) =>
+    getComputedStyle(container.querySelector(selector) as Element).direction;
+  expect(["h3", "li:last-child", "blockquote", "td", "h4"].map(direction)).toEqual([
+    "rtl",
+    "rtl",
+    "rtl",
+    "rtl",
+    "ltr",
+  ]);
+});
