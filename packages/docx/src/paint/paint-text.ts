@@ -81,6 +81,8 @@ function paintLetters(
     context.fillStyle = kind === "explicit" ? color : ground;
   }
   if (edge?.kind !== "outline" || !edge.isHollow) paint();
+  // A guide over the letters is written in their own colour.
+  context.fillStyle = color;
   if (edge?.kind === "outline") {
     context.strokeStyle = edge.color ? colorToCss(edge.color) : color;
     context.lineWidth = edge.widthPt || HAIRLINE_PT;
