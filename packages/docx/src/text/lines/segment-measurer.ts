@@ -35,12 +35,16 @@ export function createSegmentMeasurer({
   }
 
   /** Marks that are turned on their side can be longer than they are wide. */
-  function verticalExtra(segment: TextSegment, { text, fontSizePt }: ShapeRequest): number {
+  function verticalExtra(segment: TextSegment, request: ShapeRequest): number {
     if (!segment.style.verticalRun) return 0;
+    const { text, fontSizePt, weight, style, kerning } = request;
     const { fontRoute } = segment.face;
-    const { weight, style } = segment.textShapeRequest;
-    const font = routeCanvasFont(fontRoute, fontSizePt, weight, style);
-    return verticalGlyphMeasurement.measureRunInkExtra({ text, font, lang: fontRoute.lang });
+    return verticalGlyphMeasurement.measureRunInkExtra({
+      text,
+      font: routeCanvasFont(fontRoute, fontSizePt, weight, style),
+      fontKerning: kerning ? "normal" : "none",
+      lang: fontRoute.lang,
+    });
   }
 
   function rawAdvance(segment: TextSegment, start: number, end: number): number {

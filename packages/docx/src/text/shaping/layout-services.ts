@@ -24,7 +24,9 @@ export interface VerticalGlyphMeasurement {
   readonly fingerprint: string;
   planRun(request: VerticalRunRequest): readonly VerticalCell[];
   /** How much longer the text is in a vertical line. */
-  measureRunInkExtra(request: Pick<VerticalRunRequest, "text" | "font" | "lang">): number;
+  measureRunInkExtra(
+    request: Pick<VerticalRunRequest, "text" | "font" | "fontKerning" | "lang">,
+  ): number;
 }
 
 export interface VerticalRunRequest {

@@ -49,13 +49,20 @@ test("text condensed to nothing takes no room, and none from its neighbours", ()
   ]);
 });
 
-test("marks beside each other are as long as a canvas draws them apart", () => {
-  // Browsers set 」「 in the room of one and a half characters.
-  const measureText = (text: string) => ({
-    width: 10 * Array.from(text.replaceAll("\u2060", "")).length - (text.includes("」「") ? 5 : 0),
-  });
-  const canvas = { getContext: () => ({ measureText }) };
+test("text is as long as a canvas draws its characters apart", () => {
+  // Browsers set 」「 in the room of one and a half characters, and fonts may kern kana.
+  const context = {
+    fontKerning: "auto",
+    measureText: (text: string) => {
+      const isKerned = context.fontKerning !== "none" && text.includes("かな");
+      const narrowed = isKerned || text.includes("」「") ? 5 : 0;
+      return { width: 10 * Array.from(text.replaceAll("\u2060", "")).length - narrowed };
+    },
+  };
+  const canvas = { getContext: () => context };
   const owner = { canvas: { ownerDocument: { createElement: () => canvas } } };
-  const measurement = createVerticalGlyphMeasurement(owner as unknown as Context2d);
-  expect(measurement.measureRunInkExtra({ text: "字」「字", font: "10px serif" })).toBe(0);
+  const { measureRunInkExtra } = createVerticalGlyphMeasurement(owner as unknown as Context2d);
+  const format = { font: "10px serif", fontKerning: "none" } as const;
+  expect(measureRunInkExtra({ text: "字」「字", ...format })).toBe(0);
+  expect(measureRunInkExtra({ text: "かな", ...format })).toBe(0);
 });

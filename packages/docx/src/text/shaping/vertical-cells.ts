@@ -41,8 +41,8 @@ export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyph
   return {
     fingerprint: owner ? "canvas" : "estimate",
     planRun: (request) => planVerticalRun(request, rulerFor(request)),
-    measureRunInkExtra({ text, font, lang }) {
-      const ruler = rulerFor({ font, lang, fontKerning: "normal" });
+    measureRunInkExtra({ text, ...format }) {
+      const ruler = rulerFor(format);
       let vertical = 0;
       for (const piece of piecesOf(text)) vertical += naturalExtent(piece, ruler).width;
       return vertical - ruler.width(text);
