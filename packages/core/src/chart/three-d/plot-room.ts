@@ -73,7 +73,7 @@ export function layoutPlotRoom(
         chartHeight,
         scale,
       );
-  const left = ("width" in labels ? Number(labels.width) : values.width) + 2 * gap;
+  const left = (isHorizontal ? labels.height : values.width) + 2 * gap;
   const bottom = (isHorizontal ? values.fontPx : labels.height) + 2 * gap;
   const room = {
     x: area.x + left,

@@ -23,7 +23,7 @@ export interface CategoryLabels {
   readonly shown: readonly ShownLabel[];
   /** Clockwise in degrees; 0 for labels that lie flat. */
   readonly angle: number;
-  /** The room that the labels take across the axis. */
+  /** The room that the labels take across the axis, be it below the plot or beside it. */
   readonly height: number;
   /** How far the outermost labels reach beyond the plot. */
   readonly overhang: { readonly left: number; readonly right: number };
@@ -198,9 +198,9 @@ export function layoutSideLabels(
   height: number,
   mostWidth: number,
   scale: number,
-): CategoryLabels & { readonly width: number } {
+): CategoryLabels {
   if (axis.hidden || axis.tickLabelPos === "none" || categories.count === 0) {
-    return { ...noCategoryLabels, width: 0 };
+    return noCategoryLabels;
   }
   const band = height / categories.count;
   const { font, fontPx } = categoryFont(chart, axis, band, scale);
@@ -230,7 +230,7 @@ export function layoutSideLabels(
     skip,
     shown,
     angle,
-    width: turnedSize(Math.max(0, ...widths), angle ? lineHeight : 0, angle).w,
+    height: turnedSize(Math.max(0, ...widths), angle ? lineHeight : 0, angle).w,
   };
 }
 

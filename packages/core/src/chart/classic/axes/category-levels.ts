@@ -1,8 +1,8 @@
-// Categories of several levels: below the labels of the innermost stand the names of
-// groups, each under its members, with lines between the groups.
+// Categories of several levels: beyond the labels of the innermost stand the names of
+// groups, each beside its members, with lines between the groups.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { Rect } from "../../../drawingml/drawing-records.ts";
+import { radians } from "../chart-units.ts";
 import type { CategoryScale } from "../scales/category-scale.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { fitLabel, writeLines } from "../texts/label-lines.ts";
@@ -33,20 +33,33 @@ function groupsOf(level: readonly string[], count: number) {
   }));
 }
 
-/** `levels` from the second one outwards; `axisY` is where the lines between groups begin. */
+/** The strip beside a plot in which the names of groups stand. */
+export interface LevelStrip {
+  /** Where the axis begins, and how long it is. */
+  readonly start: number;
+  readonly length: number;
+  /** Across the axis: where the lines between groups begin, and where the names do. */
+  readonly axis: number;
+  readonly names: number;
+  /** Left of a plot whose bars lie on their side. Otherwise the strip lies below the plot. */
+  readonly isLeft: boolean;
+}
+
+/** `levels` from the second one outwards. */
 export function paintCategoryLevels(
   context: Context2d,
   axis: CategoryAxis,
   levels: readonly (readonly string[])[],
   categories: CategoryScale,
   { font, fontPx, color }: CategoryLabels,
-  { x, w }: Pick<Rect, "x" | "w">,
-  axisY: number,
-  top: number,
+  strip: LevelStrip,
   scale: number,
 ): void {
   const rowHeight = levelsHeight([0], { fontPx }, scale);
-  const placeOf = (edge: number) => x + categories.tick(edge) * w;
+  const placeOf = (edge: number) => strip.start + categories.tick(edge) * strip.length;
+  const outward = strip.isLeft ? -1 : 1;
+  const at = (along: number, across: number) =>
+    strip.isLeft ? ([across, along] as const) : ([along, across] as const);
   context.save();
   context.font = font;
   context.fillStyle = color;
@@ -54,14 +67,18 @@ export function paintCategoryLevels(
   context.textBaseline = "middle";
   context.beginPath();
   for (const [row, level] of levels.entries()) {
-    const bottom = top + (row + 1) * rowHeight;
+    const far = strip.names + outward * (row + 1) * rowHeight;
     for (const { name, start, end } of groupsOf(level, categories.count)) {
       const [from, to] = [placeOf(start), placeOf(end)];
       const text = fitLabel(context, name, Math.abs(to - from) - 2 * PADDING * scale);
-      writeLines(context, [text], (from + to) / 2, bottom - rowHeight / 2);
+      context.save();
+      context.translate(...at((from + to) / 2, far - (outward * rowHeight) / 2));
+      if (strip.isLeft) context.rotate(radians(-90));
+      writeLines(context, [text], 0, 0);
+      context.restore();
       for (const edge of [from, to]) {
-        context.moveTo(edge, axisY);
-        context.lineTo(edge, bottom);
+        context.moveTo(...at(edge, strip.axis));
+        context.lineTo(...at(edge, far));
       }
     }
   }

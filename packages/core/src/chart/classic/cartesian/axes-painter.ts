@@ -63,6 +63,11 @@ export function paintCategoryAxes(
     paintCategoryAxisLine(context, axis, categories, { ...place, position, outward }, scale);
     const edge = plot.x + beside.at * plot.w + beside.outward * sideLabelGap(labels, scale);
     paintSideLabels(context, labels, plot, edge, scale, !isBefore);
+    if (outerLevels.length > 0) {
+      const names = edge - labels.height;
+      const strip = { start: plot.y, length: plot.h, axis: plot.x, names, isLeft: true };
+      paintCategoryLevels(context, axis, outerLevels, categories, labels, strip, scale);
+    }
     const { after } = labelOverflow(
       layout.valueAxisPlace.labels,
       valueLabelBand(values, scale),
@@ -80,7 +85,8 @@ export function paintCategoryAxes(
   if (isBefore) return bottom;
   const end = edge + labels.height;
   if (outerLevels.length > 0) {
-    paintCategoryLevels(context, axis, outerLevels, categories, labels, plot, bottom, end, scale);
+    const strip = { start: plot.x, length: plot.w, axis: bottom, names: end, isLeft: false };
+    paintCategoryLevels(context, axis, outerLevels, categories, labels, strip, scale);
   }
   return Math.max(bottom, end + levelsHeight(outerLevels, labels, scale));
 }

@@ -77,6 +77,11 @@ export function belowPlot({ line }: AxisPlace): AxisPlace {
   return { line, labels: { at: 1, outward: 1 } };
 }
 
+/** The same for bars that lie on their side. */
+export function leftOfPlot({ line }: AxisPlace): AxisPlace {
+  return { line, labels: { at: 0, outward: -1 } };
+}
+
 /** Percent axes count in per cent, while the chart keeps where they cross as a fraction. */
 export function primaryCrossing(
   { valAxisCrosses, valAxisCrossesAt }: ChartModel,

@@ -341,6 +341,27 @@ test("a picture stands on itself as often as the value counts", () => {
   ]);
 });
 
+test.each([
+  ["below columns", "clusteredColumn", "canvasY"],
+  ["left of lying bars", "clusteredBarH", "canvasX"],
+] as const)("names of groups stand beyond those of their members: %s", (_name, chartType, axis) => {
+  const [members, groups] = [
+    ["Q1", "Q2", "Q1"],
+    ["2023", "", "2024"],
+  ];
+  const { texts } = paint({
+    chartType,
+    categories: members,
+    categoryLevels: [members, groups],
+    series: [testSeries([1, 2, 3])],
+  });
+  const placeOf = (name: string) => texts.find(({ text }) => text === name)![axis];
+  const outwards = axis === "canvasX" ? -1 : 1;
+  for (const group of ["2023", "2024"]) {
+    expect(outwards * (placeOf(group) - placeOf("Q1"))).toBeGreaterThan(0);
+  }
+});
+
 test("long titles of axes wrap, and lose no word", () => {
   const words = Array.from({ length: 16 }, (_, index) => `word${index}`);
   for (const valAxisTitleRotation of [undefined, 0]) {

@@ -1,12 +1,14 @@
 // The layout of bars that lie on their side: categories beside the plot, values below.
 
 import { type CategoryLabels, layoutSideLabels } from "../axes/category-labels.ts";
+import { levelsHeight } from "../axes/category-levels.ts";
 import { type ValueLabels, valueLabelGap } from "../axes/value-axis.ts";
 import { measureDataTable } from "../legend/data-table.ts";
 import { measureTitleBand } from "../texts/chart-title.ts";
 import {
   categoryAxisPlace,
   labelOverflow,
+  leftOfPlot,
   secondaryValueAxisPlace,
   valueAxisPlace,
 } from "./axis-places.ts";
@@ -68,8 +70,12 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const margin = rect.w * MARGIN_SHARE;
   const gap = labels.shown.length > 0 ? sideLabelGap(labels, scale) + edge : margin;
   // Beside an axis in the middle of the plot the names need less room outside it.
-  const categoryPlace = categoryAxisPlace(data, values.values);
-  const names = labelOverflow(categoryPlace.labels, labels.width + gap, guess.valueLength);
+  const axisPlace = categoryAxisPlace(data, values.values);
+  const hasLevels = labels.shown.length > 0 && !chart.catAxisNoMultiLevelLabels;
+  const outerLevels = hasLevels ? categories.source.levels : [];
+  const categoryPlace = outerLevels.length > 0 ? leftOfPlot(axisPlace) : axisPlace;
+  const across = labels.height + gap + levelsHeight(outerLevels, labels, scale);
+  const names = labelOverflow(categoryPlace.labels, across, guess.valueLength);
   const left = Math.max(margin, names.before) + sideTitle.band;
   // The last value is centred on the plot's edge.
   const right = Math.max(margin, names.after, values.width / 2 + edge);
@@ -91,7 +97,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
     secondaryValues,
     categories: places,
     categoryLabels: labels,
-    outerLevels: [],
+    outerLevels,
     secondaryCategories: undefined,
     dataTable,
   };
