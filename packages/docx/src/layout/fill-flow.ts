@@ -24,9 +24,7 @@ export function fillFlow(
   const { blocks, bounds } = flow;
   const state: FlowState = {
     yPt: bounds.yPt,
-    exclusions: flow.early.exclusions,
-    collisions: [],
-    floats: [],
+    beside: flow.early,
     environment,
   };
   const frames = framesOf(flow);

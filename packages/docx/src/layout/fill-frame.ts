@@ -3,8 +3,8 @@
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
-import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
+import { withFloats } from "../tables/float-registry.ts";
 import { type Flow, type FlowMemory, type FlowState, flowingParagraph } from "./story-flow.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
@@ -20,13 +20,14 @@ export function fillFrame(
   const { bounds, scene, options } = flow;
   const { bandTranslationPt: originPt } = options;
   const { section, pageIndex } = scene;
-  const { floats, yPt } = state;
+  const { beside, yPt } = state;
   const place = {
     availableBounds: bounds,
     cursorPt: { ...bounds, yPt },
     section,
     pageIndex,
-    floats,
+    floats: beside.floats,
+    frozen: beside.frozenAnchorFrames,
   };
   const heights = { startYPt: yPt, neededYPt: yPt };
   const framed = measureFrameMember(
@@ -35,14 +36,9 @@ export function fillFrame(
     { ...place, ...(originPt && { originPt }) },
     memory.frameContents,
   );
-  const added = framed?.flowRegistryDelta?.floats ?? [];
-  state.floats = [...floats, ...added];
-  const { wrap, vAnchor } = frame.framePr;
-  // Text of a footer ignores what its page holds, unless it is asked to flow around it.
-  const isIgnored = flow.source.story === "footer" && wrap === "none" && vAnchor !== "text";
-  if (!isIgnored) state.exclusions = [...state.exclusions, ...buildFloatWrapExclusions(added)];
   if (!framed) return undefined;
-  const { layout, placement } = framed;
+  const { layout, placement, flowRegistryDelta } = framed;
+  if (flowRegistryDelta) state.beside = withFloats(beside, flowRegistryDelta);
   return {
     ...layout,
     ...(placement && { sectionFlowOwnership: placement.sectionFlowOwnership }),

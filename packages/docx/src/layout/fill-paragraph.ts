@@ -12,6 +12,8 @@ import type { FlowCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import type { ReflowedParagraph } from "../paragraph/paragraph-layout-request.ts";
 import { buildParagraphBlockInput } from "../prepare/body-sequence.ts";
+import { withFloats } from "../tables/float-registry.ts";
+import { paragraphFloats } from "../tables/object-floats.ts";
 import {
   type BlockRoom,
   type FilledBlock,
@@ -68,8 +70,7 @@ export function fillParagraph(
   if (!fitted) return { kind: "text", next: cursor };
   const { node, next } = fitted;
   state.yPt = paragraphEndPt(node, endPt);
-  state.exclusions = node.exclusions;
-  state.collisions = [...state.collisions, ...node.anchorCollisions];
+  state.beside = withFloats(state.beside, paragraphFloats(node));
   state.previous = input;
   return { kind: "text", node, ...(next && { next: { ...next, blockIndex } }) };
 }

@@ -4,11 +4,13 @@
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import { fits } from "../flow/fit-lines.ts";
 import type { FlowCursor, FlowRoom, TableCursor } from "../flow/flow-cursor.ts";
+import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { AcquiredTable } from "../tables/acquire-table.ts";
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
+import { withFloats } from "../tables/float-registry.ts";
 import { clearOf, cutClearOfFloats } from "../tables/keep-clear.ts";
-import { floatInStory, type StoryFloat } from "../tables/story-floats.ts";
+import { floatInStory } from "../tables/story-floats.ts";
 import {
   anchorFramesOf,
   type BlockRoom,
@@ -39,11 +41,8 @@ export function fillTable(
   const position = cursor.table ? undefined : placeInStory(table, context);
   const float = position && floatTable(flow, state, acquired, position, room);
   if (float) {
-    const { node, exclusions } = float;
-    const { id: occurrenceId, flowBounds } = node;
-    state.exclusions = [...state.exclusions, ...exclusions];
-    state.floats = [...state.floats, { kind: "table", occurrenceId, bounds: flowBounds }];
-    return { kind: "float", node };
+    state.beside = withFloats(state.beside, { floats: [float.float], drawingCollisions: [] });
+    return { kind: "float", node: float.node };
   }
   const mustTake = room.mustTake && !isBesideFloats;
   const left = { ...room, mustTake };
@@ -63,7 +62,8 @@ function cutInText(
   cursor: TableCursor | undefined,
   memory: FlowMemory,
 ): TableCut {
-  const { exclusions, yPt } = state;
+  const { beside, yPt } = state;
+  const exclusions = buildFloatWrapExclusions(beside.floats);
   const endPt = yPt + room.heightPt;
   const placeAt = (startYPt: number) => ({
     flowDomainId,
@@ -85,11 +85,11 @@ function cutInText(
 /** Undefined for one that no page can hold: it has to be cut, and stands in the text. */
 function floatTable(
   flow: Flow,
-  { yPt }: FlowState,
+  { yPt, beside }: FlowState,
   acquired: AcquiredTable,
   position: TablePosition,
   { freshHeightPt }: FlowRoom,
-): StoryFloat | undefined {
+): ReturnType<typeof floatInStory> | undefined {
   const { bounds, flowDomainId, options } = flow;
   const room = { heightPt: freshHeightPt, freshHeightPt, mustTake: true };
   const place = { flowDomainId, origin: { ...bounds, yPt } };
@@ -99,7 +99,7 @@ function floatTable(
   const { unplaced, cellPt } = options;
   const column = { ...bounds, yPt };
   const text = { column, frames, unplaced, cellPt };
-  const float = floatInStory(acquired.table, position, fragment, text);
+  const float = floatInStory(acquired.table, position, fragment, text, beside);
   const neededPt = Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - yPt);
   return fits(neededPt, freshHeightPt) ? float : undefined;
 }

@@ -3,7 +3,6 @@
 // without anything to undo.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
@@ -14,7 +13,7 @@ import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { BodyLayoutInput, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
-import type { FloatRegistry, FlowRegistryDelta } from "../tables/float-registry.ts";
+import type { FloatScene, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,
   TableMeasurement,
@@ -54,7 +53,7 @@ export interface LayoutSession {
 export type OnAllPagesShown = (field: ParagraphFieldRun, isInBand: boolean) => void;
 
 /** The page around a block, and what stands on it already. Replaced, never changed. */
-export interface PageScene {
+export interface PageScene extends FloatScene {
   readonly pageIndex: number;
   readonly pageNumber: PageNumber;
   readonly sectionOccurrenceId: string;
@@ -63,10 +62,6 @@ export interface PageScene {
   readonly isInBand?: true;
   /** The pages on which earlier notes stand. */
   readonly notePages: NotePages;
-  readonly floats: FloatRegistry;
-  readonly drawingCollisions: readonly AnchorCollision[];
-  /** Objects that keep the place they had when the page was last tried, by their occurrence. */
-  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
 }
 
 export interface ParagraphMeasureRequest {

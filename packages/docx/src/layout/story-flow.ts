@@ -6,15 +6,14 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
-import type {
-  LayoutEnvironment,
-  ParagraphLayoutRequest,
-} from "../paragraph/paragraph-layout-request.ts";
+import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphPlacement } from "../paragraph/paragraph-line-layout.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
+import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
+import type { FloatScene } from "../tables/float-registry.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FrameContents } from "./frame-contents.ts";
@@ -22,9 +21,7 @@ import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
-import type { EarlyObjects } from "./story-objects.ts";
 import type { StoryTables } from "./story-tables.ts";
-import type { FrameBlocker } from "./text-frame.ts";
 
 export interface FlowOptions
   extends Pick<
@@ -46,16 +43,14 @@ export interface Flow {
   readonly context: StoryContext;
   readonly scene: PageScene;
   readonly options: FlowOptions;
-  readonly early: EarlyObjects;
+  /** What hangs on later text than it stands over. It stays there, and the text makes room. */
+  readonly early: FloatScene;
 }
 
 /** What the blocks of a flow leave to those below them. Each of them changes it. */
 export interface FlowState {
   yPt: number;
-  exclusions: ParagraphLayoutRequest["exclusions"];
-  collisions: ParagraphLayoutRequest["anchorCollisions"];
-  /** Frames and tables that no frame may cover. */
-  floats: readonly FrameBlocker[];
+  beside: FloatScene;
   previous?: ParagraphBlockInput | undefined;
   readonly environment: LayoutEnvironment;
 }
@@ -97,13 +92,13 @@ export function sourceAt({ source }: Pick<Flow, "source">, blockIndex: number): 
 /** A paragraph of the flow, as its layout is asked for it. */
 export function flowingParagraph(
   flow: Flow,
-  { environment, exclusions, collisions }: FlowState,
+  { environment, beside }: FlowState,
   { blockIndex, text: cursor }: FlowCursor,
   paragraph: Paragraph,
   { layoutBox }: FlowMemory,
   heights: Pick<ParagraphPlacement, "startYPt" | "neededYPt">,
 ): FlowingParagraph {
-  const { blocks, bounds, flowDomainId, context: story, scene, early, options } = flow;
+  const { blocks, bounds, flowDomainId, context: story, scene, options } = flow;
   const { cell, cellPt, noWrap, note, bandTranslationPt: originPt } = options;
   const unplaced = options.unplaced ?? (note && "down");
   return {
@@ -122,10 +117,10 @@ export function flowingParagraph(
       ...(noWrap && { noWrap }),
     },
     environment,
-    exclusions,
-    anchorCollisions: collisions,
+    exclusions: buildFloatWrapExclusions(beside.floats),
+    anchorCollisions: beside.drawingCollisions,
     anchorFrames: anchorFramesOf(flow),
-    frozenAnchorFrames: early.places,
+    frozenAnchorFrames: beside.frozenAnchorFrames,
     ...(cell && { cell }),
     ...(unplaced && { unplaced }),
     ...(cellPt && { cellPt }),

@@ -37,7 +37,7 @@ import { StoryEnvironments } from "./story-environment.ts";
 import type { Flow, FlowMemory, FlowOptions } from "./story-flow.ts";
 import {
   isPlacedByPage,
-  noEarlyObjects,
+  nothingBeside,
   objectsEndPt,
   withObjectsOverText,
 } from "./story-objects.ts";
@@ -196,7 +196,7 @@ export class StoryLayouter {
   #fillClear(flow: Omit<Flow, "early">, start: FlowCursor, room: FlowRoom): FlowPart {
     const page = this.#parts.environmentOf(flow.scene);
     const environment = this.#environments.of(page, flow.options);
-    let early = noEarlyObjects;
+    let early = nothingBeside;
     for (let tries = 1; ; tries += 1) {
       const part = fillFlow({ ...flow, early }, environment, start, room, this.#memory);
       const found = withObjectsOverText(early, part.blocks);

@@ -7,8 +7,9 @@ import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
 import { mostOf } from "../tables/column-limits.ts";
+import type { FloatScene } from "../tables/float-registry.ts";
 import { meets } from "../tables/keep-clear.ts";
-import type { Point } from "../text/rects.ts";
+import { paragraphFloats } from "../tables/object-floats.ts";
 
 /** Nobody would look for a table of a note elsewhere on the page. */
 export function placeInStory(
@@ -24,33 +25,28 @@ export function isPlacedByPage(block: Block): boolean {
   return block.type === "paragraph" && (block.framePr?.vAnchor ?? "text") !== "text";
 }
 
-/** What hangs on later text than it stands over. It stays there, and the text makes room. */
-export interface EarlyObjects {
-  readonly exclusions: readonly WrapExclusion[];
-  /** The places of objects, by their occurrence. */
-  readonly places: ReadonlyMap<string, Point>;
-}
-
-export const noEarlyObjects: EarlyObjects = { exclusions: [], places: new Map() };
+export const nothingBeside: FloatScene = {
+  floats: [],
+  drawingCollisions: [],
+  frozenAnchorFrames: new Map(),
+};
 
 /** The same record when there are no others. */
-export function withObjectsOverText(
-  early: EarlyObjects,
-  blocks: readonly BlockNode[],
-): EarlyObjects {
-  const exclusions = [...early.exclusions];
-  const places = new Map(early.places);
+export function withObjectsOverText(early: FloatScene, blocks: readonly BlockNode[]): FloatScene {
+  const floats = [...early.floats];
+  const places = new Map(early.frozenAnchorFrames);
   for (const [index, block] of blocks.entries()) {
     if (block.kind === "table" || ownerOfFloat(block)) continue;
-    for (const { anchorLayer, flowBounds } of block.drawings) {
-      const { occurrenceId = "" } = anchorLayer ?? {};
-      const exclusion = block.exclusions.find((one) => one.anchorOccurrenceId === occurrenceId);
-      if (!exclusion || places.has(occurrenceId) || !isOverText(exclusion, blocks, index)) continue;
-      exclusions.push(exclusion);
-      places.set(occurrenceId, { xPt: flowBounds.xPt, yPt: flowBounds.yPt });
+    for (const float of paragraphFloats(block).floats) {
+      const { kind, occurrenceId, bounds } = float;
+      if (kind !== "shape" || places.has(occurrenceId)) continue;
+      if (!isOverText(float.exclusion, blocks, index)) continue;
+      floats.push(float);
+      places.set(occurrenceId, { xPt: bounds.xPt, yPt: bounds.yPt });
     }
   }
-  return places.size > early.places.size ? { exclusions, places } : early;
+  const isNew = floats.length > early.floats.length;
+  return isNew ? { ...early, floats, frozenAnchorFrames: places } : early;
 }
 
 function isOverText(object: WrapExclusion, blocks: readonly BlockNode[], end: number): boolean {

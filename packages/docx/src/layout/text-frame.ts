@@ -4,10 +4,11 @@
 
 import type { FramePr } from "@orvane/core/models/word-text";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import type { FrameGroup, FrameMember } from "../prepare/frame-groups.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { FloatRegistryEntry, FrameFloat } from "../tables/float-registry.ts";
+import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
@@ -24,10 +25,8 @@ export interface FramePlace
   /** Where an earlier try of the page left its floats. */
   readonly frozen?: ReadonlyMap<string, Point>;
   /** What stands on the page already. */
-  readonly floats?: readonly FrameBlocker[];
+  readonly floats?: FloatRegistry;
 }
-
-export type FrameBlocker = Pick<FloatRegistryEntry, "kind" | "occurrenceId" | "bounds">;
 
 /** Undefined for a frame that no page can hold: its paragraphs stand in the text and are cut. */
 export function measureFrameMember(
@@ -75,7 +74,10 @@ export function measureFrameMember(
       framePt: frame.yPt + frame.heightPt - location.cursorPt.yPt,
     }),
     ...(own === 0 && {
-      flowRegistryDelta: { floats: [frameFloat(group, frame, coveredPt)], drawingCollisions: [] },
+      flowRegistryDelta: {
+        floats: [frameFloat(group, frame, coveredPt, asked.source)],
+        drawingCollisions: [],
+      },
     }),
   };
 }
@@ -147,15 +149,23 @@ function frameKey({ id }: FrameGroup): string {
   return `frame:${id}`;
 }
 
-function frameFloat(group: FrameGroup, bounds: RectPt, coveredPt: number): FrameFloat {
-  const { hSpace = 0, vSpace = 0, wrap, dropCap, lines = 1 } = group.framePr;
+function frameFloat(
+  group: FrameGroup,
+  bounds: RectPt,
+  coveredPt: number,
+  { story }: StorySource,
+): FrameFloat {
+  const { hSpace = 0, vSpace = 0, wrap, dropCap, vAnchor, lines = 1 } = group.framePr;
+  // Text of a footer ignores what its page holds, unless it is asked to flow around it.
+  const isIgnored = story === "footer" && wrap === "none" && vAnchor !== "text";
+  const standsAlone = wrap === "none" || wrap === "notBeside";
   // A drop cap is as high as its lines were in the author's fonts. Here they may be lower, and
   // the line after them still begins below it.
   const sparePt = dropCap === "none" ? 0 : bounds.heightPt / Math.max(1, lines) / 2;
   return {
     kind: "frame",
     occurrenceId: frameKey(group),
-    exclusionMode: wrap === "none" || wrap === "notBeside" ? "topAndBottom" : "square",
+    exclusionMode: isIgnored ? "none" : standsAlone ? "topAndBottom" : "square",
     bounds: { ...bounds, heightPt: coveredPt },
     exclusionBounds: {
       xPt: bounds.xPt - hSpace,

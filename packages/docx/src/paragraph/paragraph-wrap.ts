@@ -79,14 +79,17 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
 
 /** The floats of a page as the paragraphs around them see them. */
 export function buildFloatWrapExclusions(floats: FloatRegistry): readonly WrapExclusion[] {
-  return floats.map((float): WrapExclusion => {
+  return floats.flatMap((float): WrapExclusion | [] => {
     if (float.kind === "shape") return float.exclusion;
-    const { occurrenceId, exclusionBounds, exclusionMode } = float;
+    const { occurrenceId: id, exclusionBounds: bounds, exclusionMode: wrap } = float;
+    if (wrap === "none") return [];
+    const verticalOwnership = float.kind === "table" ? float.verticalOwnership : undefined;
     return {
-      id: occurrenceId,
-      wrap: exclusionMode,
-      bounds: exclusionBounds,
-      polygon: cornersOf(exclusionBounds),
+      id,
+      wrap,
+      bounds,
+      polygon: cornersOf(bounds),
+      ...(verticalOwnership && { verticalOwnership }),
     };
   });
 }

@@ -3,12 +3,13 @@
 
 import type { AnchorCollision, AnchorOwnership } from "../anchors/anchor-records.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { RectPt } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 
 export type FloatRegistry = readonly FloatRegistryEntry[];
 export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;
 
-type ExclusionMode = "square" | "topAndBottom";
+/** "none" is for what text does not make room for, or cannot yet. */
+type ExclusionMode = "square" | "topAndBottom" | "none";
 
 interface FloatBase {
   readonly occurrenceId: string;
@@ -23,7 +24,7 @@ export interface ShapeFloat extends FloatBase, Partial<AnchorOwnership> {
   readonly kind: "shape";
   readonly exclusion: WrapExclusion;
 }
-export interface TableFloat extends FloatBase {
+export interface TableFloat extends FloatBase, Partial<AnchorOwnership> {
   readonly kind: "table";
   readonly exclusionMode: ExclusionMode;
   readonly overlap: "never" | "overlap";
@@ -32,4 +33,31 @@ export interface TableFloat extends FloatBase {
 export interface FlowRegistryDelta {
   readonly floats: readonly FloatRegistryEntry[];
   readonly drawingCollisions: readonly AnchorCollision[];
+}
+
+/** What stands beside the text of a flow already. Replaced, never changed. */
+export interface FloatScene extends FlowRegistryDelta {
+  /** Objects that keep the place they had when the flow was last tried, by their occurrence. */
+  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
+}
+
+export function withFloats<Scene extends FloatScene>(
+  scene: Scene,
+  { floats, drawingCollisions }: FlowRegistryDelta,
+): Scene {
+  if (floats.length === 0 && drawingCollisions.length === 0) return scene;
+  return {
+    ...scene,
+    floats: replaced(scene.floats, floats),
+    drawingCollisions: replaced(scene.drawingCollisions, drawingCollisions),
+  };
+}
+
+/** Objects that were known before their line came are the same objects still. */
+function replaced<T extends { readonly occurrenceId: string }>(
+  known: readonly T[],
+  added: readonly T[],
+): readonly T[] {
+  const ids = new Set(added.map(({ occurrenceId }) => occurrenceId));
+  return [...known.filter(({ occurrenceId }) => !ids.has(occurrenceId)), ...added];
 }

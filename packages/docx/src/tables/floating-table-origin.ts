@@ -6,7 +6,7 @@ import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import type { FloatRegistry } from "./float-registry.ts";
+import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
 export function floatingTableOrigin(
@@ -50,15 +50,32 @@ export function floatingTableOrigin(
   const by = avoidFloatBlockers({
     moving,
     blockers,
-    rightBoundaryPt: frames.page.widthPt,
-    pageVerticalBoundsPt: { topPt: 0, bottomPt: frames.page.heightPt },
+    rightBoundaryPt: page.xPt + page.widthPt,
+    pageVerticalBoundsPt: { topPt: page.yPt, bottomPt: page.yPt + page.heightPt },
     mayRise: true,
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
 }
 
+/** What stands beside the table has to reckon with this. */
+export function tableFloat(
+  occurrenceId: string,
+  { overlap = "overlap" }: Table,
+  position: TablePosition,
+  bounds: RectPt,
+): TableFloat {
+  return {
+    kind: "table",
+    occurrenceId,
+    bounds,
+    exclusionBounds: withDistances(bounds, position),
+    exclusionMode: position.standsAlone ? "topAndBottom" : "square",
+    overlap,
+  };
+}
+
 /** The table with the room that text leaves around it. */
-export function withDistances(
+function withDistances(
   { xPt, yPt, widthPt, heightPt }: RectPt,
   {
     leftFromTextPt: left = 0,

@@ -9,23 +9,17 @@ import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
-import type { Point, RectPt } from "../text/rects.ts";
+import type { RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
-import type { FloatRegistry, TableFloat } from "./float-registry.ts";
-import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
+import type { FloatScene } from "./float-registry.ts";
+import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
 import { cutClearOfFloats, meets } from "./keep-clear.ts";
 import { floatsBeyond } from "./object-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
-
-/** What stands on the page, and where an earlier try left its floats. */
-export interface FloatScene {
-  readonly floats: FloatRegistry;
-  readonly frozenAnchorFrames: ReadonlyMap<string, Point>;
-}
 
 export function measureTable(
   acquired: AcquiredTable,
@@ -175,14 +169,7 @@ function measureFloatingTable(
     };
   }
   const { xPt, yPt } = fragment.flowBounds;
-  const float: TableFloat = {
-    kind: "table",
-    occurrenceId,
-    bounds: fragment.flowBounds,
-    exclusionBounds: withDistances(fragment.flowBounds, position),
-    exclusionMode: position.standsAlone ? "topAndBottom" : "square",
-    overlap,
-  };
+  const float = tableFloat(occurrenceId, table, position, fragment.flowBounds);
   return {
     layout: fragment,
     blockExtentPt: 0,

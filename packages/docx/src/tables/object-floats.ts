@@ -7,8 +7,11 @@ import type { RectPt } from "../text/rects.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";
 
+const noFloats: FlowRegistryDelta = { floats: [], drawingCollisions: [] };
+
 export function paragraphFloats(layout: ParagraphNode): FlowRegistryDelta {
   const collisions: readonly AnchorCollision[] = layout.anchorCollisions;
+  if (collisions.length === 0) return noFloats;
   const byOccurrence = new Map(collisions.map((one) => [one.occurrenceId, one]));
   const floats = layout.exclusions.flatMap((exclusion): ShapeFloat[] => {
     const own = byOccurrence.get(exclusion.anchorOccurrenceId ?? "");

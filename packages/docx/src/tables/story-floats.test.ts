@@ -161,6 +161,23 @@ test.each([
   });
 });
 
+test.each<[string, (tables: string) => Parameters<typeof pagesOf>]>([
+  ["the body", (tables) => [`${tables}<w:p/>${page}`]],
+  ["a cell", (tables) => [`${table(160, "", `${tables}<w:p/>`)}<w:p/>${page}`]],
+  ["a header", (tables) => [`<w:p/>${page}`, inHeader(`${tables}<w:p/>`)]],
+])(
+  "floating tables of %s stand beside each other when they may not overlap",
+  (_name, documentOf) => {
+    const place =
+      '<w:tblpPr w:vertAnchor="text" w:horzAnchor="text"/><w:tblOverlap w:val="never"/>';
+    const tables = [40, 50].map((width) => table(width, place, paragraph(`${width}`))).join("");
+    const runs = collectPageRuns(pagesOf(...documentOf(tables))[0]!);
+    const [one, other] = runs.map(({ bounds }) => bounds);
+    expect(other!.xPt - one!.xPt).toBe(40);
+    expect(other!.yPt).toBe(one!.yPt);
+  },
+);
+
 test("a table on the page leaves the height of its cell alone", () => {
   const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';
   const cell = table(100, "", table(40, place) + paragraph("text"));

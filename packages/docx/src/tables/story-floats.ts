@@ -4,13 +4,12 @@
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { AnchorOwnership, PageAnchorFrames } from "../anchors/anchor-records.ts";
 import { seenFromText, type TextPlace } from "../anchors/seen-from-text.ts";
-import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
-import { cornersOf } from "../paragraph/paragraph-wrap.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import { floatingTableOrigin, withDistances } from "./floating-table-origin.ts";
+import type { FloatScene, TableFloat } from "./float-registry.ts";
+import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
 export interface StoryPlace extends TextPlace {
@@ -20,10 +19,9 @@ export interface StoryPlace extends TextPlace {
   readonly frames: PageAnchorFrames;
 }
 
-export interface StoryFloat {
+interface StoryTable {
   readonly node: TableNode;
-  /** None as long as nobody knows where on the page the cell around the table stands. */
-  readonly exclusions: readonly WrapExclusion[];
+  readonly float: TableFloat;
 }
 
 export function floatInStory(
@@ -31,25 +29,25 @@ export function floatInStory(
   position: TablePosition,
   laidOut: TableNode,
   { column, frames, ...place }: StoryPlace,
-): StoryFloat {
+  { floats, frozenAnchorFrames }: FloatScene,
+): StoryTable {
   const { flowBounds: from, source } = laidOut;
+  const occurrenceId = `table:${sourceKey(source)}`;
   const location = { availableBounds: column, cursorPt: column };
-  const to = floatingTableOrigin(table, position, from, location, frames, [], false);
+  const to =
+    frozenAnchorFrames.get(occurrenceId) ??
+    floatingTableOrigin(table, position, from, location, frames, floats, false);
   const moved = translateBlock(laidOut, to.xPt - from.xPt, to.yPt - from.yPt);
   const ownership: AnchorOwnership = {
     horizontalOwnership: position.horzAnchor === "text" ? "host" : "page",
     verticalOwnership: position.vertAnchor === "text" ? "host" : "page",
   };
   const node = { ...moved, ownership };
-  const bounds = seenFromText(withDistances(moved.flowBounds, position), ownership, place);
-  if (!bounds) return { node, exclusions: [] };
-  const { verticalOwnership } = ownership;
-  const wrap = position.standsAlone ? "topAndBottom" : "square";
-  const id = `table:${sourceKey(source)}`;
-  return {
-    node,
-    exclusions: [{ id, wrap, bounds, polygon: cornersOf(bounds), verticalOwnership }],
-  };
+  const float = { ...tableFloat(occurrenceId, table, position, moved.flowBounds), ...ownership };
+  const exclusionBounds = seenFromText(float.exclusionBounds, ownership, place);
+  // Nobody may know yet where on the page the cell around the table stands.
+  if (!exclusionBounds) return { node, float: { ...float, exclusionMode: "none" } };
+  return { node, float: { ...float, exclusionBounds } };
 }
 
 /**
