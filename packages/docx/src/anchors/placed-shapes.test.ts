@@ -166,34 +166,45 @@ test("text makes room for a thousand objects of its page, and all are shown", ()
   expect(hosts[0]?.exclusions).toHaveLength(1000);
 });
 
-test("an object that would push its own line off the page goes there with it", () => {
-  const above = `<wp:posOffset>${emu(-60)}</wp:posOffset>`;
-  const object = anchored(72, 72, { text: "" }, ["column", "paragraph", above]);
-  const body = paragraph(run("word ".repeat(80))) + paragraph(run("word ".repeat(70)) + object);
-  const pages = pagesOf(body + section, pictureFiles).map(({ roots }) =>
-    roots.flatMap(({ node }) => (node.kind === "paragraph" ? node : [])),
-  );
-  const counts = pages.map((paragraphs) => paragraphs.flatMap(({ drawings }) => drawings).length);
-  expect(counts).toEqual([0, 1]);
-});
-
-test.each([
-  ["a page", (content: string) => content],
+const places: readonly (readonly [string, (content: string) => string])[] = [
+  ["a page", (content) => content],
   [
     "a cell",
-    (content: string) =>
+    (content) =>
       `<w:tbl><w:tblGrid><w:gridCol w:w="5200"/></w:tblGrid><w:tr><w:tc>${content}</w:tc></w:tr></w:tbl>`,
   ],
-])("wherever the text of %s is cut, a wide object in it is shown once", (_name, documentOf) => {
-  const object = anchored(216, 72, { text: "" }, ["column", "paragraph", inPlace]);
-  const text = paragraph(run("word ".repeat(9)) + object + run("word ".repeat(60)));
-  const low = section.replace('w:h="4000"', 'w:h="1800"');
-  const shownBelow = (above: number, size: string) => {
-    let shown = 0;
-    for (const page of pagesOf(documentOf(lines(above) + text) + size, pictureFiles))
-      walkPage(page, { drawing: () => shown++ });
-    return shown;
-  };
-  expect([10, 11, 12, 13, 14].map((above) => shownBelow(above, section))).toEqual([1, 1, 1, 1, 1]);
-  expect(shownBelow(0, low)).toBe(1);
-});
+];
+
+test.each(places)(
+  "an object that would push its own line out of %s goes on with it",
+  (_name, documentOf) => {
+    const above = `<wp:posOffset>${emu(-60)}</wp:posOffset>`;
+    const object = anchored(72, 72, { text: "" }, ["column", "paragraph", above]);
+    const body = paragraph(run("word ".repeat(80))) + paragraph(run("word ".repeat(70)) + object);
+    const counts = pagesOf(documentOf(body) + section, pictureFiles).map((page) => {
+      let count = 0;
+      walkPage(page, { drawing: () => count++ });
+      return count;
+    });
+    expect(counts).toEqual([0, 1]);
+  },
+);
+
+test.each(places)(
+  "wherever the text of %s is cut, a wide object in it is shown once",
+  (_name, documentOf) => {
+    const object = anchored(216, 72, { text: "" }, ["column", "paragraph", inPlace]);
+    const text = paragraph(run("word ".repeat(9)) + object + run("word ".repeat(60)));
+    const low = section.replace('w:h="4000"', 'w:h="1800"');
+    const shownBelow = (above: number, size: string) => {
+      let shown = 0;
+      for (const page of pagesOf(documentOf(lines(above) + text) + size, pictureFiles))
+        walkPage(page, { drawing: () => shown++ });
+      return shown;
+    };
+    expect([10, 11, 12, 13, 14].map((above) => shownBelow(above, section))).toEqual([
+      1, 1, 1, 1, 1,
+    ]);
+    expect(shownBelow(0, low)).toBe(1);
+  },
+);

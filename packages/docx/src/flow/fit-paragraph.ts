@@ -35,9 +35,11 @@ export interface ParagraphPlace<M extends MeasuredText, C extends LineCut> {
   readonly isBesideFloats: boolean;
   /** An empty paragraph may hang over the end. */
   readonly mayHang?: boolean;
+  /** This line goes on further with its object, and all behind it, if the first one stays. */
+  readonly leavingLine?: number | undefined;
   readonly measure: (changes: MeasureChanges) => M;
-  /** Without `mostLines`, the paragraph is cut where its room ends. */
-  readonly cut: (measured: M, mostLines?: number) => C;
+  /** The paragraph is cut where its room ends, or earlier. */
+  readonly cut: (measured: M, mostLines: number) => C;
 }
 
 /** What stands in the place, and where the paragraph goes on behind it. */
@@ -56,7 +58,8 @@ export function fitParagraph<M extends MeasuredText, C extends LineCut>(
   /** The paragraph as it was measured for this place, without objects that are shown already. */
   first: M,
 ): FittedParagraph<M, C> | undefined {
-  const { endPt, mustTake, isBesideFloats, mayHang = false, measure, cut } = place;
+  const { endPt, mustTake, isBesideFloats, mayHang = false, leavingLine, measure } = place;
+  if (!mustTake && leavingLine === 0) return undefined;
   const { shownAnchorIds = [] } = begun ?? {};
   let measured = first;
   if (first.layout.lines.length === 0) {
@@ -78,6 +81,9 @@ export function fitParagraph<M extends MeasuredText, C extends LineCut>(
       return { node, measured, next: { ...begun, shownAnchorIds: [...shownAnchorIds, ...ids] } };
     }
   }
+  // A first line that has no better place stays, and others with it.
+  const cut = (one: M, mostLines = leavingLine || Number.POSITIVE_INFINITY) =>
+    place.cut(one, mostLines);
   const part = cutWithObjects(measured, mustTake, measureWithout, cut);
   if (!part || part.cut.lineCount === 0) return undefined;
   const { layout, lineEnds } = part.measured;

@@ -2,9 +2,9 @@
 
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
-import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
 import { withFloats } from "../tables/float-registry.ts";
+import type { PlacedNode } from "./early-floats.ts";
 import { type Flow, type FlowMemory, type FlowState, flowingParagraph } from "./story-flow.ts";
 import { measureFrameMember } from "./text-frame.ts";
 
@@ -16,7 +16,7 @@ export function fillFrame(
   cursor: FlowCursor,
   paragraph: Paragraph,
   memory: FlowMemory,
-): ParagraphNode | undefined {
+): PlacedNode | undefined {
   const { bounds, scene, options } = flow;
   const { bandTranslationPt: originPt } = options;
   const { section, pageIndex } = scene;
@@ -39,8 +39,8 @@ export function fillFrame(
   if (!framed) return undefined;
   const { layout, placement, flowRegistryDelta } = framed;
   if (flowRegistryDelta) state.beside = withFloats(beside, flowRegistryDelta);
-  return {
-    ...layout,
-    ...(placement && { sectionFlowOwnership: placement.sectionFlowOwnership }),
-  };
+  const { floats = [] } = flowRegistryDelta ?? {};
+  if (!placement) return { node: layout, floats };
+  const { sectionFlowOwnership } = placement;
+  return { node: { ...layout, sectionFlowOwnership }, placement, floats };
 }

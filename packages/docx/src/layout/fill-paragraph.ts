@@ -11,6 +11,7 @@ import {
 import type { FlowCursor } from "../flow/flow-cursor.ts";
 import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import type { ReflowedParagraph } from "../paragraph/paragraph-layout-request.ts";
+import { lineWith } from "../paragraph/slice-paragraph.ts";
 import { buildParagraphBlockInput } from "../prepare/body-sequence.ts";
 import { withFloats } from "../tables/float-registry.ts";
 import { paragraphFloats } from "../tables/object-floats.ts";
@@ -51,26 +52,31 @@ export function fillParagraph(
       deferredAnchorIds: absentIds,
     });
   const { mustTake, isBesideFloats } = room;
+  const measured = measure({ absentIds: new Set(cursor.shownAnchorIds) });
+  const leavingLine = lineWith(measured.layout, (id) => state.deferredAnchorIds.has(id));
   const fitted = fitParagraph(
     cursor,
     {
       endPt,
       mustTake,
       isBesideFloats,
+      ...(leavingLine >= 0 && { leavingLine }),
       measure,
-      cut: ({ layout }, mostLines = Number.POSITIVE_INFINITY) => {
+      cut: ({ layout }, mostLines) => {
         const { lines } = layout;
         const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
         const fitting = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
         return { lineCount: Math.min(fitting, mostLines) };
       },
     },
-    measure({ absentIds: new Set(cursor.shownAnchorIds) }),
+    measured,
   );
   if (!fitted) return { kind: "text", next: cursor };
   const { node, next } = fitted;
   state.yPt = paragraphEndPt(node, endPt);
-  state.beside = withFloats(state.beside, paragraphFloats(node));
+  const delta = paragraphFloats(node);
+  state.beside = withFloats(state.beside, delta);
   state.previous = input;
-  return { kind: "text", node, ...(next && { next: { ...next, blockIndex } }) };
+  const placed = { node, floats: delta.floats };
+  return { kind: "text", placed, ...(next && { next: { ...next, blockIndex } }) };
 }

@@ -10,6 +10,7 @@ import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
 import { withFloats } from "../tables/float-registry.ts";
 import { clearOf, cutClearOfFloats } from "../tables/keep-clear.ts";
+import { floatsBeyond } from "../tables/object-floats.ts";
 import { floatInStory } from "../tables/story-floats.ts";
 import {
   anchorFramesOf,
@@ -42,7 +43,7 @@ export function fillTable(
   const float = position && floatTable(flow, state, acquired, position, room);
   if (float) {
     state.beside = withFloats(state.beside, { floats: [float.float], drawingCollisions: [] });
-    return { kind: "float", node: float.node };
+    return { kind: "float", placed: { node: float.node, floats: [float.float] } };
   }
   const mustTake = room.mustTake && !isBesideFloats;
   const left = { ...room, mustTake };
@@ -51,7 +52,13 @@ export function fillTable(
   if (next && fragment.rows.length === 0) return { kind: "text", next: cursor };
   state.yPt += fragment.advancePt;
   state.previous = undefined;
-  return { kind: "text", node: fragment, ...(next && { next: { blockIndex, table: next } }) };
+  const floats = floatsBeyond(fragment);
+  state.beside = withFloats(state.beside, { floats, drawingCollisions: [] });
+  return {
+    kind: "text",
+    placed: { node: fragment, floats },
+    ...(next && { next: { blockIndex, table: next } }),
+  };
 }
 
 function cutInText(

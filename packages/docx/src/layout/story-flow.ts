@@ -8,7 +8,6 @@ import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphPlacement } from "../paragraph/paragraph-line-layout.ts";
-import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
@@ -16,6 +15,7 @@ import type { StoryContext } from "../prepare/section-layout.ts";
 import type { FloatScene } from "../tables/float-registry.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
+import type { FloatHints, PlacedNode } from "./early-floats.ts";
 import type { FrameContents } from "./frame-contents.ts";
 import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
@@ -43,14 +43,13 @@ export interface Flow {
   readonly context: StoryContext;
   readonly scene: PageScene;
   readonly options: FlowOptions;
-  /** What hangs on later text than it stands over. It stays there, and the text makes room. */
-  readonly early: FloatScene;
 }
 
 /** What the blocks of a flow leave to those below them. Each of them changes it. */
 export interface FlowState {
   yPt: number;
   beside: FloatScene;
+  readonly deferredAnchorIds: FloatHints["deferredAnchorIds"];
   previous?: ParagraphBlockInput | undefined;
   readonly environment: LayoutEnvironment;
 }
@@ -73,9 +72,9 @@ export interface BlockRoom extends FlowRoom {
 /** What became of a block. */
 export type FilledBlock =
   /** The object stands beside the text that follows, and on the same page as that. */
-  | { readonly kind: "float"; readonly node: BlockNode }
+  | { readonly kind: "float"; readonly placed: PlacedNode }
   /** Without a node, the block has no room here. `next` is where its rest begins. */
-  | { readonly kind: "text"; readonly node?: BlockNode; readonly next?: FlowCursor };
+  | { readonly kind: "text"; readonly placed?: PlacedNode; readonly next?: FlowCursor };
 
 export function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
   const { bandTranslationPt: originPt, cell } = options;

@@ -35,12 +35,7 @@ import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { StoryContexts } from "./story-contexts.ts";
 import { StoryEnvironments } from "./story-environment.ts";
 import type { Flow, FlowMemory, FlowOptions } from "./story-flow.ts";
-import {
-  isPlacedByPage,
-  nothingBeside,
-  objectsEndPt,
-  withObjectsOverText,
-} from "./story-objects.ts";
+import { isPlacedByPage, objectsEndPt } from "./story-objects.ts";
 import { type CellFlow, StoryTables } from "./story-tables.ts";
 
 export interface StoryLayouterParts {
@@ -54,11 +49,6 @@ const wholeStory: StoryCut = { start: flowStart, room: endless };
 
 const bodyStory: StoryContext = { story: "body", containers: [] };
 
-/**
- * Objects and text can push each other on for ever. After so many tries, the last result is
- * kept.
- */
-const MOST_FILLS = 4;
 /** The tries that one page may have beyond the first ones. */
 const MOST_EXTRA_TRIES = 10_000;
 
@@ -102,7 +92,7 @@ export class StoryLayouter {
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#parts.contexts.of(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
-    const fill = () => this.#fillClear(flow, start, room);
+    const fill = () => this.#fill(flow, start, room);
     const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
     const { blocks: laidOut, heightPt, next } = part;
     // The next note stands below this one, objects included.
@@ -192,17 +182,10 @@ export class StoryLayouter {
     return this.#extraTries.left >= 0;
   }
 
-  /** Text also flows around objects that hang on later text. */
-  #fillClear(flow: Omit<Flow, "early">, start: FlowCursor, room: FlowRoom): FlowPart {
+  #fill(flow: Flow, start: FlowCursor, room: FlowRoom): FlowPart {
     const page = this.#parts.environmentOf(flow.scene);
     const environment = this.#environments.of(page, flow.options);
-    let early = nothingBeside;
-    for (let tries = 1; ; tries += 1) {
-      const part = fillFlow({ ...flow, early }, environment, start, room, this.#memory);
-      const found = withObjectsOverText(early, part.blocks);
-      if (found === early || tries === MOST_FILLS || !this.#mayTryAgain(flow.scene)) return part;
-      early = found;
-    }
+    return fillFlow(flow, environment, start, room, this.#memory);
   }
 
   #fillCell({ blocks, at, context, scene, originPt }: CellFlow, start: FlowCursor, room: FlowRoom) {
@@ -217,7 +200,7 @@ export class StoryLayouter {
       ...(originPt && { bandTranslationPt: originPt }),
     };
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options };
-    const part = this.#fillClear(flow, start, room);
+    const part = this.#fill(flow, start, room);
     return { ...part, heightPt: Math.max(part.heightPt, mostOf(part.blocks, objectsEndPt)) };
   }
 }

@@ -1,12 +1,12 @@
 // Some sections set their text in the middle or at the foot of a page that is not full. What
 // follows the text moves with it; what stands on the page itself stays.
 
+import type { PlacedNode } from "../layout/early-floats.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { RectPt } from "../text/rects.ts";
-import type { PageDraft, PlacedNode } from "./page-draft.ts";
-import { overlap } from "./page-hints.ts";
+import { overlap, type RectPt } from "../text/rects.ts";
+import type { PageDraft } from "./page-draft.ts";
 import { deepestPt } from "./page-regions.ts";
 
 type AlignedPage = Pick<PageDraft, "endnotes" | "endnoteRules"> & {

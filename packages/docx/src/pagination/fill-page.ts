@@ -7,9 +7,10 @@ import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
 import { balanceColumns } from "./balance-columns.ts";
 import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
-import type { FlowPosition, PageHints } from "./flow-position.ts";
+import type { FlowPosition } from "./flow-position.ts";
 import { openPage } from "./open-page.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
+import type { PageHints } from "./page-hints.ts";
 import { belowRegion, regionOf, startRegion } from "./page-regions.ts";
 
 export interface FilledPage {

@@ -3,7 +3,6 @@
 
 import type { FlowCursor, TableCursor, TextCursor } from "../flow/flow-cursor.ts";
 import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
-import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { TableFlowCursor } from "../tables/table-measurement.ts";
 
 export interface FlowPosition {
@@ -109,17 +108,4 @@ function rankOfTable({ rowIndex, cells, merges = [] }: TableCursor): Rank {
     ranks.reduce((sum, rank) => sum + (rank[at] ?? 0), 0),
   );
   return [rowIndex, ...sums];
-}
-
-/**
- * What a try of the page taught: things that stand further down but shape what is above.
- * The page is laid out again with it until nothing is new.
- */
-export interface PageHints {
-  /** Objects that earlier text of the page has to avoid. */
-  readonly earlyFloats: FloatRegistry;
-  /** Their line moves to the next page: with them on this one, there is no room for it. */
-  readonly deferredAnchorIds: ReadonlySet<string>;
-  /** Columns end above it, so that notes of the later ones have room. */
-  readonly noteReservePt: number;
 }

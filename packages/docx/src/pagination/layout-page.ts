@@ -5,9 +5,9 @@ import { sectionOnPage } from "../prepare/page-sides.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
 import { type FilledPage, fillPage } from "./fill-page.ts";
-import { compareFlow, type FlowPosition, type PageHints } from "./flow-position.ts";
+import { compareFlow, type FlowPosition } from "./flow-position.ts";
 import { needsBlankPage } from "./open-page.ts";
-import { learnFloats, noHints } from "./page-hints.ts";
+import { learnFromPage, noHints, type PageHints } from "./page-hints.ts";
 
 /** Most pages take one try. Each holds all that it has room for, so the last one will do. */
 const MAX_TRIES = 16;
@@ -95,7 +95,7 @@ function* settleFloats(
   let hints = known;
   for (let attempt = 1; ; attempt += 1) {
     const filled = yield* fillPage(session, start, hints);
-    const learnt = attempt < MAX_TRIES ? learnFloats(filled.page) : undefined;
+    const learnt = attempt < MAX_TRIES ? learnFromPage(filled.page) : undefined;
     if (!learnt) return filled;
     hints = learnt;
   }

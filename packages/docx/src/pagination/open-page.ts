@@ -1,15 +1,17 @@
 // What is known of a page before any text stands on it: its number, its header and
 // footer, and the band that they leave for the body.
 
+import { earlyScene } from "../layout/early-floats.ts";
 import type { PageNumber } from "../layout/laid-out-page.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
 import { bandFloats } from "./band-floats.ts";
-import type { FlowPosition, PageHints, PageStart } from "./flow-position.ts";
+import type { FlowPosition, PageStart } from "./flow-position.ts";
 import { firstLineNumber } from "./line-numbers.ts";
 import { type PageBands, pageBands } from "./page-bands.ts";
 import type { Arrival, PageDraft } from "./page-draft.ts";
+import { noHints, type PageHints } from "./page-hints.ts";
 import { startRegion } from "./page-regions.ts";
 import { placePendingNotes } from "./plan-footnotes.ts";
 
@@ -21,13 +23,7 @@ export function openPage(
   const { section, previousParagraph } = position;
   const scene: PageScene = {
     ...emptyScene(position),
-    floats: hints.earlyFloats,
-    frozenAnchorFrames: new Map(
-      hints.earlyFloats.map(({ occurrenceId, bounds: { xPt, yPt } }) => [
-        occurrenceId,
-        { xPt, yPt },
-      ]),
-    ),
+    ...earlyScene(hints),
   };
   const bands = pageBands(session, position, scene);
   const page: PageDraft = {
@@ -69,9 +65,7 @@ function emptyScene(position: FlowPosition): PageScene {
     sectionOccurrenceId: position.section.sectionOccurrenceId,
     section: position.section.context,
     notePages: position.notePages,
-    floats: [],
-    drawingCollisions: [],
-    frozenAnchorFrames: new Map(),
+    ...earlyScene(noHints),
   };
 }
 

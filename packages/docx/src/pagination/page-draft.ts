@@ -2,15 +2,14 @@
 // page is full it becomes a `LaidOutPage`. Lengths run along the section's own axes.
 
 import type { LaidOutStory } from "../anchors/text-box-node.ts";
+import type { PlacedNode } from "../layout/early-floats.ts";
 import type { PageScene } from "../layout/layout-session.ts";
-import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import type { BodySectionOwner, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionColumn } from "../prepare/section-layout.ts";
-import type { FloatRegistry } from "../tables/float-registry.ts";
-import type { TablePlacement } from "../tables/table-measurement.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
 import type { Point } from "../text/rects.ts";
-import type { EntryCursor, FlowPosition, PageHints, PendingNote } from "./flow-position.ts";
+import type { EntryCursor, FlowPosition, PendingNote } from "./flow-position.ts";
+import type { PageHints } from "./page-hints.ts";
 
 export interface PageDraft {
   /** The place in the text at which the page begins. */
@@ -74,13 +73,6 @@ export interface PageRegion {
 /** Text that is "moved" had no room further up. */
 export type Arrival = "moved" | "authored-break" | "section";
 
-export interface PlacedNode {
-  readonly node: BlockNode;
-  /** Only nodes have it that stand outside of the flow. */
-  readonly placement?: TablePlacement;
-  /** Objects that are anchored in the node, around which text flows. */
-  readonly floats: FloatRegistry;
-}
 export interface PlacedStory {
   readonly story: LaidOutStory;
   readonly origin: Point;

@@ -17,12 +17,12 @@ import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { lineWith } from "../paragraph/slice-paragraph.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import { greatest } from "../text/extremes.ts";
+import { overlap } from "../text/rects.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import { keepChainFits } from "./keep-with-next.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
-import { overlap } from "./page-hints.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
 import { placeNotes, planNotes, unplacedNotes } from "./plan-footnotes.ts";
@@ -67,7 +67,6 @@ export function placeParagraph(
   const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measured);
   const deferred = lineWith(measured.layout, isDeferred);
   const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
-  if (relocates && leavingLine === 0) return moved;
   if (risen.size > 0) {
     const frozenAnchorFrames = new Map([...scene.frozenAnchorFrames, ...risen]);
     asked = { ...asked, scene: { ...scene, frozenAnchorFrames } };
@@ -82,10 +81,9 @@ export function placeParagraph(
     isBesideFloats: page.hints.earlyFloats.length > 0,
     // An empty end may hang over where a new page or section begins anyway.
     mayHang: block.inkless && endsPage(session, entryIndex),
+    leavingLine,
     measure: (changes) => measure(asked, changes),
-    // A first line that has no better place stays, and others with it.
-    cut: (one, mostLines = leavingLine || Number.POSITIVE_INFINITY) =>
-      cutParagraph(session, page, one, { ...rules, mostLines }),
+    cut: (one, mostLines) => cutParagraph(session, page, one, { ...rules, mostLines }),
   };
   const fitted = fitParagraph(begun, place, measured);
   // Where text has to stand, only floats of later text leave it no room: that one moves on.

@@ -35,8 +35,11 @@ test("a letterhead stands on the page, and the header's own table begins below i
   ]);
 });
 
-test("text of a header flows around a logo that hangs on a later line", () => {
-  const logo = `<w:p>${anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page")}</w:p>`;
+const corner = 'w:horzAnchor="page" w:vertAnchor="page" w:tblpX="1" w:tblpY="1"';
+test.each([
+  ["a logo", `<w:p>${anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page")}</w:p>`, 72],
+  ["a table", table(60, `<w:tblpPr ${corner}/>`) + paragraph("below"), 60],
+])("text of a header flows around %s that hangs on a later line", (_name, logo, startPt) => {
   const [first] = pagesOf(`<w:p/>${page}`, {
     links: ["h header header.xml"],
     files: {
@@ -46,8 +49,7 @@ test("text of a header flows around a logo that hangs on a later line", () => {
     },
   });
   const [text] = collectPageRuns(first!);
-  // The logo is 72 points wide and stands in the corner of the page.
-  expect(text!.bounds.xPt + text!.pointToPage.e).toBe(72);
+  expect(text!.bounds.xPt + text!.pointToPage.e).toBeCloseTo(startPt, 0);
 });
 
 test("the body flows around what its header places there", () => {
@@ -177,6 +179,21 @@ test.each<[string, (tables: string) => Parameters<typeof pagesOf>]>([
     expect(other!.yPt).toBe(one!.yPt);
   },
 );
+
+test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
+  ["the body", (content) => [content + page.replace(/<w:h.*?>/, "")]],
+  ["a cell", (content) => [`${table(160, "", content)}<w:p/>${page.replace(/<w:h.*?>/, "")}`]],
+])("text of %s flows around a logo that hangs on the table above it", (_name, documentOf) => {
+  const logo = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page", false)
+    .replace("<wp:posOffset>0", `<wp:posOffset>${60 * 12700}`)
+    .replaceAll("914400", `${40 * 12700}`);
+  const [body] = documentOf(table(30, "", `<w:p>${logo}</w:p>`) + paragraph("w ".repeat(60)));
+  const runs = collectPageRuns(pagesOf(body, pictureFiles)[0]!);
+  const isCovered = ({ bounds: { xPt, yPt, widthPt } }: (typeof runs)[number]) =>
+    yPt < 39 && xPt < 99 && xPt + widthPt > 66;
+  expect(runs.filter(isCovered)).toEqual([]);
+  expect(runs.filter(({ bounds }) => bounds.yPt < 39).length).toBeGreaterThan(1);
+});
 
 test("a table on the page leaves the height of its cell alone", () => {
   const place = '<w:tblpPr w:horzAnchor="page" w:vertAnchor="page" w:tblpX="2000" w:tblpY="2000"/>';

@@ -28,6 +28,16 @@ export function unionBounds(rects: readonly RectPt[]): RectPt {
   return { xPt, yPt, widthPt: right - xPt, heightPt: bottom - yPt };
 }
 
+/** Edges that lie on each other don't count. */
+export function overlap(one: RectPt, other: RectPt): boolean {
+  return (
+    one.xPt < other.xPt + other.widthPt - 0.01 &&
+    other.xPt < one.xPt + one.widthPt - 0.01 &&
+    one.yPt < other.yPt + other.heightPt - 0.01 &&
+    other.yPt < one.yPt + one.heightPt - 0.01
+  );
+}
+
 /** Rectangles that don't meet have an intersection without width or height. */
 export function intersectionOf(one: RectPt, other: RectPt): RectPt {
   const xPt = Math.max(one.xPt, other.xPt);
