@@ -17,7 +17,7 @@ export interface LetterSetting {
   readonly isRtl?: boolean | undefined;
 }
 
-interface PaintedPart extends LetterSetting {
+export interface PaintedPart extends LetterSetting {
   readonly text: string;
   readonly style: TextStyle;
   /** What follows begins on a new line, however wide the box is. */

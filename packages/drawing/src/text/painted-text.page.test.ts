@@ -3,7 +3,7 @@ import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import type { Slide, SlideTextRun, TextBody } from "@orvane/core/models/slide";
 import { describe, expect, test } from "vitest";
 import { prepareSlideEquations } from "./slide-equations.ts";
-import { paintTextBody } from "./text-body.ts";
+import { type PaintedTextRun, paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textRun } from "./text-canvas.fixture.ts";
 
 const side = 200;
@@ -183,6 +183,24 @@ describe("bent text", () => {
     ] as const;
     const pixels = bend(preset);
     expect(corners.map((corner) => touches(pixels, corner))).toEqual(expected);
+  });
+
+  test("each of its runs is told with the part of the room that it takes", () => {
+    const told: PaintedTextRun[] = [];
+    const runs = [textRun("MM"), textRun("MM", { color: "FF0000" })];
+    const body = textBody([paragraph("", { runs }), paragraph("MMMM")], {
+      textWarp: { preset: "textPlain" },
+      wrap: "none",
+    });
+    const context = new OffscreenCanvas(side, side).getContext("2d")!;
+    const onTextRun = (run: PaintedTextRun) => told.push(run);
+    paintTextBody(context, body, { x: 20, y: 40, w: 160, h: 100 }, { ...pointScale, onTextRun });
+    const boxes = told.map(({ inShapeX, inShapeY, w, h }) => [inShapeX, inShapeY, w, h]);
+    expect(boxes.map((box) => box.map(Math.round))).toEqual([
+      [0, 0, 80, 50],
+      [80, 0, 80, 50],
+      [0, 50, 160, 50],
+    ]);
   });
 });
 

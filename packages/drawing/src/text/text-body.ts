@@ -4,6 +4,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { rectAround } from "@orvane/core/drawingml/rect-bounds";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
@@ -14,7 +15,12 @@ import { frameColumns } from "./body-columns.ts";
 import { type BodyOptions, defaultColor, layOutBody, placeBody } from "./body-layout.ts";
 import { contentHeight } from "./body-lines.ts";
 import { type LetterDrawing, plainLetters, uprightLetters } from "./draw-text.ts";
-import { type LetterSetting, type LinePainting, paintLine } from "./paint-line.ts";
+import {
+  type LetterSetting,
+  type LinePainting,
+  type PaintedPart,
+  paintLine,
+} from "./paint-line.ts";
 import { paintStackedText } from "./paint-stacked.ts";
 import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
@@ -205,12 +211,19 @@ function paintWordArt(
   }));
   const { report, ...linePainting } = linePaintingOf(context, box, painting);
   const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler);
-  const reportRoom: LinePainting["report"] = (part, { w: width }) => {
-    // Bent letters are spread over the room.
-    const letterSpacingPx = (part.letterSpacingPx ?? 0) + (room.w - width) / part.text.length;
-    report?.({ ...part, letterSpacingPx }, room);
-  };
-  for (const line of lines) paintLine(line, { ...linePainting, letters, report: reportRoom });
+  const told: { readonly part: PaintedPart; readonly box: Rect }[] = [];
+  const collect: LinePainting["report"] = (part, own) => told.push({ part, box: own });
+  for (const line of lines) paintLine(line, { ...linePainting, letters, report: collect });
+  if (!report || told.length === 0) return;
+  // Bent letters are spread over the room. Each text has the part of it that it takes of all.
+  const all = told.map((one) => one.box).reduce(rectAround);
+  const [wider, higher] = [room.w / (all.w || 1), room.h / (all.h || 1)];
+  for (const { part, box: own } of told) {
+    const w = own.w * wider;
+    const letterSpacingPx = (part.letterSpacingPx ?? 0) + (w - own.w) / part.text.length;
+    const [x, y] = [room.x + (own.x - all.x) * wider, room.y + (own.y - all.y) * higher];
+    report({ ...part, letterSpacingPx }, { x, y, w, h: own.h * higher });
+  }
 }
 
 function linePaintingOf(
