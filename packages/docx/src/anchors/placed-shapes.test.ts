@@ -60,6 +60,17 @@ test("a box in the text that grows moves what follows it", () => {
   expect(next?.flowBounds.yPt).toBeGreaterThanOrEqual(70);
 });
 
+test("a box that cuts its text off still shows the border over the first line", () => {
+  const text = `<w:tbl><w:tblPr><w:tblBorders><w:top w:val="single" w:sz="24"/></w:tblBorders></w:tblPr>
+    <w:tr><w:tc>${lines(1)}</w:tc></w:tr></w:tbl>`;
+  const content = inText(100, 60, { text }).replace('tIns="0"', 'tIns="38100"');
+  const [host] = paragraphsOf(paragraph(content));
+  const [{ story, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
+  const [table] = story.blocks;
+  const [border] = table?.kind === "table" ? table.borders : [];
+  expect(clipRects[0]?.yPt).toBeLessThanOrEqual(border!.from.yPt - border!.widthPt / 2);
+});
+
 test("text in a round shape begins inside its outline", () => {
   const text = lines(1);
   const [host] = paragraphsOf(paragraph(inText(100, 100, { text, shape: "ellipse" })));

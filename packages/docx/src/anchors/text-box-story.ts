@@ -82,7 +82,8 @@ export function layoutTextBoxStory(
     ...(vmlTextRects
       ? { clipRects: vmlTextRects.map((rect) => turnedBack(partOf(box, rect), box, linesTurn)) }
       : textAutofit === "none" && {
-          clipRects: [{ ...frame, yPt: bounds.yPt, heightPt: bounds.heightPt }],
+          // Text runs over at its end alone. A border over the first line reaches into the inset.
+          clipRects: [{ ...frame, heightPt: bounds.yPt + bounds.heightPt - frame.yPt }],
         }),
   };
 }
