@@ -48,6 +48,13 @@ test.each([2, 3, 5, 8, 11])("also of all that can stand on a page (document %i)"
     expect(wordsOf(sendText(page))).toEqual(wordsOf(sendPage(page, new Map())));
 });
 
+test("a word that is broken at an optional hyphen is read as one", () => {
+  const narrow = `<w:sectPr><w:pgSz w:w="2000" w:h="4000"/><w:pgMar w:left="400" w:right="400"/></w:sectPr>`;
+  const [page] = pagesOf(paragraph(run("an extraordi\u00adnary word")) + narrow);
+  for (const sent of [sendText(page!), sendPage(page!, new Map())])
+    expect(wordsOf(sent).map(({ text }) => text)).toEqual(["an ", "extraordi", "nary ", "word"]);
+});
+
 /** What a search that goes from what was read to what is seen must find unchanged. */
 function wordsOf(page: SentPage) {
   return readSentPage(page).runs.map(({ text, endsLine, visibleBounds, paragraph }) => {

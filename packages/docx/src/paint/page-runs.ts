@@ -156,6 +156,8 @@ export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
         if (description) pieces.push({ picture: { description, link, bounds, parts }, order });
         continue;
       }
+      // It is seen where its word is broken, and no part of it.
+      if (item.optionalHyphenGlyph) continue;
       const { kerning = "none", scaleX = 1 } = item.paintOps[0] ?? {};
       for (const part of splitTextPaintRuns(item)) {
         const { text, bounds, clusterBoxes, hyperlink, direction, sourceRunIndex } = part;

@@ -125,6 +125,7 @@ function readTexts({ request, line, segmentRanges }: LineToPlace): readonly stri
   if (isMixed || request.context.baseRtl) return undefined;
   return segments.flatMap((segment, at) => {
     if (segment.kind !== "text") return segment.kind === "tab" ? "\t" : [];
+    if (segment.optionalHyphenGlyph) return [];
     const range = segmentRanges[at]!;
     return textsOfRuns(segment.text, range, sourceRunsOf(segment, range));
   });
