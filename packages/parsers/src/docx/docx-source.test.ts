@@ -174,6 +174,12 @@ test("shows a text whose comments are damaged, and says so", () => {
   expect(diagnostics).toMatchObject([{ code: "damaged-part", severity: "warning" }]);
 });
 
+test("a long text whose end is damaged has a beginning all the same", () => {
+  const pieces = open(documentFile(`${paragraph(run("a")).repeat(2000)}<w:p>`)).readPieces();
+  expect(outline(pieces.next().value.body)[0]).toBe("a");
+  expect(() => [...pieces]).toThrow("not well-formed");
+});
+
 const nested = (opening: string, closing: string, depth: number) =>
   opening.repeat(depth) + closing.repeat(depth);
 const fieldMark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;

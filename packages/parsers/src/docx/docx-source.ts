@@ -9,6 +9,7 @@ import { isDamage } from "../source/coded-failure.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
+import { readLongBody } from "./long-body.ts";
 
 /** One piece of the document holds no more, and the first has to be enough for a page. */
 const MOST_BLOCKS = 60;
@@ -35,7 +36,7 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   }
 
   #open(): DocumentReader {
-    return new DocumentReader(new DocumentFile(this.file));
+    return new DocumentReader(new DocumentFile(this.file, readLongBody));
   }
 
   readFrame(): WordFrame {
