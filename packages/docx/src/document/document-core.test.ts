@@ -74,6 +74,23 @@ test("a page that more text may still change waits for it", async () => {
   expect(news[0]!.piecesRead).toBe(piecesRead());
 });
 
+test("the first page waits for no formula behind it", async () => {
+  const formula = (name: string) => `<w:p><m:oMath><m:r><m:t>${name}</m:t></m:r></m:oMath></w:p>`;
+  const typeset: string[] = [];
+  const math: MathRenderer = {
+    loadMathJax: async () => {},
+    async mathMLToSvg(mathML) {
+      typeset.push(/>(\w)</.exec(mathML)?.[1] ?? "");
+      return { svg: "", widthEm: 1, ascentEm: 1, descentEm: 0 };
+    },
+  };
+  const body = formula("a") + paragraphs(55) + formula("b") + paragraphs(900) + page(300);
+  const before: string[][] = [];
+  const { laidOut } = await open(body, math, () => before.push([...typeset]));
+  await laidOut;
+  expect([before[0], new Set(typeset)]).toEqual([["a"], new Set(["a", "b"])]);
+});
+
 test("all of a text is shown whose rest comes while its changes are being opened", async () => {
   const formula = "<w:p><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></w:p>";
   let release = () => {};

@@ -43,6 +43,9 @@ import type { SentPage } from "./page-record.ts";
 import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
 import { sendPage } from "./send-page.ts";
 
+/** The first page is asked for much sooner by those who look at it. */
+const PATIENCE_MS = 200;
+
 export interface CoreHelp extends Omit<OpeningHelp, "findFonts">, ChartRenderers {
   readonly page: PageCalls;
   readonly tiff: TiffCodec | undefined;
@@ -69,6 +72,8 @@ export class DocumentCore implements DocumentCalls {
   #pages: readonly StoredPage[] = [];
   /** Raised by whatever makes a running layout pointless. */
   #turn = 0;
+  /** Called when a page has been painted. */
+  #onPainted = () => {};
 
   static async open(
     reader: DocumentReader,
@@ -122,7 +127,14 @@ export class DocumentCore implements DocumentCalls {
       // Somebody else may have read on meanwhile.
       const isBeginning = () => isWanted() && this.#opened === opened;
       // Whoever reads further down waits for more than the first page.
-      if (announceFrom === 1 && (await this.#showBeginning(order, isBeginning))) announceFrom = 2;
+      if (announceFrom === 1 && (await this.#showBeginning(order, isBeginning))) {
+        announceFrom = 2;
+        // Whoever waits for the first page comes before the rest of the text.
+        await new Promise<void>((resolve) => {
+          this.#onPainted = resolve;
+          setTimeout(resolve, PATIENCE_MS);
+        });
+      }
       await this.#readOn();
     }
     if (!(await this.#chooseView(order.view, isWanted))) return;
@@ -148,10 +160,14 @@ export class DocumentCore implements DocumentCalls {
   /** True when there is a first page to see. */
   async #showBeginning({ layout, view }: LayoutOrder, isWanted: () => boolean): Promise<boolean> {
     if (!(await this.#chooseView(view, isWanted))) return false;
-    const { source } = this.#view;
+    const { source, formulas } = this.#view;
+    const learn = async () => {
+      const learned = await Promise.all([this.#askedLines?.learn(), formulas.learn()]);
+      return learned.includes(true);
+    };
     let page: FreshPage | undefined;
     do page = await inSlices(layOutFirstPage(openLayoutSession(source, view), source.pageFields));
-    while (isWanted() && (await this.#askedLines?.learn()));
+    while (isWanted() && (await learn()));
     if (!page || !isWanted()) return false;
     this.#tell(layout, [this.#keeper.store(page)], false);
     return true;
@@ -210,7 +226,13 @@ export class DocumentCore implements DocumentCalls {
     const { imageResources, ...options } = request;
     const { source, formulas } = this.#shown;
     const { resources } = source;
-    const pictures = { ...this.#pictures, resources, formulas, imageResources, onFailure };
+    const pictures = {
+      ...this.#pictures,
+      resources,
+      formulas: formulas.drawings,
+      imageResources,
+      onFailure,
+    };
     const canvas = new OffscreenCanvas(1, 1);
     this.#canvases.set(id, canvas);
     try {
@@ -218,6 +240,7 @@ export class DocumentCore implements DocumentCalls {
       return isPainted ? { picture: canvas.transferToImageBitmap(), failures } : undefined;
     } finally {
       this.#canvases.delete(id);
+      this.#onPainted();
     }
   }
 

@@ -1,43 +1,63 @@
-// The formulas of a document, typeset before its lines are broken: their sizes decide how
-// much text stands beside them. One that cannot be typeset is set as text.
+// The formulas of a document. Their sizes decide how much text stands beside them, so they are
+// typeset before its lines are broken; of a mere beginning only those that its layout comes to.
+// One that cannot be typeset is set as text.
 
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
 import type { EquationSvg } from "@orvane/core/image/equation-svg";
 import type { PaintResources } from "../layout/paint-resources.ts";
-import type { MathMetrics } from "../text/shaping/layout-services.ts";
 
-/** The drawings of formulas, by resource key. */
-export type Formulas = ReadonlyMap<string, EquationSvg>;
-
-export async function typesetFormulas(
-  resources: PaintResources,
-  math: MathRenderer | undefined,
-): Promise<Formulas> {
-  const formulas = new Map<string, EquationSvg>();
-  if (!math) return formulas;
+export class Formulas {
+  /** By resource key. */
+  readonly drawings = new Map<string, EquationSvg>();
+  readonly #resources: PaintResources;
+  readonly #math: MathRenderer | undefined;
   /** Many documents write the same few again and again. */
-  const typeset = new Map<string, EquationSvg>();
-  for (const [key, resource] of resources) {
-    if (resource.kind !== "math") continue;
-    const { nodes, display } = resource.formula;
-    try {
-      const mathML = buildMathML(nodes, display);
-      const formula = typeset.get(mathML) ?? (await math.mathMLToSvg(mathML));
-      typeset.set(mathML, formula);
-      formulas.set(key, formula);
-    } catch (error) {
-      console.warn("[ooxml] a formula cannot be typeset:", error);
+  readonly #byMarkup = new Map<string, EquationSvg>();
+  /** A layout had to do without them. */
+  readonly #missed = new Set<string>();
+  readonly #failed = new Set<string>();
+
+  constructor(resources: PaintResources, math: MathRenderer | undefined) {
+    this.#resources = resources;
+    this.#math = math;
+  }
+
+  /** For layouts, which ask for its size. */
+  get(key: string): EquationSvg | undefined {
+    const drawing = this.drawings.get(key);
+    if (!drawing && this.#math && !this.#failed.has(key)) this.#missed.add(key);
+    return drawing;
+  }
+
+  typesetAll(): Promise<void> {
+    return this.#typeset(this.#resources.keys());
+  }
+
+  /** True when a layout has missed any: it begins anew with them. */
+  async learn(): Promise<boolean> {
+    const missed = [...this.#missed];
+    this.#missed.clear();
+    await this.#typeset(missed);
+    return missed.length > 0;
+  }
+
+  async #typeset(keys: Iterable<string>): Promise<void> {
+    const math = this.#math;
+    if (!math) return;
+    for (const key of keys) {
+      const resource = this.#resources.get(key);
+      if (resource?.kind !== "math" || this.drawings.has(key)) continue;
+      const { nodes, display } = resource.formula;
+      try {
+        const mathML = buildMathML(nodes, display);
+        const drawing = this.#byMarkup.get(mathML) ?? (await math.mathMLToSvg(mathML));
+        this.#byMarkup.set(mathML, drawing);
+        this.drawings.set(key, drawing);
+      } catch (error) {
+        this.#failed.add(key);
+        console.warn("[ooxml] a formula cannot be typeset:", error);
+      }
     }
   }
-  return formulas;
-}
-
-export function metricsOfFormulas(formulas: Formulas): ReadonlyMap<string, MathMetrics> {
-  return new Map(
-    Array.from(formulas, ([key, { widthEm, ascentEm, descentEm }]) => [
-      key,
-      { widthEm, ascentEm, descentEm },
-    ]),
-  );
 }

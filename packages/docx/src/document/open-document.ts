@@ -24,7 +24,7 @@ import { askForLines } from "./ask-for-lines.ts";
 import type { AskedLineHeights } from "./asked-line-heights.ts";
 import { buildLayoutSource } from "./build-layout-source.ts";
 import type { DocumentSettings } from "./document-calls.ts";
-import { type Formulas, metricsOfFormulas, typesetFormulas } from "./document-formulas.ts";
+import { Formulas } from "./document-formulas.ts";
 import { inSlices } from "./in-slices.ts";
 import type { FontQuery, FoundFonts } from "./page-fonts.ts";
 
@@ -109,7 +109,9 @@ async function openText(
   const prepare = async (showTrackedChanges: boolean) => {
     const prepared = await inSlices(prepareBody(document, showTrackedChanges), signal);
     const resources = await inSlices(collectPaintResources(prepared), signal);
-    return { prepared, resources, formulas: await typesetFormulas(resources, math) };
+    const formulas = new Formulas(resources, math);
+    if (isWhole) await formulas.typesetAll();
+    return { prepared, resources, formulas };
   };
   const demand = (await inSlices(documentFontDemand(document), signal)).map((entry) => ({
     ...entry,
@@ -123,7 +125,7 @@ async function openText(
     prepare(showsRevisions),
     loadStandInFonts(needs),
   ]);
-  const servicesWith = (typeset: Formulas) =>
+  const servicesWith = (mathMetrics: Formulas) =>
     createLayoutServices(
       { ...document, cjkLanguage },
       {
@@ -132,7 +134,7 @@ async function openText(
         faces: fonts.faces,
         rewriteFamilies: (families) => nameSourceFaces(families, fonts),
         fontMetrics: indexFontMetrics(fonts.metrics),
-        mathMetrics: metricsOfFormulas(typeset),
+        mathMetrics,
       },
     );
   const build = async (...args: Parameters<typeof buildLayoutSource>): Promise<LayoutSource> => {

@@ -10,7 +10,7 @@ import { createVerticalGlyphMeasurement } from "./vertical-cells.ts";
 
 export interface LayoutServicesOptions extends CanvasTextOptions {
   /** The measures of the formulas that have been drawn. The others are set as text. */
-  readonly mathMetrics?: ReadonlyMap<string, MathMetrics>;
+  readonly mathMetrics?: Pick<ReadonlyMap<string, MathMetrics>, "get">;
 }
 
 export function createLayoutServices(
@@ -19,10 +19,7 @@ export function createLayoutServices(
 ): LayoutServices {
   return {
     text: createCanvasTextService(source, options),
-    math: {
-      fingerprint: Array.from(mathMetrics, ([key, { widthEm }]) => `${key}:${widthEm}`).join("|"),
-      resolve: (resourceKey) => mathMetrics.get(resourceKey),
-    },
+    math: { resolve: (resourceKey) => mathMetrics.get(resourceKey) },
     verticalGlyphMeasurement: createVerticalGlyphMeasurement(options.context),
   };
 }

@@ -10,9 +10,9 @@ export interface LayoutServices {
 }
 
 interface MathMetricsService {
-  readonly fingerprint: string;
   resolve(resourceKey: string): MathMetrics | undefined;
 }
+
 export interface MathMetrics {
   readonly widthEm: number;
   readonly ascentEm: number;
