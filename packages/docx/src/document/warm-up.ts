@@ -28,14 +28,17 @@ export async function warmUp(signal: AbortSignal): Promise<void> {
     internalLimitScale: 1,
     restsInLayout: true,
   };
-  const core = await DocumentCore.open(reader, settings, {
+  let shown: Promise<void> | undefined;
+  const core: DocumentCore = await DocumentCore.open(reader, settings, {
     math: undefined,
     tiff: undefined,
     lineHeightRatio: () => undefined,
     signal,
     page: {
       onUsage() {},
-      onPages() {},
+      onPages: () => {
+        shown ??= showFirstPage(core);
+      },
       findFonts: async () => ({
         names: new Map(),
         fallbackNames: new Set(),
@@ -49,6 +52,10 @@ export async function warmUp(signal: AbortSignal): Promise<void> {
   signal.addEventListener("abort", () => core.close());
   const view = { currentDateMs: 0, showTrackedChanges: false };
   await core.layOut({ layout: 1, view, announceFrom: 1 });
+  await shown;
+}
+
+async function showFirstPage(core: DocumentCore): Promise<void> {
   const [width, height] = [595, 842];
   const area = { x: 0, y: 0, width, height };
   const painted = await core.paint({ id: 1, page: 0, width, height, dpr: 1, area });

@@ -3,7 +3,8 @@
 import { strToU8, zipSync } from "fflate";
 
 const openXml = "http://schemas.openxmlformats.org";
-const word = `xmlns:w="${openXml}/wordprocessingml/2006/main"`;
+const word = `xmlns:w="${openXml}/wordprocessingml/2006/main"
+  xmlns:r="${openXml}/officeDocument/2006/relationships"`;
 
 const relationships = (...parts: readonly (readonly [kind: string, target: string])[]) => {
   const type = `${openXml}/officeDocument/2006/relationships`;
@@ -24,23 +25,48 @@ const styles = `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" 
 const words = "Somebody will soon read a document here. ";
 
 /** Each stands a little differently in the markup, as in documents that people have written. */
-function paragraph(_: unknown, at: number): string {
+function paragraph(at: number): string {
   const style = at % 10 === 0 ? "Heading1" : "Normal";
+  const font = ["Arial", "Times New Roman", "Cambria"][at % 5];
   return `<w:p w:rsidR="00${at}"><w:pPr><w:pStyle w:val="${style}"/><w:jc w:val="both"/></w:pPr>
     <w:bookmarkStart w:id="${at}" w:name="b${at}"/><w:r><w:rPr><w:sz w:val="${20 + (at % 4)}"/>
+    ${font ? `<w:rFonts w:ascii="${font}" w:hAnsi="${font}"/>` : ""}
     </w:rPr><w:t xml:space="preserve">${words.repeat(1 + (at % 4))}</w:t></w:r>
     <w:bookmarkEnd w:id="${at}"/><w:r><w:rPr><w:b/><w:i/></w:rPr><w:tab/><w:t>${at}</w:t></w:r>
     <w:r><w:rPr><w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/></w:rPr><w:t>•</w:t></w:r></w:p>`;
 }
 
+function table(at: number): string {
+  const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
+  const borders = sides.map((side) => `<w:${side} w:val="single" w:sz="4" w:color="auto"/>`);
+  const cell = `<w:tc><w:tcPr><w:tcW w:w="3000" w:type="dxa"/><w:shd w:val="clear" w:fill="EEEEEE"/>
+    </w:tcPr>${paragraph(at)}</w:tc>`;
+  return `<w:tbl><w:tblPr><w:tblBorders>${borders.join("")}</w:tblBorders></w:tblPr><w:tblGrid>
+    ${'<w:gridCol w:w="3000"/>'.repeat(3)}</w:tblGrid>${`<w:tr>${cell.repeat(3)}</w:tr>`.repeat(3)}</w:tbl>`;
+}
+
+const edge = `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs></w:pPr><w:r>
+  <w:t>${words}</w:t></w:r><w:r><w:tab/></w:r><w:fldSimple w:instr=" PAGE "><w:r><w:t>1</w:t></w:r>
+  </w:fldSimple></w:p>`;
+const section = `<w:sectPr><w:headerReference w:type="default" r:id="r1"/>
+  <w:footerReference w:type="default" r:id="r2"/></w:sectPr>`;
+
 export function plainDocument(paragraphs: number): ArrayBuffer {
-  const body = Array.from({ length: paragraphs }, paragraph).join("");
+  const blocks = Array.from({ length: paragraphs }, (_, at) =>
+    at % 8 === 1 ? table(at) : paragraph(at),
+  );
   const parts = {
     "[Content_Types].xml": `<Types xmlns="${openXml}/package/2006/content-types"/>`,
     "_rels/.rels": relationships(["officeDocument", "document.xml"]),
-    "_rels/document.xml.rels": relationships(["styles", "styles.xml"]),
+    "_rels/document.xml.rels": relationships(
+      ["styles", "styles.xml"],
+      ["header", "header.xml"],
+      ["footer", "footer.xml"],
+    ),
     "styles.xml": `<w:styles ${word}>${styles}</w:styles>`,
-    "document.xml": `<w:document ${word}><w:body>${body}</w:body></w:document>`,
+    "header.xml": `<w:hdr ${word}>${edge}</w:hdr>`,
+    "footer.xml": `<w:ftr ${word}>${edge}</w:ftr>`,
+    "document.xml": `<w:document ${word}><w:body>${blocks.join("")}${section}</w:body></w:document>`,
   };
   const files = Object.entries(parts).map(([name, text]) => [name, strToU8(text)] as const);
   return zipSync(Object.fromEntries(files)).buffer;
