@@ -36,9 +36,24 @@ export function findPlace(
       accountId,
     ) ?? notFound("The conversation");
   const place = placeIn(conversation, streamId);
-  if (place.threadRootId !== null && !holdsMessage(store, conversation, place.threadRootId))
+  if (place.threadRootId !== null && !mayBeginThread(store, conversation, place.threadRootId))
     notFound("The thread");
   return place;
+}
+
+/** Replies have no thread of their own: nobody would see what is said there. */
+function mayBeginThread(
+  store: Store,
+  { id }: Pick<ConversationRow, "id">,
+  messageId: string,
+): boolean {
+  return (
+    store.value(
+      "SELECT 1 FROM messages WHERE id = ? AND conversation_id = ? AND thread_root_id IS NULL",
+      messageId,
+      id,
+    ) !== undefined
+  );
 }
 
 export function holdsMessage(

@@ -207,6 +207,8 @@ describe("in a group", () => {
     const after = (await group(`group:${id}`)).messages;
     expect(after).toHaveLength(before.length);
     expect(after[0]).toMatchObject({ reply_count: held + 2 });
+    const below = `thread:${id}:${(await group(thread)).messages.at(-1)?.id}`;
+    await expect(core.send(workspaceId, below, "Nobody sees this")).rejects.toThrow("not_found");
   });
 
   test("an answer brings along what it answers from before its page", async () => {
