@@ -31,7 +31,7 @@ export const sendMessage: LastingCommand<"conv.sendMessage", { teammates: Answer
     content: text(args, "content"),
     entities: Array.isArray(args.entities) ? args.entities : [],
     replyTo: "message_id" in replyTo ? replyTo : null,
-    fileKeys: texts(args, "attachmentIds"),
+    fileKeys: [...new Set(texts(args, "attachmentIds"))],
   };
   if (message.fileKeys.length > ATTACHMENT_LIMIT)
     fail("validation", "too_many_attachments", `A message takes at most ${ATTACHMENT_LIMIT} files`);

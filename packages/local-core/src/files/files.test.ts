@@ -8,6 +8,7 @@ import {
 } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData, StagedAttachment } from "@orvane/protocol/records/drafts";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
@@ -46,8 +47,11 @@ test("a picked file is staged, sent and read by range; a link in its place is no
     ["ready", 2],
   ]);
 
-  await core.send(workspaceId, convStreamId, "", { attachmentIds: [ready?.attachment_id] });
+  const twice = [ready?.attachment_id, ready?.attachment_id];
+  await core.send(workspaceId, convStreamId, "", { attachmentIds: twice });
   expect(await draft()).toHaveLength(3);
+  const { messages } = await core.get<ChatSnapshot>("conv.open", place);
+  expect(messages.find(({ author }) => author === "human")?.blocks).toHaveLength(1);
   const again = core.send(workspaceId, convStreamId, "", { attachmentIds: [ready?.attachment_id] });
   await expect(again).rejects.toThrow("not_found");
 
