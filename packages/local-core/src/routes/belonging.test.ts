@@ -50,6 +50,28 @@ test("a group that closes keeps its people, and its last person can't leave it b
   expect(await groups()).toEqual([]);
 });
 
+test("a workspace that its owner deletes leaves nobody without one", async () => {
+  const workspaceId = await as("Ann");
+  await as("Ben", (await core.invite(workspaceId)).code);
+  const ben = await idOf();
+  await as("Ann");
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}`);
+  const { store } = core.core;
+  const own = store.values("SELECT role FROM members WHERE account_id = ?", ben);
+  expect(own).toEqual(["owner"]);
+});
+
+test("nobody is invited into a private group by those who are outside of it", async () => {
+  const workspaceId = await as("Ann");
+  await as("Ben", (await core.invite(workspaceId)).code);
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Ben's own",
+    visibility: "private",
+  });
+  await as("Ann");
+  await expect(core.invite(workspaceId, { group_id: group.id })).rejects.toThrow("not_found");
+});
+
 test("what nobody could enter any more goes to the workspace's owner", async () => {
   const workspaceId = await as("Ann");
   await as("Ben", (await core.invite(workspaceId)).code);

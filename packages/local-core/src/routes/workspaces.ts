@@ -3,6 +3,7 @@ import type { ModelServers } from "@orvane/model-servers";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
+import { findPlace } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
@@ -11,7 +12,7 @@ import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
 import { addInvite, invitesOf, joinsOf } from "../workspace/invites.ts";
-import { memberOf } from "../workspace/members.ts";
+import { memberOf, membersOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { storedPicture } from "../workspace/pictures.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
@@ -68,11 +69,16 @@ export const workspaceRoutes = {
     return {};
   },
   "DELETE /api/app/workspaces/{id}": (request) => {
-    const { core, store, account } = request.call;
-    store.run("DELETE FROM workspaces WHERE id = ?", workspaceIn(request, "owner"));
+    const { core, store } = request.call;
+    const workspaceId = workspaceIn(request, "owner");
+    const people = membersOf(store, workspaceId);
+    store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
     request.changes.concernsWorkspaces = true;
     request.changes.afterwards(() => withdrawOrphans(core));
-    requireWorkspaceOf(core, account, Date.now());
+    for (const { user_id } of people) {
+      const person = accountById(store, user_id);
+      if (person) requireWorkspaceOf(core, person, Date.now());
+    }
     return {};
   },
 
@@ -83,14 +89,7 @@ export const workspaceRoutes = {
     const { call, body } = request;
     const workspaceId = workspaceIn(request, "owner", "admin");
     const groupId = optionalText(body, "group_id") || null;
-    const isOwnGroup =
-      groupId === null ||
-      call.store.value(
-        "SELECT 1 FROM groups WHERE id = ? AND workspace_id = ?",
-        groupId,
-        workspaceId,
-      );
-    if (!isOwnGroup) notFound("The group");
+    if (groupId !== null) findPlace(call.store, workspaceId, `group:${groupId}`, call.account.id);
     const invite = addInvite(call.store, {
       workspaceId,
       createdBy: call.account.id,
