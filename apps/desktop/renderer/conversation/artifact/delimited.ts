@@ -14,15 +14,24 @@ export function delimitedKindOf(name: string): DelimitedKind | undefined {
 
 const HEADER_LENGTH = 10_000;
 
-/** Where a comma is the decimal sign, spreadsheets part cells with ";". The header tells. */
+/** A first line for spreadsheets, which names what parts the cells. It is no row. */
+const announcement = /^\ufeff?sep=([^\r\n])(?:\r\n?|\n)/i;
+const ANNOUNCEMENT_LENGTH = 8;
+
+/**
+ * Where a comma is the decimal sign, spreadsheets part cells with ";", and many programs write
+ * tabs or bars into such files. The header tells.
+ */
 export function delimiterOf(kind: DelimitedKind, text: Sliced): string {
+  const [, announced] = announcement.exec(text.slice(0, ANNOUNCEMENT_LENGTH)) ?? [];
+  if (announced) return announced;
   if (kind === "tsv") return "\t";
   const [header = ""] = text
     .slice(0, HEADER_LENGTH)
     .replace(/"[^"]*"/g, "")
     .split(/[\r\n]/, 1);
   const count = (sign: string) => header.split(sign).length;
-  return count(";") > count(",") ? ";" : ",";
+  return [";", "\t", "|"].reduce((best, sign) => (count(sign) > count(best) ? sign : best), ",");
 }
 
 export interface DelimitedTable {
@@ -55,7 +64,8 @@ export function readDelimitedText(text: string, delimiter: string): DelimitedTab
   const cellEnds = new NumberList();
   const columns = new ColumnMeasures();
   const separator = delimiter.charCodeAt(0);
-  let cellStart = text.startsWith("\ufeff") ? 1 : 0;
+  const [announced] = announcement.exec(text.slice(0, ANNOUNCEMENT_LENGTH)) ?? [];
+  let cellStart = announced?.length ?? (text.startsWith("\ufeff") ? 1 : 0);
   let rowStart = cellStart;
   let firstCell = 0;
   for (let at = cellStart; at <= text.length; at += 1) {

@@ -7,6 +7,9 @@ test.each([
   ["Name;Price\nTea;1,50", ";"],
   ['"a;b;c",d\n1;2;3', ","],
   ["Name", ","],
+  ["Name\tLast, first\tPrice", "\t"],
+  ["Name|Price\nTea|1,50", "|"],
+  ["\ufeffsep=;\r\nName,Price;Unit", ";"],
 ])("The header of %j tells what parts its cells", (text, delimiter) => {
   expect(delimiterOf("csv", text)).toBe(delimiter);
 });
@@ -33,6 +36,7 @@ test.each([
   ["text behind a quoted cell", '"a" b,"",c\n', [["a b", "", "c"]]],
   ["a quote that nothing closes", 'a,"b\nc,d', [["a", "b\nc,d"]]],
   ["blank lines, and short rows", '\ufeffa,b\n\n""\n1\n,\n', [["a", "b"], ["1"], ["", ""]]],
+  ["no line that names its delimiter", "sep=,\r\na,b", [["a", "b"]]],
   ["nothing", "\n\n", []],
 ])("A table reads %s", (_name, text, rows) => {
   expect(cellsOf(text)).toEqual(rows);
