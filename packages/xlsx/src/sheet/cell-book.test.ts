@@ -10,3 +10,12 @@ test.each([
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
   expect(cellFont(cells.lookOf().font)).toContain(`Noto Sans ${region}`);
 });
+
+test.each([
+  [1, "@", { text: "1", side: "left" }],
+  [1, "0", { text: "1", side: "right" }],
+  [-1, "yyyy", { text: "#", fill: { text: "#", at: 1 } }],
+])("the number %s in the format %s", (number, numberFormat, shown) => {
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""] })), "en-US");
+  expect(cells.textOf({ type: "number", number }, { numberFormat })).toMatchObject(shown);
+});

@@ -155,11 +155,14 @@ export class CellBook {
     const shown = formatNumberWithCode(number, code, date1904, this.regionalFormat);
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
+    // A day before the first one, or a number that no condition meets, looks like one that has
+    // no room.
+    const fill = shown.text === "#" ? { text: "#", at: 1 } : shown.fill;
     return {
       text: shown.text,
-      side: "right",
+      side: code === "@" ? "left" : "right",
       isNumber: true,
-      ...(shown.fill && { fill: shown.fill }),
+      ...(fill && { fill }),
       ...(color?.startsWith("#") && { color }),
     };
   }
