@@ -9,6 +9,7 @@ import type { MeasuredLine } from "../text/lines/line-records.ts";
 import { visibleLength } from "../text/lines/line-widths.ts";
 import { createSegmentMeasurer } from "../text/lines/segment-measurer.ts";
 import { tabAlignmentClass } from "../text/lines/tab-stops.ts";
+import { autoSpaceLeading } from "../text/segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../text/segments/segment-records.ts";
 import { isNoBreakOffset } from "../text/segments/slice-segment.ts";
 import { breakableEastAsianText } from "../text/shaping/text-classes.ts";
@@ -116,7 +117,9 @@ class UnbreakablePieces {
   #widthOf(segment: TextSegment, start: number, end: number): number {
     const seen = visibleLength(segment.text.slice(start, end));
     if (start === 0 && seen === segment.text.length) return segment.measuredWidth;
-    return seen === 0 ? 0 : this.#measurer.advance(segment, start, start + seen);
+    if (seen === 0) return 0;
+    const leadingPt = start === 0 ? autoSpaceLeading(segment) : 0;
+    return leadingPt + this.#measurer.advance(segment, start, start + seen);
   }
 
   #close(widthPt: number): void {

@@ -59,6 +59,12 @@ test.each<[string, Parameters<typeof linesOf>[0], Partial<BreakRequest>, string[
     ["오랜 토론 끝에 모든 ", "결정을 봄까지 연기"],
   ],
   [
+    "also where a number in them keeps its distance",
+    "단어 단어 단12ab 12 단어",
+    { maxWidth: 55 },
+    ["단어 단어 ", "단12ab 12 ", "단어"],
+  ],
+  [
     "and are cut where the paragraph asks for it",
     "오랜 토론 끝에 결정했다.",
     { maxWidth: 65, breaksWords: true },

@@ -33,3 +33,13 @@ test.each([
     expect(line!.placements[2]!.bounds.xPt).toBe(startPt);
   },
 );
+
+test.each([
+  ["right", 150],
+  ["center", 162.5],
+  ["decimal", 157.5],
+] as const)("text around a number, at a %s stop, ends where it should", (alignment, endPt) => {
+  const [line] = retainedLinesOf("a\t第12页", { context: { tabStops: [{ pos: 150, alignment }] } });
+  const { xPt, widthPt } = line!.placements.at(-1)!.bounds;
+  expect(xPt + widthPt).toBe(endPt);
+});

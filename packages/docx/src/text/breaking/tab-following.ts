@@ -7,6 +7,7 @@ import type { Breaker, ItemBox } from "../lines/breaker-records.ts";
 import { flush } from "../lines/flush-line.ts";
 import { fitsLine, isNarrowed, minimalLegalTextWidth } from "../lines/line-widths.ts";
 import { measureTabCell, type TabCell } from "../lines/tab-cell.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TabSegment } from "../segments/segment-records.ts";
 import { isWholeWordSegment } from "../words/whole-words.ts";
 import { addMath, addPicture } from "./place-objects.ts";
@@ -19,7 +20,7 @@ export function queuedTabCell(breaker: Breaker): TabCell {
 function followWidth(breaker: Breaker, segment: MeasuredSegment): number {
   switch (segment.kind) {
     case "text":
-      return breaker.measurer.advance(segment);
+      return breaker.measurer.advance(segment) + autoSpaceLeading(segment);
     case "picture":
       return segment.anchor ? 0 : segment.widthPt;
     case "math":

@@ -3,6 +3,7 @@
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import type { LineWindow } from "../floats/float-records.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
@@ -134,5 +135,6 @@ export function visibleLength(text: string): number {
 
 /** What a first part of the segment can fill. */
 export function roomBehind(breaker: Breaker, segment: TextSegment): number {
-  return availW(breaker) - breaker.state.currentWidth - (segment.leadingWordBoundaryPt ?? 0);
+  const leadingPt = (segment.leadingWordBoundaryPt ?? 0) + autoSpaceLeading(segment);
+  return availW(breaker) - breaker.state.currentWidth - leadingPt;
 }

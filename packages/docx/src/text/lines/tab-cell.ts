@@ -2,6 +2,7 @@
 // before the tab's stop.
 
 import { decimalPlace } from "../segments/decimal-place.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import type { Breaker } from "./breaker-records.ts";
 import type { TabAlignmentClass } from "./tab-stops.ts";
@@ -37,7 +38,8 @@ export function measureTabCell(
   let { offset } = place;
   let at = 0;
   while (offset > texts[at]!.text.length) offset -= texts[at++]!.text.length;
-  const decimal = starts[at]! + measurer.advance(texts[at]!, 0, offset);
+  const number = texts[at]!;
+  const decimal = starts[at]! + autoSpaceLeading(number) + measurer.advance(number, 0, offset);
   return { width, decimal, hasSign: place.isSign, endsAtTab };
 }
 

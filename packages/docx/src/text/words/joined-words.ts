@@ -6,6 +6,7 @@ import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { rtlWithoutVisiblePrefix, visibleLength } from "../lines/line-widths.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
@@ -72,7 +73,7 @@ export function measureJoinedWord(
     const isBlank = visible === 0 && end > 0;
     const space = visible === end ? 0 : added - (isBlank ? 0 : measurer.advance(next, 0, visible));
     pieces.push({ segment: next, text });
-    width += added;
+    width += added + autoSpaceLeading(next);
     trailingSpace = isBlank ? trailingSpace + space : space;
     if (end < next.text.length) return { width, trailingSpace, next, pieces };
   }

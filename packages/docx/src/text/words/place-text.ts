@@ -16,6 +16,7 @@ import {
 import { forcedPlacement } from "../lines/line-window.ts";
 import { boundPieces, fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { decimalPlace } from "../segments/decimal-place.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { TextSegment } from "../segments/segment-records.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
 import {
@@ -209,7 +210,7 @@ function placeUnitSegment(breaker: Breaker, candidate: TextCandidate): void {
   let unitWidth = width;
   for (const next of state.queue) {
     if (next.kind !== "text" || next.placedUnit !== segment.placedUnit) break;
-    unitWidth += measurer.advance(next);
+    unitWidth += measurer.advance(next) + autoSpaceLeading(next);
   }
   placeTogether(breaker, candidate, unitWidth);
 }

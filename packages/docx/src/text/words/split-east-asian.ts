@@ -24,7 +24,7 @@ export function splitEastAsianText(breaker: Breaker, candidate: TextCandidate): 
   const isEmpty = state.currentLine.every(isInvisible);
   const ends = [0, ...graphemeClusterOffsets(text), text.length];
   const characters = ends.slice(1).map((end, at) => text.slice(ends[at], end));
-  const room = roomBehind(breaker, segment) - autoSpaceLeading(segment);
+  const room = roomBehind(breaker, segment);
   const fitting = ends.indexOf(lastFitting(breaker, segment, ends.slice(1), room));
   const lowest = isEmpty ? 1 : 0;
 
