@@ -245,9 +245,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
     readonly colors: readonly [string, string, string];
     readonly hidesConnectors?: boolean;
   };
-  readonly chartexSunburst?: { readonly rows: readonly HierarchyRow[] };
-  readonly chartexTreemap?: {
-    readonly rows: readonly HierarchyRow[];
+  readonly chartexSunburst?: HierarchyData;
+  readonly chartexTreemap?: HierarchyData & {
     readonly parentLabelLayout?: "overlapping" | "banner" | "none";
   };
   readonly chartexRegionMap?: {
@@ -304,6 +303,13 @@ export interface PlotGroup {
     readonly up?: BoxStyle;
     readonly down?: BoxStyle;
   };
+}
+
+/** What a treemap or a sunburst shows. */
+interface HierarchyData {
+  readonly rows: readonly HierarchyRow[];
+  /** The colours of the branches at the root, in the order in which the rows name them. */
+  readonly branchColors?: readonly string[];
 }
 
 /** One leaf of a treemap or a sunburst. */

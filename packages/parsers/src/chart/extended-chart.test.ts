@@ -76,6 +76,7 @@ test.each([
           { path: ["y"], value: 2 },
           { path: ["y", "other"], value: 3 },
         ],
+        branchColors: ["4F81BD", "ED7D31"],
       },
     },
   ],

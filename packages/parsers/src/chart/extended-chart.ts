@@ -15,6 +15,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import type { AutomaticColors } from "./automatic-colors.ts";
 import { readChartArea } from "./chart-area.ts";
 import { paintOf, plainLine, readBoxStyle, readOutline, seriesLine } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
@@ -210,6 +211,12 @@ function readLabels(
   return { seriesDataLabels, ...(hidden.length > 0 && { dataLabelOverrides: hidden }) };
 }
 
+function readHierarchy(data: ExtendedData, colors: AutomaticColors) {
+  const rows = hierarchyRows(data);
+  const { size } = new Set(rows.map(({ path }) => path[0]));
+  return { rows, branchColors: Array.from({ length: size }, (_, at) => colors.at(at, size)) };
+}
+
 function readKindData(
   chartType: ChartType,
   bodies: readonly ExtendedSeries[],
@@ -241,11 +248,11 @@ function readKindData(
         chartexBox: boxData(bodies.map((body) => ({ ...body, look: boxLook(body.element) }))),
       };
     case "sunburst":
-      return { chartexSunburst: { rows: hierarchyRows(first.data) } };
+      return { chartexSunburst: readHierarchy(first.data, colors) };
     case "treemap":
       return {
         chartexTreemap: {
-          rows: hierarchyRows(first.data),
+          ...readHierarchy(first.data, colors),
           parentLabelLayout: choiceValue(layout, "cx:parentLabelLayout", [
             "overlapping",
             "banner",

@@ -219,3 +219,23 @@ test("a long title takes further lines", () => {
   });
   expect(new Set(texts.map(({ y }) => y)).size).toBeGreaterThan(1);
 });
+
+test("a branch has the theme's colour, and what grows from it too unless it has its own", () => {
+  const { pixel } = paint({
+    chartType: "treemap",
+    chartexTreemap: {
+      rows: [
+        { path: ["Fruit", "Pears"], value: 2 },
+        { path: ["Fruit", "Apples"], value: 1 },
+        { path: ["Milk"], value: 3 },
+      ],
+      branchColors: ["FF0000", "00FF00"],
+    },
+    series: [testSeries([2, 1, 3], { dataPointOverrides: [{ idx: 2, color: "0000FF" }] })],
+  });
+  const colors = new Set<string>();
+  for (let x = 0; x < 400; x += 10) {
+    for (let y = 0; y < 300; y += 10) colors.add(pixel(x, y).slice(0, 3).join());
+  }
+  expect([...colors]).toEqual(expect.arrayContaining(["255,0,0", "0,255,0", "0,0,255"]));
+});

@@ -1,5 +1,6 @@
 // What sunbursts and treemaps share: a colour for each branch at the root, which is also
-// what their legend lists.
+// what their legend lists. What grows from a branch has its colour too, unless the author
+// gave it one of its own.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
@@ -7,6 +8,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { paintOverBudgetNotice } from "../chart-notice.ts";
 import { type LabelBlock, measureLabel } from "../labels/label-block.ts";
+import { pointOverride } from "../point-overrides.ts";
 import { paintRadialChart } from "../radial/radial-chart.ts";
 import { checkHierarchyLayout, type HierarchyNode } from "../statistics/hierarchy.ts";
 import { paletteColor } from "../styles/series-colors.ts";
@@ -16,8 +18,8 @@ export interface HierarchyPlot {
   readonly branches: readonly HierarchyNode[];
   /** The label of a node that has one, no wider than there is room. */
   readonly labelOf: (node: HierarchyNode, maxWidth: number) => LabelBlock | undefined;
-  /** Fills what was traced in the colour of its branch at the root. */
-  readonly fill: (branch: HierarchyNode) => void;
+  /** Fills what was traced in the colour of the node. */
+  readonly fill: (node: HierarchyNode) => void;
 }
 
 const TEXT_PT = 9;
@@ -36,13 +38,18 @@ export function paintHierarchyChart(
   if (layout.kind !== "ok") return;
   const { branches, labels } = layout;
   const named = branches.toSorted((one, other) => one.index - other.index);
-  const colors = new Map(named.map((branch, place) => [branch, paletteColor(place)]));
+  const colors = colorsOfNodes(chart, named);
   const framed: ChartModel = {
     ...chart,
     chartType: "pie",
     categories: named.map(({ name }) => name),
     categoriesNumeric: false,
-    series: [{ values: named.map(({ weight }) => weight) }],
+    series: [
+      {
+        values: named.map(({ weight }) => weight),
+        dataPointColors: named.map((branch) => colors.get(branch) ?? null),
+      },
+    ],
   };
   const style = { fontSize: TEXT_PT * scale, color: "#ffffff" };
   paintRadialChart(context, framed, rect, scale, rotation, (plot) => {
@@ -56,12 +63,28 @@ export function paintHierarchyChart(
         const label = labels.get(node);
         return label && measureLabel(context, chart, label, style, maxWidth, scale);
       },
-      fill: (branch) => {
-        context.fillStyle = colorToCss(colors.get(branch) ?? paletteColor(0));
+      fill: (node) => {
+        context.fillStyle = colorToCss(colors.get(node) ?? paletteColor(0));
         context.fill();
         context.stroke();
       },
     });
     context.restore();
   });
+}
+
+function colorsOfNodes(
+  { series: [series], chartexSunburst, chartexTreemap }: ChartModel,
+  branches: readonly HierarchyNode[],
+): Map<HierarchyNode, string> {
+  const automatic = (chartexSunburst ?? chartexTreemap)?.branchColors;
+  const colors = new Map<HierarchyNode, string>();
+  const open = branches.map((node, at) => ({ node, above: automatic?.[at] ?? paletteColor(at) }));
+  for (let next = open.pop(); next; next = open.pop()) {
+    const { node, above } = next;
+    const color = pointOverride(series?.dataPointOverrides, node.index)?.color ?? above;
+    colors.set(node, color);
+    for (const child of node.children) open.push({ node: child, above: color });
+  }
+  return colors;
 }

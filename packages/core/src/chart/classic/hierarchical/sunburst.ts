@@ -23,12 +23,7 @@ export function paintSunburstChart(
     const { x, y, w, h } = plot.rect;
     const [cx, cy] = [x + w / 2, y + h / 2];
     const width = Math.min(w, h) / 2 / (levelsOf(plot.branches) + 0.5);
-    const paintNodes = (
-      nodes: readonly HierarchyNode[],
-      start: number,
-      sweep: number,
-      root?: HierarchyNode,
-    ) => {
+    const paintNodes = (nodes: readonly HierarchyNode[], start: number, sweep: number) => {
       const whole = nodes.reduce((sum, { weight }) => sum + weight, 0);
       let angle = start;
       for (const node of nodes) {
@@ -37,12 +32,12 @@ export function paintSunburstChart(
           const holeRadius = (node.depth - 0.5) * width;
           const ring = { cx, cy, holeRadius, radius: holeRadius + width };
           traceSlice(context, ring, angle, angle + own);
-          plot.fill(root ?? node);
+          plot.fill(node);
           const block = plot.labelOf(node, Number.POSITIVE_INFINITY);
           if (block) paintOnRing(context, block, ring, angle + own / 2, own, scale);
           // Leaves above the last level weigh more than what hangs from them.
           const below = node.children.reduce((sum, { weight }) => sum + weight, 0);
-          paintNodes(node.children, angle, (below / node.weight) * own, root ?? node);
+          paintNodes(node.children, angle, (below / node.weight) * own);
         }
         angle += own;
       }

@@ -23,7 +23,7 @@ export function paintTreemapChart(
   const gap = PADDING * scale;
   paintHierarchyChart(context, chart, rect, scale, rotation, (plot) => {
     const names: (() => void)[] = [];
-    const paintNodes = (nodes: readonly HierarchyNode[], area: Rect, root?: HierarchyNode) => {
+    const paintNodes = (nodes: readonly HierarchyNode[], area: Rect) => {
       for (const [node, box] of squarify(nodes, area)) {
         const isParent = node.children.length > 0;
         const block = plot.labelOf(node, Math.max(1, box.w - 2 * gap));
@@ -31,14 +31,14 @@ export function paintTreemapChart(
         const banner = isBanner && isParent && isFitting ? block.height + gap : 0;
         if (!isParent || banner > 0) {
           traceRect(context, box);
-          plot.fill(root ?? node);
+          plot.fill(node);
         }
         // Names of branches lie on their leaves, so those have theirs at the bottom.
         if (isFitting) {
           names.push(() => paintInCorner(context, block, box, isParent, gap, scale));
         }
         const inner = { ...box, y: box.y + banner, h: box.h - banner };
-        paintNodes(node.children, inner, root ?? node);
+        paintNodes(node.children, inner);
       }
     };
     paintNodes(plot.branches, plot.rect);
