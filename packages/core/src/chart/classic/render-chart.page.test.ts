@@ -239,3 +239,13 @@ test("a branch has the theme's colour, and what grows from it too unless it has 
   }
   expect([...colors]).toEqual(expect.arrayContaining(["255,0,0", "0,255,0", "0,0,255"]));
 });
+
+test("a data table keeps long names and numbers whole", () => {
+  const { words } = paint({
+    categories: ["a", "b", "c"],
+    dataTable: {},
+    series: [testSeries([123_456_789_012, 2, 3], { name: "The sales of all the shops together" })],
+  });
+  expect(words).toContain("123456789012");
+  expect(words.join(" ")).toContain("The sales of all the shops together");
+});

@@ -95,7 +95,7 @@ export function plotInsets(
     secondaryCategoryTitle: secondaryCategoryAxis?.hidden
       ? undefined
       : inset(secondaryCategoryAxis, "horizontal", room).title,
-    dataTable: dataTableRoom(context, chart, scale),
+    dataTable: dataTableRoom(context, chart, w, scale),
     isMirrored,
   };
 }

@@ -84,7 +84,7 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const frame = frameTrial(trial, pad, outer);
 
   const columnWidth = frame.plotRect.pw / chart.categories.length;
-  const dataTable = measureDataTable(context, chart, columnWidth, scale);
+  const dataTable = measureDataTable(context, chart, table, columnWidth, scale);
   const tableExcess = Math.max(0, (dataTable?.totalHeight ?? 0) - (table?.height ?? 0));
   return {
     insets,

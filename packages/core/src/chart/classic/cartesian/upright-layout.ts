@@ -69,7 +69,7 @@ export function layoutUpright(trial: LayoutTrial): CartesianLayout {
   const overflow = labelOverflow(categoryPlace.labels, labelHeight, guess.valueLength);
   // Where no names hang below the plot its lowest value still does by half.
   const lowest = Math.max(overflow.after, values.height / 2);
-  const dataTable = measureDataTable(context, chart, pw / chart.categories.length, scale);
+  const dataTable = measureDataTable(context, chart, table, pw / chart.categories.length, scale);
   const tableExcess = Math.max(0, (dataTable?.totalHeight ?? 0) - (table?.height ?? 0));
   return {
     insets,

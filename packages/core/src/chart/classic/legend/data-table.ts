@@ -20,6 +20,8 @@ export interface DataTableLayout {
   readonly headerLines: readonly (readonly string[])[];
   readonly headerHeight: number;
   readonly rowHeight: number;
+  /** The lines of each series' name. */
+  readonly nameLines: readonly (readonly string[])[];
   /** How much higher each series' row is than one line. */
   readonly rowExtraHeights: readonly number[];
   readonly totalHeight: number;
@@ -32,6 +34,8 @@ export interface DataTableRoom {
 }
 
 const AUTOMATIC_SIZE_PT = 9;
+/** The names of the series take at most this share of the chart's width. */
+const MOST_NAMES_SHARE = 0.3;
 const gridColor = "#d9d9d9";
 const textColor = "#555555";
 
@@ -52,6 +56,7 @@ function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, sc
 export function dataTableRoom(
   context: Context2d,
   chart: ChartModel,
+  chartWidth: number,
   scale: number,
 ): DataTableRoom | undefined {
   if (!chart.dataTable) return undefined;
@@ -59,7 +64,10 @@ export function dataTableRoom(
   const names = seriesNames(chart).map((name) => context.measureText(name).width);
   return {
     height: (chart.series.length + 1) * rowHeight,
-    leftWidth: Math.max(0, ...names) + keyWidth(chart, fontPx) + 8 * scale,
+    leftWidth: Math.min(
+      Math.max(0, ...names) + nameMargin(chart, fontPx, scale),
+      chartWidth * MOST_NAMES_SHARE,
+    ),
   };
 }
 
@@ -67,13 +75,19 @@ function keyWidth({ dataTable }: ChartModel, fontPx: number): number {
   return dataTable?.showKeys ? fontPx * 2.8 : 0;
 }
 
+/** What a name leaves free beside it, for its key too. */
+function nameMargin(chart: ChartModel, fontPx: number, scale: number): number {
+  return keyWidth(chart, fontPx) + 8 * scale;
+}
+
 export function measureDataTable(
   context: Context2d,
   chart: ChartModel,
+  room: DataTableRoom | undefined,
   columnWidth: number,
   scale: number,
 ): DataTableLayout | undefined {
-  if (!chart.dataTable) return undefined;
+  if (!room) return undefined;
   const { fontPx, lineHeight, rowHeight } = measureFont(context, chart, scale);
   const formatted = chart.series.find(
     ({ catFormatCode, catFormatBuiltinId }) => catFormatCode || catFormatBuiltinId !== undefined,
@@ -85,14 +99,25 @@ export function measureDataTable(
   );
   const headerHeight =
     Math.max(1, ...headerLines.map((lines) => lines.length)) * lineHeight + 4 * scale;
-  const names = seriesNames(chart);
+  const nameWidth = Math.max(1, room.leftWidth - nameMargin(chart, fontPx, scale));
+  // A hair more than was measured, so that no name wraps for the sake of rounding.
+  const nameLines = seriesNames(chart).map((name) => wrapLabel(context, name, nameWidth + 0.01));
   const rowExtraHeights = chart.series.map((series, row) => {
-    const texts = [names[row]!, ...series.values.map((_, at) => cellText(chart, series, at))];
-    return (Math.max(...texts.map((text) => linesOf(text).length)) - 1) * lineHeight;
+    const cells = series.values.map((_, at) => linesOf(cellText(chart, series, at)).length);
+    return (Math.max(nameLines[row]!.length, ...cells) - 1) * lineHeight;
   });
   const rows = rowExtraHeights.reduce((sum, extra) => sum + rowHeight + extra, 0);
   const totalHeight = headerHeight + rows;
-  return { fontPx, lineHeight, headerLines, headerHeight, rowHeight, rowExtraHeights, totalHeight };
+  return {
+    fontPx,
+    lineHeight,
+    headerLines,
+    headerHeight,
+    nameLines,
+    rowHeight,
+    rowExtraHeights,
+    totalHeight,
+  };
 }
 
 function cellText(chart: ChartModel, { values, valFormatCode }: ChartSeries, at: number): string {
@@ -133,13 +158,18 @@ export function paintDataTable(
   const writeCentred = (lines: readonly string[], column: number, top: number, height: number) => {
     context.textAlign = "center";
     const place = isReversed ? headerLines.length - 1 - column : column;
-    const first = top + (height - (lines.length - 1) * lineHeight) / 2;
-    const shown = lines.map((line) => fitLabel(context, line, columnWidth));
-    writeLines(context, shown, x + (place + 0.5) * columnWidth, first, lineHeight);
+    // Half a number would be another number, so that it becomes smaller instead.
+    const widest = Math.max(...lines.map((line) => context.measureText(line).width));
+    const size = Math.min(1, (columnWidth - 2 * scale) / widest);
+    if (size <= 0) return;
+    context.save();
+    context.translate(x + (place + 0.5) * columnWidth, top + height / 2);
+    context.scale(size, size);
+    writeLines(context, lines, 0, (-(lines.length - 1) * lineHeight) / 2, lineHeight);
+    context.restore();
   };
   for (const [column, lines] of headerLines.entries()) writeCentred(lines, column, y, headerHeight);
 
-  const names = seriesNames(chart);
   const rowTops = [y + headerHeight];
   for (const [row, series] of chart.series.entries()) {
     const top = rowTops.at(-1)!;
@@ -154,8 +184,9 @@ export function paintDataTable(
     }
     context.textAlign = "left";
     const nameX = namesX + 4 * scale + keyWidth(chart, fontPx);
-    const name = fitLabel(context, names[row]!, x - nameX);
-    writeLines(context, [name], nameX, top + height / 2);
+    const lines = layout.nameLines[row]!.map((line) => fitLabel(context, line, x - nameX));
+    const firstLine = top + (height - (lines.length - 1) * lineHeight) / 2;
+    writeLines(context, lines, nameX, firstLine, lineHeight);
     rowTops.push(top + height);
   }
   paintGrid(context, chart, { x, y, width, namesX }, rowTops, headerLines.length, scale);
