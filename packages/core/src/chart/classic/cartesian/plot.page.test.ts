@@ -101,6 +101,7 @@ test.each<[string, Partial<ChartModel>, string]>([
   ["a line near its points", { series: [{ seriesType: "line", values: [1002, 1004] }] }, "1002"],
   ["a scatter chart too", { chartType: "scatter", series: [testSeries([1002, 1004])] }, "1002"],
   ["bars at zero", { series: [testSeries([1002, 1004])] }, "0"],
+  ["a level line at zero", { series: [{ seriesType: "line", values: [1002, 1002] }] }, "0"],
   [
     "a line at zero when a gap counts as that",
     { series: [{ seriesType: "line", values: [1002, null, 1004] }], dispBlanksAs: "zero" },

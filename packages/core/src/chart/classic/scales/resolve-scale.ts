@@ -78,7 +78,7 @@ export function automaticPercentUnit(
 function linearScale(request: ScaleRequest): ResolvedScale {
   const { explicitMin, explicitMax, axisOrientation, axisLenPt, needMinor } = request;
   const [low, high] = automaticExtent(request);
-  const padding = (high - low) * AIR;
+  const padding = Math.max(0, (explicitMax ?? high) - (explicitMin ?? low)) * AIR;
   const paddedMin = explicitMin ?? (low === 0 ? 0 : low - padding);
   const paddedMax = explicitMax ?? (high === 0 ? 0 : high + padding);
   const span = paddedMax > paddedMin ? paddedMax - paddedMin : Math.abs(paddedMin) || 1;
@@ -110,7 +110,9 @@ function linearScale(request: ScaleRequest): ResolvedScale {
 
 function automaticExtent({ dataMin, dataMax, mayLeaveZero }: ScaleRequest): [number, number] {
   const farthest = Math.max(Math.abs(dataMin), Math.abs(dataMax));
-  const isFar = dataMin * dataMax > 0 && dataMax - dataMin < farthest * NEAR_SHARE;
+  const span = dataMax - dataMin;
+  // What is the same everywhere has no span that could tell the unit.
+  const isFar = dataMin * dataMax > 0 && span > 0 && span < farthest * NEAR_SHARE;
   return mayLeaveZero && isFar ? [dataMin, dataMax] : [Math.min(0, dataMin), Math.max(0, dataMax)];
 }
 

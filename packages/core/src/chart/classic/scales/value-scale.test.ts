@@ -30,6 +30,11 @@ describe("an axis", () => {
       [{ valMin: 10, valMax: 25, valAxisMajorUnit: 10 }, 0, 99],
       [10, 20],
     ],
+    [
+      "ends near data that begins at a given bound",
+      [{ valMin: 900 }, 0, 950],
+      [900, 910, 920, 930, 940, 950, 960],
+    ],
     ["of shares ends with them", [{}, 0, 100, 120, true], [0, 20, 40, 60, 80, 100]],
     ["of shares counts from zero", [{}, -12, 100, 120, true], [0, 20, 40, 60, 80, 100]],
     ["has a plain zero", [{}, -0.28, 0.02], [-0.3, -0.25, -0.2, -0.15, -0.1, -0.05, 0, 0.05]],
