@@ -18,6 +18,8 @@ import { turnedSize, writeTurned } from "./turned-text.ts";
 export const axisTextColor = "555555";
 export const axisLineColor = "BFBFBF";
 export const AXIS_LINE_PT = 0.75;
+/** Labels below a plot stay this many points apart. */
+const LABEL_SPACING = 2;
 
 export interface ValueLabels {
   readonly axis: ValueAxis;
@@ -82,6 +84,20 @@ export function valueLabelGap(
   return fontSizeHpt === undefined ? 12 * scale : fontPx;
 }
 
+/** Every how many ticks there is room for a label: powers of ten may need many zeros. */
+function labelSkip(
+  { values, width, height }: ValueLabels,
+  isFlat: boolean,
+  length: number,
+  scale: number,
+): number {
+  const [first = 0, second] = values.majorLines;
+  if (second === undefined) return 1;
+  const distance = Math.abs(values.frac(second) - values.frac(first)) * length;
+  const needed = isFlat ? width + LABEL_SPACING * scale : height;
+  return distance > 0 ? Math.max(1, Math.ceil(needed / distance - 1e-6)) : 1;
+}
+
 /** A place on the canvas, x of an upright axis and y of a flat one, and the way out from it. */
 export interface ValueAxisEdge {
   readonly at: number;
@@ -91,13 +107,14 @@ export interface ValueAxisEdge {
 /** `labelGap` is from the axis to the texts, or to their middle above or below the plot. */
 export function paintValueAxis(
   context: Context2d,
-  { axis, values, texts, font, fontPx }: ValueLabels,
+  labels: ValueLabels,
   edges: { readonly line: ValueAxisEdge; readonly labels: ValueAxisEdge },
   plot: Rect,
   labelGap: number,
   scale: number,
   defaultColor = axisTextColor,
 ): void {
+  const { axis, values, texts, font, fontPx } = labels;
   const isFlat = edges.line.outward.dx === 0;
   const place = (value: number, { at }: ValueAxisEdge) => {
     const fraction = values.frac(value);
@@ -141,7 +158,9 @@ export function paintValueAxis(
   context.textAlign = isFlat ? "center" : outward.dx < 0 ? "right" : "left";
   context.textBaseline = "middle";
   const { labelRotation = 0 } = axis;
+  const skip = labelSkip(labels, isFlat, isFlat ? plot.w : plot.h, scale);
   for (const [index, text] of texts.entries()) {
+    if (index % skip > 0) continue;
     const { x, y } = place(values.majorLines[index]!, edges.labels);
     if (labelRotation) {
       const near = isFlat ? labelGap - fontPx / 2 : labelGap;

@@ -363,6 +363,20 @@ test.each([
   }
 });
 
+test("values below lying bars keep apart from each other, however long they are", () => {
+  const { texts } = paint({
+    chartType: "clusteredBarH",
+    categories: ["a"],
+    valAxisLogBase: 10,
+    series: [testSeries([1e12])],
+  });
+  const places = texts.filter(({ text }) => /^10*$/.test(text)).map(({ x }) => x);
+  expect(places.length).toBeGreaterThan(2);
+  // The longest has 13 digits.
+  for (const [index, x] of places.slice(1).entries())
+    expect(x - places[index]!).toBeGreaterThan(50);
+});
+
 test("long titles of axes wrap, and lose no word", () => {
   const words = Array.from({ length: 16 }, (_, index) => `word${index}`);
   for (const valAxisTitleRotation of [undefined, 0]) {
