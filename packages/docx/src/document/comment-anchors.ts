@@ -15,7 +15,7 @@ export interface RunRange {
   readonly end: number;
 }
 
-export interface CommentedRuns extends RunRange {
+interface CommentedRuns extends RunRange {
   readonly commentId: string;
 }
 

@@ -1,6 +1,6 @@
 // Where on a page that is seen which comments are about. Points, from the page's corner.
 
-import type { CommentAnchors, CommentedRuns } from "../document/comment-anchors.ts";
+import type { CommentAnchors } from "../document/comment-anchors.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { splitTextPaintRuns } from "../text/placement/cluster-boxes.ts";
@@ -23,32 +23,42 @@ export function commentAreas(
   if (anchors.size === 0) return areas;
   walkPage(page, {
     placements: (placements, { paragraph }, frame) => {
-      for (const commented of anchors.get(sourceKey(paragraph.source)) ?? []) {
-        const boxes = placements
-          .flatMap((placement) => boxesOf(placement, commented))
-          .map((box) => visiblePart(box, frame) ?? box)
-          .filter(({ widthPt, heightPt }) => widthPt > 0 && heightPt > 0);
+      const comments = anchors.get(sourceKey(paragraph.source));
+      if (!comments) return;
+      // Many comments may be about the same line.
+      const pieces = placements.flatMap(piecesOf).flatMap(({ sourceRunIndex, box }) => {
+        const seen = visiblePart(box, frame) ?? box;
+        return seen.widthPt > 0 && seen.heightPt > 0 ? { sourceRunIndex, box: seen } : [];
+      });
+      const isRightToLeft = placements.some(
+        (item) => item.kind === "text" && item.direction === "rtl",
+      );
+      for (const { commentId, start, end } of comments) {
+        const boxes = pieces.flatMap(({ sourceRunIndex: run = -1, box }) =>
+          run >= start && run < end ? box : [],
+        );
         if (boxes.length === 0) continue;
         const rect = transformedBounds(unionBounds(boxes), frame.pointToPage);
-        const isRightToLeft = placements.some(
-          (item) => item.kind === "text" && item.direction === "rtl",
-        );
-        const known = areas.get(commented.commentId) ?? [];
+        const known = areas.get(commentId) ?? [];
         known.push({ rect, isRightToLeft });
-        areas.set(commented.commentId, known);
+        areas.set(commentId, known);
       }
     },
   });
   return areas;
 }
 
-function boxesOf(placement: RetainedPlacement, { start, end }: CommentedRuns): RectPt[] {
-  const isMeant = ({ sourceRunIndex = -1 }: { readonly sourceRunIndex?: number }) =>
-    sourceRunIndex >= start && sourceRunIndex < end;
+interface Piece {
+  readonly sourceRunIndex?: number | undefined;
+  readonly box: RectPt;
+}
+
+function piecesOf(placement: RetainedPlacement): readonly Piece[] {
   if (placement.kind === "text") {
-    return splitTextPaintRuns(placement)
-      .filter(isMeant)
-      .map(({ highlightBounds }) => highlightBounds);
+    return splitTextPaintRuns(placement).map(({ sourceRunIndex, highlightBounds: box }) => {
+      return { sourceRunIndex, box };
+    });
   }
-  return placement.kind === "anchor-host" || !isMeant(placement) ? [] : [placement.bounds];
+  const { sourceRunIndex, bounds: box } = placement;
+  return placement.kind === "anchor-host" ? [] : [{ sourceRunIndex, box }];
 }
