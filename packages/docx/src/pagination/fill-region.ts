@@ -5,13 +5,10 @@ import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { BodySectionOwner, SequenceEntry } from "../prepare/body-layout-input.ts";
 import type { EntryCursor, PageStart } from "./flow-position.ts";
-import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { placeWithNext } from "./keep-with-next.ts";
+import type { PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
-import { placeBreak } from "./place-break.ts";
-import { placeNoteAtEnd } from "./place-note-at-end.ts";
-import { placeParagraph } from "./place-paragraph.ts";
-import { placeSection, sectionPlace } from "./place-section.ts";
-import { placeTable } from "./place-table.ts";
+import { sectionPlace } from "./place-section.ts";
 
 /** A place in the body's sequence. */
 export interface BodyPlace {
@@ -37,7 +34,7 @@ export function* fillRegion(
   for (; entryIndex < sequence.length; entryIndex += 1, cursor = undefined) {
     const entry = sequence[entryIndex]!;
     if (!cursor && opensRegion(session, page, entry)) break;
-    let result = yield* placeEntry(session, page, entry, entryIndex, cursor);
+    let result = yield* placeWithNext(session, page, entry, entryIndex, cursor);
     while (result.kind === "moved") {
       ({ cursor } = result);
       if (entry.kind === "begin-section") {
@@ -50,7 +47,7 @@ export function* fillRegion(
       }
       if (result.to === "page" || !advanceColumn(page, "moved"))
         return { kind: "page", reason: "overflow", entryIndex, ...(cursor && { cursor }) };
-      result = yield* placeEntry(session, page, entry, entryIndex, cursor);
+      result = yield* placeWithNext(session, page, entry, entryIndex, cursor);
     }
     yield;
   }
@@ -63,44 +60,4 @@ function opensRegion({ input }: LayoutSession, page: PageDraft, entry: SequenceE
   if (entry.kind === "begin-section") return sectionPlace(page, entry.section) === "below";
   if (entry.kind !== "note" || region.holdsEndnotes || region.columns.length === 1) return false;
   return entry.isFirst && input.compat.pageWideEndnoteArea;
-}
-
-function* placeEntry(
-  session: LayoutSession,
-  page: PageDraft,
-  entry: SequenceEntry,
-  entryIndex: number,
-  cursor: EntryCursor | undefined,
-): Steps<EntryResult> {
-  switch (entry.kind) {
-    case "note":
-      return placeNoteAtEnd(
-        session,
-        page,
-        entry,
-        cursor?.kind === "note" ? cursor.note : undefined,
-      );
-    case "consume-source":
-      return { kind: "placed" };
-    case "authored-break":
-      return placeBreak(session, page, entry);
-    case "begin-section":
-      return placeSection(page, entry.section);
-    case "body-block":
-      return entry.block.kind === "table"
-        ? yield* placeTable(
-            session,
-            page,
-            entry.block,
-            entryIndex,
-            cursor?.kind === "table" ? cursor.table : undefined,
-          )
-        : placeParagraph(
-            session,
-            page,
-            entry.block,
-            entryIndex,
-            cursor?.kind === "paragraph" ? cursor.text : undefined,
-          );
-  }
 }

@@ -1,127 +1,113 @@
 // Headings, drop caps, frames and floating tables go with the text behind them: a chain of them
-// leaves its column when it fits on an empty page together with the first lines that follow, but
-// not here.
+// leaves its column when an empty page holds more of what has to stand with it: the first lines
+// that follow, or the first row. Both are found out by placing them there.
 
-import { fits, lineEndPt } from "../flow/fit-lines.ts";
-import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
-import { noteIdsOfLines } from "../footnotes/note-references.ts";
-import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
-import type { ParagraphBlockInput, TableBlockInput } from "../prepare/body-layout-input.ts";
-import type { TableMeasurement } from "../tables/table-measurement.ts";
-import { findOverhangingFloats } from "./overhanging-floats.ts";
-import type { PageDraft } from "./page-draft.ts";
-import { locationOf, regionOf, roomIn } from "./page-regions.ts";
-import { planNotes, unplacedNotes } from "./plan-footnotes.ts";
+import type { Steps } from "../flow/steps.ts";
+import type { LayoutSession } from "../layout/layout-session.ts";
+import type { SequenceEntry } from "../prepare/body-layout-input.ts";
+import type { EntryCursor } from "./flow-position.ts";
+import { copyPage, type EntryResult, type PageDraft } from "./page-draft.ts";
+import { noHints } from "./page-hints.ts";
+import { canRelocate, regionOf, startRegion } from "./page-regions.ts";
+import { placeEntry } from "./place-entry.ts";
 
 /** Longer chains are no headings: what follows so many may be parted from them. */
 const MOST_KEPT = 100;
 
-type BlockMeasurement = ParagraphMeasurement | TableMeasurement;
+export function* placeWithNext(
+  session: LayoutSession,
+  page: PageDraft,
+  entry: SequenceEntry,
+  entryIndex: number,
+  cursor: EntryCursor | undefined,
+): Steps<EntryResult> {
+  const isWhole = !cursor && mayGoWithNext(entry);
+  if (isWhole && canRelocate(page) && !(yield* hasRoomWithNext(session, page, entryIndex)))
+    return { kind: "moved", to: "column" };
+  return yield* placeEntry(session, page, entry, entryIndex, cursor);
+}
 
-export function keepChainFits(
+function* hasRoomWithNext(
   session: LayoutSession,
   page: PageDraft,
   entryIndex: number,
-  first: BlockMeasurement,
-): boolean {
+): Steps<boolean> {
   // The rest of a chain has its room together with its beginning.
   if (entryIndex < page.keptUntilIndex) return true;
-  const { sequence, compat } = session.input;
-  const startPt = regionOf(page).cursorPt;
-  const freshPt = page.freshRoomPt;
-  const notes = new Set<string>();
-  /** Frames and tables reach further down than the text that begins beside them. */
-  let framePt = 0;
-  let extentPt = 0;
-  /** One of its lines goes on further with an object that has no room. */
-  let isParted = false;
-  let previous: ParagraphBlockInput | undefined;
-  let index = entryIndex;
-  const hasRoomFor = (totalPt: number): boolean => {
-    const neededPt = Math.max(framePt, totalPt);
-    // Text longer than a page is cut like any other, but a frame still needs its room.
-    if (!fits(neededPt, freshPt)) return !fits(framePt, freshPt) || fits(framePt, roomIn(page));
-    const added = unplacedNotes(page, [...notes]);
-    const hasRoom = fits(neededPt, roomIn(page)) && !isParted;
-    return (
-      hasRoom &&
-      (added.length === 0 || planNotes(session, page, added, startPt + neededPt) !== undefined)
-    );
-  };
-  const verdict = (totalPt: number): boolean => {
-    const hasRoom = hasRoomFor(totalPt);
-    if (hasRoom) page.keptUntilIndex = index;
-    return hasRoom;
-  };
-  for (; index < sequence.length; index += 1) {
-    if (index - entryIndex >= MOST_KEPT) return verdict(extentPt);
-    const entry = sequence[index];
-    if (entry?.kind === "consume-source") continue;
-    if (entry?.kind !== "body-block") return verdict(extentPt);
-    const { block } = entry;
-    const isFirst = index === entryIndex;
-    if (block.kind === "paragraph") {
-      if (block.pageBreakBefore && !isFirst) return verdict(extentPt);
-      if (previous) extentPt -= spacesOverlapPt(previous, block, compat.additiveParagraphGap);
-    }
-    const measurement = isFirst ? first : measure(session, page, block, startPt + extentPt);
-    const { layout, blockExtentPt, flowRegistryDelta, placement } = measurement;
-    if (placement) {
-      framePt = Math.max(framePt, extentPt + (measurement.framePt ?? 0));
-      continue;
-    }
-    if (block.kind === "table" || layout.kind === "table") {
-      const [firstRow] = layout.kind === "table" ? layout.rows : [];
-      return verdict(extentPt + (firstRow?.heightPt ?? 0));
-    }
-    const lead = block.keepNext ? layout.lines : leadOf(layout, block, freshPt);
-    for (const id of noteIdsOfLines(layout, lead)) notes.add(id);
-    const { leavingLine } = findOverhangingFloats(session, page, {
-      layout,
-      ...(flowRegistryDelta && { flowRegistryDelta }),
-    });
-    isParted ||= leavingLine !== undefined && leavingLine < Math.max(1, lead.length);
-    if (!block.keepNext) {
-      const last = lead.at(-1);
-      return verdict(extentPt + (last ? lineEndPt(last) - layout.flowBounds.yPt : blockExtentPt));
-    }
-    extentPt += blockExtentPt;
-    if (!fits(extentPt - block.spaceAfterPt, freshPt)) return verdict(extentPt);
-    previous = block;
+  const trial = copyPage(page);
+  const here = yield* placeChain(session, trial, entryIndex);
+  page.missingNotesPt = trial.missingNotesPt;
+  if (here.held < 2) {
+    const elsewhere = yield* placeChain(session, emptyPage(page), entryIndex);
+    if (elsewhere.held > here.held) return false;
   }
-  return verdict(extentPt);
+  page.keptUntilIndex = here.endIndex;
+  return true;
 }
 
-function measure(
+function mayGoWithNext(entry: SequenceEntry): boolean {
+  if (entry.kind !== "body-block") return false;
+  const { block } = entry;
+  if (block.kind === "table") return block.table.tblpPr !== undefined;
+  return block.keepNext || block.framed !== undefined;
+}
+
+interface PlacedChain {
+  /** The first entry behind those that go with their next. */
+  readonly endIndex: number;
+  /** What of that stands with them: nothing, the beginning of a row, or enough. */
+  readonly held: 0 | 1 | 2;
+}
+
+function* placeChain(
   session: LayoutSession,
   page: PageDraft,
-  input: ParagraphBlockInput | TableBlockInput,
-  yPt: number,
-): BlockMeasurement {
-  const { freshRoomPt: freshPt, scene } = page;
-  const location = locationOf(page, yPt);
-  if (input.kind === "paragraph")
-    return session.measureParagraph(
-      { input, location, depthPt: freshPt, suppressSpaceBefore: false },
-      scene,
-    );
-  const room = { availableBlockExtentPt: freshPt, freshPageBlockExtentPt: freshPt };
-  const notesTopPt = Number.POSITIVE_INFINITY;
-  return session.measureTable(
-    { input, location, ...room, notesTopPt, pageHasContent: true },
-    scene,
-  );
+  entryIndex: number,
+): Steps<PlacedChain> {
+  const { sequence } = session.input;
+  page.keptUntilIndex = Number.POSITIVE_INFINITY;
+  let endIndex = entryIndex;
+  for (; endIndex < Math.min(sequence.length, entryIndex + MOST_KEPT); endIndex += 1) {
+    const entry = sequence[endIndex]!;
+    if (entry.kind === "consume-source") continue;
+    if (entry.kind !== "body-block") break;
+    const { block } = entry;
+    const isFirst = endIndex === entryIndex;
+    if (block.kind === "paragraph" && block.pageBreakBefore && !isFirst) break;
+    const placedCount = page.nodes.length;
+    const result = yield* placeEntry(session, page, entry, endIndex, undefined);
+    const placed = page.nodes[placedCount];
+    // What has no room by itself need not be looked at with others.
+    if (!placed) return { endIndex, held: isFirst ? 2 : 0 };
+    const isFloat = placed.placement !== undefined;
+    const isKept = !isFloat && block.kind === "paragraph" && block.keepNext;
+    if (result.kind === "placed" && (isFloat || isKept)) continue;
+    if (isKept) return { endIndex, held: 0 };
+    // Text stands beside the rest of a floating table.
+    const cursor = result.kind === "moved" && !isFloat ? result.cursor : undefined;
+    const isInFirstRow = cursor?.kind === "table" && cursor.table.rowIndex === 0;
+    return { endIndex, held: isInFirstRow ? 1 : 2 };
+  }
+  return { endIndex, held: 2 };
 }
 
-/** The lines that may not be parted from the first. */
-function leadOf(
-  { lines, flowBounds, continuation }: ParagraphMeasurement["layout"],
-  { widowControl, keepLines }: ParagraphBlockInput,
-  freshPt: number,
-): ParagraphMeasurement["layout"]["lines"] {
-  const last = lines.at(-1);
-  const isShort = last && fits(lineEndPt(last) - flowBounds.yPt, freshPt);
-  if (keepLines && isShort && !continuation.continuesOnNext) return lines;
-  if (!widowControl) return lines.slice(0, 1);
-  return lines.length <= 3 ? lines : lines.slice(0, 2);
+function emptyPage(page: PageDraft): PageDraft {
+  const { scene, contentTopPt, freshRoomPt } = page;
+  const { section, columnIndex } = regionOf(page);
+  const empty: PageDraft = {
+    ...page,
+    hints: noHints,
+    scene: { ...scene, floats: [], drawingCollisions: [], frozenAnchorFrames: new Map() },
+    contentBottomPt: contentTopPt + freshRoomPt,
+    regions: [],
+    nodes: [],
+    previousParagraph: undefined,
+    noteAreas: [],
+    isClosedToNotes: false,
+    endnotes: [],
+    endnoteRules: [],
+  };
+  startRegion(empty, section, contentTopPt, "moved");
+  regionOf(empty).columnIndex = columnIndex;
+  return empty;
 }

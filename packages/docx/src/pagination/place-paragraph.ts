@@ -1,6 +1,6 @@
 // Puts a paragraph, or as much of it as fits, into the current column.
 
-import { lineEndPt } from "../flow/fit-lines.ts";
+import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   type FittedParagraph,
   fitParagraph,
@@ -19,7 +19,6 @@ import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import { greatest } from "../text/extremes.ts";
 import { overlap } from "../text/rects.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
-import { keepChainFits } from "./keep-with-next.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
@@ -56,11 +55,9 @@ export function placeParagraph(
   let asked: AskedParagraph = { session, page, block, scene, begun, suppressSpaceBefore };
   const shown = { absentIds: new Set(begun?.shownAnchorIds) };
   let measured = measure(asked, shown);
-  const isKept = block.keepNext || measured.placement !== undefined;
-  if (!goesOn && isKept && relocates && !keepChainFits(session, page, entryIndex, measured))
-    return moved;
   if (measured.placement) {
-    if (relocates && (holdsDeferred(page, measured) || coversOthers(page, measured))) return moved;
+    const isInWay = () => holdsDeferred(page, measured) || coversOthers(page, measured);
+    if (relocates && (hasBetterPlace(page, measured) || isInWay())) return moved;
     return placeFrame(session, page, measured);
   }
 
@@ -168,6 +165,14 @@ function opensWithoutSpace(
   // Labels, borders and pictures take it along.
   if (arrival === "moved") return isPlainText || inkless || keepNext;
   return arrival === "authored-break";
+}
+
+/** A frame or a table that floats in the text would reach below the column, but not elsewhere. */
+export function hasBetterPlace(
+  page: PageDraft,
+  { framePt = 0 }: Pick<ParagraphMeasurement, "framePt">,
+): boolean {
+  return !fits(framePt, roomIn(page)) && fits(framePt, page.freshRoomPt);
 }
 
 /** A float that has no room on this page together with its text. */

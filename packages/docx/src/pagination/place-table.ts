@@ -9,12 +9,11 @@ import type { TableBlockInput } from "../prepare/body-layout-input.ts";
 import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
-import { keepChainFits } from "./keep-with-next.ts";
 import { notesLimitPt } from "./note-stack.ts";
 import type { EntryResult, NoteArea, PageDraft } from "./page-draft.ts";
 import { canRelocate, columnBottomPt, locationOf, regionOf, roomIn } from "./page-regions.ts";
 import { placeNode } from "./place-node.ts";
-import { holdsDeferred } from "./place-paragraph.ts";
+import { hasBetterPlace, holdsDeferred } from "./place-paragraph.ts";
 import { notesFitFreshPage, placeNotes, planNotes, unplacedNotes } from "./plan-footnotes.ts";
 
 const PRECISION_PT = 1;
@@ -23,7 +22,6 @@ export function* placeTable(
   session: LayoutSession,
   page: PageDraft,
   input: TableBlockInput,
-  entryIndex: number,
   cursor?: TableFlowCursor,
 ): Steps<EntryResult> {
   const relocates = canRelocate(page);
@@ -35,8 +33,7 @@ export function* placeTable(
   if (relocates && !cursor && holdsDeferred(page, measurement)) return movedTo("page", cursor);
   const { layout, blockExtentPt, nextCursor, flowRegistryDelta, placement } = measurement;
   const isFloat = placement !== undefined && !cursor;
-  if (relocates && isFloat && !keepChainFits(session, page, entryIndex, measurement))
-    return movedTo("column", cursor);
+  if (relocates && isFloat && hasBetterPlace(page, measurement)) return movedTo("column", cursor);
   // A float of later text leaves it too little room: that one has to move, not the table.
   const isPushedOut =
     !placement &&
