@@ -43,6 +43,21 @@ export function markReadBy(
   );
 }
 
+/** Those in which something is new, muted ones among them. */
+export function unreadConversations(
+  store: Store,
+  accountId: string,
+  workspaceId: string,
+): readonly string[] {
+  return store.values<string>(
+    `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
+     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = p.account_id
+     WHERE p.account_id = ? AND c.workspace_id = ? AND c.last_seq > coalesce(r.seq, 0)`,
+    accountId,
+    workspaceId,
+  );
+}
+
 /** How many conversations hold something new, muted ones left out. */
 export function unreadByWorkspace(store: Store, accountId: string): Map<string, number> {
   const counts = store.all<{ id: string; count: number }>(
