@@ -55,10 +55,11 @@ export const billingRoutes = {
        WHERE u.workspace_id = ? AND u.rowid < ? ORDER BY u.rowid DESC LIMIT ?`,
       workspaceId,
       before,
-      PAGE_LENGTH,
+      PAGE_LENGTH + 1,
     );
-    const last = rows.length === PAGE_LENGTH ? rows.at(-1) : undefined;
-    return { entries: rows.map(entryOf), next_cursor: last ? String(last.place) : null, can };
+    const page = rows.slice(0, PAGE_LENGTH);
+    const last = rows.length > page.length ? page.at(-1) : undefined;
+    return { entries: page.map(entryOf), next_cursor: last ? String(last.place) : null, can };
   },
   "GET /api/app/billing/members": ({ call, workspaceId }): BillingMembersPage => {
     const role = requireRole(call.store, workspaceId, call.account.id, "owner", "admin");
