@@ -86,8 +86,13 @@ export const disconnectSpace: Command<"host.disconnectSpace", HostNeeds> = (
 export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Changes): void {
   if (!call.caller.isHere) return;
   changes.tell("host", "host_status_changed", statusOf(call, workspaceId));
+  tellComputer(call, changes);
+}
+
+function tellComputer(call: Parameters<typeof thisComputer>[0], changes: Changes): void {
   changes.tell("computer", "computer_status_changed", computerStatus(call));
-  changes.lists("/api/app/computers", "/api/app/me/computers");
+  const profile = `/api/app/views/member/${call.account.id}`;
+  changes.lists("/api/app/computers", "/api/app/me/computers", profile);
 }
 
 /** Online for the workspace that the person is in: others know nothing of its link. */
@@ -119,8 +124,7 @@ export const setPaused: Command<
   { programs: LocalPrograms; services: Services | undefined; teammates: Teammates; turns: Turns }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
-  changes.tell("computer", "computer_status_changed", computerStatus(call));
-  changes.lists("/api/app/computers", "/api/app/me/computers");
+  tellComputer(call, changes);
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
   else
@@ -144,8 +148,7 @@ export function setComputerFlags(
   setAccess(store, account.id, access);
   const usesScreen = flag(args, "screen_enabled");
   if (usesScreen !== undefined) core.setState("computer_screen_enabled", usesScreen ? "1" : null);
-  changes.tell("computer", "computer_status_changed", { ...computerStatus(call) });
-  changes.lists("/api/app/computers", "/api/app/me/computers");
+  tellComputer(call, changes);
 }
 
 /** Shows a file in the system's file manager; only what lies on this very computer. */

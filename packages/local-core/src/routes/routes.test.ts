@@ -6,6 +6,7 @@ import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import type { MemberRecord, WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
+import { fillWorkspace } from "../test-workspace.ts";
 
 let core: TestCore;
 beforeEach(() => {
@@ -35,8 +36,12 @@ test("an invited person joins once the code allows it, and the roles keep their 
     joins: [{ user_id: ben, inviter_name: "Ann", revoked: false }],
   });
   await expect(core.call("DELETE", member(ann))).rejects.toThrow("owner_must_transfer");
+  core.events.length = 0;
   await core.call("PATCH", member(ben), { role: "owner" });
   expect((await members(workspaceId)).map(({ role }) => role)).toEqual(["admin", "owner"]);
+  // Both say what the reader may do.
+  const told = core.events.map(({ topic }) => topic);
+  expect(told).toEqual(expect.arrayContaining([`agents:${workspaceId}`, `billing:${workspaceId}`]));
   await expect(core.call("PATCH", member(ben), { role: "member" })).rejects.toThrow(
     "owner_role_locked",
   );
@@ -130,6 +135,16 @@ test("reading all activity leaves what came afterwards unread", async () => {
   await read(snapshot);
   expect((await feed("unread")).entries).toEqual([]);
   expect((await feed("all")).entries.length).toBeGreaterThanOrEqual(entries.length);
+});
+
+test("reading all activity reaches further back than the feed shows", async () => {
+  const workspaceId = await core.signIn();
+  fillWorkspace(core, workspaceId, { groups: 210, topics: 5 });
+  core.core.store.run("DELETE FROM read_marks");
+  const everything = { filter: "all", q: "", snapshot: Number.MAX_SAFE_INTEGER };
+  await core.call("POST", "/api/app/activity/read", everything);
+  const { workspaces } = await core.get<WorkspaceShell>("workspace.getShell");
+  expect(workspaces).toMatchObject([{ unread: false }]);
 });
 
 test("a yes is final, and brings the new teammate in", async () => {

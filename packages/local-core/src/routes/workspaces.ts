@@ -126,13 +126,17 @@ export const workspaceRoutes = {
       fail("validation", "invalid_argument", "There is no such role");
     if (current === "owner")
       fail("conflict", "owner_role_locked", "The owner's role changes only by a hand-over");
-    const setRole = (id: string, role: string) =>
+    const setRole = (id: string, role: string) => {
       store.run(
         "UPDATE members SET role = ? WHERE workspace_id = ? AND account_id = ?",
         role,
         workspaceId,
         id,
       );
+      // These say what the reader may change.
+      request.changes.tellPerson(id, `agents:${workspaceId}`, "agents_changed");
+      request.changes.tellPerson(id, `billing:${workspaceId}`, "billing_changed");
+    };
     if (wanted === "owner") {
       if (roleIn(store, workspaceId, account.id) !== "owner")
         fail("permission", "forbidden", "Only the owner can hand the workspace over");

@@ -175,7 +175,7 @@ export function addEntry(
   };
   changes.agents(workspaceId);
   changes.inbox(workspaceId);
-  changes.lists("/api/app/agents", "/api/app/groups");
+  changes.lists("/api/app/agents", "/api/app/groups", `/api/app/views/member/${owner.id}`);
   if (entry.kind === "agent") {
     const agent = add(entry, name);
     const sessionId = randomUUID();
