@@ -73,6 +73,7 @@ export function readTrendLine(
   { context, isOn }: ChartScope,
 ): TrendLine {
   const automatic = plainLine(seriesColor, 19_050);
+  const properties = child(line, "c:spPr");
   return {
     type: choiceValue(line, "c:trendlineType", curves) ?? "linear",
     order: numberValue(line, "c:order"),
@@ -83,6 +84,10 @@ export function readTrendLine(
     name: child(line, "c:name")?.text,
     displayEquation: isOn(line, "c:dispEq"),
     displayRSquared: isOn(line, "c:dispRSqr"),
-    line: chartLine(readOutline(child(line, "c:spPr"), context, automatic)),
+    line: {
+      ...chartLine(readOutline(properties, context, automatic)),
+      // Dots tell it from the line of the series where its author gave it no look.
+      ...(!child(properties, "a:ln") && { dash: "sysDot" }),
+    },
   };
 }

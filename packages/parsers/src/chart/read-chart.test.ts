@@ -400,3 +400,11 @@ test("bars have the shape of their chart unless they name one", () => {
   );
   expect(chart.series.map(({ barShape }) => barShape)).toEqual(["cylinder", "cone"]);
 });
+
+test.each([
+  ["dotted by itself", "", "sysDot"],
+  ["a line without gaps where its author drew one", '<c:spPr><a:ln w="9525"/></c:spPr>', undefined],
+])("a trendline is %s", (_name, look, dash) => {
+  const chart = readPlot(bars(series(0, [1, 2], `<c:trendline>${look}</c:trendline>`)));
+  expect(chart.series[0]?.trendLines?.[0]?.line?.dash).toBe(dash);
+});

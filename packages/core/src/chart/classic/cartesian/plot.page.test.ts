@@ -275,6 +275,13 @@ test.each([
   expect(words).toEqual(expect.arrayContaining([...axis.split(" "), equation]));
 });
 
+test("the equation of a curve raises its powers", () => {
+  const trendLines = [{ type: "poly", order: 3, displayEquation: true }] as const;
+  const series = [testSeries([1, 8, 27, 64, 125], { trendLines })];
+  const { words } = paint({ chartType: "line", categories: [..."abcde"], series });
+  expect(words).toContain("y = x³");
+});
+
 test.each([
   [false, ["0°", "50°"], ["0", "4"]],
   [true, ["0", "4"], ["0°", "50°"]],

@@ -37,8 +37,7 @@ export function paintTrendLines(
     if (path.length < 2) continue;
     context.save();
     const automatic = { color: series.color, width: 1.5 * scale };
-    const style = line?.dash || line?.customDash ? line : { ...line, dash: "sysDot" };
-    if (applyChartLine(context, style, scale, automatic, plot)) {
+    if (applyChartLine(context, line ?? { dash: "sysDot" }, scale, automatic, plot)) {
       clipToPlot(space, context.lineWidth);
       context.lineJoin = "round";
       context.beginPath();
@@ -140,12 +139,15 @@ function equationOf(
     .reverse()
     .map(({ factor, power }, at) => {
       const sign = factor < 0 ? (at === 0 ? "−" : " − ") : at === 0 ? "" : " + ";
-      return sign + number(Math.abs(factor)) + powerOf(variable, power);
+      const size = number(Math.abs(factor));
+      return sign + (size === "1" && power > 0 ? "" : size) + powerOf(variable, power);
     })
     .join("");
 }
 
+const raisedDigits = "⁰¹²³⁴⁵⁶⁷⁸⁹";
+
 function powerOf(variable: string, power: number): string {
   if (power < 2) return power === 0 ? "" : variable;
-  return `${variable}${power === 2 ? "²" : `^${power}`}`;
+  return variable + (raisedDigits[power] ?? `^${power}`);
 }

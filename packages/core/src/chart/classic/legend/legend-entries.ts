@@ -76,7 +76,7 @@ function seriesEntries(chart: ChartModel): LegendEntry[] {
         label: trendLine.name ?? trendLineName(chart, trendLine, names[index]!),
         swatchStyle: "line",
         fillPaint: { fillType: "solid", color: seriesColor(series, index) },
-        outline: { dash: "sysDot", ...trendLine.line },
+        outline: trendLine.line ?? { dash: "sysDot" },
       }),
     ),
   );
