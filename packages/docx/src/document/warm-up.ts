@@ -10,7 +10,7 @@ import { sourceCalls } from "@orvane/parsers/source/serve-source";
 import { SourceHere } from "@orvane/parsers/source/source-here";
 import { DocumentCore } from "./document-core.ts";
 
-const PARAGRAPHS = 100;
+const PARAGRAPHS = 50;
 
 /** The signal ends it: whoever waits for a real document comes first. */
 export async function warmUp(signal: AbortSignal): Promise<void> {
