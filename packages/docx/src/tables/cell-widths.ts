@@ -5,7 +5,7 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 import { finish } from "../flow/steps.ts";
 import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
-import { LetterWidths } from "./letter-widths.ts";
+import { LetterWidths, mostWidths } from "./letter-widths.ts";
 import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";
 import type { TableBandWidth } from "./table-place.ts";
@@ -54,8 +54,9 @@ export function measureCells(
     let known = columns.get(key) ?? { count: 0, ...nothing };
     let widest = nothing;
     for (const [index, block] of cell.content.entries()) {
-      if (known.count >= MEASURED_BLOCKS && !cell.noWrap) {
-        const rough = letters.widthsOf(block);
+      if (!cell.noWrap) {
+        if (isWithin(mostWidths([block]), known)) continue;
+        const rough = known.count >= MEASURED_BLOCKS && letters.widthsOf(block);
         if (rough && isWithin(rough, known)) continue;
       }
       const own = { ...source, path: [...source.path, rowIndex, cellIndex, index] };

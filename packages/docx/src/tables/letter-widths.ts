@@ -79,12 +79,17 @@ export class LetterWidths {
 /** No plain letter is wider than this multiple of the font size. */
 const WIDEST_LETTER = 1.1;
 
-/** What the longest word can take at most, seen without its font. */
-export function mostWordPt(blocks: readonly Block[]): number {
-  let mostPt = 0;
+const endless: IntrinsicWidths = {
+  minWidthPt: Number.POSITIVE_INFINITY,
+  maxWidthPt: Number.POSITIVE_INFINITY,
+};
+
+/** What the longest word and line can take at most, seen without their fonts. */
+export function mostWidths(blocks: readonly Block[]): IntrinsicWidths {
+  let [longestPt, widestPt] = [0, 0];
   for (const block of blocks) {
-    if (block.type !== "paragraph" || hasOwnIndents(block)) return Number.POSITIVE_INFINITY;
-    let wordPt = 0;
+    if (block.type !== "paragraph" || hasOwnIndents(block)) return endless;
+    let [wordPt, linePt] = [0, 0];
     for (const run of block.runs) {
       const isPlain =
         run.type === "text" &&
@@ -92,17 +97,19 @@ export function mostWordPt(blocks: readonly Block[]): number {
         !run.charScale &&
         !isComplexScriptRun(run) &&
         !hasOwnWidth(run);
-      if (!isPlain) return Number.POSITIVE_INFINITY;
+      if (!isPlain) return endless;
       const letterPt = WIDEST_LETTER * (run.fontSize ?? DEFAULT_FONT_SIZE_PT);
+      linePt += letterPt * run.text.length;
       for (let at = 0; at < run.text.length; at += 1) {
         const code = run.text.charCodeAt(at);
-        if (code < SPACE || code > LAST_PLAIN_LETTER) return Number.POSITIVE_INFINITY;
+        if (code < SPACE || code > LAST_PLAIN_LETTER) return endless;
         wordPt = code === SPACE ? 0 : wordPt + letterPt;
-        if (wordPt > mostPt) mostPt = wordPt;
+        if (wordPt > longestPt) longestPt = wordPt;
       }
     }
+    if (linePt > widestPt) widestPt = linePt;
   }
-  return mostPt;
+  return { minWidthPt: longestPt, maxWidthPt: widestPt };
 }
 
 function hasOwnIndents({ numbering, indentLeft, indentRight, indentFirst }: Paragraph): boolean {

@@ -12,7 +12,7 @@ import {
   widenedForSpans,
 } from "./column-limits.ts";
 import { distributeWidth, naturalTableWidth } from "./distribute-width.ts";
-import { mostWordPt } from "./letter-widths.ts";
+import { mostWidths } from "./letter-widths.ts";
 import type { GridCell } from "./table-grid.ts";
 import {
   authoredWidth,
@@ -149,7 +149,8 @@ function* statedWidths(
     const marginsPt = Math.max(0, left) + Math.max(0, right);
     const roomPt = roomFor(place) - marginsPt + TOLERANCE_PT;
     return (
-      mostWordPt(place.cell.content) <= roomPt || measureCell(place, marginsPt).minWidthPt <= roomPt
+      mostWidths(place.cell.content).minWidthPt <= roomPt ||
+      measureCell(place, marginsPt).minWidthPt <= roomPt
     );
   };
   if (!hasRoom) return undefined;
