@@ -5,6 +5,7 @@ import { computeNoteNumbers } from "../footnotes/note-numbering.ts";
 import { numbersOnPage } from "../footnotes/note-numbers.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
+import { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import { collectStories, storyKey } from "../prepare/document-stories.ts";
 import { groupFrameParagraphs } from "../prepare/frame-groups.ts";
 import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
@@ -53,9 +54,10 @@ export function openLayoutSession(
 ): (facts: PassFacts, onAllPagesShown: OnAllPagesShown) => LayoutSession {
   const { document, input, options, services } = source;
   const stories = collectStories(document);
-  const paragraphs = new ParagraphLayouter(options, KEPT_OF_BODY);
+  const alike = new AlikeParagraphs();
+  const paragraphs = new ParagraphLayouter(options, KEPT_OF_BODY, alike);
   const bands = new BandStories();
-  const storyParagraphs = new ParagraphLayouter(options, KEPT_OF_STORIES);
+  const storyParagraphs = new ParagraphLayouter(options, KEPT_OF_STORIES, alike);
   const contexts = new StoryContexts();
   const frameContents = new FrameContents(paragraphs);
   const frames = groupFrameParagraphs(document.body);
@@ -121,6 +123,7 @@ export function openLayoutSession(
     const storyLayouter = new StoryLayouter({
       source,
       paragraphs: storyParagraphs,
+      alike,
       contexts,
       environmentOf,
     });

@@ -8,14 +8,17 @@ import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
 import { showsSameText } from "../paragraph/long-text.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type {
+  LayoutEnvironment,
   ParagraphLayoutRequest,
   ReflowedParagraph,
 } from "../paragraph/paragraph-layout-request.ts";
 import type { ParagraphContinuation } from "../paragraph/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
+import { sourceKey } from "../paragraph/resource-keys.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { paragraphAcquisitionInput } from "../prepare/acquire-paragraph-input.ts";
+import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import type { SourceBoundary } from "../text/segments/segment-records.ts";
 import { type FlowingParagraph, paragraphRequest } from "./paragraph-request.ts";
 
@@ -34,21 +37,32 @@ interface KnownParagraph {
 
 /** While a page settles, one paragraph is asked about in as many places. */
 const REMEMBERED = 2;
+/** Short ones may stand for others, in columns of other widths. */
+const REMEMBERED_OF_SHORT = 12;
+const SHORT_LINES = 6;
 /** A page may ask ahead of itself, and leave to the next what doesn't fit. */
 const PAGES_IN_WORK = 2;
 
 export class ParagraphLayouter {
   readonly #options: DocumentLayoutOptions;
   readonly #mostKept: number;
+  readonly #alike: AlikeParagraphs;
   /** The latest last. */
   readonly #known = new Map<ParagraphAcquisitionInput, KnownParagraph>();
 
-  constructor(options: DocumentLayoutOptions, mostKept: number) {
+  constructor(options: DocumentLayoutOptions, mostKept: number, alike: AlikeParagraphs) {
     this.#options = options;
+    this.#alike = alike;
     this.#mostKept = mostKept;
   }
 
   layout(asked: FlowingParagraph): ReflowedParagraph {
+    const first = this.#alike.firstOf(asked.paragraph);
+    const result = this.#layoutFirst({ ...asked, paragraph: first });
+    return called(result, asked);
+  }
+
+  #layoutFirst(asked: FlowingParagraph): ReflowedParagraph {
     const paragraph = paragraphAcquisitionInput(asked.paragraph, asked.source);
     const request = withoutFloatsAbove(paragraphRequest(asked, this.#options));
     const { cursor: continuation } = asked;
@@ -64,7 +78,9 @@ export class ParagraphLayouter {
     }
     const result = reflowParagraphAnchors(paragraph, request, continuation);
     const entry = { request, result, ...(continuation && { continuation }) };
-    this.#remember(paragraph, { pageIndex, layouts: [entry, ...layouts].slice(0, REMEMBERED) });
+    const isShort = result.layout.lines.length <= SHORT_LINES;
+    const most = isShort ? REMEMBERED_OF_SHORT : REMEMBERED;
+    this.#remember(paragraph, { pageIndex, layouts: [entry, ...layouts].slice(0, most) });
     return result;
   }
 
@@ -104,12 +120,25 @@ function isSamePlace(
     isLongEnough &&
     before.context === request.context &&
     one.availableWidthPt === other.availableWidthPt &&
+    one.noWrap === other.noWrap &&
+    runsAlike(before.environment, request.environment) &&
     opensAlike &&
     before.paragraphBorderEdges.top === request.paragraphBorderEdges.top &&
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
     isSameBoundary(begun?.boundary, boundary) &&
     showsSameText(paragraph, before.environment, request.environment) &&
     hasSameObjects(paragraph, before, request)
+  );
+}
+
+/** One paragraph may stand for another, in a cell or box whose lines run another way. */
+function runsAlike(one: LayoutEnvironment, other: LayoutEnvironment): boolean {
+  return (
+    one === other ||
+    (one.closingPairRootSource === other.closingPairRootSource &&
+      one.verticalCJK === other.verticalCJK &&
+      one.verticalFrameLines === other.verticalFrameLines &&
+      one.uprightResourceOrientation === other.uprightResourceOrientation)
   );
 }
 
@@ -179,8 +208,18 @@ function moved({ request: before, result }: Remembered, request: ParagraphLayout
   const [from, to] = [before.placement, request.placement];
   const dx = to.paragraphXPt - from.paragraphXPt;
   const dy = to.startYPt - from.startYPt;
-  const { id, flowDomainId } = request;
-  const layout = translateBlock(result.layout, dx, dy);
-  if (layout.id === id && layout.flowDomainId === flowDomainId) return { ...result, layout };
-  return { ...result, layout: { ...layout, id, flowDomainId } };
+  return { ...result, layout: translateBlock(result.layout, dx, dy) };
+}
+
+/** Another paragraph may have been laid out for it, or the same one somewhere else. */
+function called(
+  result: ReflowedParagraph,
+  { source, flowDomainId, paragraph: { paragraphId } }: FlowingParagraph,
+): ReflowedParagraph {
+  const { layout } = result;
+  const id = sourceKey(source);
+  const isSame = layout.id === id && layout.flowDomainId === flowDomainId;
+  if (isSame && layout.paragraphId === paragraphId) return result;
+  const names = { id, source, flowDomainId, ...(paragraphId !== undefined && { paragraphId }) };
+  return { ...result, layout: { ...layout, ...names } };
 }

@@ -24,7 +24,9 @@ interface KnownContext {
   readonly story: StoryContext;
   readonly context: ParagraphLineContext;
 }
-const known = new WeakMap<Paragraph, KnownContext>();
+/** The latest first. One paragraph may stand for others that say the same in other stories. */
+const known = new WeakMap<Paragraph, readonly KnownContext[]>();
+const REMEMBERED = 4;
 
 /** The same record as long as section and story are the same. */
 export function resolveParagraphLineContext(
@@ -33,10 +35,11 @@ export function resolveParagraphLineContext(
   section: SectionLayout,
   story: StoryContext,
 ): ParagraphLineContext {
-  const before = known.get(paragraph);
-  if (before?.section === section && before.story === story) return before.context;
+  const contexts = known.get(paragraph) ?? [];
+  const before = contexts.find((one) => one.section === section && one.story === story);
+  if (before) return before.context;
   const context = resolveContext(paragraph, options, section, story);
-  known.set(paragraph, { section, story, context });
+  known.set(paragraph, [{ section, story, context }, ...contexts].slice(0, REMEMBERED));
   return context;
 }
 

@@ -13,6 +13,7 @@ import type { Steps } from "../flow/steps.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { holdsPageObjects } from "../paragraph/translate-nodes.ts";
+import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import { sheetOf } from "../prepare/vertical-section.ts";
 import { mostOf } from "../tables/column-limits.ts";
@@ -41,6 +42,7 @@ import { type CellFlow, StoryTables } from "./story-tables.ts";
 export interface StoryLayouterParts {
   readonly source: LayoutSource;
   readonly paragraphs: ParagraphLayouter;
+  readonly alike: AlikeParagraphs;
   readonly contexts: StoryContexts;
   readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
 }
@@ -66,6 +68,7 @@ export class StoryLayouter {
     this.#parts = parts;
     this.#tables = new StoryTables({
       source: parts.source,
+      alike: parts.alike,
       contexts: parts.contexts,
       cellPlaces: this.#cellPlaces,
       environmentOf: (scene) => this.#environments.of(parts.environmentOf(scene)),

@@ -3,12 +3,15 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { FlowCursor, FlowPart, FlowRoom } from "../flow/flow-cursor.ts";
 import { finish, type Steps } from "../flow/steps.ts";
-import { measureIntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
+import { type IntrinsicWidths, measureIntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
+import type { ParagraphLineContext } from "../paragraph/line-context.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { paragraphAcquisitionInput } from "../prepare/acquire-paragraph-input.ts";
+import type { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import type { StoryContainer, StoryContext } from "../prepare/section-layout.ts";
 import {
   type AcquiredTable,
@@ -44,6 +47,7 @@ export interface CellFlow extends Pick<AskedTable, "scene" | "context" | "origin
 
 export interface StoryTablesParts {
   readonly source: LayoutSource;
+  readonly alike: AlikeParagraphs;
   readonly contexts: StoryContexts;
   readonly cellPlaces: CellPlaces;
   readonly environmentOf: (scene: PageScene) => LayoutEnvironment;
@@ -52,6 +56,12 @@ export interface StoryTablesParts {
 
 /** By the widths of column and page: a table may go on in another column. */
 type Geometries = Map<string, TableGeometry>;
+
+/** Of a paragraph, between lines that are set like these. */
+interface KnownWidths extends IntrinsicWidths {
+  readonly lines: ParagraphLineContext;
+  readonly availablePt: number;
+}
 
 /** A table with the text that its page has laid out in it. */
 interface FilledTable {
@@ -72,6 +82,7 @@ const MOST_PAGES = 3;
 export class StoryTables {
   readonly #parts: StoryTablesParts;
   readonly #geometries = new WeakMap<Table, Geometries>();
+  readonly #widths = new WeakMap<Paragraph, KnownWidths>();
   /** The latest first. */
   #pages: readonly PageTables[] = [];
 
@@ -112,6 +123,7 @@ export class StoryTables {
 
   #host({ source, widthPt, scene, context: outer, originPt }: AskedTable): TableHost {
     const {
+      alike,
       contexts,
       environmentOf,
       fillCell,
@@ -129,13 +141,16 @@ export class StoryTables {
       isNested: outer.containers.some(({ kind }) => kind === "tableCell"),
       fillCell: (blocks, at, start, room) =>
         fillCell({ blocks, at, scene, context, originPt }, start, room),
-      measureParagraph: (paragraph, own, availablePt) =>
-        measureIntrinsicWidths(
-          paragraphAcquisitionInput(paragraph, own),
-          resolveParagraphLineContext(paragraph, options, section, context),
-          environmentOf(scene),
-          availablePt,
-        ),
+      measureParagraph: (paragraph, own, availablePt) => {
+        const first = alike.firstOf(paragraph);
+        const lines = resolveParagraphLineContext(first, options, section, context);
+        const known = this.#widths.get(first);
+        if (known?.lines === lines && known.availablePt === availablePt) return known;
+        const input = paragraphAcquisitionInput(first, own);
+        const widths = measureIntrinsicWidths(input, lines, environmentOf(scene), availablePt);
+        this.#widths.set(first, { ...widths, lines, availablePt });
+        return widths;
+      },
     };
   }
 }
