@@ -24,6 +24,8 @@ export interface Brush {
    * background's share.
    */
   readonly backShare?: number;
+  /** The preset pattern of a brush that draws lines in its colour, and leaves gaps. */
+  readonly hatch?: string | undefined;
 }
 
 export interface Region {
@@ -41,6 +43,8 @@ export type DeviceObject = Pen | Brush | LogicalFont | Region | OtherObject;
 
 const NULL_PEN = 5;
 const NULL_BRUSH = 1;
+const HATCHED_BRUSH = 2;
+const hatches = ["horz", "vert", "dnDiag", "upDiag", "cross", "diagCross"];
 const caps = ["round", "square", "butt"] as const;
 const joins = ["round", "bevel", "miter"] as const;
 
@@ -66,7 +70,8 @@ export function createPen(style: number, width: number, color: string): Pen {
   };
 }
 
-export function createBrush(style: number, color: string): Brush {
+export function createBrush(style: number, color: string, hatch: number): Brush {
+  if (style === HATCHED_BRUSH) return { kind: "brush", color, hatch: hatches[hatch] };
   return solidBrush(style === NULL_BRUSH ? undefined : color);
 }
 

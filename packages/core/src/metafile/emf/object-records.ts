@@ -26,7 +26,8 @@ export const objectRecords: EmfHandlers = {
   },
   CREATEBRUSHINDIRECT: ({ objects }, record) => {
     const [index, style] = [record.u32(), record.u32()];
-    objects.set(index, createBrush(style, cssColorRef(record.u32())));
+    const color = cssColorRef(record.u32());
+    objects.set(index, createBrush(style, color, record.u32()));
   },
   CREATEDIBPATTERNBRUSHPT: (dc, record) => {
     const index = record.u32();

@@ -101,6 +101,16 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     [...red, [3, ...bounds, 9, 0, 0, 0, 8, 4, 8, 4, 0]],
     leftHalf,
   ],
+  [
+    "a hatched brush leaves gaps between its lines",
+    [noPen, [39, 1, 2, 0xff, 0], [37, 1], everything],
+    "???? .... .... ....",
+  ],
+  [
+    "the gaps of a hatch have an opaque background's colour",
+    [noPen, [39, 1, 2, 0xff, 0], [37, 1], [18, 2], [25, 0xff0000], everything],
+    "???? bbbb bbbb bbbb",
+  ],
   ["a path is filled only when it has ended", [...red, beginPath, everything, fill], nothing],
   ["a path is filled", [...red, beginPath, box(0, 0, 4, 8), endPath, fill], leftHalf],
   [

@@ -19,7 +19,11 @@ export const objectRecords: Partial<Readonly<Record<WmfRecordName, CreateObject>
     parameters.skip(2);
     return createPen(style, width, cssColorRef(parameters.u32()));
   },
-  CREATEBRUSHINDIRECT: (parameters) => createBrush(parameters.u16(), cssColorRef(parameters.u32())),
+  CREATEBRUSHINDIRECT: (parameters) => {
+    const style = parameters.u16();
+    const color = cssColorRef(parameters.u32());
+    return createBrush(style, color, parameters.u16());
+  },
   CREATEFONTINDIRECT: readLogFont,
   // A bitmap for the device of the program, in a form of its own.
   CREATEPATTERNBRUSH: () => solidBrush(patternColor(undefined)),
