@@ -54,6 +54,14 @@ test.each<[string, GradientFill, LineEnd, number[][]]>([
   expect([60, 95, 139].map((x) => pixel(context, x, 99))).toEqual(colours);
 });
 
+test.each<LineEnd["type"]>(["triangle", "oval"])("a line doesn't show through its %s", (type) => {
+  const context = canvas();
+  const stroke: Line = { width: 8, color: "FF000080", headEnd: { type }, tailEnd: { type } };
+  drawShape(context, shape("line", { rect: { x: 50, y: 100, w: 100, h: 0 }, stroke }), 1);
+  const along = Array.from({ length: 90 }, (_, at) => pixel(context, 55 + at, 100)[3]!);
+  expect(Math.max(...along)).toBe(128);
+});
+
 test("a shape is turned and mirrored with its line and arrowheads", () => {
   const context = canvas();
   const stroke: Line = { width: 4, color: "FF0000", tailEnd: { type: "triangle", w: "lg" } };

@@ -2,8 +2,9 @@
 
 import { multiply, rotation, translation } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
+import { parseColor } from "./colours.ts";
 import type { ImageFill, Line, Rect } from "./drawing-records.ts";
-import { paintInside, paintMasked } from "./effect-layer.ts";
+import { paintAsOne, paintInside, paintMasked } from "./effect-layer.ts";
 import { opsEnclosureBox } from "./enclosure-box.ts";
 import { type FillPlace, fillBrush } from "./fill-brush.ts";
 import { type LineTip, lineEndBrush, paintLineEnd } from "./line-end-painter.ts";
@@ -120,8 +121,9 @@ class ShapePainter {
     const { stroke: line } = this.#shape;
     if (!line) return;
     const scale = this.#scale;
-    for (const { tipX, tipY, angle, end, geometry } of this.#geometry.arrows) {
-      const tip = { x: this.#dx + tipX, y: this.#dy + tipY, angle };
+    for (const arrow of this.#geometry.arrows) {
+      const { end, geometry } = arrow;
+      const tip = this.#tipOf(arrow);
       this.#withLinePicture(endBox(tip, geometry), (context) => {
         const brush = lineEndBrush(context, { line, end, tip, scale }, this.#fillPlace());
         paintLineEnd(context, tip, geometry, brush);
@@ -143,7 +145,7 @@ class ShapePainter {
     const prepare = (pen: Context2d) => applyShapeStrokeStyle(pen, line, stroke, this.#fillPlace());
     const box = () => opsEnclosureBox(path, translation(dx, dy), stroke);
     const isOpen = fill === "none";
-    this.#withLinePicture(box, (context) => {
+    const draw = (context: Context2d) => {
       if (context !== this.#context) {
         context.beginPath();
         trace(context);
@@ -154,7 +156,28 @@ class ShapePainter {
       if (align === "in" && !isOpen && strokeInside(context, pen)) return;
       prepare(context);
       strokePath(context, path, dx, dy);
+    };
+    if (!this.#strokeUpToEnds(line, box, draw)) this.#withLinePicture(box, draw);
+  }
+
+  /** A line must not show through its own ends. False for one that has none, or cannot be seen. */
+  #strokeUpToEnds(
+    { color = "", fill }: Line,
+    boxOf: () => Rect | undefined,
+    draw: (context: Context2d) => void,
+  ): boolean {
+    const { arrows } = this.#geometry;
+    const box = !fill && arrows.length > 0 && parseColor(color).alpha < 1 ? boxOf() : undefined;
+    if (!box) return false;
+    return paintAsOne(this.#context, box, (layer) => {
+      draw(layer);
+      layer.globalCompositeOperation = "destination-out";
+      for (const arrow of arrows) paintLineEnd(layer, this.#tipOf(arrow), arrow.geometry, "#000");
     });
+  }
+
+  #tipOf({ tipX, tipY, angle }: ResolvedArrow): LineTip {
+    return { x: this.#dx + tipX, y: this.#dy + tipY, angle };
   }
 
   /** What is drawn in one go shows the picture that the line is made of, if it is. */
