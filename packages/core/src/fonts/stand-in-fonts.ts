@@ -64,6 +64,13 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
 /** Fonts as wide as the usual ones that some machines have under a name of their own. */
 const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
+  ["verdana", "DejaVu Sans"],
+  ["century gothic", "URW Gothic"],
+  ["book antiqua", "P052"],
+  ["palatino linotype", "P052"],
+  ["bookman old style", "URW Bookman"],
+  ["century schoolbook", "C059"],
+  ["monotype corsiva", "Z003"],
 ]);
 
 /** This family has signs that few machines have. It belongs at the end of family lists. */
