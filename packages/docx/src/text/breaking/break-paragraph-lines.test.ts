@@ -235,3 +235,10 @@ test.each([
   expect(lines[0]!.numberingFirstLine).toMatchObject({ leadingEdgePt, bodyIndentPt });
   expect(lines.map(lineText).join("")).toBe("aaa bbb ccc ddd");
 });
+
+test("ideographs keep their distance from a word when the next line takes one of them along", () => {
+  const runs = ["and版排版", textRun("。字", { bold: true })];
+  const { lines, texts } = linesOf(runs, { maxWidth: 32.5 });
+  expect(texts).toEqual(["and版排", "版。字"]);
+  expect(lines[0]?.segments.map(({ measuredWidth }) => measuredWidth)).toEqual([15, 12.5]);
+});

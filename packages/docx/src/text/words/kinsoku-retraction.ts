@@ -8,6 +8,7 @@ import { addToLine } from "../lines/add-to-line.ts";
 import type { Breaker, LinePosition, Retraction, SegmentQueue } from "../lines/breaker-records.ts";
 import { createRunningLine, emptyCurrentLine } from "../lines/breaker-state.ts";
 import { isInvisible } from "../lines/line-widths.ts";
+import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { isNoBreakOffset, sliceSegment } from "../segments/slice-segment.ts";
 import { isFreeCharacter } from "../shaping/text-classes.ts";
@@ -143,7 +144,7 @@ function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retr
     const width = measurer.advance(head);
     const seam = Math.max(item.leadingWordBoundaryPt ?? 0, -width);
     head.leadingWordBoundaryPt = seam || undefined;
-    addToLine(breaker, head, width + seam, box);
+    addToLine(breaker, head, width + seam + autoSpaceLeading(head), box);
   }
   return { kind: "retracted", tail, followers };
 }
