@@ -21,6 +21,7 @@ import type { CommentAnchors } from "./comment-anchors.ts";
 import type { FontQuery, FoundFonts } from "./page-fonts.ts";
 import type { SentPage } from "./page-record.ts";
 import type { RevisedRuns } from "./revised-runs.ts";
+import type { SentText } from "./send-page.ts";
 
 export interface DocumentSettings {
   readonly regionalFormat: string;
@@ -107,7 +108,7 @@ export type DocumentCalls = {
   giveUp(paint: number): void;
   readPage(page: number): Promise<SentPage | undefined>;
   /** Only what a search looks at. */
-  readText(page: number): Promise<SentPage | undefined>;
+  readText(page: number): Promise<SentText | undefined>;
   readNotes(): Promise<DocumentNotes>;
   /** The runs that tracked changes concern, by the key of their paragraph's source. */
   readRevisions(): Promise<ReadonlyMap<string, readonly RevisedRuns[]>>;

@@ -41,7 +41,7 @@ import {
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 import type { SentPage } from "./page-record.ts";
 import { findRevisedRuns, type RevisedRuns } from "./revised-runs.ts";
-import { sendPage } from "./send-page.ts";
+import { type SentText, sendPage } from "./send-page.ts";
 
 /** The first page is asked for much sooner by those who look at it. */
 const PATIENCE_MS = 200;
@@ -254,7 +254,7 @@ export class DocumentCore implements DocumentCalls {
     return page && sendPage(page, this.#commentAnchors);
   }
 
-  async readText(index: number): Promise<SentPage | undefined> {
+  async readText(index: number): Promise<SentText | undefined> {
     const stored = this.#pages[index];
     return stored && this.#keeper.readText(stored);
   }

@@ -292,7 +292,7 @@ export class DocxDocument {
     const known = this.recordOf(index);
     if (known) return known.runs;
     const sent = await (await this.#ready()).readText(index);
-    return sent ? readSentPage(sent).runs : [];
+    return (sent ?? []).flatMap((part) => readSentPage(part).runs);
   }
 
   /** The uppermost element at a point of a page. */

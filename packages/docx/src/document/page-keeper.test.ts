@@ -1,12 +1,11 @@
-import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import { openDocument } from "./laid-out-pages.fixture.ts";
-import { PageKeeper } from "./page-keeper.ts";
+import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 import { readSentPage } from "./page-record.ts";
 import { randomDocument } from "./random-document.fixture.ts";
-import { sendText } from "./send-page.ts";
 
 test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)", (seed) => {
   const { body, parts } = randomDocument(seed);
@@ -27,18 +26,44 @@ test.each([1, 6, 13])("a page that was let go comes back as it was (document %i)
   expect(keeper.open(stored.at(-1)!)).toBe(last);
 });
 
-test("searches read all pages as they were laid out, as often as they like", () => {
-  const { body, parts } = randomDocument(1);
-  const { openPass, pageFields } = openDocument(readDocument(body, parts));
+const countInFooter = {
+  links: ["foot footer foot.xml"],
+  files: {
+    "word/foot.xml": part(
+      "w:ftr",
+      '<w:p><w:fldSimple w:instr="NUMPAGES"><w:r><w:t>9</w:t></w:r></w:fldSimple></w:p>',
+    ),
+  },
+};
+const footed = '<w:sectPr><w:footerReference w:type="default" r:id="foot"/></w:sectPr>';
+const onNewPage = (text: string) =>
+  paragraph(run(text)).replace("<w:p>", "<w:p><w:pPr><w:pageBreakBefore/></w:pPr>");
+
+test("searches read pages without laying them out again, and what a later pass has changed", () => {
+  const body = ["one", "two", "three"].map(onNewPage).join("") + footed;
+  const { openPass, pageFields } = openDocument(readDocument(body, countInFooter));
   const keeper = new PageKeeper(() => new Map(), 0);
-  const stored = [...paginateDocument(openPass, pageFields)].flatMap((fresh) => {
-    if (!fresh || !("page" in fresh)) return [];
-    const layOutAgain = () => expect.unreachable("no page is laid out for its text");
-    return { page: fresh.page, stored: keeper.store({ page: fresh.page, layOutAgain }) };
-  });
-  for (const { page, stored: one } of [...stored, ...stored]) {
-    const sent = keeper.readText(one);
-    expect(readSentPage(sent)).toEqual(readSentPage(sendText(page)));
-    structuredClone(sent, { transfer: [sent.letters] });
+  const layOutAgain = () => expect.unreachable("no page is laid out for its text");
+  const pages: StoredPage[] = [];
+  const textsOf = () =>
+    pages.map((page) =>
+      keeper.readText(page).flatMap((sent) => readSentPage(sent).runs.map(({ text }) => text)),
+    );
+  const seen = new Set<string>();
+  for (const found of paginateDocument(openPass, pageFields)) {
+    if (!found) continue;
+    const index = "page" in found ? found.page.pageIndex : found.pageIndex;
+    pages[index] =
+      "page" in found
+        ? keeper.store({ ...found, layOutAgain })
+        : keeper.keep(pages[index]!, { ...found, layOutAgain });
+    if (index === 2) seen.add(JSON.stringify(textsOf()));
   }
+  keeper.keepOnly(pages);
+  expect([...seen]).toHaveLength(2);
+  expect(textsOf()).toEqual([
+    ["one", "3"],
+    ["two", "3"],
+    ["three", "3"],
+  ]);
 });

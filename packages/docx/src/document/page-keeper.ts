@@ -7,8 +7,7 @@ import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { PageFacts } from "./document-calls.ts";
-import type { SentPage } from "./page-record.ts";
-import { sendText } from "./send-page.ts";
+import { type SentText, sendText } from "./send-page.ts";
 
 /**
  * A page takes more than a megabyte, and four times as much by the time the browser tidies up.
@@ -22,11 +21,21 @@ export interface StoredPage extends PageFacts {
   layOutAgain(): LaidOutPage;
 }
 
+interface KeptText {
+  readonly sent: SentText;
+  /** Its header or footer shows something else by now. */
+  readonly layOutBands?: StayingPage["layOutBands"];
+}
+
+function lengthOf({ sent }: KeptText): number {
+  return sent.reduce((sum, { record }) => sum + record.length, 0);
+}
+
 export class PageKeeper {
   /** The one that was opened last stands last. */
   readonly #kept = new Map<StoredPage, LaidOutPage>();
   /** Searches read every page. Without this, each of them would be laid out again. */
-  readonly #texts = new Map<StoredPage, SentPage>();
+  readonly #texts = new Map<StoredPage, KeptText>();
   #textLength = 0;
   readonly #commentAnchors: () => CommentAnchors;
   readonly #mostKept: number;
@@ -42,23 +51,29 @@ export class PageKeeper {
     const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
-    if (this.#textLength < MOST_TEXT) {
-      const text = sendText(page);
-      this.#texts.set(stored, text);
-      this.#textLength += text.record.length;
-    }
+    if (this.#textLength < MOST_TEXT) this.#keepText(stored, { sent: sendText(page) });
     return stored;
   }
 
-  keep(stored: StoredPage, { layOutAgain }: StayingPage): StoredPage {
-    return layOutAgain ? { ...stored, layOutAgain } : stored;
+  #keepText(stored: StoredPage, text: KeptText): void {
+    this.#texts.set(stored, text);
+    this.#textLength += lengthOf(text);
   }
 
-  readText(stored: StoredPage): SentPage {
+  keep(stored: StoredPage, { layOutAgain, layOutBands }: StayingPage): StoredPage {
+    if (!layOutAgain) return stored;
+    const changed: StoredPage = { ...stored, layOutAgain };
     const text = this.#texts.get(stored);
-    // Whoever gets them may pass the letters on.
-    if (text) return { ...text, letters: text.letters.slice() };
-    return sendText(this.#kept.get(stored) ?? stored.layOutAgain());
+    if (text) this.#keepText(changed, { ...text, layOutBands });
+    return changed;
+  }
+
+  readText(stored: StoredPage): SentText {
+    const text = this.#texts.get(stored);
+    if (!text) return sendText(this.#kept.get(stored) ?? stored.layOutAgain());
+    const { sent, layOutBands } = text;
+    const [header, , footer] = layOutBands ? sendText(layOutBands()) : sent;
+    return [header, sent[1], footer];
   }
 
   /** The same record, as long as it is kept. */
@@ -74,10 +89,10 @@ export class PageKeeper {
   keepOnly(pages: readonly StoredPage[]): void {
     const shown = new Set(pages);
     for (const stored of [...this.#kept.keys()]) if (!shown.has(stored)) this.#kept.delete(stored);
-    for (const [stored, { record }] of [...this.#texts]) {
+    for (const [stored, text] of [...this.#texts]) {
       if (shown.has(stored)) continue;
       this.#texts.delete(stored);
-      this.#textLength -= record.length;
+      this.#textLength -= lengthOf(text);
     }
   }
 }

@@ -23,7 +23,7 @@ test("what leaves the worker comes to the page whole, down to digits side by sid
 
 test("searches and copies get the words alone, with what stands between them", () => {
   const [page] = pagesOf(paragraph(run("One two")) + paragraph(run("three")));
-  const { runs } = readSentPage(sendText(page!));
+  const runs = sendText(page!).flatMap((part) => readSentPage(part).runs);
   const places = runs.map(({ text, paragraph: { source } }) => [text, source.path]);
   const whole = collectPageRuns(page!);
   expect(places).toEqual(whole.map(({ text, paragraph: { source } }) => [text, source.path]));
@@ -37,7 +37,7 @@ test("who only reads a page gets the same runs as who sees it", () => {
   const [page] = pagesOf(
     cut + mixed + paragraph("<w:r><w:t>first</w:t><w:br/><w:t>second</w:t></w:r>"),
   );
-  const read = wordsOf(sendText(page!));
+  const read = sendText(page!).flatMap(wordsOf);
   expect(read).toEqual(wordsOf(sendPage(page!, new Map())));
   expect(read.map(({ text }) => text).join("")).toContain("three four");
 });
@@ -45,14 +45,14 @@ test("who only reads a page gets the same runs as who sees it", () => {
 test.each([2, 3, 5, 8, 11])("also of all that can stand on a page (document %i)", (seed) => {
   const { body, parts } = randomDocument(seed);
   for (const page of pagesOf(body, parts))
-    expect(wordsOf(sendText(page))).toEqual(wordsOf(sendPage(page, new Map())));
+    expect(sendText(page).flatMap(wordsOf)).toEqual(wordsOf(sendPage(page, new Map())));
 });
 
 test("a word that is broken at an optional hyphen is read as one", () => {
   const narrow = `<w:sectPr><w:pgSz w:w="2000" w:h="4000"/><w:pgMar w:left="400" w:right="400"/></w:sectPr>`;
   const [page] = pagesOf(paragraph(run("an extraordi\u00adnary word")) + narrow);
-  for (const sent of [sendText(page!), sendPage(page!, new Map())])
-    expect(wordsOf(sent).map(({ text }) => text)).toEqual(["an ", "extraordi", "nary ", "word"]);
+  for (const words of [sendText(page!).flatMap(wordsOf), wordsOf(sendPage(page!, new Map()))])
+    expect(words.map(({ text }) => text)).toEqual(["an ", "extraordi", "nary ", "word"]);
 });
 
 /** What a search that goes from what was read to what is seen must find unchanged. */

@@ -1,6 +1,6 @@
 // Writes what viewers ask about a page; see `readSentPage`.
 
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import { collectElements } from "../paint/page-elements.ts";
 import { collectPageRuns, collectPageText, type PageRun } from "../paint/page-runs.ts";
@@ -14,10 +14,17 @@ export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
   return new PageWriter().write(runs, { pictures, elements, comments });
 }
 
+/** The header, the text with its notes, and the footer. */
+export type SentText = readonly [SentPage, SentPage, SentPage];
+
 /** Searches look at thousands of pages, and get no places but those of what is cut off. */
-export function sendText(page: LaidOutPage): SentPage {
-  const writer = new PageWriter(false);
-  return writer.write(collectPageRuns(page, false), { pictures: [], elements: [], comments: [] });
+export function sendText(page: LaidOutPage): SentText {
+  const write = (...layers: readonly PageLayer[]) => {
+    const roots = page.roots.filter(({ layer }) => layers.includes(layer));
+    const runs = collectPageRuns({ ...page, roots }, false);
+    return new PageWriter(false).write(runs, { pictures: [], elements: [], comments: [] });
+  };
+  return [write("background", "header"), write("body", "notes"), write("footer")];
 }
 
 class PageWriter {

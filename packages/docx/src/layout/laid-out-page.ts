@@ -21,6 +21,8 @@ export interface FreshPage {
 export interface StayingPage {
   readonly pageIndex: number;
   readonly layOutAgain?: () => LaidOutPage;
+  /** The same page with nothing but its header and footer, for those who know the rest. */
+  readonly layOutBands?: () => LaidOutPage;
 }
 
 export interface LaidOutPage {

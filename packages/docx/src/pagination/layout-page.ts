@@ -1,12 +1,12 @@
 import type { Steps } from "../flow/steps.ts";
-import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import type { LaidOutPage, PageRoot } from "../layout/laid-out-page.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import { assembleBlankPage, assemblePage } from "./assemble-page.ts";
 import { type FilledPage, fillPage } from "./fill-page.ts";
 import { compareFlow, type FlowPosition } from "./flow-position.ts";
-import { needsBlankPage } from "./open-page.ts";
+import { needsBlankPage, openPage } from "./open-page.ts";
 import { learnFromPage, noHints, type PageHints } from "./page-hints.ts";
 
 /** Most pages take one try. Each holds all that it has room for, so the last one will do. */
@@ -44,6 +44,14 @@ export function* layoutPage(session: LayoutSession, position: FlowPosition): Ste
     .filter((id) => !start.notePages.has(id));
   for (const id of noteIds) start.notePages.set(id, start.pageIndex);
   return { page: assemblePage(session, page), ...(next && { next }), noteIds };
+}
+
+/** Nothing stands on the page but its header and footer. */
+export function layoutBands(session: LayoutSession, position: FlowPosition): LaidOutPage {
+  const start = { ...position, section: sectionOnPage(position.section, position.pageIndex) };
+  const page = assemblePage(session, openPage(session, start, noHints));
+  const isBand = ({ layer }: PageRoot) => layer === "header" || layer === "footer";
+  return { ...page, roots: page.roots.filter(isBand) };
 }
 
 /**

@@ -9,7 +9,7 @@ import { PageFacts, storedFacts } from "../layout/page-facts.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import { type FlowPosition, movesOn } from "./flow-position.ts";
-import { layoutPage } from "./layout-page.ts";
+import { layoutBands, layoutPage } from "./layout-page.ts";
 import {
   changedParts,
   type FinishedPass,
@@ -80,7 +80,8 @@ function* layoutPages(
     isBehindRepeated = repeated !== undefined;
     if (repeated) {
       const { page, hasNewBands } = repeated;
-      yield { pageIndex, ...(hasNewBands && { layOutAgain }) };
+      const layOutBands = () => layoutBands(session, start);
+      yield { pageIndex, ...(hasNewBands && { layOutAgain, layOutBands }) };
       for (const id of page.noteIds) notePages.set(id, pageIndex);
       position = page.next && { ...page.next, notePages };
       pages.push({ ...page, start, next: position });
