@@ -249,3 +249,9 @@ test("a data table keeps long names and numbers whole", () => {
   expect(words).toContain("123456789012");
   expect(words.join(" ")).toContain("The sales of all the shops together");
 });
+
+test("a data table with too many rows makes way for the plot", () => {
+  const series = Array.from({ length: 30 }, () => testSeries([1, 2]));
+  const { words } = paint({ categories: ["first", "second"], dataTable: {}, series });
+  expect(words).toEqual(expect.arrayContaining(["first", "second", "2"]));
+});

@@ -2,6 +2,7 @@
 // row for every series, the names of the series left of the plot.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
@@ -36,6 +37,8 @@ export interface DataTableRoom {
 const AUTOMATIC_SIZE_PT = 9;
 /** The names of the series take at most this share of the chart's width. */
 const MOST_NAMES_SHARE = 0.3;
+/** A table that needs more of the chart's height would leave no plot, and is left out. */
+const MOST_HEIGHT_SHARE = 0.7;
 const gridColor = "#d9d9d9";
 const textColor = "#555555";
 
@@ -56,17 +59,19 @@ function measureFont(context: Context2d, { dataTable, ...chart }: ChartModel, sc
 export function dataTableRoom(
   context: Context2d,
   chart: ChartModel,
-  chartWidth: number,
+  { w, h }: Pick<Rect, "w" | "h">,
   scale: number,
 ): DataTableRoom | undefined {
   if (!chart.dataTable) return undefined;
   const { fontPx, rowHeight } = measureFont(context, chart, scale);
+  const height = (chart.series.length + 1) * rowHeight;
+  if (height > h * MOST_HEIGHT_SHARE) return undefined;
   const names = seriesNames(chart).map((name) => context.measureText(name).width);
   return {
-    height: (chart.series.length + 1) * rowHeight,
+    height,
     leftWidth: Math.min(
       Math.max(0, ...names) + nameMargin(chart, fontPx, scale),
-      chartWidth * MOST_NAMES_SHARE,
+      w * MOST_NAMES_SHARE,
     ),
   };
 }
