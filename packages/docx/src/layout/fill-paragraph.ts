@@ -33,18 +33,22 @@ export function fillParagraph(
   room: BlockRoom,
   memory: FlowMemory,
 ): FilledBlock {
-  const { blockIndex } = cursor;
-  const input = buildParagraphBlockInput(paragraph, sourceAt(flow, blockIndex));
+  const { blockIndex, text } = cursor;
+  const source = sourceAt(flow, blockIndex);
+  const input = buildParagraphBlockInput(paragraph, source);
   const { previous } = state;
   const overlapPt = previous
     ? spacesOverlapPt(previous, input, memory.compat.additiveParagraphGap)
     : 0;
   const endPt = state.yPt + room.heightPt;
   const startYPt = state.yPt - overlapPt;
-  const asked = flowingParagraph(flow, state, cursor, paragraph, memory, {
+  const placement = {
     startYPt,
     neededYPt: startYPt + wantedHeightPt(room, input),
-  });
+    suppressSpaceBefore: text !== undefined,
+  };
+  const own = { paragraph, source, cursor: text, placement };
+  const asked = flowingParagraph(flow, state, own, memory.layoutBox);
   const measure = ({ absentIds, ...changes }: MeasureChanges): ReflowedParagraph =>
     memory.paragraphs.layout({
       ...asked,

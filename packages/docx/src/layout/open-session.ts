@@ -4,7 +4,6 @@
 import { computeNoteNumbers } from "../footnotes/note-numbering.ts";
 import { numbersOnPage } from "../footnotes/note-numbers.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
-import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import { collectStories, storyKey } from "../prepare/document-stories.ts";
 import { groupFrameParagraphs } from "../prepare/frame-groups.ts";
@@ -21,14 +20,13 @@ import type {
   PassFacts,
 } from "./layout-session.ts";
 import type { DocumentView, LayoutSource } from "./layout-source.ts";
-import { pageAnchorFrames } from "./page-anchor-frames.ts";
 import { allPagesOf } from "./page-facts.ts";
 import { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 import { revisionColors } from "./revision-colors.ts";
 import { StoryContexts } from "./story-contexts.ts";
+import { flowingParagraph, framedParagraph } from "./story-flow.ts";
 import { StoryLayouter } from "./story-layouter.ts";
-import { measureFrameMember } from "./text-frame.ts";
 
 /** More than the pages hold that are being laid out. */
 const KEPT_OF_BODY = 1000;
@@ -132,36 +130,28 @@ export function openLayoutSession(
       request: ParagraphMeasureRequest,
       scene: PageScene,
     ): ParagraphMeasurement => {
-      const { input: block, location, cursor, deferredAnchorIds } = request;
-      const { availableBounds, cursorPt, section, flowDomainId } = location;
-      const column = { xPt: cursorPt.xPt, wPt: availableBounds.widthPt };
-      const asked: FlowingParagraph = {
-        paragraph: block.paragraph,
-        source: block.source,
+      const { input: block, location, cursor, deferredAnchorIds, suppressSpaceBefore } = request;
+      const { paragraph, source: own } = block;
+      const { availableBounds: bounds, cursorPt, section, flowDomainId } = location;
+      const { yPt } = cursorPt;
+      const flow = {
         blocks: document.body,
-        story: body,
-        section,
-        cursor,
+        bounds,
         flowDomainId,
-        placement: {
-          startYPt: cursorPt.yPt,
-          paragraphXPt: cursorPt.xPt,
-          availableWidthPt: availableBounds.widthPt,
-          neededYPt: cursorPt.yPt + request.depthPt,
-          suppressSpaceBefore: request.suppressSpaceBefore,
-        },
-        environment: environmentOf(scene),
-        exclusions: buildFloatWrapExclusions(scene.floats),
-        anchorCollisions: scene.drawingCollisions,
-        anchorFrames: pageAnchorFrames(section, column, location.pageIndex),
-        frozenAnchorFrames: scene.frozenAnchorFrames,
-        ...(deferredAnchorIds && { deferredAnchorIds }),
-        acquireCompleteStory: (story) => storyLayouter.layoutBox(story, scene),
+        context: body,
+        scene: { ...scene, section },
+        options: {},
       };
-      const frame = frames.get(block.paragraph);
-      const { floats, frozenAnchorFrames: frozen } = scene;
-      const framed =
-        frame && measureFrameMember(frame, asked, { ...location, frozen, floats }, frameContents);
+      const placement = { startYPt: yPt, neededYPt: yPt + request.depthPt, suppressSpaceBefore };
+      const reached = { yPt, beside: scene, environment: environmentOf(scene) };
+      const asked: FlowingParagraph = {
+        ...flowingParagraph(flow, reached, { paragraph, source: own, cursor, placement }, (story) =>
+          storyLayouter.layoutBox(story, scene),
+        ),
+        ...(deferredAnchorIds && { deferredAnchorIds }),
+      };
+      const frame = frames.get(paragraph);
+      const framed = frame && framedParagraph(flow, reached, frame, asked, frameContents);
       if (framed) return framed;
       const { layout, lineEnds } = paragraphs.layout(asked);
       return {

@@ -2,7 +2,6 @@
 // story, a cell, or the text of a shape.
 
 import type { Block } from "@orvane/core/models/word-document";
-import type { Paragraph } from "@orvane/core/models/word-text";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
@@ -11,17 +10,19 @@ import type { ParagraphPlacement } from "../paragraph/paragraph-line-layout.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
+import type { FrameGroup } from "../prepare/frame-groups.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
 import type { FloatScene } from "../tables/float-registry.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FloatHints, PlacedNode } from "./early-floats.ts";
 import type { FrameContents } from "./frame-contents.ts";
-import type { PageScene, StoryLayoutRequest } from "./layout-session.ts";
+import type { PageScene, ParagraphMeasurement, StoryLayoutRequest } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 import type { StoryTables } from "./story-tables.ts";
+import { measureFrameMember } from "./text-frame.ts";
 
 export interface FlowOptions
   extends Pick<
@@ -76,7 +77,11 @@ export type FilledBlock =
   /** Without a node, the block has no room here. `next` is where its rest begins. */
   | { readonly kind: "text"; readonly placed?: PlacedNode; readonly next?: FlowCursor };
 
-export function anchorFramesOf({ bounds, scene, options }: Flow): PageAnchorFrames {
+export function anchorFramesOf({
+  bounds,
+  scene,
+  options,
+}: Pick<Flow, "bounds" | "scene" | "options">): PageAnchorFrames {
   const { bandTranslationPt: originPt, cell } = options;
   const ofPage = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
   const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
@@ -88,31 +93,33 @@ export function sourceAt({ source }: Pick<Flow, "source">, blockIndex: number): 
   return { ...source, path: [...source.path, blockIndex] };
 }
 
+/** The height that the blocks before it have reached, and what stands there. */
+type ReachedPlace = Pick<FlowState, "yPt" | "beside" | "environment">;
+
+interface AskedParagraph extends Pick<FlowingParagraph, "paragraph" | "source" | "cursor"> {
+  readonly placement: Pick<ParagraphPlacement, "startYPt" | "neededYPt" | "suppressSpaceBefore">;
+}
+
 /** A paragraph of the flow, as its layout is asked for it. */
 export function flowingParagraph(
-  flow: Flow,
-  { environment, beside }: FlowState,
-  { blockIndex, text: cursor }: FlowCursor,
-  paragraph: Paragraph,
-  { layoutBox }: FlowMemory,
-  heights: Pick<ParagraphPlacement, "startYPt" | "neededYPt">,
+  flow: Omit<Flow, "source">,
+  { environment, beside }: Omit<ReachedPlace, "yPt">,
+  { placement, ...asked }: AskedParagraph,
+  layoutBox: FlowMemory["layoutBox"],
 ): FlowingParagraph {
   const { blocks, bounds, flowDomainId, context: story, scene, options } = flow;
   const { cell, cellPt, noWrap, note, bandTranslationPt: originPt } = options;
   const unplaced = options.unplaced ?? (note && "down");
   return {
-    paragraph,
-    source: sourceAt(flow, blockIndex),
+    ...asked,
     blocks,
     story,
     section: scene.section,
-    cursor,
     flowDomainId,
     placement: {
-      ...heights,
+      ...placement,
       paragraphXPt: bounds.xPt,
       availableWidthPt: bounds.widthPt,
-      suppressSpaceBefore: cursor !== undefined,
       ...(noWrap && { noWrap }),
     },
     environment,
@@ -125,4 +132,20 @@ export function flowingParagraph(
     ...(cellPt && { cellPt }),
     acquireCompleteStory: (box) => layoutBox({ ...box, unplaced }, scene, originPt),
   };
+}
+
+/** Undefined for a frame that no page can hold: its paragraphs stand in the text. */
+export function framedParagraph(
+  { bounds, scene, options }: Omit<Flow, "source">,
+  { yPt, beside }: ReachedPlace,
+  frame: FrameGroup,
+  asked: FlowingParagraph,
+  contents: FrameContents,
+): ParagraphMeasurement | undefined {
+  const { section, pageIndex } = scene;
+  const { floats, frozenAnchorFrames: frozen } = beside;
+  const { bandTranslationPt: originPt } = options;
+  const cursorPt = { xPt: bounds.xPt, yPt };
+  const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats, frozen };
+  return measureFrameMember(frame, asked, { ...place, ...(originPt && { originPt }) }, contents);
 }
