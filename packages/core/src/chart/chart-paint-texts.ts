@@ -14,7 +14,7 @@ import { builtinDatePaintTexts } from "./chart-number-format.ts";
 const printableAscii = Array.from({ length: 95 }, (_, at) => String.fromCharCode(0x20 + at)).join(
   "",
 );
-const fixedCharacters = `${printableAscii}…≤≥−²�`;
+const fixedCharacters = `${printableAscii}…≤≥−²³⁴⁵⁶�`;
 
 const imageTypes = new Set(
   "png jpeg jpg gif bmp webp tiff svg+xml wmf emf".split(" ").map((type) => `image/${type}`),
