@@ -175,7 +175,7 @@ test("shows a text whose comments are damaged, and says so", () => {
 });
 
 test("a long text whose end is damaged has a beginning all the same", () => {
-  const pieces = open(documentFile(`${paragraph(run("a")).repeat(2000)}<w:p>`)).readPieces();
+  const pieces = open(documentFile(`${paragraph(run("a")).repeat(4000)}<w:p>`)).readPieces();
   expect(outline(pieces.next().value.body)[0]).toBe("a");
   expect(() => [...pieces]).toThrow("not well-formed");
 });

@@ -10,12 +10,21 @@ import { wrappers } from "./text/blocks.ts";
 export function readLongBody(file: OfficeParts, part: string): LongXml {
   try {
     const long = file.readLongXml?.(part, "w:body", { wrappers, keep: sectionEnds });
-    return long ?? readWhole(file, part);
+    return long ? { ...long, children: begun(long.children) } : readWhole(file, part);
   } catch (failure) {
     if (!isDamage(failure)) throw failure;
     // The end of a section may rely on a prefix that its paragraph declares.
     return readWhole(file, part);
   }
+}
+
+/** A text that is damaged near its beginning fails here, before anybody has seen any of it. */
+function begun<Item>(items: Iterable<Item>): Iterable<Item> {
+  const rest = items[Symbol.iterator]();
+  const first = rest.next();
+  return (function* () {
+    for (let next = first; !next.done; next = rest.next()) yield next.value;
+  })();
 }
 
 /** An empty paragraph for each section that ends with one, and the last section. */
