@@ -45,6 +45,8 @@ import { type SentText, sendPage } from "./send-page.ts";
 
 /** The first page is asked for much sooner by those who look at it. */
 const PATIENCE_MS = 200;
+/** No picture on it holds up the rest any longer. */
+const MOST_PATIENCE_MS = 2000;
 
 export interface CoreHelp extends Omit<OpeningHelp, "findFonts">, ChartRenderers {
   readonly page: PageCalls;
@@ -129,17 +131,22 @@ export class DocumentCore implements DocumentCalls {
       // Whoever reads further down waits for more than the first page.
       if (announceFrom === 1 && (await this.#showBeginning(order, isBeginning))) {
         announceFrom = 2;
-        // Whoever waits for the first page comes before the rest of the text.
-        await new Promise<void>((resolve) => {
-          this.#onPainted = resolve;
-          setTimeout(resolve, PATIENCE_MS);
-        });
+        await this.#untilPainted();
       }
       await this.#readOn();
     }
     if (!(await this.#chooseView(order.view, isWanted))) return;
     do await this.#layOutOnce({ ...order, announceFrom }, isWanted);
     while (isWanted() && (await this.#askedLines?.learn()));
+  }
+
+  /** Whoever waits for the first page comes before the rest of the text. */
+  #untilPainted(): Promise<void> {
+    return new Promise((resolve) => {
+      this.#onPainted = resolve;
+      setTimeout(() => this.#canvases.size > 0 || resolve(), PATIENCE_MS);
+      setTimeout(resolve, MOST_PATIENCE_MS);
+    });
   }
 
   /** False when it is no longer wanted. */

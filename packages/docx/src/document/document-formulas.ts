@@ -1,11 +1,14 @@
 // The formulas of a document. Their sizes decide how much text stands beside them, so they are
-// typeset before its lines are broken; of a mere beginning only those that its layout comes to.
-// One that cannot be typeset is set as text.
+// typeset before its lines are broken; of a mere beginning only those that its layout comes to,
+// and those of headers and footers, which nearly all pages show. One that cannot be typeset is set
+// as text.
 
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
 import type { EquationSvg } from "@orvane/core/image/equation-svg";
 import type { PaintResources } from "../layout/paint-resources.ts";
+
+const edgeKey = /^math:\w+:(?:header|footer):/;
 
 export class Formulas {
   /** By resource key. */
@@ -32,6 +35,10 @@ export class Formulas {
 
   typesetAll(): Promise<void> {
     return this.#typeset(this.#resources.keys());
+  }
+
+  typesetEdges(): Promise<void> {
+    return this.#typeset([...this.#resources.keys()].filter((key) => edgeKey.test(key)));
   }
 
   /** True when a layout has missed any: it begins anew with them. */

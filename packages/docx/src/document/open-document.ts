@@ -110,7 +110,7 @@ async function openText(
     const prepared = await inSlices(prepareBody(document, showTrackedChanges), signal);
     const resources = await inSlices(collectPaintResources(prepared), signal);
     const formulas = new Formulas(resources, math);
-    if (isWhole) await formulas.typesetAll();
+    await (isWhole ? formulas.typesetAll() : formulas.typesetEdges());
     return { prepared, resources, formulas };
   };
   const demand = (await inSlices(documentFontDemand(document), signal)).map((entry) => ({
