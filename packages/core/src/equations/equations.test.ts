@@ -18,6 +18,7 @@ test.each([
   ["upright letters are a name", run("sin2", "p"), ["mi normal sin", "mn normal 2"]],
   ["a comma may belong to a number", run("1,5<"), ["mn normal 1,5", "mo normal &#60;"]],
   ["letters may be styled by themselves", run("𝐱ℎ"), ["mi normal 𝐱", "mi normal ℎ"]],
+  ["upright words are a text", run("if x", "p"), ["mtext normal if\u00a0x"]],
   ["other scripts are words", run("速度v"), ["mtext normal 速度", "mi italic v"]],
 ])("%s", (_name, node, expected) => {
   expect(leaves(node)).toEqual(expected);
@@ -30,6 +31,17 @@ test("an equation is typeset without a page, and stands on its baseline", async 
   expect(letter.descentEm).toBeLessThan(0.3);
   expect(both.widthEm).toBeGreaterThan(letter.widthEm);
   expect(both.descentEm).toBeGreaterThan(0.5);
+});
+
+test("a term that is struck out has a line through it, and no box", async () => {
+  const drawn = async (lines?: ["rising"] | []) => {
+    const node: MathNode = { kind: "borderBox", base: [run("x")], lines };
+    return (await mathRenderer.mathMLToSvg(buildMathML([node], false))).svg;
+  };
+  const [boxed, struck, plain] = await Promise.all([drawn(), drawn(["rising"]), drawn([])]);
+  expect(boxed.match(/<rect/g)).toHaveLength(1);
+  expect(struck.match(/<line/g)).toHaveLength(1);
+  expect(plain).not.toMatch(/<line|<rect/);
 });
 
 test("letters whose glyphs come in a piece of their own are drawn as outlines", async () => {

@@ -2,7 +2,7 @@
 // alone: their runs are plain text, cut here into the identifiers, numbers and
 // operators that MathML spaces by.
 
-import type { MathNode } from "../models/equation.ts";
+import type { EnclosingLine, MathNode } from "../models/equation.ts";
 
 type Nodes = readonly MathNode[];
 type NodeOf<Kind extends MathNode["kind"]> = Extract<MathNode, { readonly kind: Kind }>;
@@ -49,7 +49,7 @@ function element(node: MathNode): string {
     case "bar":
       return marked(node.base, operator("\u00af", 'stretchy="true"'), node.pos ?? "top");
     case "borderBox":
-      return `<menclose notation="box">${row(node.base)}</menclose>`;
+      return enclosed(node);
     case "box":
       return row(node.base);
     case "func":
@@ -59,6 +59,23 @@ function element(node: MathNode): string {
     case "phant":
       return node.show ? row(node.base) : `<mphantom>${row(node.base)}</mphantom>`;
   }
+}
+
+const notations: Readonly<Record<EnclosingLine, string>> = {
+  top: "top",
+  bottom: "bottom",
+  left: "left",
+  right: "right",
+  rising: "updiagonalstrike",
+  falling: "downdiagonalstrike",
+  level: "horizontalstrike",
+  upright: "verticalstrike",
+};
+
+function enclosed({ base, lines }: NodeOf<"borderBox">): string {
+  if (lines?.length === 0) return row(base);
+  const notation = lines?.map((line) => notations[line]).join(" ") ?? "box";
+  return `<menclose notation="${notation}">${row(base)}</menclose>`;
 }
 
 function fraction({ num, den, bar }: NodeOf<"fraction">): string {
@@ -130,6 +147,10 @@ const factors =
 function runElements(run: NodeOf<"run">): string {
   const isUpright = run.style === "p" || run.style === "b";
   const upright = mathVariant(run, false);
+  // Names of functions keep their distance, which words of a text do not.
+  if (isUpright && /\p{L}\s+\p{L}/u.test(run.text)) {
+    return styled("mtext", upright, run.text.replace(/\s/g, "\u00a0"));
+  }
   const elements = run.text.match(tokens)?.map((token) => {
     if (/^\p{Nd}/u.test(token)) return styled("mn", upright, token);
     if (/^\s/.test(token)) return `<mtext>${"\u00a0".repeat(token.length)}</mtext>`;

@@ -1,6 +1,9 @@
 // Equations as a tree, the same in documents and on slides. An absent script or
 // limit counts as empty.
 
+export type EnclosingLine =
+  "top" | "bottom" | "left" | "right" | "rising" | "falling" | "level" | "upright";
+
 export type MathNode =
   /** Signs that look the same. `style` is upright, bold, italic or both; `script` is a kind of letters, such as "fraktur". */
   | {
@@ -69,7 +72,13 @@ export type MathNode =
       readonly pos?: "top" | "bot";
     }
   | { readonly kind: "bar"; readonly base: readonly MathNode[]; readonly pos?: "top" | "bot" }
-  | { readonly kind: "box" | "borderBox"; readonly base: readonly MathNode[] }
+  | { readonly kind: "box"; readonly base: readonly MathNode[] }
+  /** Lines around its base, or through it. Without a list it stands in a whole box. */
+  | {
+      readonly kind: "borderBox";
+      readonly base: readonly MathNode[];
+      readonly lines?: readonly EnclosingLine[] | undefined;
+    }
   | { readonly kind: "func"; readonly name: readonly MathNode[]; readonly arg: readonly MathNode[] }
   | { readonly kind: "group"; readonly items: readonly MathNode[] }
   /** Takes the room of its base, and may leave it empty. */

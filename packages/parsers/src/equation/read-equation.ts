@@ -1,6 +1,6 @@
 // Equations of documents and slides as a tree of their parts.
 
-import type { MathNode } from "@orvane/core/models/equation";
+import type { EnclosingLine, MathNode } from "@orvane/core/models/equation";
 import {
   attribute,
   booleanAttribute,
@@ -23,6 +23,19 @@ export function readEquation(element: XmlElement | undefined): MathNode[] {
 export function plainEquation(element: XmlElement): string {
   return element.name === "m:t" ? element.text : element.children.map(plainEquation).join("");
 }
+
+const hideableSides: readonly (readonly [string, EnclosingLine])[] = [
+  ["m:hideTop", "top"],
+  ["m:hideBot", "bottom"],
+  ["m:hideLeft", "left"],
+  ["m:hideRight", "right"],
+];
+const strikes: readonly (readonly [string, EnclosingLine])[] = [
+  ["m:strikeH", "level"],
+  ["m:strikeV", "upright"],
+  ["m:strikeBLTR", "rising"],
+  ["m:strikeTLBR", "falling"],
+];
 
 function readNode(element: XmlElement): MathNode | undefined {
   const part = (name: string) => readEquation(child(element, name));
@@ -100,7 +113,14 @@ function readNode(element: XmlElement): MathNode | undefined {
     case "m:box":
       return { kind: "box", base: part("m:e") };
     case "m:borderBox":
-      return { kind: "borderBox", base: part("m:e") };
+      return {
+        kind: "borderBox",
+        base: part("m:e"),
+        lines: properties && [
+          ...hideableSides.flatMap(([flag, side]) => (isSet(flag) ? [] : [side])),
+          ...strikes.flatMap(([flag, strike]) => (isSet(flag) ? [strike] : [])),
+        ],
+      };
     case "m:func":
       return { kind: "func", name: part("m:fName"), arg: part("m:e") };
     case "m:phant":
