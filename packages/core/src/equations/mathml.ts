@@ -41,7 +41,9 @@ function element(node: MathNode): string {
     case "limit":
       return underOver(row(node.base), node.lower, node.upper);
     case "array":
-      return `<mtable>${node.rows.map(tableRow).join("")}</mtable>`;
+      return node.isAligned
+        ? alignedRows(node.rows)
+        : `<mtable>${node.rows.map(tableRow).join("")}</mtable>`;
     case "groupChr":
       return marked(node.base, operator(node.char, 'stretchy="true"'), node.pos ?? "bot");
     case "accent":
@@ -132,6 +134,15 @@ function delimited({ begChar, endChar, sepChar = "|", items }: NodeOf<"delimiter
 
 function tableRow(cells: readonly Nodes[]): string {
   return `<mtr>${cells.map((cell) => `<mtd>${row(cell)}</mtd>`).join("")}</mtr>`;
+}
+
+/** An empty sign lets the operator that a cell begins with keep its distance. */
+function alignedRows(rows: readonly (readonly Nodes[])[]): string {
+  const pairs = Math.ceil(Math.max(...rows.map((cells) => cells.length)) / 2);
+  const columns = `columnalign="${"right left ".repeat(pairs).trim()}" columnspacing="0em"`;
+  const cell = (nodes: Nodes, at: number) => `<mtd>${at % 2 ? "<mi></mi>" : ""}${row(nodes)}</mtd>`;
+  const lines = rows.map((cells) => `<mtr>${cells.map(cell).join("")}</mtr>`);
+  return `<mtable ${columns}>${lines.join("")}</mtable>`;
 }
 
 function operator(text: string, attributes = ""): string {

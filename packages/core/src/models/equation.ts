@@ -63,7 +63,8 @@ export type MathNode =
       readonly lower?: readonly MathNode[];
       readonly upper?: readonly MathNode[];
     }
-  | { readonly kind: "array"; readonly rows: MathNode[][][] }
+  /** Rows of cells. Where they are aligned, each second cell goes on where the one before it ends. */
+  | { readonly kind: "array"; readonly rows: MathNode[][][]; readonly isAligned?: boolean }
   /** A sign above or below its base: a brace over all of it, or a hat or an arrow. */
   | {
       readonly kind: "groupChr" | "accent";

@@ -101,7 +101,7 @@ function readNode(element: XmlElement): MathNode | undefined {
         rows: childrenOf(element, "m:mr").map((row) => childrenOf(row, "m:e").map(readEquation)),
       };
     case "m:eqArr":
-      return { kind: "array", rows: childrenOf(element, "m:e").map((row) => [readEquation(row)]) };
+      return readEquationArray(element);
     case "m:groupChr": {
       const pos = setting("m:pos") === "top" ? "top" : "bot";
       return { kind: "groupChr", char: character("m:chr", "\u23df"), base: part("m:e"), pos };
@@ -134,6 +134,26 @@ function readNode(element: XmlElement): MathNode | undefined {
     default:
       return undefined;
   }
+}
+
+/** Signs in the letters of its rows say where these are aligned, and aren't shown. */
+function readEquationArray(element: XmlElement): MathNode {
+  const rows = childrenOf(element, "m:e").map((row) => {
+    const cells: MathNode[][] = [[]];
+    for (const node of readEquation(row)) {
+      const parts = node.kind === "run" ? node.text.split("&") : [];
+      if (node.kind !== "run" || parts.length === 1) cells.at(-1)?.push(node);
+      else {
+        for (const [at, text] of parts.entries()) {
+          if (at > 0) cells.push([]);
+          if (text) cells.at(-1)?.push({ ...node, text });
+        }
+      }
+    }
+    return cells;
+  });
+  const isAligned = rows.some((cells) => cells.length > 1);
+  return { kind: "array", rows, ...(isAligned && { isAligned }) };
 }
 
 function readLetters(run: XmlElement): MathNode | undefined {

@@ -250,6 +250,25 @@ test("reads equations in the line and on lines of their own", () => {
   ]);
 });
 
+test("the signs that align the rows of an equation are no text of theirs", () => {
+  const row = (text: string) => `<m:e><m:r><m:t>${text}</m:t></m:r></m:e>`;
+  const array = `<m:eqArr>${row("x&amp;=1")}${row("&amp;=2")}</m:eqArr>`;
+  const [equation] = runsOf(`<m:oMath>${array}</m:oMath>`);
+  const cell = (text: string) => [{ kind: "run", text }];
+  const rows = [
+    [cell("x"), cell("=1")],
+    [[], cell("=2")],
+  ];
+  expect(equation).toMatchObject({ nodes: [{ kind: "array", isAligned: true, rows }] });
+});
+
+test("a term that is struck out in an equation keeps the line, and only the sides it shows", () => {
+  const hidden = '<m:hideTop/><m:hideLeft m:val="1"/><m:hideRight m:val="0"/>';
+  const look = `<m:borderBoxPr>${hidden}<m:strikeBLTR/></m:borderBoxPr>`;
+  const [equation] = runsOf(`<m:oMath><m:borderBox>${look}<m:e/></m:borderBox></m:oMath>`);
+  expect(equation).toMatchObject({ nodes: [{ lines: ["bottom", "right", "rising"] }] });
+});
+
 test("writes a document as Markdown", () => {
   const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
     <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`;
