@@ -54,21 +54,23 @@ class OfficeSandboxPage {
     const file = fetchFile("/document");
     file.catch(() => {});
     const named = this.#query.get("format") ?? "";
-    const createViewer = await loadViewer(named);
-    const bytes = await file;
-    const viewer = await this.#open(createViewer, bytes).catch(async (error) => {
+    const viewer = await this.#open(await loadViewer(named), file).catch(async (error) => {
+      const bytes = new Uint8Array(await file);
       const { formatOfFile } = await import("@orvane/parsers/source/format-of-file");
-      const format = formatOfFile(new Uint8Array(bytes));
+      const format = formatOfFile(bytes);
       if (!format || format === named) throw error;
       this.#close();
-      return this.#open(await loadViewer(format), bytes);
+      return this.#open(await loadViewer(format), file);
     });
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
   }
 
-  /** A protected file opens as soon as somebody knows its password. */
-  async #open(createViewer: CreateViewer, file: ArrayBuffer): Promise<DocumentViewer> {
+  /**
+   * The viewer is there before its file. A protected file opens as soon as somebody knows its
+   * password.
+   */
+  async #open(createViewer: CreateViewer, file: Promise<ArrayBuffer>): Promise<DocumentViewer> {
     const notices = {
       onVisibleUnit: (top: number, total: number, isComplete: boolean) =>
         this.#tellUnit(top, total, isComplete),
@@ -82,7 +84,7 @@ class OfficeSandboxPage {
       const viewer = createViewer(part("host"), notices, { texts: this.#query, password });
       this.#viewer = viewer;
       try {
-        await viewer.load(file);
+        await viewer.load(await file);
         return viewer;
       } catch (error) {
         if (!isLocked(error)) throw error;

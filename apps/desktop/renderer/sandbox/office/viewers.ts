@@ -2,6 +2,7 @@
 
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { PartFailure } from "@orvane/core/errors/part-failure-log";
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
 import { tiffCodec } from "@orvane/core/image/tiff-codec";
 import { englishWords, type PaintedWords } from "@orvane/core/painted-words";
@@ -98,6 +99,7 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
 function prepare(...workers: readonly WorkerAhead[]): void {
   for (const worker of workers) worker.prepare();
   void loadStandInFonts([{ families: ["Calibri", "Symbol"], text: "" }]);
+  void probeNativeRouteSentinels(document.fonts);
 }
 
 export const viewers = new Map<string, () => Promise<CreateViewer>>([
