@@ -29,8 +29,9 @@ interface Tag {
 interface Scope {
   readonly outer: Scope | undefined;
   readonly namespaces: ReadonlyMap<string, string>;
-  /** Canonical names by written ones. */
-  readonly names: Map<string, string>;
+  /** Canonical names by written ones. Without a prefix, only elements have a namespace. */
+  readonly elementNames: Map<string, string>;
+  readonly attributeNames: Map<string, string>;
   /** Files repeat the same few tags thousands of times. By all that stands between "<" and ">". */
   readonly tags: Map<string, Tag>;
 }
@@ -42,6 +43,7 @@ interface OpenTag {
 
 const MOST_KNOWN = 5000;
 const LONGEST_KNOWN = 100;
+const NAME_PLACES = 128;
 const noAttributes: ReadonlyMap<string, string> = new Map();
 const wellFormedName =
   /^[A-Z_a-z\xc0-\uffef][-.\w\xb7\xc0-\uffef]*(?::[A-Z_a-z\xc0-\uffef][-.\w\xb7\xc0-\uffef]*)?$/;
@@ -70,6 +72,7 @@ export class XmlScanner {
   readonly #open: OpenTag[] = [];
   /** The names and values of the last tag, in a list that all tags share: they are many. */
   readonly #written: string[] = [];
+  readonly #names: string[] = Array.from({ length: NAME_PLACES }, () => "");
   #scope: Scope = scopeWithin(
     undefined,
     new Map([["xml", "http://www.w3.org/XML/1998/namespace"]]),
@@ -186,7 +189,7 @@ export class XmlScanner {
   #takeApart(start: number): Tag {
     const text = this.#text;
     let at = this.#endOfName(start);
-    const writtenName = text.slice(start, at);
+    const writtenName = this.#nameIn(start, at);
     const attributes = this.#written;
     let count = 0;
     let declared: Map<string, string> | undefined;
@@ -200,7 +203,7 @@ export class XmlScanner {
       }
       if (next === at) throw new XmlFault("a tag has no end");
       at = this.#endOfName(next);
-      const name = text.slice(next, at);
+      const name = this.#nameIn(next, at);
       at = this.#pastSpace(at);
       if (text.charCodeAt(at) !== EQUALS) throw new XmlFault("an attribute has no value");
       const first = this.#pastSpace(at + 1) + 1;
@@ -243,9 +246,9 @@ export class XmlScanner {
 
   /** A name without a prefix belongs to the usual namespace. */
   #canonicalName(written: string, usual: string): string {
-    const { names } = this.#scope;
-    const key = usual === "" ? written : `<${written}`;
-    const known = names.get(key);
+    const { elementNames, attributeNames } = this.#scope;
+    const names = usual === "" ? attributeNames : elementNames;
+    const known = names.get(written);
     if (known !== undefined) return known;
     if (!wellFormedName.test(written)) throw new XmlFault("a name has signs that none may have");
     const colon = written.indexOf(":");
@@ -254,7 +257,20 @@ export class XmlScanner {
       throw new XmlFault(`the prefix of ${written.slice(0, 100)} is unknown`);
     const local = written.slice(colon + 1);
     const name = namespace ? `${canonicalPrefix(namespace)}:${local}` : local;
-    names.set(key, name);
+    names.set(written, name);
+    return name;
+  }
+
+  /** The same few names stand everywhere: most were read before, and are found without a copy. */
+  #nameIn(start: number, end: number): string {
+    const text = this.#text;
+    const length = end - start;
+    const ends = text.charCodeAt(start) * 7 + text.charCodeAt(end - 1);
+    const place = (length * 31 + ends) % NAME_PLACES;
+    const known = this.#names[place];
+    if (known?.length === length && text.startsWith(known, start)) return known;
+    const name = text.slice(start, end);
+    this.#names[place] = name;
     return name;
   }
 
@@ -287,7 +303,8 @@ export class XmlScanner {
 const scopeWithin = (outer: Scope | undefined, namespaces: ReadonlyMap<string, string>): Scope => ({
   outer,
   namespaces,
-  names: new Map(),
+  elementNames: new Map(),
+  attributeNames: new Map(),
   tags: new Map(),
 });
 
