@@ -255,3 +255,15 @@ test("a data table with too many rows makes way for the plot", () => {
   const { words } = paint({ categories: ["first", "second"], dataTable: {}, series });
   expect(words).toEqual(expect.arrayContaining(["first", "second", "2"]));
 });
+
+test("long names in a data table leave the plot its room, and stay on the chart", () => {
+  const name = "The sales of all the shops in the northern provinces together";
+  const { texts, pixel } = paint({
+    categories: ["a", "b"],
+    dataTable: { showKeys: true, fontSizeHpt: 1800 },
+    series: [1, 2].map((value) => testSeries([value, value], { name, color: "FF0000" })),
+  });
+  expect(Math.max(...texts.map(({ canvasY }) => canvasY))).toBeLessThan(300);
+  const column = Array.from({ length: 300 }, (_, y) => pixel(180, y).join());
+  expect(column.filter((color) => color === "255,0,0,255").length).toBeGreaterThan(20);
+});

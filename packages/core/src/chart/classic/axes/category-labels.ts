@@ -9,7 +9,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
 import type { AxisLabel, CategoryScale } from "../scales/category-scale.ts";
-import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
+import { fitLabel, wrapLabel, wrapLabelWithin, writeLines } from "../texts/label-lines.ts";
 import type { CategoryAxis } from "./axis-records.ts";
 import { turnedSize, writeTurned } from "./turned-text.ts";
 import { axisTextColor } from "./value-axis.ts";
@@ -214,12 +214,10 @@ export function layoutSideLabels(
     : 0;
   const skip = wanted < 1 ? Math.max(fewest, Math.ceil(needed / band)) : fewest;
   const linesFitting = angle ? 1 : Math.max(1, Math.floor((band * skip) / lineHeight));
-  const shown = labelsAt(categories, skip).map(({ fraction, text }) => {
-    const lines = wrapLabel(context, text, Math.max(1, mostWidth));
-    const kept = lines.slice(0, linesFitting);
-    if (kept.length < lines.length) kept[linesFitting - 1] += "…";
-    return { fraction, lines: kept.map((line) => fitLabel(context, line, mostWidth)) };
-  });
+  const shown = labelsAt(categories, skip).map(({ fraction, text }) => ({
+    fraction,
+    lines: wrapLabelWithin(context, text, Math.max(1, mostWidth), linesFitting),
+  }));
   const widths = shown.flatMap(({ lines }) => lines.map((line) => context.measureText(line).width));
   const color = colorToCss(axis.fontColor ?? axisTextColor);
   return {

@@ -10,7 +10,7 @@ import { categoryText } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { fontSizeToUnits } from "../chart-units.ts";
 import { seriesColor } from "../styles/series-colors.ts";
-import { fitLabel, wrapLabel, writeLines } from "../texts/label-lines.ts";
+import { fitLabel, wrapLabelWithin, writeLines } from "../texts/label-lines.ts";
 import { seriesNames } from "./legend-entries.ts";
 import { paintSwatch, seriesSwatch, swatchWidth } from "./swatch.ts";
 
@@ -31,6 +31,8 @@ export interface DataTableLayout {
 /** What the plot keeps free before the width of the columns is known. */
 export interface DataTableRoom {
   readonly height: number;
+  /** How much higher texts of several lines may make it. */
+  readonly spareHeight: number;
   readonly leftWidth: number;
 }
 
@@ -65,10 +67,12 @@ export function dataTableRoom(
   if (!chart.dataTable) return undefined;
   const { fontPx, rowHeight } = measureFont(context, chart, scale);
   const height = (chart.series.length + 1) * rowHeight;
-  if (height > h * MOST_HEIGHT_SHARE) return undefined;
+  const spareHeight = h * MOST_HEIGHT_SHARE - height;
+  if (spareHeight < 0) return undefined;
   const names = seriesNames(chart).map((name) => context.measureText(name).width);
   return {
     height,
+    spareHeight,
     leftWidth: Math.min(
       Math.max(0, ...names) + nameMargin(chart, fontPx, scale),
       w * MOST_NAMES_SHARE,
@@ -99,14 +103,20 @@ export function measureDataTable(
   );
   // The headers are the chart's categories, in whatever format a series gives them.
   const format: ChartSeries = { ...formatted, values: [], categories: undefined };
+  const headerWidth = Math.max(1, columnWidth - 4 * scale);
+  const mostHeaderLines = 1 + Math.floor(room.spareHeight / lineHeight);
   const headerLines = chart.categories.map((_, index) =>
-    wrapLabel(context, categoryText(chart, format, index), Math.max(1, columnWidth - 4 * scale)),
+    wrapLabelWithin(context, categoryText(chart, format, index), headerWidth, mostHeaderLines),
   );
   const headerHeight =
     Math.max(1, ...headerLines.map((lines) => lines.length)) * lineHeight + 4 * scale;
+  const spareForNames = room.spareHeight + rowHeight - headerHeight;
+  const extraNameLines = Math.floor(spareForNames / (chart.series.length * lineHeight));
   const nameWidth = Math.max(1, room.leftWidth - nameMargin(chart, fontPx, scale));
   // A hair more than was measured, so that no name wraps for the sake of rounding.
-  const nameLines = seriesNames(chart).map((name) => wrapLabel(context, name, nameWidth + 0.01));
+  const nameLines = seriesNames(chart).map((name) =>
+    wrapLabelWithin(context, name, nameWidth + 0.01, 1 + Math.max(0, extraNameLines)),
+  );
   const rowExtraHeights = chart.series.map((series, row) => {
     const cells = series.values.map((_, at) => linesOf(cellText(chart, series, at)).length);
     return (Math.max(nameLines[row]!.length, ...cells) - 1) * lineHeight;

@@ -35,6 +35,19 @@ export function wrapLabel(
   });
 }
 
+/** The same in no more lines than these, with an ellipsis behind what is left out. */
+export function wrapLabelWithin(
+  context: Context2d,
+  label: string | FormattedText,
+  maxWidth: number,
+  mostLines: number,
+): string[] {
+  const lines = wrapLabel(context, label, maxWidth);
+  if (lines.length <= mostLines) return lines;
+  const last = fitLabel(context, `${lines[mostLines - 1]}…`, maxWidth);
+  return [...lines.slice(0, mostLines - 1), last];
+}
+
 /** Each below the one before; a label that begins with Hebrew or Arabic runs from the right. */
 export function writeLines(
   context: Context2d,
