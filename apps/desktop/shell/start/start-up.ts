@@ -7,11 +7,6 @@ import type { HostWindow, WindowHost } from "../../platform/host.ts";
 import type { CoreHost } from "../core/core-host.ts";
 import { type DeepLink, DeepLinkRouter, navigationOf } from "../deep-links.ts";
 import { ChosenPictures } from "../files/outside-files.ts";
-import {
-  logOldInstallReport,
-  replaceOldInstallations,
-} from "../installations/old-installations.ts";
-import { launchUpdateOverlay } from "../installations/update-overlay.ts";
 import { GlobalShortcutRegistry } from "../quick-ask-shortcut.ts";
 import { captureConsole } from "../reports/capture-console.ts";
 import { CrashReports, crashReportConfig } from "../reports/crash-reports.ts";
@@ -20,8 +15,10 @@ import { reportLostPages } from "../reports/lost-pages.ts";
 import { TrustedUrls } from "../schemes/trusted-urls.ts";
 import { setShellLocale, shellText } from "../texts.ts";
 import type { Installation } from "../updates/installation.ts";
+import { logOldInstallReport, replaceOldInstallations } from "../updates/old-installations.ts";
 import { type ReleaseFeed, ReleaseUpdater } from "../updates/release-updater.ts";
 import { UpdateController } from "../updates/update-controller.ts";
+import { launchUpdateOverlay } from "../updates/update-overlay.ts";
 import { holdVersion, settleVersion } from "../updates/versions-in-use.ts";
 import { WindowManager } from "../windows/window-manager.ts";
 import { WindowStateStore } from "../windows/window-state.ts";
