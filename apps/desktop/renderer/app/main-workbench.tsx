@@ -12,8 +12,8 @@ import { AgentMarketplace } from "./marketplace/marketplace.tsx";
 import { MembersView } from "./members/members-view.tsx";
 import { ScheduledTasksPage } from "./scheduled/scheduled-tasks-page.tsx";
 import { SettingsDialog } from "./settings/settings-dialog.tsx";
-import { CloseRequestChain } from "./shell/close-chain.ts";
-import { WorkbenchShell } from "./shell/workbench-shell.tsx";
+import { CloseRequestChain } from "./workbench/close-chain.ts";
+import { WorkbenchShell } from "./workbench/workbench-shell.tsx";
 
 export function MainWorkbench() {
   return (

@@ -18,7 +18,7 @@ import { keepFocus } from "../design/focus.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
-import { CloseRequestChain } from "./shell/close-chain.ts";
+import { CloseRequestChain } from "./workbench/close-chain.ts";
 
 export interface SurfaceProps {
   readonly surface: string;

@@ -16,7 +16,7 @@ import {
 import { LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { registerCloseKeyInterceptor } from "../shell/close-chain.ts";
+import { registerCloseKeyInterceptor } from "../workbench/close-chain.ts";
 
 interface Refusal {
   readonly keys: string;
