@@ -2,7 +2,7 @@
 // after they were filled, and may change what they hold: then they are filled once more.
 
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
-import { cellsWithPageFloats } from "../tables/story-floats.ts";
+import { cellsWithPageFloats } from "../tables/story-floating-tables.ts";
 import { isSamePoint, type Point } from "../text/rects.ts";
 
 /** Floats may move the cells that they belong to: the last try stands. */

@@ -2,9 +2,9 @@
 // placed before anybody knew of them. What a finished try has placed teaches the next one to
 // leave them their room.
 
+import type { FloatRegistry, FloatScene } from "../anchors/float-registry.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
-import type { FloatRegistry, FloatScene } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import { overlap, type RectPt } from "../text/rects.ts";
 

@@ -1,9 +1,9 @@
 // A text frame of a story. It stands at its place, with the text that follows around it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
+import { withFloats } from "../anchors/float-registry.ts";
 import type { FlowCursor } from "../flow/flow-cursor.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
-import { withFloats } from "../tables/float-registry.ts";
 import type { PlacedNode } from "./early-floats.ts";
 import {
   type Flow,

@@ -1,6 +1,8 @@
 // As much of a paragraph as has room below the blocks before it.
 
 import type { Paragraph } from "@orvane/core/models/word-text";
+import { withFloats } from "../anchors/float-registry.ts";
+import { paragraphFloats } from "../anchors/object-floats.ts";
 import { fitLines, fits, lineEndPt } from "../flow/fit-lines.ts";
 import {
   fitParagraph,
@@ -13,8 +15,6 @@ import { spacesOverlapPt } from "../flow/paragraph-gap.ts";
 import type { ReflowedParagraph } from "../paragraph/paragraph-layout-request.ts";
 import { lineWith } from "../paragraph/slice-paragraph.ts";
 import { buildParagraphBlockInput } from "../prepare/body-sequence.ts";
-import { withFloats } from "../tables/float-registry.ts";
-import { paragraphFloats } from "../tables/object-floats.ts";
 import {
   type BlockRoom,
   type FilledBlock,

@@ -2,16 +2,16 @@
 // the text.
 
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
+import { withFloats } from "../anchors/float-registry.ts";
+import { floatsBeyond } from "../anchors/object-floats.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { FlowCursor, FlowRoom, TableCursor } from "../flow/flow-cursor.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { AcquiredTable } from "../tables/acquire-table.ts";
 import { assembleFragment } from "../tables/assemble-fragment.ts";
 import { cutTable, type TableCut } from "../tables/cut-table.ts";
-import { withFloats } from "../tables/float-registry.ts";
 import { clearOf, cutClearOfFloats } from "../tables/keep-clear.ts";
-import { floatsBeyond } from "../tables/object-floats.ts";
-import { floatInStory } from "../tables/story-floats.ts";
+import { floatInStory } from "../tables/story-floating-tables.ts";
 import {
   anchorFramesOf,
   type BlockRoom,

@@ -3,6 +3,7 @@
 // without anything to undo.
 
 import type { Block } from "@orvane/core/models/word-document";
+import type { FloatScene, FlowRegistryDelta } from "../anchors/float-registry.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
@@ -13,7 +14,6 @@ import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import type { BodyLayoutInput, ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
-import type { FloatScene, FlowRegistryDelta } from "../tables/float-registry.ts";
 import type {
   BodyAcquisitionLocation,
   TableMeasurement,

@@ -1,6 +1,7 @@
 // The session in which a document is laid out: it measures paragraphs and tables for the
 // pages and lays out their other stories. What it remembers outlives single passes.
 
+import { paragraphFloats } from "../anchors/object-floats.ts";
 import { computeNoteNumbers } from "../footnotes/note-numbering.ts";
 import { numbersOnPage } from "../footnotes/note-numbers.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
@@ -8,7 +9,6 @@ import { AlikeParagraphs } from "../prepare/alike-paragraphs.ts";
 import { collectStories, storyKey } from "../prepare/document-stories.ts";
 import { groupFrameParagraphs } from "../prepare/frame-groups.ts";
 import type { SectionLayout, StoryContext } from "../prepare/section-layout.ts";
-import { paragraphFloats } from "../tables/object-floats.ts";
 import { BandStories } from "./band-stories.ts";
 import { FrameContents } from "./frame-contents.ts";
 import type {

@@ -3,6 +3,7 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { FloatScene } from "../anchors/float-registry.ts";
 import type { LaidOutStory, TextBoxStoryRequest } from "../anchors/text-box-node.ts";
 import type { FlowCursor, FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutEnvironment } from "../paragraph/paragraph-layout-request.ts";
@@ -12,7 +13,6 @@ import type { StorySource } from "../paragraph/story-source.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import type { FrameGroup } from "../prepare/frame-groups.ts";
 import type { StoryContext } from "../prepare/section-layout.ts";
-import type { FloatScene } from "../tables/float-registry.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { CompatSwitches } from "../text/runs/compat-switches.ts";
 import type { FloatHints, PlacedNode } from "./early-floats.ts";

@@ -3,12 +3,12 @@
 // finds its own place in it.
 
 import type { FramePr } from "@orvane/core/models/word-text";
+import type { FloatRegistry, FrameFloat } from "../anchors/float-registry.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import type { FrameGroup, FrameMember } from "../prepare/frame-groups.ts";
 import { mostOf } from "../tables/column-limits.ts";
-import type { FloatRegistry, FrameFloat } from "../tables/float-registry.ts";
 import type { BodyAcquisitionLocation } from "../tables/table-measurement.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";

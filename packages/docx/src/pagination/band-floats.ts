@@ -1,10 +1,10 @@
 // Objects of a header or footer may reach into the text, which then flows around them: that
 // is how letters get a sidebar on every page. What would leave no room for text lies under it.
 
+import type { ShapeFloat } from "../anchors/float-registry.ts";
+import { floatsBeyond } from "../anchors/object-floats.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
-import type { ShapeFloat } from "../tables/float-registry.ts";
-import { floatsBeyond } from "../tables/object-floats.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { PageBands } from "./page-bands.ts";
 import type { PlacedStory } from "./page-draft.ts";

@@ -1,8 +1,8 @@
 // The footnotes of a page stand at its foot, those of later regions below those of earlier
 // ones. Text and notes grow towards each other, and neither may cover the other.
 
+import type { FloatRegistryEntry } from "../anchors/float-registry.ts";
 import type { SectionColumn } from "../prepare/section-layout.ts";
-import type { FloatRegistryEntry } from "../tables/float-registry.ts";
 import type { NoteArea, PageDraft } from "./page-draft.ts";
 
 type Span = Pick<SectionColumn, "xPt" | "wPt">;

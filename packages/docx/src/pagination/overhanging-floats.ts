@@ -1,10 +1,10 @@
 // Documents of today keep objects above the bottom margin, if they move with their text: an
 // object rises up to the line that it hangs on, or takes that line along to the next page.
 
+import type { ShapeFloat } from "../anchors/float-registry.ts";
 import { fits, lineEndPt } from "../flow/fit-lines.ts";
 import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-session.ts";
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
-import type { ShapeFloat } from "../tables/float-registry.ts";
 import type { Point } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { regionOf } from "./page-regions.ts";

@@ -1,6 +1,6 @@
+import { type FlowRegistryDelta, withFloats } from "../anchors/float-registry.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
-import { type FlowRegistryDelta, withFloats } from "../tables/float-registry.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
 import { numberLines } from "./line-numbers.ts";
 import type { PageDraft } from "./page-draft.ts";

@@ -1,12 +1,12 @@
 // Puts a table, or the rows of it that fit together with their footnotes, into the current
 // column.
 
+import type { FlowRegistryDelta } from "../anchors/float-registry.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { Steps } from "../flow/steps.ts";
 import { noteIdsOfNode } from "../footnotes/note-references.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { TableBlockInput } from "../prepare/body-layout-input.ts";
-import type { FlowRegistryDelta } from "../tables/float-registry.ts";
 import type { TableFlowCursor, TableMeasurement } from "../tables/table-measurement.ts";
 import type { TableNode } from "../tables/table-node.ts";
 import { notesLimitPt } from "./note-stack.ts";

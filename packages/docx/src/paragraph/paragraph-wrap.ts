@@ -1,7 +1,7 @@
 // What a paragraph's lines flow around, from the page's records to the breaker's.
 
+import type { FloatRegistry } from "../anchors/float-registry.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
-import type { FloatRegistry } from "../tables/float-registry.ts";
 import type { FloatRecord, WrapFrame } from "../text/floats/float-records.ts";
 import { compileFloatExclusions, floatLineWindow } from "../text/floats/float-windows.ts";
 import { hasLinePitchGrid, lineBoxHeight } from "../text/line-heights/line-box-height.ts";

@@ -3,10 +3,10 @@
 
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { FloatRegistry, TableFloat } from "../anchors/float-registry.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import type { FloatRegistry, TableFloat } from "./float-registry.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
 export function floatingTableOrigin(

@@ -4,6 +4,8 @@
 
 import type { TablePosition } from "@orvane/core/models/word-tables";
 import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { FloatScene } from "../anchors/float-registry.ts";
+import { floatsBeyond } from "../anchors/object-floats.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
@@ -12,10 +14,8 @@ import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
-import type { FloatScene } from "./float-registry.ts";
 import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
 import { cutClearOfFloats, meets } from "./keep-clear.ts";
-import { floatsBeyond } from "./object-floats.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";
 

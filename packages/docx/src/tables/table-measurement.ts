@@ -1,10 +1,10 @@
 // The question that the body asks for each table, page after page, and the answer.
 
+import type { FlowRegistryDelta } from "../anchors/float-registry.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { TableBlockInput } from "../prepare/body-layout-input.ts";
 import type { SectionLayout } from "../prepare/section-layout.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import type { FlowRegistryDelta } from "./float-registry.ts";
 import type { TableNode } from "./table-node.ts";
 
 /** The place that the body's flow has reached. */

@@ -1,11 +1,11 @@
 // The objects of a paragraph that text of the page flows around, and those that a table's
 // cells hold but do not enclose: a letterhead's logo often hangs in a table.
 
-import type { AnchorCollision } from "../anchors/anchor-records.ts";
 import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
+import type { TableNode } from "../tables/table-node.ts";
 import type { RectPt } from "../text/rects.ts";
+import type { AnchorCollision } from "./anchor-records.ts";
 import type { FlowRegistryDelta, ShapeFloat } from "./float-registry.ts";
-import type { TableNode } from "./table-node.ts";
 
 const noFloats: FlowRegistryDelta = { floats: [], drawingCollisions: [] };
 

@@ -1,9 +1,9 @@
 // The floats of a page, in the order in which they were placed. A measurement returns
 // what it would add; only the flow that accepts the measurement adds it.
 
-import type { AnchorCollision, AnchorOwnership } from "../anchors/anchor-records.ts";
-import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { Point, RectPt } from "../text/rects.ts";
+import type { AnchorCollision, AnchorOwnership } from "./anchor-records.ts";
+import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 export type FloatRegistry = readonly FloatRegistryEntry[];
 export type FloatRegistryEntry = FrameFloat | ShapeFloat | TableFloat;

@@ -3,12 +3,12 @@
 
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { AnchorOwnership, PageAnchorFrames } from "../anchors/anchor-records.ts";
+import type { FloatScene, TableFloat } from "../anchors/float-registry.ts";
 import { seenFromText, type TextPlace } from "../anchors/seen-from-text.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import type { FloatScene, TableFloat } from "./float-registry.ts";
 import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
