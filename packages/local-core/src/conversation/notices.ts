@@ -1,6 +1,7 @@
 // Those who are connected read a message at once, when it is before their eyes, or are
 // told of it.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
@@ -44,7 +45,7 @@ export function tellReaders(
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,
       count: 1,
       name: message.author_name,
-      preview: message.plain_text.slice(0, 300),
+      preview: cutText(message.plain_text, 300),
       workspaceId,
       convStreamId: id,
     });

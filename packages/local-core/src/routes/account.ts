@@ -1,4 +1,5 @@
 import type { Connectors } from "@orvane/connectors";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { removeAccount } from "../account/removal.ts";
@@ -48,7 +49,7 @@ export interface AccountRouteNeeds extends AccountNeeds {
 export const accountRoutes = {
   "PATCH /api/app/me": ({ call, body, changes }) => {
     const { store, account } = call;
-    const name = optionalText(body, "name")?.trim().slice(0, 100) || account.name;
+    const name = cutText(optionalText(body, "name")?.trim() ?? "", 100) || account.name;
     const image = Object.hasOwn(body, "image")
       ? pictureAddress(optionalText(body, "image"))
       : account.avatar_url;

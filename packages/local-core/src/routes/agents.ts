@@ -1,4 +1,5 @@
 import type { ModelServers } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import {
   type AgentAssets,
   type AgentRecord,
@@ -137,7 +138,7 @@ export const agentRoutes = {
   "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
-    const callsign = trimmedText(body, "callsign").slice(0, LONGEST_AGENT_NAME);
+    const callsign = cutText(trimmedText(body, "callsign"), LONGEST_AGENT_NAME);
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {
       callsign,
@@ -159,7 +160,7 @@ export const agentRoutes = {
     const agent = agentToChange(request);
     const { body, call } = request;
     const callsign =
-      optionalText(body, "callsign")?.trim().slice(0, LONGEST_AGENT_NAME) || agent.callsign;
+      cutText(optionalText(body, "callsign")?.trim() ?? "", LONGEST_AGENT_NAME) || agent.callsign;
     requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
     const archived = flag(body, "archived");
     if (archived) refuseBuiltIn(agent);

@@ -1,3 +1,4 @@
+import { cutText } from "@orvane/protocol/cut-text";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
@@ -128,7 +129,7 @@ export const groupRoutes = {
     requireRole(call.store, workspaceId, call.account.id);
     const group = addGroup(call.store, {
       workspaceId,
-      name: trimmedText(body, "name").slice(0, LONGEST_GROUP_NAME),
+      name: cutText(trimmedText(body, "name"), LONGEST_GROUP_NAME),
       visibility: body.visibility === "private" ? "private" : "public",
       createdBy: call.account.id,
       now: Date.now(),
@@ -148,7 +149,7 @@ export const groupRoutes = {
     call.store.run(
       `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
        WHERE id = ?`,
-      optionalText(body, "name")?.trim().slice(0, LONGEST_GROUP_NAME) || group.name,
+      cutText(optionalText(body, "name")?.trim() ?? "", LONGEST_GROUP_NAME) || group.name,
       optionalText(body, "standing_instructions") ?? group.standing_instructions,
       choice("visibility", /^(?:public|private)$/, group.visibility),
       choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),

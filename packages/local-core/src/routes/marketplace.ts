@@ -1,3 +1,4 @@
+import { cutText } from "@orvane/protocol/cut-text";
 import type { MarketplaceConfig, MarketplacePage } from "@orvane/protocol/records/marketplace";
 import { notFound } from "../failure.ts";
 import { optionalText } from "../input.ts";
@@ -26,7 +27,7 @@ export const marketplaceRoutes = {
     requireRole(store, target, account.id);
     const locale = optionalText(body, "locale") ?? "en";
     const entry = findEntry(params.id, locale) ?? notFound("The entry");
-    const name = optionalText(body, "name")?.trim().slice(0, 80) || entry.name;
+    const name = cutText(optionalText(body, "name")?.trim() ?? "", 80) || entry.name;
     return { target: addEntry(store, target, account, entry, { name, locale }, changes) };
   },
 } satisfies Partial<WebHandlers>;

@@ -137,6 +137,13 @@ test("reading all activity leaves what came afterwards unread", async () => {
   expect((await feed("all")).entries.length).toBeGreaterThanOrEqual(entries.length);
 });
 
+test("a name that is too long ends with a whole character", async () => {
+  await core.signIn();
+  await core.call("PATCH", "/api/app/me", { name: `M${"🎉".repeat(60)}` });
+  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  expect(identity.name).toBe(`M${"🎉".repeat(49)}`);
+});
+
 test("reading all activity reaches further back than the feed shows", async () => {
   const workspaceId = await core.signIn();
   fillWorkspace(core, workspaceId, { groups: 210, topics: 5 });

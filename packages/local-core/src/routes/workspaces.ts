@@ -1,5 +1,6 @@
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
@@ -49,7 +50,7 @@ export interface WorkspaceRouteNeeds
 export const workspaceRoutes = {
   "POST /api/app/workspaces": ({ call, body }) => {
     const now = Date.now();
-    const name = trimmedText(body, "name").slice(0, NAME_LENGTH);
+    const name = cutText(trimmedText(body, "name"), NAME_LENGTH);
     const id = addWorkspace(call.store, name, call.account.id, now);
     furnishWorkspace(call.core, id, call.account, now, { withExamples: false });
     return { workspace: { id, name } };
@@ -57,7 +58,7 @@ export const workspaceRoutes = {
   "PATCH /api/app/workspaces/{id}": (request) => {
     const { call, body } = request;
     const id = workspaceIn(request, "owner", "admin");
-    const name = optionalText(body, "name")?.trim().slice(0, NAME_LENGTH);
+    const name = cutText(optionalText(body, "name")?.trim() ?? "", NAME_LENGTH);
     request.changes.concernsWorkspaces = true;
     if (name) call.store.run("UPDATE workspaces SET name = ? WHERE id = ?", name, id);
     if (body.avatar !== undefined)

@@ -3,6 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { RunStatus } from "@orvane/protocol/records/scheduled-tasks";
 import { localTimeZone, wallTimeAt } from "@orvane/protocol/time-zones";
 import { accountById } from "../account/accounts.ts";
@@ -338,7 +339,7 @@ export class ScheduledTasks {
   said(runId: number, words: string): void {
     this.#core.store.run(
       "UPDATE task_runs SET preview = ? WHERE id = ? AND preview = ''",
-      words.slice(0, PREVIEW_LENGTH),
+      cutText(words, PREVIEW_LENGTH),
       runId,
     );
   }
