@@ -30,7 +30,8 @@ export function serveClient(
   share: Share,
 ): void {
   share.addLink(socket);
-  const caller = core.join(signIn, () => socket.close(4001, "signed out"));
+  // Whoever ended the sign-in from here still hears that it is done.
+  const caller = core.join(signIn, () => setImmediate(() => socket.close(4001, "signed out")));
   const tell = (news: CoreNews) => {
     if (socket.bufferedAmount > 0 && share.unreadBytes > MOST_WAITING_BYTES) socket.terminate();
     else if (socket.readyState === socket.OPEN) {

@@ -183,6 +183,11 @@ test("the language chosen last holds, whichever computer connects later", async 
   expect(isSpoken("ko")()).toBe(true);
 });
 
+test("whoever deletes their account at a service hears that it is done", async () => {
+  const ann = await begin("Ann");
+  expect(await ann.call("DELETE", "/api/app/me")).toEqual({});
+});
+
 test("a hosted teammate asks its person, who is far away, before it posts for them", async () => {
   const models = await startTestModelServer();
   writeFileSync(join(house.folder, "models.json"), JSON.stringify({ url: models.url }));
