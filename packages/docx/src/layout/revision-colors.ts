@@ -1,3 +1,5 @@
+// Tracked changes show in the colour of whoever made them.
+
 const palette = [
   "#C00000",
   "#0070C0",
