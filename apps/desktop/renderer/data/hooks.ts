@@ -116,7 +116,7 @@ export function useCoreQuery<
       latest.current = next;
     return latest.current;
   }) as LiveQueryState<T>;
-  // The same for all states, for effects and texts that hang on it.
+  // `refetch` stays the same function in all states, since effects depend on it.
   const refetch = useMemo(
     () => (controller ? () => controller.refetch() : noRefetch),
     [controller],
@@ -168,7 +168,7 @@ export interface QueryPreloadSpec {
 }
 
 export interface QueryPreloadHandle {
-  /** Settles when all are ready, or when the time is up. */
+  /** Settles when all queries are ready, or when the time is up. */
   readonly ready: Promise<void>;
   data(index: number): unknown;
   release(): void;

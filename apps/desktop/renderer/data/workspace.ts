@@ -199,7 +199,7 @@ export function useTopicsQuery(
   });
 }
 
-/** The first of an agent's sessions, the latest of them. */
+/** The latest sessions of one agent: the first page of a list that may be longer. */
 export function useLatestTopics(workspaceId: string, agentId: string) {
   return useCoreData(`topics:${workspaceId}`, "conv.topics", { workspaceId, agentId });
 }

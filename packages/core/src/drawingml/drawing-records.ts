@@ -113,7 +113,7 @@ export interface ImageFill {
   readonly dpi?: number;
   readonly alpha?: number;
   readonly duotone?: Duotone;
-  /** These change the picture before it fills anything. */
+  /** Effects that change the picture before it fills anything. */
   readonly blipEffects?: readonly PictureEffect[];
   readonly rotWithShape?: boolean;
   /** Older vector markup has its own rules for the size and place of a picture. */
@@ -132,7 +132,7 @@ export interface LineEnd {
 export interface Line {
   readonly width: number;
   readonly color?: string;
-  /** A line may have more than a colour. This wins over `color`. */
+  /** A line can be painted with a gradient or a pattern, which wins over `color`. */
   readonly fill?: Fill;
   /**
    * Dashes and gaps take turns, in line widths. They win over `dashStyle`, even when the

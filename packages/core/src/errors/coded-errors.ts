@@ -29,9 +29,9 @@ export const ooxmlErrorCodes: ReadonlySet<string> = new Set([
 export class OoxmlError extends Error {
   override readonly name = "OoxmlError";
   readonly code: string;
-  /** Only errors with the code "unsupported-content" have them. */
+  /** Only errors with the code "unsupported-content" have details. */
   readonly details?: UnsupportedContent;
-  /** Only errors with the code "font-source-limit" have one. */
+  /** The limit that a font exceeds, told by errors with the code "font-source-limit" alone. */
   readonly violation?: FontSourceLimitViolation;
 
   constructor(

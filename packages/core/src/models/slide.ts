@@ -90,9 +90,9 @@ export interface ElementBase {
   readonly rotation: number;
   readonly flipH: boolean;
   readonly flipV: boolean;
-  /** Where a click on it leads. */
+  /** Where a click on the element leads. */
   readonly hyperlink?: DrawingLink;
-  /** What it shows, for those who can't see it. */
+  /** What the element shows, for those who can't see it. */
   readonly description?: string;
   /** What to draw instead where an equation can't be typeset. */
   readonly mathFallback?: MathFallback;
@@ -101,8 +101,8 @@ export type DrawingLink =
   | { readonly kind: "external"; readonly url: string }
   | { readonly kind: "internal"; readonly ref: string };
 /**
- * This takes the place of the element that has it, of so many elements before it, and of so
- * many after it.
+ * Elements to draw where an equation can't be typeset. They take the place of the equation's
+ * element, of the `before` elements below it, and of the `after` elements above it.
  */
 export interface MathFallback {
   readonly before: number;
@@ -128,11 +128,11 @@ export interface ShapeElement extends ElementBase, Effects3D, ShapeEffects {
   readonly fill?: Fill | null;
   readonly stroke?: Line | null;
   readonly textBody?: TextBody;
-  /** Its text is the heading of the slide. */
+  /** The text of the shape is the heading of the slide. */
   readonly isTitle?: boolean;
   /** A picture or chart belongs here that the file lacks, or that cannot be read. */
   readonly isUnavailable?: boolean;
-  /** Drawn by a program that laid a diagram out. */
+  /** The shape is part of a diagram, which a program has laid out. */
   readonly inDiagram?: boolean;
   /** The part of the shape that has room for text. */
   readonly textRect?: {
@@ -247,7 +247,7 @@ export interface TextBody {
     | "wordArtVertRtl";
   /** The text is turned by so many degrees within its shape. */
   readonly rotation?: number;
-  /** It does not turn with its shape. */
+  /** The text stays upright when its shape turns. */
   readonly upright?: boolean;
   readonly lIns: number;
   readonly rIns: number;
@@ -258,7 +258,7 @@ export interface TextBody {
   readonly isCut?: boolean;
   /** "norm" makes the text smaller until it fits, "sp" the shape larger. */
   readonly autoFit?: "norm" | "sp";
-  /** The program that saved the file had shrunk the text by these two. */
+  /** By `fontScale` and `lnSpcReduction` the program that saved the file had shrunk the text. */
   readonly fontScale?: number;
   readonly lnSpcReduction?: number;
   /** The file doesn't say how much the text shrinks, so that it has to be worked out. */

@@ -107,7 +107,7 @@ export interface DocSettings {
   readonly mathDefJc?: "left" | "right" | "center" | "centerGroup";
   /** The pages become a booklet: two stand on each sheet, which is folded in the middle. */
   readonly bookFoldPrinting?: boolean;
-  /** The same for a booklet that is read from right to left. */
+  /** The pages become a booklet that is read from right to left. */
   readonly bookFoldRevPrinting?: boolean;
   /** Two pages are printed on one sheet. */
   readonly printTwoOnOne?: boolean;

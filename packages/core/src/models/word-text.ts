@@ -131,7 +131,7 @@ export interface ParagraphBorders {
 }
 
 export interface FieldBoundary {
-  /** The three boundaries of one field have the same. */
+  /** The three boundaries of one field share this id. */
   readonly occurrenceId: string | number;
   readonly boundary: "begin" | "separate" | "end";
   /** The run that the boundary stands before. */
@@ -199,7 +199,7 @@ export interface FontFacts {
   readonly fontFamilyHighAnsi?: string | null;
   readonly fontFamilyEastAsia?: string | null;
   readonly fontFamilyCs?: string | null;
-  /** The file's own choice for each script, kept only where it refers to the theme. */
+  /** The fonts that the file chooses for each script, kept only where they refer to the theme. */
   readonly fontSlots?: FontSlots;
   /** Characters that belong to several scripts, such as quotation marks, follow this one. */
   readonly fontHint?: "default" | "eastAsia" | "cs";
@@ -313,7 +313,7 @@ export type LetterEdge =
       | {
           readonly kind: "outline";
           readonly widthPt: number;
-          /** Absent for that of the text. */
+          /** The edge has the colour of the text when this is absent. */
           readonly color?: string;
           readonly isHollow?: true;
         }

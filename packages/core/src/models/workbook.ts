@@ -21,7 +21,7 @@ export interface WorkbookModel {
 export interface NamedFormula {
   readonly name: string;
   readonly formula: string;
-  /** Only this sheet knows the name, by its place from 0 on. Without it, all do. */
+  /** The only sheet that knows the name, counted from 0. All sheets know it when this is absent. */
   readonly sheet?: number;
 }
 
@@ -104,12 +104,12 @@ export interface CellFormat {
 
 export interface RichText {
   readonly text: string;
-  /** These are there only when parts of the text look unlike the cell. */
+  /** The pieces of the text, listed only when some of them look unlike the cell. */
   readonly runs?: readonly { readonly text: string; readonly font?: Partial<CellFont> }[];
 }
 
 export type WorksheetUnit =
-  /** The first one: all but the rows, and the objects that lie over them. */
+  /** The first unit of a sheet holds all but its rows and the objects that lie over them. */
   | { readonly kind: "begun"; readonly worksheet: Worksheet }
   | { readonly kind: "rows"; readonly rows: readonly SheetRow[] }
   /** The last unit: what could be told only once all rows were read. */
@@ -178,7 +178,7 @@ export interface Worksheet {
   readonly isCut?: boolean;
   readonly links?: readonly CellLink[];
   readonly comments?: readonly CellComment[];
-  /** Where several change the same, the first one counts. */
+  /** Where several formats change the same, the first one counts. */
   readonly conditionalFormats: readonly ConditionalFormat[];
   readonly tables?: readonly SheetTable[];
   readonly sparklines?: readonly SparklineGroup[];
@@ -255,7 +255,7 @@ export interface SheetTable {
   readonly range: CellRange;
   readonly headerRows: number;
   readonly totalRows: number;
-  /** Only those that are shown; later ones lie over earlier ones. */
+  /** The parts that are shown. Later parts lie over earlier ones. */
   readonly parts: readonly TablePart[];
 }
 export type TablePartKind =
@@ -307,7 +307,7 @@ export interface AnchorCorner {
 export interface ConditionalFormat {
   readonly ranges: readonly CellRange[];
   readonly rule: ConditionalRule;
-  /** Where this rule holds, those behind it are not asked. */
+  /** Where this rule holds, the rules behind it are not asked. */
   readonly stopsIfTrue?: boolean;
 }
 export type ConditionalRule =
@@ -321,10 +321,13 @@ export type ConditionalRule =
       readonly points: readonly (ScalePoint & { readonly isBeyond?: boolean })[];
       readonly isReversed?: boolean;
       readonly hidesValue?: boolean;
-      /** Chosen one by one, from any sets; some values may have none. */
+      /** Icons that the author chose one by one, from any sets. Some values may have none. */
       readonly chosen?: readonly (ConditionIcon | undefined)[];
     }
-  /** One without a look keeps others away. Some have theirs with them. */
+  /**
+   * A test of the cell, and the look that follows: `dxfId` names one of the workbook's, `change`
+   * is the rule's own. A rule without a look only keeps the rules behind it away.
+   */
   | ({ readonly dxfId?: number; readonly change?: CellChange } & CellTest);
 
 export interface ConditionIcon {

@@ -15,7 +15,7 @@ import type { StorySource } from "./story-source.ts";
 export type BlockNode = ParagraphNode | TableNode;
 
 export interface NodeBase {
-  /** No other node of the page has the same. */
+  /** No other node of the page has the same id. */
   readonly id: string;
   /** The place in the document that the node comes from. */
   readonly source: StorySource;
@@ -25,7 +25,7 @@ export interface NodeBase {
   readonly flowBounds: RectPt;
   readonly inkBounds: RectPt;
   readonly clipBounds?: RectPt;
-  /** The flow goes on so much further down. */
+  /** How much further down the flow goes on. */
   readonly advancePt: number;
   readonly diagnostics?: readonly LayoutDiagnostic[];
 }
@@ -44,8 +44,8 @@ export interface ParagraphNode extends NodeBase {
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
   /**
-   * Only text frames have it. A frame that belongs to the "page" stays when the flow around
-   * it moves.
+   * Only paragraphs of text frames have an owner. A frame that belongs to the "page" stays when
+   * the flow around it moves.
    */
   readonly sectionFlowOwnership?: "page" | "host-flow";
   readonly spacing: { readonly beforePt: number; readonly afterPt: number };

@@ -19,7 +19,7 @@ export function isSamePoint(one: Point | undefined, other: Point | undefined): b
   return one?.xPt === other?.xPt && one?.yPt === other?.yPt;
 }
 
-/** The smallest rectangle around all of them. The list must not be empty. */
+/** The smallest rectangle around all others. The list must not be empty. */
 export function unionBounds(rects: readonly RectPt[]): RectPt {
   const xPt = least(rects.map((rect) => rect.xPt));
   const yPt = least(rects.map((rect) => rect.yPt));
@@ -28,7 +28,7 @@ export function unionBounds(rects: readonly RectPt[]): RectPt {
   return { xPt, yPt, widthPt: right - xPt, heightPt: bottom - yPt };
 }
 
-/** Edges that lie on each other don't count. */
+/** Rectangles that only touch each other do not overlap. */
 export function overlap(one: RectPt, other: RectPt): boolean {
   return (
     one.xPt < other.xPt + other.widthPt - 0.01 &&

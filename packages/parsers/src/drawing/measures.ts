@@ -16,7 +16,7 @@ const emuPerUnit: ReadonlyMap<string, number> = new Map([
   ["pi", 12 * emuPerPoint],
 ]);
 
-/** 1 is the whole. */
+/** Reads a share, of which 1 is the whole. */
 export function fractionAttribute(
   element: XmlElement | undefined,
   name: string,
@@ -30,7 +30,7 @@ export function fractionAttribute(
   return Number.isFinite(value) ? value / 100 : undefined;
 }
 
-/** Degrees. */
+/** Reads an angle in degrees. */
 export function angleAttribute(element: XmlElement | undefined, name: string): number | undefined {
   const value = numberAttribute(element, name);
   return value === undefined ? undefined : value / 60_000;

@@ -186,7 +186,7 @@ export interface GroupMessage {
   readonly thread_root_id?: string | null;
   /** The message that this one answers in the same stream. */
   readonly reply_to_id?: string | null;
-  /** That message, where it isn't handed out beside this one. */
+  /** The answered message, where it isn't handed out beside this one. */
   readonly reply_to?: AnsweredMessage | null;
   readonly system_event?: GroupSystemEvent | null;
   readonly reactions?: readonly MessageReaction[];
@@ -294,7 +294,7 @@ export interface PendingAgentWork {
 
 /** The answer that somebody gave to a card in a message. */
 export interface UiSubmission {
-  /** The card that it answers. */
+  /** The card that was answered. */
   readonly ref: string;
   readonly rev: number;
   readonly label: string;

@@ -39,8 +39,8 @@ export function WorkbenchStoreProvider({
   );
   const [workbench] = useState(() => new Workbench(initialWorkspaceId, initialConvStreamId, core));
   useLayoutEffect(() => workbench.connect(core), [workbench, core]);
-  // Drawn with each new place. The effect runs after those of all views below, which by
-  // then hold their queries.
+  // The provider is drawn with each new place, so that its effect runs after those of all
+  // views below. By then they hold their queries.
   useSyncExternalStore(workbench.subscribe, workbench.getArrivals);
   useEffect(() => workbench.afterCommit());
   return <WorkbenchContext value={workbench}>{children}</WorkbenchContext>;
@@ -68,7 +68,10 @@ export function useWorkspaceId(): string {
   return useWorkbenchState(({ activeWorkspaceId }) => activeWorkspaceId);
 }
 
-/** Chosen on the way to another workspace, they are meant there: each has them. */
+/**
+ * Every workspace has these pages. Whoever chooses one on the way to another workspace means
+ * the page there.
+ */
 const pagesOfEveryWorkspace: readonly Page["kind"][] = ["members", "marketplace", "scheduled"];
 
 /**

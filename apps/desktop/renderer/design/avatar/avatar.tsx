@@ -35,7 +35,7 @@ export interface AvatarProps {
   readonly size?: AvatarSize;
   readonly fallback?: AvatarFallback;
   readonly busy?: boolean;
-  /** Nothing beside it says whose face it is. */
+  /** The avatar stands alone: nothing beside it says whose face it is. */
   readonly alone?: boolean;
   readonly className?: string;
 }

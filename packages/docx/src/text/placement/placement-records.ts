@@ -27,9 +27,9 @@ export interface PlacedLine {
   readonly range: TextRange;
   readonly bounds: RectPt;
   readonly baselinePt: number;
-  /** The next line begins so much further down. */
+  /** How much further down the next line begins. */
   readonly advancePt: number;
-  /** So much did justification add to the line. */
+  /** The width that justification has added to the line. */
   readonly justificationExpansionPt?: number;
   /** What stands on the line, from left to right. */
   readonly placements: readonly RetainedPlacement[];
@@ -81,7 +81,7 @@ interface DrawingPlacement extends PlacementBase, ClippedObject {
   readonly advancePt: number;
 }
 interface ClippedObject {
-  /** Only what lies within the line is seen. Both places count from the object's top. */
+  /** The part of the object that lies within the line, and alone is seen, from the object's top. */
   readonly lineClip?: { readonly topPt: number; readonly bottomPt: number };
   /** The object is seen where it reaches beyond its table cell. */
   readonly escapesCellClip?: true;
@@ -124,7 +124,7 @@ export interface RetainedText {
   /** The text stands below a guide. */
   readonly rubyBasePiece?: true;
   readonly tateChuYoko?: true;
-  /** This is a hyphen that shows only because the line ends here. */
+  /** The text is a hyphen that shows only because the line ends here. */
   readonly optionalHyphenGlyph?: true;
   readonly trailingSpaceCompressionPt?: number;
 }
@@ -281,7 +281,7 @@ export interface RetainedTypography {
   readonly emphasis?: {
     readonly authored: NonNullable<SegmentStyle["emphasisMark"]>;
     readonly mark: Omit<PositionedGlyph, "origin"> & { readonly inkBounds: InkBounds };
-    /** What each cluster covers. Its mark stands above that. */
+    /** What each cluster covers. The emphasis mark of a cluster stands above it. */
     readonly clusterInk: readonly InkBounds[];
   };
 }

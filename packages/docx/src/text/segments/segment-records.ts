@@ -135,11 +135,11 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   textShapeRequest: ShapeRequest;
   /** The segment gives its line a height and takes no room. */
   readonly metricOnly?: true;
-  /** The letter that is measured for that height. */
+  /** The letter that is measured for the height of a segment with `metricOnly`. */
   readonly metricProbeText?: string;
   /** The text counts as East Asian where its line gets a height. */
   readonly metricEastAsian?: boolean;
-  /** These are capitals made of small letters. */
+  /** The text's capitals are made of small letters. */
   readonly smallCaps?: boolean;
   /** Digits are ordered as Arabic ones, which matters where directions meet. */
   readonly digitsAsAN?: boolean;
@@ -163,13 +163,13 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   seaBreaks?: readonly number[];
   noBreakRanges?: readonly TextRange[];
 
-  /** The segment has no width. It turns into this hyphen when a line ends with it. */
+  /** An optional hyphen has no width. The segment turns into this one when a line ends with it. */
   optionalHyphen?: TextSegment;
-  /** Places inside the text at which such a hyphen may appear. */
+  /** Places inside the text at which an optional hyphen may appear. */
   optionalHyphenBreaks?: readonly OptionalHyphenBreak[];
-  /** The segment is a part of a word that holds such hyphens. */
+  /** The segment is a part of a word that holds optional hyphens. */
   optionalHyphenWord?: boolean;
-  /** The segment is such a hyphen itself, at the end of its line. */
+  /** The segment is an optional hyphen that shows, at the end of its line. */
   optionalHyphenGlyph?: true;
 
   /**
@@ -179,7 +179,7 @@ export interface TextSegment extends SegmentBase, MeasuredText {
   autoSpaceBeforePt?: number;
   autoSpaceLeadingPt?: number;
   autoSpaceCompressible?: boolean;
-  /** Each of these narrows the character that ends there. They are in order. */
+  /** Each entry narrows the character that ends at its place. The places are in order. */
   punctuationCompressions?: readonly WidthAdjustment[];
   spaceAdjustmentPt?: number;
   widthBalanceGridDeltaFactor?: 0.5 | 1;
@@ -296,7 +296,7 @@ export interface RubyCell {
    * middle of the base sideways.
    */
   readonly raisePt: number;
-  /** The guide reaches so far beyond that. */
+  /** How far the guide reaches beyond `raisePt`. */
   readonly headPt: number;
   /** Units stand in the order in which they are seen. */
   readonly units: readonly RubyUnit[];

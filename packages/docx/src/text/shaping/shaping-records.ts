@@ -59,7 +59,7 @@ export interface ResolvedFace {
   readonly resolvedFamily: string;
   readonly route: FontRoute;
   readonly source: FaceSource;
-  /** Begins with "office-local:" for faces that office applications installed. */
+  /** The face's identity. It begins with "office-local:" if an office application installed it. */
   readonly resourceIdentity?: string;
   /**
    * The weight that was asked for. The canvas thickens a face that doesn't have it, and
@@ -96,7 +96,7 @@ export interface ShapeRequest extends FontSelection {
   readonly fontSizePt: number;
   readonly letterSpacingPt?: number;
   readonly kerning?: boolean;
-  /** The first of these is for Latin text, the second for complex scripts. */
+  /** The language of Latin text. `complexScriptLanguage` is that of complex scripts. */
   readonly language?: string;
   readonly complexScriptLanguage?: string;
   /**
@@ -106,7 +106,7 @@ export interface ShapeRequest extends FontSelection {
   readonly canvasEastAsiaLanguage?: string | null;
   /** The language that was chosen for the whole piece, so that its slices are drawn alike. */
   readonly canvasLanguagePin?: CanvasLanguagePin;
-  /** This text decides about East Asian stand-ins, in place of the slice's own. */
+  /** The whole text that a slice was cut from. It decides about East Asian stand-ins. */
   readonly faceText?: string;
   /** The text stands in vertical lines. */
   readonly verticalForms?: boolean;

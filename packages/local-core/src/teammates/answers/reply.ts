@@ -43,7 +43,7 @@ export interface Reply {
   readonly figures?: Figures;
   /** What another program said. It is shown as it is, and never read as markup. */
   readonly quoted?: { readonly source: string; readonly text: string };
-  /** These are shown between the text and the files, but not in groups. */
+  /** Blocks that are shown between the text and the files, but not in groups. */
   readonly blocks?: readonly MessageBlock[];
   /** An interactive card. */
   readonly card?: unknown;
