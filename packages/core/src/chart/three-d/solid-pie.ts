@@ -46,7 +46,7 @@ export function paintSolidPie(
   const [series] = chart.series;
   const tilt = Math.sin(radians(clamp(chart.view3D?.rotX ?? USUAL_TILT, 10, 90)));
   const rise = THICKNESS * Math.sqrt(1 - tilt ** 2) * ((chart.view3D?.heightPercent ?? 100) / 100);
-  paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot }) => {
+  paintRadialChart(context, chart, rect, scale, rotation, ({ rect: plot, isManual }) => {
     if (!series) return;
     // The disc takes all of the plot's height but what its rim needs.
     const radius = Math.min(plot.w / 2, plot.h / (2 * tilt + rise)) * 0.96;
@@ -63,11 +63,13 @@ export function paintSolidPie(
     const slices = layoutSlices(sliceValues(series), angle);
     const flatChart = flat(rect);
     const { radius: fontRadius } = largest;
-    const { ring, labels } = fitDiscToLabels(largest, room, (disc) =>
+    const measure = (disc: Ring) =>
       measurePieLabels(context, chart, series, slices, disc, flatChart, scale, fontRadius).map(
         (label) => ({ ...label, height: label.height / tilt }),
-      ),
-    );
+      );
+    const { ring, labels } = isManual
+      ? { ring: largest, labels: measure(largest) }
+      : fitDiscToLabels(largest, room, measure);
     const place = ({ x, y }: Point) => ({ x, y: plot.y + y * tilt });
     const paint = { context, scale, rotation };
     const height = rise * ring.radius;
@@ -80,7 +82,9 @@ export function paintSolidPie(
       const pulled = explosionOf(series, slice.index);
       paintSolidSlice(paint, slice, pulled, ring, place, height, fill);
     }
-    paintTiltedLabels(paint, labels, ring, flatChart, place, height, tilt);
+    // Those below the disc make way for its rim.
+    const labelRoom = isManual ? flat({ ...rect, h: rect.h - height }) : room;
+    paintTiltedLabels(paint, labels, ring, labelRoom, rect, place, height, tilt);
   });
 }
 
@@ -127,13 +131,13 @@ function paintTiltedLabels(
   labels: readonly SliceLabel[],
   ring: Ring,
   room: Rect,
+  chart: Rect,
   place: (point: Point) => Point,
   height: number,
   tilt: number,
 ): void {
   const outside = labels.filter(({ isOutside }) => isOutside);
   const places = layoutOutsideEndLabels(outside, ring, room);
-  const chart = { ...room, ...place(room), h: room.h * tilt };
   for (const label of labels) {
     const { block, slice } = label;
     const { width: w, height: h } = block;

@@ -160,6 +160,26 @@ test.each([
   expect(own.y - moved.y).toBeCloseTo(0);
 });
 
+test("labels that crowd around a solid pie stay below its title, and on the chart", () => {
+  const values = [40, 300, 500, 20, 20, 20, 20, 20, 20];
+  const seriesDataLabels = { showVal: true, showCatName: true, position: "outEnd" } as const;
+  const { texts } = paint(
+    {
+      chartType: "pie",
+      title: "Title",
+      categories: values.map((_, index) => `category ${index}`),
+      view3D: { rotX: 30 },
+      series: [testSeries(values, { seriesDataLabels })],
+    },
+    1,
+    0,
+    threeDRenderer,
+  );
+  const [title = 0, ...labels] = texts.map(({ canvasY }) => canvasY);
+  expect(Math.min(...labels)).toBeGreaterThan(title + 10);
+  expect(Math.max(...labels)).toBeLessThan(300);
+});
+
 test("a solid without a colour leaves no shade", () => {
   const series = [testSeries([1], { fill: { fillType: "none" } })];
   const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a"], view3D, series };
