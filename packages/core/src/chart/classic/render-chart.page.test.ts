@@ -96,6 +96,16 @@ test("slices are as large as their shares, and pulled out ones leave the middle"
   ]);
   const pulled = { ...series, dataPointOverrides: [{ idx: 0, explosion: 50 }] };
   expect(paint({ ...pie, series: [pulled] }).pixel(210, 140)).toEqual([0, 0, 0, 0]);
+
+  const seriesDataLabels = { showVal: true, showLeaderLines: true, position: "outEnd" } as const;
+  const dataLabelOverrides = [{ idx: 0, manualLayout: { x: 0.1, y: 0 } }];
+  const led = paint({ ...pie, series: [{ ...pulled, seriesDataLabels, dataLabelOverrides }] });
+  // The line to its label begins at its rim.
+  const colors = new Set<string>();
+  for (let x = 265; x < 300; x++) {
+    for (let y = 55; y < 85; y++) colors.add(led.pixel(x, y).join());
+  }
+  expect([...colors]).toEqual(["255,0,0,255"]);
 });
 
 test("a shadow falls behind the chart area, not onto it", () => {

@@ -89,7 +89,8 @@ export function measurePieLabels(
       const startsAtRim = !isRing && (position === "outEnd" || isTooLarge);
       const start = startsAtRim ? placeAtRim(outer, ring) : insideBox(inner, ring);
       const box = resolveManualLayout(manualLayout, rect, start) ?? start;
-      return [{ ...(isOnDisc(box, ring) ? inner : outer), startsAtRim }];
+      const isInside = isOnDisc(box, pulledRing(ring, slice, pulled));
+      return [{ ...(isInside ? inner : outer), startsAtRim }];
     }
     if (isRing || (position !== "outEnd" && position !== "bestFit")) {
       const isShown = position === "ctr" || hasRoom(slice, ring, inside.fontSize);
@@ -204,16 +205,17 @@ export function paintPieDataLabels(
   const outside = labels.filter(({ isOutside }) => isOutside);
   const places = layoutOutsideEndLabels(outside, ring, room);
   const placed = labels.map((label) => {
-    const { block, slice } = label;
     const { box, isMoved } = places.get(label) ?? {
       box: label.startsAtRim ? placeAtRim(label, ring) : insideBox(label, ring),
       isMoved: false,
     };
-    const moved = resolveManualLayout(block.label.manualLayout, rect, box);
-    return { block, slice, box: moved ?? box, isMoved: isMoved || moved !== undefined };
+    const moved = resolveManualLayout(label.block.label.manualLayout, rect, box);
+    return { ...label, box: moved ?? box, isMoved: isMoved || moved !== undefined };
   });
-  for (const { block, slice, box, isMoved } of placed) {
-    if (isMoved && block.label.showLeaderLines) paintSliceLeader(context, slice, ring, box, scale);
+  for (const label of placed) {
+    if (label.isMoved && label.block.label.showLeaderLines) {
+      paintSliceLeader(context, label, ring, label.box, scale);
+    }
   }
   // Filled boxes come first, since they would cover the texts of their neighbours.
   const isFilled = ({ label: { labelBox } }: LabelBlock) =>
@@ -228,12 +230,13 @@ export function paintPieDataLabels(
 /** Only where the label has left the rim of its slice. */
 function paintSliceLeader(
   context: Context2d,
-  { start, sweep }: Slice,
-  { cx, cy, radius }: Ring,
+  { slice, pulled }: SliceLabel,
+  ring: Ring,
   box: Rect,
   scale: number,
 ): void {
-  const angle = start + sweep / 2;
+  const { cx, cy, radius } = pulledRing(ring, slice, pulled);
+  const angle = middleOf(slice);
   const rim = { x: cx + radius * Math.cos(angle), y: cy + radius * Math.sin(angle) };
   const near = { x: clamp(rim.x, box.x, box.x + box.w), y: clamp(rim.y, box.y, box.y + box.h) };
   const isOutside = Math.hypot(near.x - cx, near.y - cy) > radius;
