@@ -91,6 +91,17 @@ test("the first page waits for no formula behind it", async () => {
   expect([before[0], new Set(typeset)]).toEqual([["a"], new Set(["a", "b"])]);
 });
 
+test("the first page waits no longer for a formula that can't be had", async () => {
+  const math: MathRenderer = {
+    loadMathJax: async () => {},
+    mathMLToSvg: () => Promise.reject(new Error("No formula can be typeset")),
+  };
+  const formula = "<w:p><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></w:p>";
+  const { news, laidOut } = await open(formula + paragraphs(900) + page(300), math);
+  await laidOut;
+  expect(news[0]!.pages).toHaveLength(1);
+});
+
 test("all of a text is shown whose rest comes while its changes are being opened", async () => {
   const formula = "<w:p><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></w:p>";
   let release = () => {};

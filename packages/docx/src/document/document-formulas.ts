@@ -19,7 +19,6 @@ export class Formulas {
   readonly #byMarkup = new Map<string, EquationSvg>();
   /** A layout had to do without them. */
   readonly #missed = new Set<string>();
-  readonly #failed = new Set<string>();
 
   constructor(resources: PaintResources, math: MathRenderer | undefined) {
     this.#resources = resources;
@@ -29,7 +28,7 @@ export class Formulas {
   /** For layouts, which ask for its size. */
   get(key: string): EquationSvg | undefined {
     const drawing = this.drawings.get(key);
-    if (!drawing && this.#math && !this.#failed.has(key)) this.#missed.add(key);
+    if (!drawing) this.#missed.add(key);
     return drawing;
   }
 
@@ -41,12 +40,13 @@ export class Formulas {
     return this.#typeset([...this.#resources.keys()].filter((key) => edgeKey.test(key)));
   }
 
-  /** True when a layout has missed any: it begins anew with them. */
+  /** True when there are any that a layout has missed: it begins anew with them. */
   async learn(): Promise<boolean> {
+    const { size } = this.drawings;
     const missed = [...this.#missed];
     this.#missed.clear();
     await this.#typeset(missed);
-    return missed.length > 0;
+    return this.drawings.size > size;
   }
 
   async #typeset(keys: Iterable<string>): Promise<void> {
@@ -62,7 +62,6 @@ export class Formulas {
         this.#byMarkup.set(mathML, drawing);
         this.drawings.set(key, drawing);
       } catch (error) {
-        this.#failed.add(key);
         console.warn("[ooxml] a formula cannot be typeset:", error);
       }
     }
