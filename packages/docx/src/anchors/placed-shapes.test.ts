@@ -71,6 +71,16 @@ test("a box that cuts its text off still shows the border over the first line", 
   expect(clipRects[0]?.yPt).toBeLessThanOrEqual(border!.from.yPt - border!.widthPt / 2);
 });
 
+test.each([
+  ["horz", 0, 50],
+  ["mongolianVert", 10, 50],
+])("a box with %s text cuts off what runs over at its end", (vert, startPt, heightPt) => {
+  const content = inText(60, 60, { text: lines(9), vert }).replaceAll('Ins="0"', 'Ins="127000"');
+  const [host] = paragraphsOf(paragraph(content));
+  const [{ flowBounds, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
+  expect(clipRects).toMatchObject([{ yPt: flowBounds.yPt + startPt, heightPt }]);
+});
+
 test("text in a round shape begins inside its outline", () => {
   const text = lines(1);
   const [host] = paragraphsOf(paragraph(inText(100, 100, { text, shape: "ellipse" })));

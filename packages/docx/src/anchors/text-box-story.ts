@@ -83,7 +83,11 @@ export function layoutTextBoxStory(
       ? { clipRects: vmlTextRects.map((rect) => turnedBack(partOf(box, rect), box, linesTurn)) }
       : textAutofit === "none" && {
           // Text runs over at its end alone. A border over the first line reaches into the inset.
-          clipRects: [{ ...frame, heightPt: bounds.yPt + bounds.heightPt - frame.yPt }],
+          clipRects: [
+            beginsLeft
+              ? { ...frame, yPt: topPt, heightPt: frame.yPt + frame.heightPt - topPt }
+              : { ...frame, heightPt: topPt + roomPt - frame.yPt },
+          ],
         }),
   };
 }
