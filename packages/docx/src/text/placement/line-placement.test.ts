@@ -4,7 +4,7 @@ import {
   retainedLinesOf,
 } from "../../paragraph/retained/retained-lines.fixture.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
-import { measuredBy, textRun } from "../segments/segments-of.fixture.ts";
+import { measuredBy, segmentEnvironment, textRun } from "../segments/segments-of.fixture.ts";
 import type { RetainedLine, TextPlacement } from "./placement-records.ts";
 
 // Ten points type at half an em a character: a line of 100 points holds 20 characters.
@@ -208,6 +208,19 @@ test.each([
     expect(spans.flat()).toEqual(seen);
   },
 );
+
+test.each([
+  ["an English", "aaaa", {}, {}],
+  ["a Hebrew", "אבגד", rtl, isRtl],
+])("underlined spaces behind %s word end with their line", (_name, word, format, context) => {
+  const { compat } = segmentEnvironment();
+  const environment = { compat: { ...compat, ulTrailSpace: true } };
+  const text = textRun(word + " ".repeat(30), { underline: true, ...format });
+  const breaking = { lineFit: { fraction: 1, reserveShare: 0, rtlVisiblePrefix: true } };
+  const [line] = retainedLinesOf([text], { widthPt: 97, context, environment, breaking });
+  const [underline] = textsOf(line!).flatMap(({ decorations }) => decorations);
+  expect([underline?.from.xPt, underline?.to.xPt]).toEqual([0, 97]);
+});
 
 test.each([
   ["left-to-right", [textRun("aa bb\tcc dd ", words)], {}, ["0-10", "15-25", "36-46", "51-61"]],

@@ -14,12 +14,17 @@ import { endUnderlinesAtGlyphs, joinContinuousDecorations } from "./decoration-j
 import { justifyLine } from "./line-justification.ts";
 import { cutForOrder, orderedItem } from "./line-pieces.ts";
 import { placeObject, placeTab, placeText } from "./placed-items.ts";
-import type { PlacedLine, RetainedPlacement, RetainedSegment } from "./placement-records.ts";
+import type {
+  PlacedLine,
+  RetainedPlacement,
+  RetainedSegment,
+  TextPlacement,
+} from "./placement-records.ts";
 import type { LinePlacementRequest, OrderedLine } from "./placement-request.ts";
 import { addRunBorders } from "./run-borders.ts";
 import {
   advanceFrom,
-  clipPlacementAt,
+  clipPlacement,
   noHang,
   type SpaceHang,
   trailingSpaceHang,
@@ -69,8 +74,8 @@ export function buildLinePlacement(request: LinePlacementRequest): PlacedLine {
           request.textXPt + request.decimalTabPt - placedPt + widthBehindDecimalPlace(segments),
         );
   const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
-  if (hang.rightPt > 0) trimSpacesAtRight(placements, request, lineStartPt + widthPt);
-  if (hang.leftPt > 0 && !request.ulTrailSpace) trimSpacesAtLeft(placements);
+  if (hang.rightPt > 0) trimHangingSpaces(placements, request, "ltr", lineStartPt + widthPt);
+  if (hang.leftPt > 0) trimHangingSpaces(placements, request, "rtl", lineStartPt);
   if (!isRtlLine) endUnderlinesAtGlyphs(placements, segments);
   addRunBorders(placements);
   joinContinuousDecorations(placements, request.underlineOverSide);
@@ -208,33 +213,25 @@ function placeItems(request: LinePlacementRequest, line: LineInPlace): RetainedP
 }
 
 /** Underlines, highlights and the like end with the last word, or at the line's end. */
-function trimSpacesAtRight(
+function trimHangingSpaces(
   placements: RetainedPlacement[],
   { ulTrailSpace }: LinePlacementRequest,
-  lineEndPt: number,
+  direction: TextPlacement["direction"],
+  endPt: number,
 ): void {
-  for (let index = placements.length - 1; index >= 0; index--) {
+  const isRtl = direction === "rtl";
+  const [fromPt, toPt] = isRtl ? [endPt, Infinity] : [-Infinity, endPt];
+  for (const at of placements.keys()) {
+    const index = isRtl ? at : placements.length - 1 - at;
     const placement = placements[index]!;
     if (placement.kind === "anchor-host") continue;
     if (placement.kind !== "text") break;
     const visible = trailingSpaceStart(placement.text);
-    // The spaces of right-to-left text are on its other side.
-    if (visible > 0 && placement.direction === "rtl") break;
+    // Text that runs the other way has its spaces on its other side.
+    if (visible > 0 && placement.direction !== direction) break;
     placements[index] = ulTrailSpace
-      ? clipPlacementAt(placement, lineEndPt)
+      ? clipPlacement(placement, fromPt, toPt)
       : trimTrailingSpaceDecorations(placement, visible);
-    if (visible > 0) break;
-  }
-}
-
-/** The same for lines that end at the left. */
-function trimSpacesAtLeft(placements: RetainedPlacement[]): void {
-  for (const [index, placement] of placements.entries()) {
-    if (placement.kind === "anchor-host") continue;
-    if (placement.kind !== "text") break;
-    const visible = trailingSpaceStart(placement.text);
-    if (visible > 0 && placement.direction === "ltr") break;
-    placements[index] = trimTrailingSpaceDecorations(placement, visible);
     if (visible > 0) break;
   }
 }

@@ -84,17 +84,27 @@ function trimDecorationStart(line: DecorationLine, widthPt: number): DecorationL
   return withWavePath({ ...line, from: { ...line.from, xPt } });
 }
 
-/** Leaves nothing to the right of the given place. */
-export function clipPlacementAt(placement: TextPlacement, xPt: number): TextPlacement {
-  const clip = <Box extends { readonly xPt: number; readonly widthPt: number }>(box: Box): Box => ({
-    ...box,
-    widthPt: Math.max(0, Math.min(box.widthPt, xPt - box.xPt)),
-  });
+/** Leaves nothing outside of the given places. */
+export function clipPlacement(
+  placement: TextPlacement,
+  fromPt: number,
+  toPt: number,
+): TextPlacement {
+  const clip = <Box extends { readonly xPt: number; readonly widthPt: number }>(box: Box): Box => {
+    const xPt = Math.max(fromPt, box.xPt);
+    return { ...box, xPt, widthPt: Math.max(0, Math.min(toPt, box.xPt + box.widthPt) - xPt) };
+  };
   return {
     ...placement,
     decorations: placement.decorations
-      .filter(({ from }) => from.xPt < xPt)
-      .map((line) => trimDecorationEnd(line, Math.max(0, line.to.xPt - xPt))),
+      .filter(({ from, to }) => from.xPt < toPt && to.xPt > fromPt)
+      .map((line) =>
+        withWavePath({
+          ...line,
+          from: { ...line.from, xPt: Math.max(fromPt, line.from.xPt) },
+          to: { ...line.to, xPt: Math.min(toPt, line.to.xPt) },
+        }),
+      ),
     highlightFragments: placement.highlightFragments?.map((fragment) => ({
       ...fragment,
       rect: clip(fragment.rect),
