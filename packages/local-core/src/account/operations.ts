@@ -1,3 +1,5 @@
+// Signing in and out at this computer, and the choice between the accounts that it has.
+
 import { normalizeLocale } from "@orvane/protocol/i18n/locales";
 import { readInvitation } from "@orvane/protocol/invitation";
 import type { BootstrapData } from "@orvane/protocol/records/workspace";

@@ -1,4 +1,5 @@
-// A message enters its conversation, and the teammates hear it.
+// A message enters its conversation, and the teammates hear it. The first one gives a session its
+// title.
 
 import { firstNameOf } from "../account/accounts.ts";
 import type { Call } from "../call.ts";

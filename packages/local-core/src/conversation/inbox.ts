@@ -1,4 +1,5 @@
-// The list of conversations: groups and people, and one row for each agent.
+// The list of conversations: groups and people, and one row for each agent. Each person pins and
+// mutes rows for themselves.
 
 import type {
   DirectRow,

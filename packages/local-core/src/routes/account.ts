@@ -1,3 +1,5 @@
+// What people ask of their own account: a name, the sign-ins it has, and to delete it.
+
 import type { Connectors } from "@orvane/connectors";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";

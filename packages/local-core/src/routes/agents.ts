@@ -1,3 +1,6 @@
+// What people ask of agents: to make and change one, and to read and write its instructions and
+// its memory.
+
 import type { ModelServers } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import {

@@ -19,6 +19,7 @@ import { type ConnectorRouteNeeds, connectorRoutes } from "./connectors.ts";
 import { groupRoutes } from "./groups.ts";
 import { marketplaceRoutes } from "./marketplace.ts";
 import { scheduledTaskRoutes } from "./scheduled-tasks.ts";
+import { sessionRoutes } from "./sessions.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 import { type WorkspaceRouteNeeds, workspaceRoutes } from "./workspaces.ts";
 
@@ -46,6 +47,7 @@ export type WebNeeds = AccountRouteNeeds &
 const handlers: WebHandlers<WebNeeds> = {
   ...activityRoutes,
   ...groupRoutes,
+  ...sessionRoutes,
   ...workspaceRoutes,
   ...agentRoutes,
   ...marketplaceRoutes,

@@ -1,3 +1,6 @@
+// What people ask of groups: to make, change and leave one, to add members, and to mute agents.
+// Those who see a group are told of each change.
+
 import { cutText } from "@orvane/protocol/cut-text";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
@@ -209,18 +212,6 @@ export const groupRoutes = {
       : "DELETE FROM muted_seats WHERE group_id = ? AND agent_id = ?";
     store.run(sql, group.id, agent.id);
     tell(request, group);
-    return {};
-  },
-  "DELETE /api/app/sessions/{id}": ({ call, params, changes }) => {
-    const streamId = `session:${params.id}`;
-    const workspaceId =
-      call.store.value<string>(
-        "DELETE FROM conversations WHERE id = ? AND owner_id = ? RETURNING workspace_id",
-        streamId,
-        call.account.id,
-      ) ?? notFound("The conversation");
-    changes.conversation(streamId);
-    changes.ownInbox(call.account.id, workspaceId);
     return {};
   },
 } satisfies Partial<WebHandlers>;

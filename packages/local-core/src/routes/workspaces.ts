@@ -1,3 +1,6 @@
+// What people ask of workspaces: to make and change one, to invite to it, and what its members
+// may do.
+
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";

@@ -1,3 +1,6 @@
+// Agents in the store, and the record of one that pages read. What people may change there,
+// `routes/agents.ts` decides.
+
 import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";

@@ -1,3 +1,5 @@
+// Groups and their members in the store. What people may change there, `routes/groups.ts` decides.
+
 import { randomUUID } from "node:crypto";
 import type { GroupVisibility } from "@orvane/protocol/records/groups";
 import { notFound } from "../failure.ts";

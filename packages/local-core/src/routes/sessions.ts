@@ -1,0 +1,19 @@
+// A person's conversations with agents. Only their owner can delete them.
+
+import { notFound } from "../failure.ts";
+import type { WebHandlers } from "./web-request.ts";
+
+export const sessionRoutes = {
+  "DELETE /api/app/sessions/{id}": ({ call, params, changes }) => {
+    const streamId = `session:${params.id}`;
+    const workspaceId =
+      call.store.value<string>(
+        "DELETE FROM conversations WHERE id = ? AND owner_id = ? RETURNING workspace_id",
+        streamId,
+        call.account.id,
+      ) ?? notFound("The conversation");
+    changes.conversation(streamId);
+    changes.ownInbox(call.account.id, workspaceId);
+    return {};
+  },
+} satisfies Partial<WebHandlers>;
