@@ -48,10 +48,13 @@ describe("labels name", () => {
   });
 });
 
-test("a tree with too many nodes is not laid out", () => {
+test("a tree with too many nodes or levels is not laid out", () => {
   const many = Array.from({ length: 5001 }, (_, at) => ({ path: ["a", String(at)], value: 1 }));
-  const chart = testChart({ chartType: "treemap", chartexTreemap: { rows: many } });
-  expect(checkHierarchyLayout(chart).kind).toBe("too-large");
+  const deep = [{ path: many.map(({ path }) => path[1]!), value: 1 }];
+  for (const rows of [many, deep]) {
+    const chart = testChart({ chartType: "treemap", chartexTreemap: { rows } });
+    expect(checkHierarchyLayout(chart).kind).toBe("too-large");
+  }
   expect(checkHierarchyLayout(testChart()).kind).toBe("not-hierarchy");
 });
 

@@ -31,6 +31,9 @@ export type HierarchyLayout =
     }
   | { readonly kind: "too-large" | "not-hierarchy" };
 
+/** Far more than anybody could tell apart. Each one calls the next, to lay it out and paint it. */
+const MOST_LEVELS = 200;
+
 export function checkHierarchyLayout(chart: ChartModel): HierarchyLayout {
   const isSunburst = chart.chartType === "sunburst" && chart.chartexSunburst !== undefined;
   const isTreemap = chart.chartType === "treemap" && chart.chartexTreemap !== undefined;
@@ -38,7 +41,8 @@ export function checkHierarchyLayout(chart: ChartModel): HierarchyLayout {
     ?.rows;
   if (!rows) return { kind: "not-hierarchy" };
   const nodeCount = rows.reduce((sum, { path }) => sum + path.length, 0);
-  if (nodeCount > ELEMENT_BUDGET) return { kind: "too-large" };
+  const isDeep = rows.some(({ path }) => path.length > MOST_LEVELS);
+  if (nodeCount > ELEMENT_BUDGET || isDeep) return { kind: "too-large" };
 
   const branches = buildBranches(rows);
   const labels = new Map<HierarchyNode, PointLabel>();
