@@ -19,9 +19,14 @@ export function readEquation(element: XmlElement | undefined): MathNode[] {
   );
 }
 
+/** In the letters of an equation's rows it says where these are aligned, and isn't shown. */
+const alignmentSign = "&";
+
 /** The letters of an equation in their order, for where it cannot be typeset. */
 export function plainEquation(element: XmlElement): string {
-  return element.name === "m:t" ? element.text : element.children.map(plainEquation).join("");
+  if (element.name === "m:t") return element.text;
+  const text = element.children.map(plainEquation).join("");
+  return element.name === "m:eqArr" ? text.replaceAll(alignmentSign, "") : text;
 }
 
 const hideableSides: readonly (readonly [string, EnclosingLine])[] = [
@@ -136,12 +141,11 @@ function readNode(element: XmlElement): MathNode | undefined {
   }
 }
 
-/** Signs in the letters of its rows say where these are aligned, and aren't shown. */
 function readEquationArray(element: XmlElement): MathNode {
   const rows = childrenOf(element, "m:e").map((row) => {
     const cells: MathNode[][] = [[]];
     for (const node of readEquation(row)) {
-      const parts = node.kind === "run" ? node.text.split("&") : [];
+      const parts = node.kind === "run" ? node.text.split(alignmentSign) : [];
       if (node.kind !== "run" || parts.length === 1) cells.at(-1)?.push(node);
       else {
         for (const [at, text] of parts.entries()) {

@@ -283,6 +283,13 @@ test("shows a diagram by its stored shapes", () => {
   ]);
 });
 
+test("the text of an equation is without the signs that align its rows", () => {
+  const rows = ["x&amp;=1", "&amp;=2"].map((row) => `<m:e><m:r><m:t>${row}</m:t></m:r></m:e>`);
+  const text = `<a:bodyPr/><a:p><a14:m><m:oMath><m:eqArr>${rows.join("")}</m:eqArr></m:oMath></a14:m></a:p>`;
+  const [host] = read(shape(2, frame(0, 0, 9, 9), { text }));
+  expect(textOf(host)?.paragraphs[0]?.runs).toMatchObject([{ fallbackText: "x=1=2" }]);
+});
+
 test("keeps the fallback of a shape with an equation", () => {
   const equation = `<a:bodyPr/><a:p><a14:m><m:oMathPara><m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num>
     <m:den><m:r><m:rPr><m:sty m:val="p"/></m:rPr><m:t>b</m:t></m:r></m:den></m:f></m:oMath></m:oMathPara></a14:m></a:p>`;
