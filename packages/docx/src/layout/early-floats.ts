@@ -3,6 +3,7 @@
 // leave them their room.
 
 import type { FloatRegistry, FloatScene } from "../anchors/float-registry.ts";
+import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { TablePlacement } from "../tables/table-measurement.ts";
@@ -37,7 +38,7 @@ export function earlyScene({ earlyFloats }: FloatHints): FloatScene {
 export function learnFloats<Hints extends FloatHints>(
   hints: Hints,
   nodes: readonly PlacedNode[],
-  isOverOthers: (exclusion: Exclusion) => boolean = () => false,
+  isOverOthers: (exclusion: WrapExclusion) => boolean = () => false,
 ): Hints | undefined {
   const { earlyFloats, deferredAnchorIds } = hints;
   const placed = new Set(
@@ -79,8 +80,6 @@ export function learnFloats<Hints extends FloatHints>(
   return { ...hints, earlyFloats: [...others, ...early] };
 }
 
-type Exclusion = ReturnType<typeof buildFloatWrapExclusions>[number];
-
 /** A table may have become longer than it was when the text made room for it. */
 function holds(room: RectPt, float: RectPt): boolean {
   return (
@@ -89,7 +88,7 @@ function holds(room: RectPt, float: RectPt): boolean {
   );
 }
 
-function reaches({ wrap, bounds }: Exclusion, node: BlockNode): boolean {
+function reaches({ wrap, bounds }: WrapExclusion, node: BlockNode): boolean {
   const { flowBounds } = node;
   if (flowBounds.yPt + flowBounds.heightPt <= bounds.yPt) return false;
   if (node.kind === "table") return overlap(flowBounds, bounds);
