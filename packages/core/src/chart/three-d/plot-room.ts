@@ -12,7 +12,12 @@ import {
   paintSideLabels,
 } from "../classic/axes/category-labels.ts";
 import { writeTurned } from "../classic/axes/turned-text.ts";
-import { axisTextColor, measureValueLabels, type ValueLabels } from "../classic/axes/value-axis.ts";
+import {
+  axisTextColor,
+  LABEL_SPACING,
+  measureValueLabels,
+  type ValueLabels,
+} from "../classic/axes/value-axis.ts";
 import type { CartesianData } from "../classic/cartesian/cartesian-data.ts";
 import { scaleOfCategories } from "../classic/cartesian/category-scales.ts";
 import { scaleOfAxis } from "../classic/cartesian/value-extents.ts";
@@ -142,12 +147,16 @@ interface PlacedText {
 }
 
 /** Those that would lie on the last one are left out. */
-function withoutCrowding(texts: readonly PlacedText[], fontPx: number): PlacedText[] {
+function withoutCrowding(
+  texts: readonly PlacedText[],
+  width: number,
+  height: number,
+): PlacedText[] {
   const kept: PlacedText[] = [];
   for (const text of texts) {
     const last = kept.at(-1);
     const isApart =
-      !last || Math.abs(text.y - last.y) >= fontPx || Math.abs(text.x - last.x) >= 2 * fontPx;
+      !last || Math.abs(text.y - last.y) >= height || Math.abs(text.x - last.x) >= width;
     if (isApart) kept.push(text);
   }
   return kept;
@@ -183,7 +192,8 @@ export function paintRoomLabels(
   context.textAlign = roles.isHorizontal ? "center" : "right";
   const { labelRotation } = values.axis;
   const outward = roles.isHorizontal ? { dx: 0, dy: 1 } : { dx: -1, dy: 0 };
-  for (const { text, x, y } of withoutCrowding(valueLabels, values.height)) {
+  const valueWidth = values.width + LABEL_SPACING * scale;
+  for (const { text, x, y } of withoutCrowding(valueLabels, valueWidth, values.height)) {
     const near = y - (outward.dy * values.fontPx) / 2;
     if (labelRotation) writeTurned(context, text, x, near, outward, values.fontPx, labelRotation);
     else context.fillText(text, x, y);
@@ -196,7 +206,7 @@ export function paintRoomLabels(
     const { x, y } = project(isRightNearer ? 1 : 0, 0, depth);
     return { text, x: x + gap, y: y + values.fontPx / 2 };
   });
-  for (const { text, x, y } of withoutCrowding(names, values.fontPx))
+  for (const { text, x, y } of withoutCrowding(names, 2 * values.fontPx, values.fontPx))
     writeLines(context, [fitLabel(context, text, chartRight - x)], x, y);
   context.restore();
   for (const label of categoryLabels.shown) {

@@ -180,6 +180,18 @@ test("labels that crowd around a solid pie stay below its title, and on the char
   expect(Math.max(...labels)).toBeLessThan(300);
 });
 
+test("values below solid bars that lie keep apart, however long they are", () => {
+  const front = { rotX: 0, rotY: 0, rightAngleAxes: true };
+  const logarithmic = { valAxisLogBase: 10, series: [testSeries([1e12])] };
+  const chart = { chartType: "clusteredBarH", categories: ["a"], view3D: front } as const;
+  const { texts } = paint({ ...chart, ...logarithmic }, 1, 0, threeDRenderer);
+  const places = texts.filter(({ text }) => /^10*$/.test(text)).map(({ x }) => x);
+  expect(places.length).toBeGreaterThan(2);
+  // The longest has 13 digits.
+  for (const [index, x] of places.slice(1).entries())
+    expect(x - places[index]!).toBeGreaterThan(50);
+});
+
 test("a solid without a colour leaves no shade", () => {
   const series = [testSeries([1], { fill: { fillType: "none" } })];
   const pie: Partial<ChartModel> = { chartType: "pie", categories: ["a"], view3D, series };

@@ -19,7 +19,7 @@ export const axisTextColor = "555555";
 export const axisLineColor = "BFBFBF";
 export const AXIS_LINE_PT = 0.75;
 /** Labels below a plot stay this many points apart. */
-const LABEL_SPACING = 2;
+export const LABEL_SPACING = 2;
 
 export interface ValueLabels {
   readonly axis: ValueAxis;
