@@ -61,3 +61,27 @@ export function inkApart(paint: Paint, width = 700, height = 60): number {
   }
   return ink === 0 ? 1 : apart / ink;
 }
+
+/** One letter. Browsers would take seconds to shape it. */
+export const heapOfMarks = `e${"\u0301".repeat(8000)}`;
+
+/** The length of the longest text that a canvas is given meanwhile, to measure or to draw. */
+export function longestShaped(paint: (context: OffscreenCanvasRenderingContext2D) => void): number {
+  const { prototype } = OffscreenCanvasRenderingContext2D;
+  const { measureText, fillText } = prototype;
+  let longest = 0;
+  prototype.measureText = function (text) {
+    longest = Math.max(longest, text.length);
+    return measureText.call(this, text);
+  };
+  prototype.fillText = function (text, ...place) {
+    longest = Math.max(longest, text.length);
+    fillText.call(this, text, ...place);
+  };
+  try {
+    paint(new OffscreenCanvas(700, 60).getContext("2d")!);
+  } finally {
+    Object.assign(prototype, { measureText, fillText });
+  }
+  return longest;
+}

@@ -1,5 +1,6 @@
 // Keeps the highlights of found text on the mounted units.
 
+import { measureText } from "../text/shown-texts.ts";
 import type { TextWidth } from "./layer-measures.ts";
 import type { UnitSlot } from "./page-slot.ts";
 
@@ -38,7 +39,7 @@ export class FindHighlightPainter<Run> {
     if (!context) return (text) => text.length;
     return (text) => {
       context.font = font;
-      return context.measureText(text).width;
+      return measureText(context, text).width;
     };
   };
 }

@@ -1,6 +1,7 @@
 // What lies over the picture of a page: its text, invisible but there to be selected, and
 // the marks of found text. Places are shares of the page, which survive zooming.
 
+import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { FindHighlightColors } from "@orvane/core/viewer/document-viewer";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
@@ -47,7 +48,7 @@ export function buildDocxTextLayer(
     readPictures(first);
     const { bounds, textBounds, scaleX, visibleBounds } = run;
     const span = layer.ownerDocument.createElement("span");
-    span.textContent = run.text;
+    span.textContent = withFewerMarks(run.text);
     // Letters between wider gaps are spread as they were painted.
     span.style.cssText =
       "position:absolute;overflow:clip;white-space:pre;text-align:justify;text-align-last:justify;" +

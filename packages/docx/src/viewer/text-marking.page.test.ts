@@ -1,3 +1,4 @@
+import { heapOfMarks } from "@orvane/core/text/letter-runs.fixture";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -208,4 +209,10 @@ test("a paragraph is taken whole where it goes on on the next page", async () =>
   const { x, y } = boxOf("word0");
   drag([x + 5, y + 5], [x + 5, y + 5], { detail: 3 });
   expect(copied()).toBe(long);
+});
+
+test("the browser lays out few of the accents that are heaped on one letter", async () => {
+  await open(text(heapOfMarks));
+  const letters = () => container.querySelector("[data-run-index]")?.textContent;
+  await expect.poll(letters).toMatch(/^e\u0301{9,200}$/);
 });

@@ -1,5 +1,10 @@
 import type { SlideTextRun } from "@orvane/core/models/slide";
-import { inkApart, letterRuns } from "@orvane/core/text/letter-runs.fixture";
+import {
+  heapOfMarks,
+  inkApart,
+  letterRuns,
+  longestShaped,
+} from "@orvane/core/text/letter-runs.fixture";
 import { expect, test } from "vitest";
 import { paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textRun } from "./text-canvas.fixture.ts";
@@ -26,4 +31,13 @@ test.each(letterRuns)("a slide reads the same letter by letter: $script", ({ run
 test("an Arabic word stays together when its letters are to be spaced", () => {
   const runs = ["م", "در", "سة"].map((text, at) => ({ text, color: `00000${at}` }));
   expect(partApart(runs, true, { letterSpacing: 3 })).toBeLessThan(0.02);
+});
+
+test("a slide isn't held up by a letter with thousands of accents", () => {
+  const longest = longestShaped((context) => {
+    const body = textBody([paragraph("", { runs: [textRun(`${heapOfMarks} and more`)] })]);
+    paintTextBody(context, body, { x: 0, y: 0, w: 700, h: 60 }, pointScale);
+  });
+  expect(longest).toBeGreaterThan(9);
+  expect(longest).toBeLessThan(200);
 });

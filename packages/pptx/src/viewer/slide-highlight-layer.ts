@@ -1,5 +1,6 @@
 // Marks found text on a slide.
 
+import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
@@ -45,15 +46,15 @@ export function buildPptxHighlightLayer(
     let done = 0;
     for (const { start, end, isActive } of own) {
       const mark = layer.ownerDocument.createElement("mark");
-      mark.textContent = run.text.slice(start, end);
+      mark.textContent = withFewerMarks(run.text.slice(start, end));
       // The mark is higher than the line, which clips it.
       mark.style.cssText = `color:transparent;padding:${run.h}px 0`;
       mark.style.background = isActive ? active : match;
       mark.dataset.active = String(isActive);
-      text.append(run.text.slice(done, start), mark);
+      text.append(withFewerMarks(run.text.slice(done, start)), mark);
       done = end;
     }
-    text.append(run.text.slice(done));
+    text.append(withFewerMarks(run.text.slice(done)));
     box.element.append(text);
   }
 }

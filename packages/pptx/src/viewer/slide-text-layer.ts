@@ -4,6 +4,7 @@
 
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { pauses } from "@orvane/core/next-task";
+import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import { ReadingTree } from "@orvane/core/viewer/reading-tree";
 import { makeLink } from "@orvane/core/viewer/text-link";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
@@ -82,7 +83,7 @@ function* layText(
     const inside = trees.get(box.element) ?? new ReadingTree(box.element);
     trees.set(box.element, inside);
     const span = createRunElement(run, box);
-    span.textContent = run.text;
+    span.textContent = withFewerMarks(run.text);
     span.style.cursor = "text";
     const aside = slideAsideOf(run);
     const reading = { ooxmlSelectionRun: "pptx", runIndex, ...(aside && { aside }) };

@@ -1,4 +1,5 @@
 import type { ShapeElement, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import { heapOfMarks } from "@orvane/core/text/letter-runs.fixture";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import { renderSlide } from "@orvane/drawing/paint/render-slide";
 import { shapeAt, slideOf, slideSide } from "@orvane/drawing/paint/slide.fixture";
@@ -69,3 +70,23 @@ test.each<
     expect(box.right).toBeGreaterThan(middle);
   }
 });
+
+test("the browser lays out few of the accents that are heaped on one letter", async () => {
+  const runs: SlideTextRunReport[] = [];
+  const body = textBody([paragraph("", { runs: [textRun(heapOfMarks)] })]);
+  const slide = slideOf([shapeAt([10, 10, 80, 80], { textBody: body })]);
+  const size = { width: side, dpr: 1 };
+  await renderSlide(new OffscreenCanvas(1, 1), slide, slideSide, slideSide, size, (run) =>
+    runs.push(run),
+  );
+  expect(runs.map((run) => run.text).join("")).toBe(heapOfMarks);
+  for (const build of [buildPptxTextLayer, markAll]) {
+    build(layer, runs, side, side);
+    expect(layer.textContent).toMatch(/^e\u0301{9,200}$/);
+  }
+});
+
+function markAll(on: HTMLElement, runs: readonly SlideTextRunReport[]): void {
+  const slices = runs.map(({ text }, runIndex) => ({ runIndex, start: 0, end: text.length }));
+  buildPptxHighlightLayer(on, runs, [{ active: false, slices }], side, side, () => () => 0);
+}

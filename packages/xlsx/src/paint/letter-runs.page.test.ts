@@ -1,4 +1,9 @@
-import { inkApart, letterRuns } from "@orvane/core/text/letter-runs.fixture";
+import {
+  heapOfMarks,
+  inkApart,
+  letterRuns,
+  longestShaped,
+} from "@orvane/core/text/letter-runs.fixture";
 import { openWorkbook, readModel } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
@@ -18,4 +23,13 @@ test.each(letterRuns)("a cell reads the same letter by letter: $script", ({ text
     });
     expect(apart).toBeLessThan(0.02);
   }
+});
+
+test.each([0, 1])("a cell isn't held up by a letter with thousands of accents: look %i", (look) => {
+  const cell = { text: `${heapOfMarks} and more`, side: "left" } as const;
+  const longest = longestShaped((context) =>
+    paintCellText(context, cell, cells.lookOf(look), area),
+  );
+  expect(longest).toBeGreaterThan(3);
+  expect(longest).toBeLessThan(200);
 });
