@@ -110,8 +110,9 @@ function storedTexts(key: string): Typed {
 }
 
 async function storeTexts(key: string, texts: Typed): Promise<boolean> {
-  if (Object.keys(texts).length > 0) writeStored(key, JSON.stringify(texts));
-  else removeStored(key);
+  const stored = JSON.stringify(texts);
+  if (stored === "{}") removeStored(key);
+  else writeStored(key, stored);
   return true;
 }
 

@@ -56,12 +56,12 @@ const LATEST_MS = 15_000;
 
 /** Enter would send what nobody has seen, so it only ends a line. */
 function textOf(keys: readonly (string | DataTransfer)[]): string {
-  const text: string[] = [];
+  let text = "";
   for (const key of keys)
-    if (key === "Backspace") text.pop();
-    else if (typeof key === "object") text.push(key.getData("text/plain"));
-    else text.push(key === "Enter" ? "\n" : key);
-  return text.join("");
+    if (typeof key === "object") text += key.getData("text/plain");
+    else if (key === "Backspace") text = text.replace(/.$/su, "");
+    else text += key === "Enter" ? "\n" : key;
+  return text;
 }
 
 interface StrayKeys {

@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { showApplication } from "../../dev/show.tsx";
@@ -11,7 +12,7 @@ const composer = (name = "Fern") =>
   page.getByPlaceholder(`Reply, or hand a new task to ${name}...`);
 const row = (name: string) => page.getByRole("button", { name: new RegExp(`^${name}`) }).first();
 
-async function open(answerMs = 0): Promise<SlowCore> {
+async function open(answerMs = 0, answers: SlowCore["answers"] = {}): Promise<SlowCore> {
   const core = new SlowCore(answerMs);
   const moss = { id: "g2", name: "Moss", avatar: null };
   const ivy = { id: "g3", name: "Ivy", avatar: null };
@@ -33,6 +34,7 @@ async function open(answerMs = 0): Promise<SlowCore> {
     const own = await draft();
     return convStreamId === "session:s1" ? own : { draft: null, staged: [] };
   };
+  Object.assign(core.answers, answers);
   remove = showApplication(core);
   await expect.element(composer()).toBeVisible();
   return core;
@@ -114,9 +116,14 @@ test("What is typed for a conversation that never came, as the page ended, is it
   await row("Ivy").click();
   await userEvent.keyboard("Dea{Backspace}ar Ivy");
   dispatchEvent(new Event("pagehide"));
+  const isSaved = (core: SlowCore) =>
+    vi.waitFor(() =>
+      expect(core.called("conv.saveDraft")).toMatchObject([{ ...place, text: "Dear Ivy" }]),
+    );
   await remove();
-  const core = await open();
-  await vi.waitFor(() =>
-    expect(core.called("conv.saveDraft")).toMatchObject([{ ...place, text: "Dear Ivy" }]),
-  );
+  const failure = coreFailure("internal", "internal_error", "The disk is full");
+  await isSaved(await open(0, { "conv.saveDraft": failure }));
+  await remove();
+  await isSaved(await open());
+  await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"));
 });

@@ -1,48 +1,48 @@
 // What is typed for a conversation that is still on its way. If the page ends before it is there,
 // the next page adds the words to the draft.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { useEffect, useRef } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
 import { useLatest } from "../../data/latest.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import type { CoreTransport } from "../../data/transport.ts";
 import { unsavedOf, useTyped } from "../../data/unsaved.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
 
-interface TypedAhead {
-  readonly workspaceId: string;
-  readonly convStreamId: ConvStreamId;
-  readonly text: string;
+/** True once nothing is left to do for these words. */
+async function addToDraft(core: CoreTransport, at: string, words: string): Promise<boolean> {
+  const [workspaceId = "", convStreamId = ""] = at.split(" ");
+  const place = { workspaceId, convStreamId };
+  const read = await core.query("conv.getDraft", place);
+  if (!read.ok) return read.error.category === "not_found";
+  const { text = "", entities = [], quote, reply_to: replyTo } = read.data.draft ?? {};
+  const draft = { ...place, text: text + words, entities, quote, replyTo };
+  return (await core.command("conv.saveDraft", draft)).ok;
 }
 
 export function useStrayKeys(): void {
   const { getState } = useWorkbenchActions();
   const core = useCoreTransport();
-  const { typed, type, forget } = useTyped<keyof TypedAhead>("typed ahead");
-  /** Nobody may type into that draft meanwhile. */
-  const isAdding = useRef(typed.text !== undefined);
+  /** By workspace and conversation. */
+  const { typed, latest, type } = useTyped("typed ahead");
+  /** Nobody may type into those drafts meanwhile. */
+  const isAdding = useRef(Object.keys(typed).length > 0);
 
-  const add = useLatest(async ({ text, ...place }: TypedAhead) => {
-    const read = await core.query("conv.getDraft", place);
-    if (read.ok) {
-      const { text: before = "", entities = [], quote, reply_to: replyTo } = read.data.draft ?? {};
-      const draft = { ...place, text: before + text, entities, quote, replyTo };
-      await core.command("conv.saveDraft", draft);
-    }
-    forget();
+  const add = useLatest(async () => {
+    for (const [place, words = ""] of Object.entries(typed))
+      if (await addToDraft(core, place, words))
+        type({ [place]: latest()[place]?.slice(words.length) || undefined });
     isAdding.current = false;
   });
-  const keep = useLatest((text: string) => {
+  const keep = useLatest((words: string) => {
     const { goingTo, activeWorkspaceId, activeConvStreamId } = getState();
-    const workspaceId = goingTo?.workspaceId ?? activeWorkspaceId;
     const convStreamId = goingTo ? goingTo.convStreamId : activeConvStreamId;
-    if (text !== "" && convStreamId) type({ workspaceId, convStreamId, text });
+    if (words === "" || !convStreamId) return;
+    const place = `${goingTo?.workspaceId ?? activeWorkspaceId} ${convStreamId}`;
+    type({ [place]: (latest()[place] ?? "") + words });
   });
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, with what the last page left
-  useEffect(() => {
-    if (isAdding.current) void add(typed as TypedAhead);
-  }, []);
+  useEffect(() => void add(), [add]);
   useEffect(() => {
     const keys = catchStrayKeys(() => isAdding.current || getState().goingTo !== null);
     const forgetKeys = unsavedOf(core).beforeLeaving(() => keep(keys.take()));
