@@ -1,6 +1,7 @@
 // Pages are trusted with their texts, not with their shapes: each argument is
 // read once, here.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 import { fail } from "./failure.ts";
 
@@ -30,6 +31,15 @@ export function trimmedText<Fields extends object>(
   const value = text(args, name).trim();
   if (value === "") fail("validation", "invalid_argument", `${name} must not be empty`);
   return value;
+}
+
+/** A name as it is kept; empty where none is given. */
+export function optionalName<Fields extends object>(
+  args: Fields,
+  name: keyof Fields & string,
+  length: number,
+): string {
+  return cutText(optionalText(args, name)?.trim() ?? "", length);
 }
 
 export function flag<Fields extends object>(

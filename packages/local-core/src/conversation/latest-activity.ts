@@ -10,7 +10,6 @@ import {
   isUnread,
   type ListedConversation,
 } from "./listed.ts";
-import type { GroupBody } from "./message-bodies.ts";
 import { avatarFrom } from "./messages.ts";
 
 const MOST_ENTRIES = 200;
@@ -117,7 +116,7 @@ interface ThreadRow {
   readonly place: number;
   readonly preview: string;
   readonly preview_name: string;
-  readonly body: string;
+  readonly preview_body: string;
   readonly updated_at: number;
 }
 
@@ -148,7 +147,7 @@ function latestThreads(
        (SELECT count(*) FROM messages u
         WHERE u.thread_root_id = t.root_id AND u.seq > t.read_seq) AS unread,
        substr(m.plain_text, 1, 300) AS preview, m.author_name AS preview_name,
-       m.body, m.created_at AS updated_at
+       m.body AS preview_body, m.created_at AS updated_at
      FROM latest t
      CROSS JOIN messages m ON m.seq = t.last_seq
      CROSS JOIN messages o ON o.id = t.root_id
@@ -159,7 +158,6 @@ function latestThreads(
 }
 
 function threadEntry(thread: ThreadRow): LatestActivity {
-  const { entities, error } = JSON.parse(thread.body) as GroupBody;
   return {
     conversationId: `group:${thread.group_id}`,
     place: thread.place,
@@ -174,9 +172,8 @@ function threadEntry(thread: ThreadRow): LatestActivity {
       title: thread.title,
       title_error: null,
       preview: thread.preview,
-      preview_error: error ?? null,
       preview_sender: thread.preview_name,
-      preview_entities: entities ?? [],
+      ...aroundPreview(thread),
       has_unread: thread.unread > 0,
       unread_count: thread.unread,
       reply_count: thread.count,

@@ -79,7 +79,7 @@ export const isMentioned = `EXISTS (
 )`;
 
 /** What a preview needs besides the words of the latest message. */
-export function aroundPreview({ preview_body }: ListedConversation) {
+export function aroundPreview({ preview_body }: Pick<ListedConversation, "preview_body">) {
   const body = parseStored<ChatBody | GroupBody>(preview_body);
   return {
     preview_entities: (body && "entities" in body && body.entities) || [],

@@ -1,13 +1,12 @@
 // What people ask of their own account: a name, the sign-ins it has, and to delete it.
 
 import type { Connectors } from "@orvane/connectors";
-import { cutText } from "@orvane/protocol/cut-text";
 import type { AccountDeletionCheck, AuthSessionRecord } from "@orvane/protocol/records/account";
 import { type AccountNeeds, endSignIns } from "../account/operations.ts";
 import { removeAccount } from "../account/removal.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
-import { optionalText, text } from "../input.ts";
+import { optionalName, optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
@@ -51,7 +50,7 @@ export interface AccountRouteNeeds extends AccountNeeds {
 export const accountRoutes = {
   "PATCH /api/app/me": ({ call, body, changes }) => {
     const { store, account } = call;
-    const name = cutText(optionalText(body, "name")?.trim() ?? "", 100) || account.name;
+    const name = optionalName(body, "name", 100) || account.name;
     const image = Object.hasOwn(body, "image")
       ? pictureAddress(optionalText(body, "image"))
       : account.avatar_url;

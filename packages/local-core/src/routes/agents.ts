@@ -16,7 +16,15 @@ import type { MemberComputers } from "../computer/member-computers.ts";
 import type { LocalPrograms } from "../computer/programs.ts";
 import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, text, trimmedText, type Unchecked, wholeNumber } from "../input.ts";
+import {
+  flag,
+  optionalName,
+  optionalText,
+  text,
+  trimmedText,
+  type Unchecked,
+  wholeNumber,
+} from "../input.ts";
 import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { asksOf } from "../teammates/personas.ts";
@@ -162,8 +170,7 @@ export const agentRoutes = {
   "PATCH /api/app/agents/{id}": (request) => {
     const agent = agentToChange(request);
     const { body, call } = request;
-    const callsign =
-      cutText(optionalText(body, "callsign")?.trim() ?? "", LONGEST_AGENT_NAME) || agent.callsign;
+    const callsign = optionalName(body, "callsign", LONGEST_AGENT_NAME) || agent.callsign;
     requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
     const archived = flag(body, "archived");
     if (archived) refuseBuiltIn(agent);

@@ -9,7 +9,7 @@ import { groupPeople } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
+import { flag, optionalName, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -152,7 +152,7 @@ export const groupRoutes = {
     call.store.run(
       `UPDATE groups SET name = ?, standing_instructions = ?, visibility = ?, reply_mode = ?, avatar = ?
        WHERE id = ?`,
-      cutText(optionalText(body, "name")?.trim() ?? "", LONGEST_GROUP_NAME) || group.name,
+      optionalName(body, "name", LONGEST_GROUP_NAME) || group.name,
       optionalText(body, "standing_instructions") ?? group.standing_instructions,
       choice("visibility", /^(?:public|private)$/, group.visibility),
       choice("reply_mode", /^(?:stream|thread)$/, group.reply_mode),

@@ -1,7 +1,6 @@
-import { cutText } from "@orvane/protocol/cut-text";
 import type { MarketplaceConfig, MarketplacePage } from "@orvane/protocol/records/marketplace";
 import { notFound } from "../failure.ts";
-import { optionalText } from "../input.ts";
+import { optionalName, optionalText } from "../input.ts";
 import { addEntry, findEntry, searchEntries, tabs } from "../teammates/catalogue.ts";
 import { requireRole } from "../workspace/access.ts";
 import { activeWorkspaceOf } from "../workspace/shell.ts";
@@ -27,7 +26,7 @@ export const marketplaceRoutes = {
     requireRole(store, target, account.id);
     const locale = optionalText(body, "locale") ?? "en";
     const entry = findEntry(params.id, locale) ?? notFound("The entry");
-    const name = cutText(optionalText(body, "name")?.trim() ?? "", 80) || entry.name;
+    const name = optionalName(body, "name", 80) || entry.name;
     return { target: addEntry(store, target, account, entry, { name, locale }, changes) };
   },
 } satisfies Partial<WebHandlers>;

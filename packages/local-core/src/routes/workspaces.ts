@@ -9,7 +9,7 @@ import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
 import { findPlace } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
-import { optionalText, text, trimmedText, wholeNumber } from "../input.ts";
+import { optionalName, optionalText, text, trimmedText, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
@@ -61,7 +61,7 @@ export const workspaceRoutes = {
   "PATCH /api/app/workspaces/{id}": (request) => {
     const { call, body } = request;
     const id = workspaceIn(request, "owner", "admin");
-    const name = cutText(optionalText(body, "name")?.trim() ?? "", NAME_LENGTH);
+    const name = optionalName(body, "name", NAME_LENGTH);
     request.changes.concernsWorkspaces = true;
     if (name) call.store.run("UPDATE workspaces SET name = ? WHERE id = ?", name, id);
     if (body.avatar !== undefined)
