@@ -46,8 +46,8 @@ const syllables =
 function textOf(count: number, seed: number): string {
   const words = Array.from({ length: count }, (_, at) => {
     const number = (seed + 1) * 7919 + at * 104_729;
-    const own = [number % 17, (number >> 4) % 13, (number >> 8) % 16].map((one) => syllables[one]);
-    return own.slice(0, 1 + (number % 3)).join("");
+    const own = [number, number >> 4, number >> 8].slice(0, 1 + (number % 3));
+    return own.map((one) => syllables[one % syllables.length]).join("");
   });
   return `${words.join(" ")}. `;
 }
