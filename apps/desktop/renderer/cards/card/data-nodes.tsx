@@ -17,7 +17,7 @@ interface StatProps {
 export function StatNode({ node, env }: StatProps) {
   const text = uiTemplateText(env);
   return (
-    <div className="min-w-0">
+    <div dir="auto" className="min-w-0">
       <p className="text-muted-foreground text-xs uppercase tracking-wide">{text(node.label)}</p>
       <p
         className={mergeClassNames(
@@ -25,7 +25,7 @@ export function StatNode({ node, env }: StatProps) {
           UI_TONE_TEXT[node.tone ?? "default"],
         )}
       >
-        {text(node.value)}
+        <bdi>{text(node.value)}</bdi>
       </p>
       {node.hint && <p className="text-muted-foreground text-xs">{text(node.hint)}</p>}
     </div>
@@ -39,14 +39,14 @@ interface TableProps {
 
 export function TableNode({ node, env }: TableProps) {
   const text = uiTemplateText(env);
-  const cell = "px-3 py-1.5 text-left align-top first:pl-0 last:pr-0";
+  const cell = "px-3 py-1.5 text-start align-top first:ps-0 last:pe-0";
   /** A column of numbers has its heading over them, whichever cells are empty. */
   const isNumeric = (column: number) => {
     const filled = node.rows.flatMap((row) => row[column] ?? []).filter((value) => value !== "");
     return filled.length > 0 && filled.every((value) => typeof value === "number");
   };
   return (
-    <div className="overflow-x-auto">
+    <div dir="auto" className="overflow-x-auto">
       <table className="w-full border-collapse break-words">
         <thead>
           <tr className="border-b text-muted-foreground text-xs">
@@ -58,7 +58,7 @@ export function TableNode({ node, env }: TableProps) {
                 className={mergeClassNames(
                   cell,
                   "font-medium",
-                  isNumeric(index) && "text-right",
+                  isNumeric(index) && "text-end",
                   index === node.highlight && "text-foreground",
                 )}
               >
@@ -77,11 +77,11 @@ export function TableNode({ node, env }: TableProps) {
                   key={index}
                   className={mergeClassNames(
                     cell,
-                    typeof value === "number" && "text-right tabular-nums",
+                    typeof value === "number" && "text-end tabular-nums",
                     index === node.highlight && "bg-primary-soft font-medium",
                   )}
                 >
-                  {typeof value === "number" ? formatUiNumber(value) : text(value)}
+                  <bdi>{typeof value === "number" ? formatUiNumber(value) : text(value)}</bdi>
                 </td>
               ))}
             </tr>
@@ -114,12 +114,12 @@ interface TimelineProps {
 export function TimelineNode({ node, env }: TimelineProps) {
   const text = uiTemplateText(env);
   return (
-    <ol className="flex flex-col">
+    <ol dir="auto" className="flex flex-col">
       {node.items.map(({ title, time, detail, status }, index) => (
         <li
           // biome-ignore lint/suspicious/noArrayIndexKey: an item is its place
           key={index}
-          className="relative flex gap-3 pb-3 before:absolute before:top-2 before:bottom-[-8px] before:left-[7.5px] before:w-px before:bg-border last:pb-0 last:before:hidden"
+          className="relative flex gap-3 pb-3 before:absolute before:top-2 before:bottom-[-8px] before:start-[7.5px] before:w-px before:bg-border last:pb-0 last:before:hidden"
         >
           <span className="relative flex size-4 shrink-0 items-center justify-center">
             <TimelineMark status={status} />
@@ -134,7 +134,7 @@ export function TimelineNode({ node, env }: TimelineProps) {
               >
                 {text(title)}
               </span>
-              {time && <span className="ml-2 text-muted-foreground text-xs">{text(time)}</span>}
+              {time && <span className="ms-2 text-muted-foreground text-xs">{text(time)}</span>}
             </p>
             {detail && <p className="text-muted-foreground">{text(detail)}</p>}
           </div>
@@ -163,7 +163,7 @@ export function ProgressNode({ node, env }: ProgressProps) {
   const max = evaluateUiNumber(node.max ?? 100, env.scope) || 100;
   const percent = Math.min(100, Math.max(0, (value / max) * 100));
   return (
-    <div>
+    <div dir="auto">
       <div className="mb-1 flex justify-between gap-3">
         <span>{label}</span>
         <span className="shrink-0 text-muted-foreground tabular-nums">

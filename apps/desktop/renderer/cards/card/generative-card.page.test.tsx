@@ -66,8 +66,8 @@ test("The heading of numbers stands over them, though a cell is empty", async ()
   show({ spec: { children: [table] }, id: "card-3" });
   const sideOf = (name: string) =>
     getComputedStyle(page.getByRole("columnheader", { name }).element()).textAlign;
-  await expect.poll(() => sideOf("How many")).toBe("right");
-  expect(sideOf("What")).toBe("left");
+  await expect.poll(() => sideOf("How many")).toBe("end");
+  expect(sideOf("What")).toBe("start");
 });
 
 test("What is hidden and shown again leaves its neighbours as they are", async () => {

@@ -81,7 +81,7 @@ export function TableBlockView({ block }: { readonly block: BlockOf<"table"> }) 
                       emphasis(column),
                     )}
                   >
-                    {cell}
+                    <bdi>{cell}</bdi>
                   </td>
                 ))}
               </tr>
@@ -117,17 +117,15 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
         const Trend = trend && trends[trend];
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: two numbers may have one name
-          <div key={index} className={mergeClassNames(frame, "px-3 py-2.5")}>
-            <div dir="auto" className={mergeClassNames(smallCaps, "truncate")}>
-              {label}
-            </div>
+          <div key={index} dir="auto" className={mergeClassNames(frame, "px-3 py-2.5")}>
+            <div className={mergeClassNames(smallCaps, "truncate")}>{label}</div>
             <div
               className={mergeClassNames(
                 "mt-1 font-semibold text-xl tabular-nums",
                 metricTones[tone],
               )}
             >
-              {value}
+              <bdi>{value}</bdi>
             </div>
             {Trend && typeof deltaPct === "number" && (
               <div
@@ -137,7 +135,7 @@ export function MetricBlockView({ block }: { readonly block: BlockOf<"metric"> }
                 )}
               >
                 <Trend className="size-3" />
-                {formatNumber(deltaPct)}%
+                <bdi>{formatNumber(deltaPct)}%</bdi>
               </div>
             )}
           </div>

@@ -12,7 +12,7 @@ test("Blocks in Hebrew are read from the right, and their neighbours from the le
       <HeadingBlockView block={{ type: "heading", text: "שלום" }} />
       <ListBlockView block={{ type: "list", ordered: false, items: ["אחד", "two"] }} />
       <QuoteBlockView block={{ type: "quote", text: "כן" }} />
-      <TableBlockView block={{ type: "table", headers: ["שם"], rows: [["Dana"]] }} />
+      <TableBlockView block={{ type: "table", headers: ["שם"], rows: [["-12%"]] }} />
       <HeadingBlockView block={{ type: "heading", text: "English", level: 3 }} />
     </>,
   );
@@ -26,4 +26,12 @@ test("Blocks in Hebrew are read from the right, and their neighbours from the le
     "rtl",
     "ltr",
   ]);
+  const amount = container.querySelector("td bdi")?.firstChild as Text;
+  const leftOf = (index: number) => {
+    const range = new Range();
+    range.setStart(amount, index);
+    range.setEnd(amount, index + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(leftOf(0), "the sign before its number").toBeLessThan(leftOf(1));
 });
