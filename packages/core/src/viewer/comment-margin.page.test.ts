@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { heapOfMarks } from "../text/letter-runs.fixture.ts";
 import { CommentMargin } from "./comment-margin.ts";
-import { buildCommentCards } from "./comments/comment-cards.ts";
+import { buildCommentCards, buildCommentMessage } from "./comments/comment-cards.ts";
 import { ConnectorPainter } from "./connector-painter.ts";
 import { ErrorRouter } from "./error-router.ts";
 import { createCommentLayers, createPageSlot, type UnitSlot } from "./page-slot.ts";
@@ -180,4 +181,9 @@ test("redraws of a unit are joined in one frame, and dropped with it", async () 
     expect.objectContaining({ surfaceBounds: { x: -292, y: 0, width: 1092, height: 600 } }),
     { route: "bezier", stroke: "dotted" },
   );
+});
+
+test("a comment isn't held up by a letter with thousands of accents", () => {
+  const message = buildCommentMessage(document, { text: heapOfMarks });
+  expect(message.textContent).toMatch(/^e\u0301{9,200}$/);
 });

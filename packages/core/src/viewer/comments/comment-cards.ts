@@ -3,6 +3,7 @@
 // the width that the margin has at zoom 1, and then magnified.
 
 import { canonicalTag } from "../../regional-format.ts";
+import { withFewerMarks } from "../../text/fewer-marks.ts";
 import { authorAccentColour } from "./comment-styles.ts";
 import type { CommentMessage, CommentThread } from "./comment-threads.ts";
 
@@ -116,7 +117,7 @@ export function buildCommentMessage(
     const language = canonicalTag(document.documentElement.lang);
     byline.append(new Intl.DateTimeFormat(language, { dateStyle: "medium" }).format(written));
   }
-  message.append(byline, part("text", text));
+  message.append(byline, part("text", withFewerMarks(text)));
   return message;
 }
 
