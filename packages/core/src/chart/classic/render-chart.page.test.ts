@@ -277,3 +277,15 @@ test("long names in a data table leave the plot its room, and stay on the chart"
   const column = Array.from({ length: 300 }, (_, y) => pixel(180, y).join());
   expect(column.filter((color) => color === "255,0,0,255").length).toBeGreaterThan(20);
 });
+
+test("labels around a pie of two parts stay below its title", () => {
+  const values = Array.from({ length: 60 }, () => 1);
+  const { texts } = paint({
+    chartType: "ofPie",
+    title: "Title",
+    ofPie: { ofPieType: "pie", splitType: "pos", splitPos: 56 },
+    series: [testSeries(values, { seriesDataLabels: { showVal: true, position: "outEnd" } })],
+  });
+  const [title = 0, ...labels] = texts.map(({ canvasY }) => canvasY);
+  expect(Math.min(...labels)).toBeGreaterThan(title + 10);
+});

@@ -62,11 +62,12 @@ export function paintOfPieChart(
     const cy = plot.rect.y + plot.rect.h / 2;
     const first: Ring = { cx: left + radius, cy, radius, holeRadius: 0 };
 
+    const room = plot.isManual ? rect : plot.rect;
     const paintDisc = (ring: Ring, shown: readonly number[], startAngle: number) => {
       const slices = layoutSlices(shown, startAngle, whole);
       const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
       paintSlices(context, chart, series, slices, ring, scale, rotation);
-      paintPieDataLabels(context, labels, ring, rect, scale, rotation);
+      paintPieDataLabels(context, labels, ring, rect, scale, rotation, room);
     };
     // The slice of the small points comes last and looks to the right.
     const half = (together / whole) * Math.PI;
