@@ -149,6 +149,12 @@ export class Changes {
     this.tell(`agents:${workspaceId}`, "agents_changed");
   }
 
+  /** Connectors are described in the language of this computer. */
+  language(...payload: PayloadOf<"language_changed">): void {
+    this.tell("settings", "language_changed", ...payload);
+    this.lists("/api/app/connectors");
+  }
+
   /** Somebody has used credits, which brings them closer to their limit. */
   spending(workspaceId: string, personId: string | undefined): void {
     if (personId !== undefined)

@@ -299,9 +299,7 @@ export class LocalCore extends CoreBase {
   setSystemLanguages(tags: readonly string[]): void {
     if (!this.preferences.setSystemLanguages(tags)) return;
     this.services?.tellLanguage();
-    this.announce((changes) =>
-      changes.tell("settings", "language_changed", { ...this.preferences.language }),
-    );
+    this.announce((changes) => changes.language(this.preferences.language));
   }
 
   /** Clocks and connections have stood still meanwhile. */

@@ -155,10 +155,8 @@ export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
   const chosen = optionalText(args, "locale");
   preferences.change({ locale: chosen, theme: optionalText(args, "theme") });
   const { language, theme, locale } = preferences;
-  if (language.preference !== before.preference) {
-    changes.tell("settings", "language_changed", language);
-    changes.lists("/api/app/connectors");
-  } else changes.tell("settings", "appearance_changed", { theme });
+  if (language.preference !== before.preference) changes.language(language);
+  else changes.tell("settings", "appearance_changed", { theme });
   if (chosen !== null) changes.afterwards(() => core.services?.tellLanguage(true));
   return { theme, locale };
 };

@@ -137,6 +137,13 @@ test("reading all activity leaves what came afterwards unread", async () => {
   expect((await feed("all")).entries.length).toBeGreaterThanOrEqual(entries.length);
 });
 
+test("what is written in the system's language is read anew when that changes", async () => {
+  await core.signIn();
+  core.events.length = 0;
+  core.core.setSystemLanguages(["ja"]);
+  expect(core.events.map(({ topic }) => topic)).toEqual(["settings", "list:/api/app/connectors"]);
+});
+
 test("a name that is too long ends with a whole character", async () => {
   await core.signIn();
   await core.call("PATCH", "/api/app/me", { name: `M${"🎉".repeat(60)}` });

@@ -227,9 +227,7 @@ export class Services {
     if (preferences.toldLanguage.choice !== undefined) return;
     core.attempt(() => {
       preferences.change({ locale });
-      core.announce((changes) =>
-        changes.tell("settings", "language_changed", preferences.language),
-      );
+      core.announce((changes) => changes.language(preferences.language));
       this.tellLanguage();
     });
   }
