@@ -2,6 +2,7 @@ import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/documen
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
+import { TextLine } from "../text/placement/text-line.ts";
 import { openDocument } from "./laid-out-pages.fixture.ts";
 import { PageKeeper, type StoredPage } from "./page-keeper.ts";
 import { readSentPage } from "./page-record.ts";
@@ -66,4 +67,28 @@ test("searches read pages without laying them out again, and what a later pass h
     ["two", "3"],
     ["three", "3"],
   ]);
+});
+
+test.each([
+  [
+    "read from the right",
+    "<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:rtl/></w:rPr><w:t>אב גד</w:t></w:r></w:p>",
+  ],
+  [
+    "in cells",
+    `<w:tbl><w:tblGrid><w:gridCol w:w="2000"/></w:tblGrid><w:tr><w:tc>${paragraph(run("one two"))}</w:tc></w:tr></w:tbl>`,
+  ],
+])("letters %s get no places for a search that may never come", (_name, body) => {
+  const { openPass, pageFields } = openDocument(readDocument(body));
+  const lines: unknown[] = [];
+  const gather = (value: unknown): void => {
+    if (value instanceof TextLine) lines.push(value.isPlaced);
+    else if (value && typeof value === "object") Object.values(value).forEach(gather);
+  };
+  for (const found of paginateDocument(openPass, pageFields)) {
+    if (!found || !("page" in found)) continue;
+    new PageKeeper(() => new Map()).store(found);
+    gather(found.page.roots);
+  }
+  expect(lines).toEqual([false]);
 });

@@ -51,8 +51,17 @@ export class PageKeeper {
     const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
-    if (this.#textLength < MOST_TEXT) this.#keepText(stored, { sent: sendText(page) });
+    if (this.#textLength < MOST_TEXT) this.#keepReadable(stored, page);
     return stored;
+  }
+
+  /** Lines that are read from the right take longer to place than to lay out: these can wait. */
+  #keepReadable(stored: StoredPage, page: LaidOutPage): void {
+    let isWhole = true;
+    const sent = sendText(page, () => {
+      isWhole = false;
+    });
+    if (isWhole) this.#keepText(stored, { sent });
   }
 
   #keepText(stored: StoredPage, text: KeptText): void {

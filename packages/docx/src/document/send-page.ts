@@ -4,6 +4,7 @@ import type { LaidOutPage, PageLayer } from "../layout/laid-out-page.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import { collectElements } from "../paint/page-elements.ts";
 import { collectPageRuns, collectPageText, type PageRun } from "../paint/page-runs.ts";
+import type { PageVisitor } from "../paint/page-visitor.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { SentPage, SentRecord, SentRun, SentWords } from "./page-record.ts";
 
@@ -18,10 +19,10 @@ export function sendPage(page: LaidOutPage, anchors: CommentAnchors): SentPage {
 export type SentText = readonly [SentPage, SentPage, SentPage];
 
 /** Searches look at thousands of pages, and get no places but those of what is cut off. */
-export function sendText(page: LaidOutPage): SentText {
+export function sendText(page: LaidOutPage, unplaced?: PageVisitor["unplaced"]): SentText {
   const write = (...layers: readonly PageLayer[]) => {
     const roots = page.roots.filter(({ layer }) => layers.includes(layer));
-    const runs = collectPageRuns({ ...page, roots }, false);
+    const runs = collectPageRuns({ ...page, roots }, false, unplaced);
     return new PageWriter(false).write(runs, { pictures: [], elements: [], comments: [] });
   };
   return [write("background", "header"), write("body", "notes"), write("footer")];

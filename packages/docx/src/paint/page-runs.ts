@@ -90,8 +90,12 @@ export function unplacedRun(text: string, paragraph: RunParagraph, endsLine = fa
 }
 
 /** Searches and copies don't ask where the runs stand, but for what is cut off. */
-export function collectPageRuns(page: LaidOutPage, isPlaced = true): readonly PageRun[] {
-  return collectPageText(page, isPlaced).runs;
+export function collectPageRuns(
+  page: LaidOutPage,
+  isPlaced = true,
+  unplaced?: PageVisitor["unplaced"],
+): readonly PageRun[] {
+  return collectPageText(page, isPlaced, unplaced).runs;
 }
 
 interface Piece {
@@ -101,7 +105,11 @@ interface Piece {
 }
 
 /** Pieces stand in reading order. */
-export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
+export function collectPageText(
+  page: LaidOutPage,
+  isPlaced = true,
+  unplaced?: PageVisitor["unplaced"],
+): PageText {
   const pieces: Piece[] = [];
   const paragraphs = new Map<ParagraphNode, RunParagraph>();
   const paragraphOf = (context: LineContext) => {
@@ -184,7 +192,7 @@ export function collectPageText(page: LaidOutPage, isPlaced = true): PageText {
     }
     if (line.endsWithBreak && last?.run) last.run = { ...last.run, endsLine: true };
   };
-  walkPage(page, isPlaced ? { placements } : { placements, texts });
+  walkPage(page, isPlaced ? { placements } : { placements, texts, ...(unplaced && { unplaced }) });
   const runs: PageRun[] = [];
   const pictures: DescribedPicture[] = [];
   for (const { run, picture } of pieces.sort((one, other) => one.order - other.order)) {

@@ -39,6 +39,8 @@ export interface PageVisitor {
    * nothing is cut off: the texts of their runs.
    */
   texts?(texts: readonly string[], line: LineContext): void;
+  /** Whoever has this does without the lines that would have to be placed first. */
+  unplaced?(): void;
   /** All borders of one paragraph, cell or page come together, so that their corners can meet. */
   borders?(borders: readonly BorderLine[], frame: PaintFrame): void;
   /** The ground of the page comes as a drawing, too. */

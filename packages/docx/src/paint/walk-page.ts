@@ -14,6 +14,7 @@ import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import { TextLine } from "../text/placement/text-line.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { CellPlace, PageVisitor, PaintFrame } from "./page-visitor.ts";
+import { visiblePart } from "./visible-part.ts";
 
 /**
  * A letterhead may fill its page, from the header as well as from the footer, and covers the
@@ -139,10 +140,14 @@ class PageWalk {
     const readingOrder = this.#readingOrder.next++;
     const context = { paragraph, layer, readingOrder, cells: this.#cells };
     for (const line of lines) {
-      const isRead = visitor.texts && frame.clips.length === 0 && line instanceof TextLine;
+      const isRead = visitor.texts && line instanceof TextLine && isWhole(line, paragraph, frame);
       const texts = isRead ? line.unplacedTexts : undefined;
       if (texts) visitor.texts?.(texts, { ...context, line });
       if (texts) continue;
+      if (visitor.unplaced && line instanceof TextLine && !line.isPlaced) {
+        visitor.unplaced();
+        continue;
+      }
       for (const { placements, escapes } of byCellClip(line.placements))
         visitor.placements?.(placements, { ...context, line }, escapes ? escaped : frame);
     }
@@ -231,6 +236,13 @@ function shadedAreas({ lines, inkBounds, paragraphMark }: ParagraphNode): readon
     ({ wrapFragments, wrapBounds, bounds }) =>
       wrapFragments ?? wrapBounds ?? { ...bounds, xPt, widthPt },
   );
+}
+
+/** Tells it without placing the text, which takes much longer. */
+function isWhole(line: TextLine, { flowBounds }: ParagraphNode, frame: PaintFrame): boolean {
+  if (frame.clips.length === 0) return true;
+  const { topPt: yPt, advancePt: heightPt } = line;
+  return visiblePart({ ...flowBounds, yPt, heightPt }, frame) === undefined;
 }
 
 function clipped(frame: PaintFrame, rect: RectPt): PaintFrame {

@@ -122,13 +122,19 @@ function readTexts({ request, line, segmentRanges }: LineToPlace): readonly stri
   const isMixed = segments.some(
     (segment) => segment.kind === "text" && (segment.style.rtl || hasRtlText(segment.text)),
   );
-  if (isMixed || request.context.baseRtl) return undefined;
+  if (isMixed || request.context.baseRtl || sticksOut(line.layout)) return undefined;
   return segments.flatMap((segment, at) => {
     if (segment.kind !== "text") return segment.kind === "tab" ? "\t" : [];
     if (segment.optionalHyphenGlyph) return [];
     const range = segmentRanges[at]!;
     return textsOfRuns(segment.text, range, sourceRunsOf(segment, range));
   });
+}
+
+/** Text that begins behind the end of its line may be cut off. */
+function sticksOut({ segments, availWidth }: MeasuredLine): boolean {
+  const before = segments.slice(0, -1).reduce((sum, { measuredWidth }) => sum + measuredWidth, 0);
+  return before > availWidth;
 }
 
 function placeLine({

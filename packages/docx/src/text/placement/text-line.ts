@@ -70,6 +70,10 @@ export class TextLine implements TextLineFacts {
     );
   }
 
+  get isPlaced(): boolean {
+    return !("place" in this.#text);
+  }
+
   /** See `UnplacedLine`. */
   get unplacedTexts(): readonly string[] | undefined {
     return "place" in this.#text ? this.#text.readTexts() : undefined;
