@@ -4,13 +4,14 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
 import { normalizeLocale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import type { ToldLanguage } from "./account/person-language.ts";
 import { writeSettingsFile } from "./settings-file.ts";
 
 interface Saved {
   /** "system" or a locale code. */
   readonly locale: string;
-  /** Somebody chose the language here, be it "system". */
-  readonly hasChosenLocale: boolean;
+  /** When somebody chose the language here, be it "system". Absent when nobody did. */
+  readonly localeChosenAt?: number | undefined;
   readonly theme: string;
 }
 
@@ -39,9 +40,10 @@ export class Preferences {
   }
 
   /** What services are told. Without a choice, nobody has made one here. */
-  get toldLanguage(): { readonly locale: string; readonly choice?: string } {
-    const { locale: choice, hasChosenLocale } = this.#saved;
-    return { locale: this.locale, ...(hasChosenLocale && { choice }) };
+  get toldLanguage(): ToldLanguage {
+    const { locale: choice, localeChosenAt } = this.#saved;
+    if (localeChosenAt === undefined) return { locale: this.locale };
+    return { locale: this.locale, choice, choiceAgeMs: Math.max(0, Date.now() - localeChosenAt) };
   }
 
   get language(): LanguageState {
@@ -63,11 +65,11 @@ export class Preferences {
     const known =
       wanted.locale === "system" || supportedLocales.some(({ code }) => code === wanted.locale);
     const locale = wanted.locale && known ? wanted.locale : this.#saved.locale;
-    const hasChosenLocale = known || this.#saved.hasChosenLocale;
+    const localeChosenAt = known ? Date.now() : this.#saved.localeChosenAt;
     const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
       ? wanted.theme
       : this.#saved.theme;
-    const saved = { locale, hasChosenLocale, theme: theme ?? "system" };
+    const saved = { locale, localeChosenAt, theme: theme ?? "system" };
     writeSettingsFile(this.#path, saved);
     this.#saved = saved;
   }
@@ -75,16 +77,18 @@ export class Preferences {
   #read(): Saved {
     try {
       const saved = JSON.parse(readFileSync(this.#path, "utf8"));
-      const { theme } = saved;
+      const { theme, localeChosenAt } = saved;
       const locale = typeof saved.locale === "string" ? saved.locale : "system";
+      const wasChosen = saved.hasChosenLocale === true || locale !== "system";
       return {
         locale,
-        // Files from before don't say it, and have "system" as soon as a theme was chosen.
-        hasChosenLocale: saved.hasChosenLocale === true || locale !== "system",
+        // Files from before don't say when: any choice made since is a later one.
+        localeChosenAt:
+          typeof localeChosenAt === "number" ? localeChosenAt : wasChosen ? 0 : undefined,
         theme: typeof theme === "string" ? theme : "system",
       };
     } catch {
-      return { locale: "system", hasChosenLocale: false, theme: "system" };
+      return { locale: "system", theme: "system" };
     }
   }
 }

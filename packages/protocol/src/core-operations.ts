@@ -166,6 +166,7 @@ export type CoreCommands = Operations<{
       readonly locale?: string;
       /** What a service is told: the person's choice, where an application has one. */
       readonly choice?: string;
+      readonly choiceAgeMs?: number;
     };
     answer: { readonly theme: string; readonly locale: string };
   };

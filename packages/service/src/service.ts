@@ -246,7 +246,11 @@ export class Service {
       address: this.#addressOf(request),
       // Older applications don't tell theirs.
       ...(locale !== null && {
-        language: { locale: normalizeLocale(locale), choice: asked.get("choice") },
+        language: {
+          locale: normalizeLocale(locale),
+          choice: asked.get("choice"),
+          choiceAgeMs: Number(asked.get("choice_age_ms")) || 0,
+        },
       }),
     });
     sendJson(response, token ? 200 : 403, token ?? {});

@@ -181,6 +181,20 @@ test("the language chosen last holds, whichever computer connects later", async 
   await second.until(async () => (await shellOf(second)).online);
   await second.call("GET", "/api/app/groups");
   expect(isSpoken("ko")()).toBe(true);
+
+  // One that was chosen without a connection arrives late, and is an earlier one.
+  await house.service.close();
+  await first.run("settings.setAppearance", { locale: "ja" });
+  await first.core.shutdown();
+  await house.reopen();
+  await second.until(async () => (await shellOf(second)).online);
+  await second.run("settings.setAppearance", { locale: "th" });
+  const spoken = () => house.service.core.store.value("SELECT locale FROM accounts");
+  await second.until(() => spoken() === "th");
+  await first.restart();
+  await first.until(async () => (await shellOf(first)).online);
+  await first.call("GET", "/api/app/groups");
+  expect(spoken()).toBe("th");
 });
 
 test("whoever deletes their account at a service hears that it is done", async () => {

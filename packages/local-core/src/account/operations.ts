@@ -6,7 +6,7 @@ import type { BootstrapData } from "@orvane/protocol/records/workspace";
 import type { Call, Command, LastingCommand } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
-import { optionalText, text } from "../input.ts";
+import { optionalText, text, wholeNumber } from "../input.ts";
 import type { SignIn } from "../sign-in/sign-in.ts";
 import type { AccountRow } from "../store/rows.ts";
 import type { Services } from "../visited-services/services.ts";
@@ -148,7 +148,8 @@ export const setAppearance: Command<"settings.setAppearance", AccountNeeds> = (
   if (!call.caller.isHere) {
     const told = normalizeLocale(text(args, "locale"));
     const choice = optionalText(args, "choice");
-    keepLanguage(store, call.account.id, { locale: told, choice });
+    const choiceAgeMs = wholeNumber(args, "choiceAgeMs");
+    keepLanguage(store, call.account.id, { locale: told, choice, choiceAgeMs });
     return { theme: preferences.theme, locale: told };
   }
   const before = preferences.language;

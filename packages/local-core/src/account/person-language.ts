@@ -8,20 +8,31 @@ export interface ToldLanguage {
   readonly locale: string;
   /** What the person chose there, "system" or a locale code. Absent when they never chose. */
   readonly choice?: string | null;
+  /** How long ago that was, without a connection maybe. Clocks of computers differ. */
+  readonly choiceAgeMs?: number | null;
 }
 
 export function keepLanguage(
   store: Store,
   accountId: string,
-  { locale, choice = null }: ToldLanguage,
+  { locale, choice = null, choiceAgeMs }: ToldLanguage,
 ): void {
-  const isChosen = choice === null || choice === "system" ? 0 : 1;
-  // Applications tell it with each connection: what is known already costs no write.
+  if (choice === null) {
+    // Applications tell it with each connection: what is known already costs no write.
+    store.run(
+      `UPDATE accounts SET locale = @locale
+       WHERE id = @accountId AND NOT has_chosen_locale AND locale IS NOT @locale`,
+      { locale, accountId },
+    );
+    return;
+  }
+  const isChosen = choice === "system" ? 0 : 1;
+  const chosenAt = Date.now() - Math.max(0, choiceAgeMs ?? 0);
   store.run(
-    `UPDATE accounts SET locale = @locale, has_chosen_locale = @isChosen
-     WHERE id = @accountId AND (@hasChoice OR NOT has_chosen_locale)
-       AND (locale IS NOT @locale OR has_chosen_locale <> @isChosen)`,
-    { locale, isChosen, accountId, hasChoice: choice === null ? 0 : 1 },
+    `UPDATE accounts
+     SET locale = @locale, has_chosen_locale = @isChosen, locale_chosen_at = @chosenAt
+     WHERE id = @accountId AND locale_chosen_at <= @chosenAt`,
+    { locale, isChosen, chosenAt, accountId },
   );
 }
 

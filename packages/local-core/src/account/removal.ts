@@ -45,7 +45,8 @@ export function removeAccount(store: Store, id: string): string[] {
   else
     store.run(
       `UPDATE accounts SET name = '', email = 'gone:' || id, avatar_url = NULL,
-         time_zone = NULL, locale = NULL, has_chosen_locale = 0, gone_at = ?
+         time_zone = NULL, locale = NULL, has_chosen_locale = 0,
+         locale_chosen_at = 0, gone_at = ?
        WHERE id = ?`,
       Date.now(),
       id,

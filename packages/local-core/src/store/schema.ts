@@ -507,4 +507,8 @@ export const schemaSteps: readonly string[] = [
   -- Whether the person chose that language, or their application follows its system.
   ALTER TABLE accounts ADD COLUMN has_chosen_locale INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- When the person chose it: an earlier choice may arrive later.
+  ALTER TABLE accounts ADD COLUMN locale_chosen_at INTEGER NOT NULL DEFAULT 0;
+  `,
 ];

@@ -442,10 +442,10 @@ export class ServiceAccount {
   async tellLanguage(isNewChoice = false): Promise<void> {
     const { seen, language } = this.#watch;
     const { key } = this.row;
-    const { locale, choice } = language();
+    const { choice, ...spoken } = language();
     if (isNewChoice) seen.keep(key, TOLD_CHOICE, "");
     const isTold = !choice || seen.get(key, TOLD_CHOICE) === choice;
-    const news = isTold ? { locale } : { locale, choice };
+    const news = isTold ? { locale: spoken.locale } : { choice, ...spoken };
     if ((await this.#tellOfPerson("settings.setAppearance", news)) && !isTold)
       seen.keep(key, TOLD_CHOICE, choice);
   }

@@ -184,11 +184,13 @@ export class Services {
     if (!isSameSecret(answer.get("state"), attempt.state)) return undefined;
     this.#attempt = undefined;
     const { origin, verifier } = attempt;
+    const { locale, choice, choiceAgeMs } = this.#core.preferences.toldLanguage;
     const body = new URLSearchParams({
       code: answer.get("code") ?? "",
       verifier,
       device: deviceName(this.#core.config.version),
-      ...this.#core.preferences.toldLanguage,
+      locale,
+      ...(choice && { choice, choice_age_ms: String(choiceAgeMs) }),
     });
     const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
     if (!given.ok) return undefined;
@@ -224,7 +226,7 @@ export class Services {
   #takeOver(locale: string): void {
     const core = this.#core;
     const { preferences } = core;
-    if (preferences.toldLanguage.choice !== undefined) return;
+    if (preferences.toldLanguage.choice) return;
     core.attempt(() => {
       preferences.change({ locale });
       core.announce((changes) => changes.language(preferences.language));
