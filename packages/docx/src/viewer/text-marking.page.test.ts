@@ -216,3 +216,15 @@ test("the browser lays out few of the accents that are heaped on one letter", as
   const letters = () => container.querySelector("[data-run-index]")?.textContent;
   await expect.poll(letters).toMatch(/^e\u0301{9,200}$/);
 });
+
+test("what follows a heap of accents is marked as it is copied", async () => {
+  const heap = `e${"\u0301".repeat(300)}`;
+  await open(text(`${heap} and then more`));
+  const { x, y } = boxOf("and then");
+  drag([x, y + 5], [x, y + 5]);
+  await userEvent.keyboard(
+    "{Shift>}{End}{/Shift}{Control>}{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{/Control}",
+  );
+  expect(copied()).toBe(`${heap} and `);
+  expect(getSelection()?.toString()).toMatch(/^e\u0301+ and $/);
+});

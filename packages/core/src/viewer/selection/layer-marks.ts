@@ -1,6 +1,7 @@
 // Marks text in the layers over the units that are on the page, with the browser's own
 // selection: it has the system's colours, and menus and screen readers know of it.
 
+import { withFewerMarks } from "../../text/fewer-marks.ts";
 import type { TextRun } from "../text-matcher.ts";
 import type { TextPlace } from "./text-place.ts";
 
@@ -77,12 +78,13 @@ export function runElement(layer: HTMLElement, run: number): HTMLElement | undef
 function placeIn({ element, runs }: MarkedLayer, { run, letter }: TextPlace): DomPlace | undefined {
   const span = runElement(element, run);
   if (!span) return undefined;
-  let offset = letter;
+  const before = runs.slice(Number(span.dataset.runIndex), run).map(({ text }) => text);
   // A place behind all text may have been told before the text was known.
-  const end = Math.min(run, runs.length);
-  for (let at = Number(span.dataset.runIndex); at < end; at++) offset += runs[at]!.text.length;
+  before.push(runs[run]?.text.slice(0, letter) ?? "");
+  // The layer spares the browser some of the text.
+  const { length } = withFewerMarks(before.join(""));
   const node = span.firstChild ?? span;
-  return { node, offset: Math.min(offset, node.textContent?.length ?? 0) };
+  return { node, offset: Math.min(length, node.textContent?.length ?? 0) };
 }
 
 function edgeOf({ element }: MarkedLayer, edge: "first" | "last"): DomPlace | undefined {
