@@ -2,6 +2,7 @@
 
 import { type Affine, multiply } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
@@ -145,15 +146,8 @@ class CanvasVisitor implements PageVisitor {
     }
   }
 
-  /** What cannot be painted costs only itself. */
   #attempt(paint: () => void): void {
-    this.#context.save();
-    try {
-      paint();
-    } catch (error) {
-      this.#onFailure?.(error);
-    }
-    this.#context.restore();
+    paintApart(this.#context, paint, this.#onFailure);
   }
 
   #within(
@@ -162,18 +156,18 @@ class CanvasVisitor implements PageVisitor {
   ): void {
     if (isPainted) return;
     const context = this.#context;
-    context.save();
-    for (const clip of clips) {
-      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
+    this.#attempt(() => {
+      for (const clip of clips) {
+        const { a, b, c, d, e, f } = multiply(this.#pointToPixel, clip.pointToPage);
+        context.setTransform(a, b, c, d, e, f);
+        context.beginPath();
+        for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
+          context.rect(xPt, yPt, widthPt, heightPt);
+        context.clip();
+      }
+      const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
       context.setTransform(a, b, c, d, e, f);
-      context.beginPath();
-      for (const { xPt, yPt, widthPt, heightPt } of clip.rects)
-        context.rect(xPt, yPt, widthPt, heightPt);
-      context.clip();
-    }
-    const { a, b, c, d, e, f } = multiply(this.#pointToPixel, pointToPage);
-    context.setTransform(a, b, c, d, e, f);
-    paint(context);
-    context.restore();
+      paint(context);
+    });
   }
 }

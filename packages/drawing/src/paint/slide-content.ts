@@ -3,6 +3,7 @@
 
 import type { CanvasFrame } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
@@ -240,14 +241,7 @@ function paintSlide(
           onTextRun &&
           ((run) => onTextRun({ ...run, renderElementIndex, ...placeOf(slide, index) })),
       };
-      context.save();
-      try {
-        paintElement(element, index, own);
-      } catch (error) {
-        // It costs only itself.
-        onFailure(error);
-      }
-      context.restore();
+      paintApart(context, () => paintElement(element, index, own), onFailure);
     }
   });
   if (!dim) return;
