@@ -1,6 +1,7 @@
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
+import { DocxDocument } from "../document/docx-document.ts";
 import { onPage } from "../document/on-page.fixture.ts";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
@@ -62,6 +63,18 @@ test("a document is painted, with its text over it", async () => {
     .getImageData(place.left - page.left, place.top - page.top, place.width, place.height);
   const ink = data.filter((value, index) => index % 4 === 0 && value < 128).length;
   expect(ink).toBeGreaterThan(50);
+});
+
+test("a page whose painting fails says so", async () => {
+  const failure = new Error("out of order");
+  const paintPage = vi.spyOn(DocxDocument.prototype, "paintPage").mockRejectedValue(failure);
+  await open(text("First page"));
+  paintPage.mockRestore();
+  const canvas = container.querySelector("canvas")!;
+  const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  expect(data.some((value, index) => index % 4 === 0 && value < 128)).toBe(true);
+  expect(onError).toHaveBeenCalledWith(failure);
+  onError.mockReset();
 });
 
 test("found text is marked where it stands, and the reader is taken to it", async () => {

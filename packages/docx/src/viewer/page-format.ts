@@ -3,7 +3,7 @@
 
 import { frameCanvas, showPicture } from "@orvane/core/canvas/canvas-size";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
-import { WasmTrapError } from "@orvane/core/errors/coded-errors";
+import { asError } from "@orvane/core/errors/coded-errors";
 import type { PartFailure } from "@orvane/core/errors/part-failure-log";
 import { decodeWorkerError } from "@orvane/core/errors/worker-error-decoder";
 import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
@@ -118,9 +118,10 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     try {
       painted = await document.paintPage(unit, request, isCurrent);
     } catch (error) {
-      if (!(error instanceof WasmTrapError) || !isCurrent()) throw error;
+      if (!isCurrent()) throw error;
+      // An empty page would pass for what its author wrote.
       onFailure(error);
-      return paintFailure(error);
+      return paintFailure(asError(error));
     }
     if (!painted) return;
     const { picture, record, failures } = painted;
