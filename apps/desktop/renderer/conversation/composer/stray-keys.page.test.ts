@@ -122,8 +122,12 @@ test("What is typed for a conversation that never came, as the page ended, is it
     );
   await remove();
   const failure = coreFailure("internal", "internal_error", "The disk is full");
-  await isSaved(await open(0, { "conv.saveDraft": failure }));
+  const full = await open(0, { "conv.saveDraft": failure });
+  await isSaved(full);
   await remove();
-  await isSaved(await open());
+  const core = await open(0, { "conv.saveDraft": failure });
+  await isSaved(core);
+  core.answers["conv.saveDraft"] = {};
+  await vi.waitFor(() => expect(core.called("conv.saveDraft")).toHaveLength(2), 5000);
   await vi.waitFor(() => expect(JSON.stringify(localStorage)).not.toContain("Dear Ivy"));
 });

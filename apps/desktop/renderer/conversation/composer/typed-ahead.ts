@@ -1,5 +1,5 @@
 // What is typed for a conversation that is still on its way. If the page ends before it is there,
-// the next page adds the words to the draft.
+// the next page adds the words to the draft, and tries again until they are in it.
 
 import { useEffect, useRef } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
@@ -8,11 +8,19 @@ import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import type { CoreTransport } from "../../data/transport.ts";
 import { unsavedOf, useTyped } from "../../data/unsaved.ts";
 import { catchStrayKeys } from "../../design/stray-keys.ts";
+import { draftKeeperOf } from "./draft-keeper.ts";
+
+const FIRST_RETRY_MS = 1000;
+const LONGEST_RETRY_MS = 30_000;
 
 /** True once nothing is left to do for these words. */
 async function addToDraft(core: CoreTransport, at: string, words: string): Promise<boolean> {
   const [workspaceId = "", convStreamId = ""] = at.split(" ");
   const place = { workspaceId, convStreamId };
+  // What a composer has of it belongs before them.
+  const keeper = draftKeeperOf(core);
+  await keeper.flush(convStreamId);
+  if (keeper.waiting(convStreamId)) return false;
   const read = await core.query("conv.getDraft", place);
   if (!read.ok) return read.error.category === "not_found";
   const { text = "", entities = [], quote, reply_to: replyTo } = read.data.draft ?? {};
@@ -28,11 +36,14 @@ export function useStrayKeys(): void {
   /** Nobody may type into those drafts meanwhile. */
   const isAdding = useRef(Object.keys(typed).length > 0);
 
+  /** True once all words are in their drafts. */
   const add = useLatest(async () => {
-    for (const [place, words = ""] of Object.entries(typed))
-      if (await addToDraft(core, place, words))
+    isAdding.current = true;
+    for (const [place, words] of Object.entries(latest()))
+      if (words && (await addToDraft(core, place, words)))
         type({ [place]: latest()[place]?.slice(words.length) || undefined });
     isAdding.current = false;
+    return Object.values(latest()).every((words) => !words);
   });
   const keep = useLatest((words: string) => {
     const { goingTo, activeWorkspaceId, activeConvStreamId } = getState();
@@ -42,7 +53,19 @@ export function useStrayKeys(): void {
     type({ [place]: (latest()[place] ?? "") + words });
   });
 
-  useEffect(() => void add(), [add]);
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let isLeft = false;
+    const addWithin = async (retryMs: number) => {
+      if ((await add()) || isLeft) return;
+      timer = setTimeout(() => void addWithin(Math.min(retryMs * 2, LONGEST_RETRY_MS)), retryMs);
+    };
+    void addWithin(FIRST_RETRY_MS);
+    return () => {
+      isLeft = true;
+      clearTimeout(timer);
+    };
+  }, [add]);
   useEffect(() => {
     const keys = catchStrayKeys(() => isAdding.current || getState().goingTo !== null);
     const forgetKeys = unsavedOf(core).beforeLeaving(() => keep(keys.take()));
