@@ -1,3 +1,4 @@
+import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { expect, test } from "vitest";
 import type { FloatRecord } from "../floats/float-records.ts";
 import type { BreakRequest } from "../lines/line-records.ts";
@@ -158,6 +159,19 @@ test.each([
   };
   expect(costOf(12_000)).toBeLessThan(4 * costOf(4000) + 10_000);
 });
+
+test.each(["ภาษาไทยประเทศไทยสวยงาม", "ภาษาไทย (ประเทศ) abcไทย สวย", "ភាសាខ្មែរប្រទេស"])(
+  "lines end between the same words of %s wherever it turns bold",
+  (text) => {
+    for (let maxWidth = 45; maxWidth < 90; maxWidth += 5) {
+      const { texts } = linesOf(text, { maxWidth });
+      for (const at of graphemeClusterOffsets(text)) {
+        const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
+        expect(linesOf(runs, { maxWidth }).texts).toEqual(texts);
+      }
+    }
+  },
+);
 
 test("a paragraph goes on from where a line of it ended", () => {
   const text = "The quick brownfoxjumpsoverthelazy dog and runs away";

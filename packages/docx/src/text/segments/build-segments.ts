@@ -13,7 +13,8 @@ import { anchorHostSegments, mathSegment, pictureSegment } from "./object-segmen
 import { compressPunctuation } from "./punctuation-compression.ts";
 import { DEFAULT_FONT_SIZE_PT } from "./run-format.ts";
 import { type MergedRun, mergeRuns } from "./run-merging.ts";
-import { findSeaBreaks, joinSegments, type TextAround } from "./segment-joins.ts";
+import { findSeaBreaks } from "./sea-breaks.ts";
+import { joinSegments, type TextAround } from "./segment-joins.ts";
 import type { MeasuredSegment, RunSpan } from "./segment-records.ts";
 import { metricProbes, tabSegment, textRunSegments } from "./text-run-segments.ts";
 import { type CutRun, startRun } from "./text-segments.ts";
@@ -51,8 +52,9 @@ export function buildSegments(
   }
   findExplicitBreaks(mergedRuns, segments);
   balanceWidths(segments, environment);
-  joinSegments(segments, textAround(runs, span));
-  findSeaBreaks(segments);
+  const around = textAround(runs, span);
+  joinSegments(segments, around);
+  findSeaBreaks(segments, around);
   compressPunctuation(segments, environment);
   narrowClosingPairs(segments, environment);
   addAutoSpace(segments, environment);

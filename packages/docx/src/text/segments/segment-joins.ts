@@ -3,14 +3,9 @@
 
 import { joinsLetters } from "@orvane/core/text/joined-letters";
 import { defaultKinsokuRules } from "@orvane/core/text/kinsoku";
-import {
-  isNoBreakPair,
-  lineBreakOpportunities,
-  needsLineBreakAlgorithm,
-} from "@orvane/core/text/line-breaks";
+import { isNoBreakPair, needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
 import { breakableEastAsianText, hasHangul } from "../shaping/text-classes.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
-import { isNoBreakOffset } from "./slice-segment.ts";
 import { endsWithSpace, startsWithSpace } from "./word-pieces.ts";
 
 /**
@@ -51,17 +46,6 @@ export function joinSegments(
     previous.textShapeRequest = { ...previous.textShapeRequest, joinsNext: true };
   }
   if (hasOptionalHyphens) markHyphenatedWords(segments);
-}
-
-/** Text without spaces between its words ends its lines where only a dictionary tells. */
-export function findSeaBreaks(segments: readonly MeasuredSegment[]): void {
-  for (const segment of segments) {
-    if (segment.kind !== "text" || !needsLineBreakAlgorithm(segment.text)) continue;
-    const options = { cjk: true, kinsoku: defaultKinsokuRules };
-    segment.seaBreaks = lineBreakOpportunities(segment.text, options).filter(
-      (offset) => !isNoBreakOffset(segment, offset),
-    );
-  }
 }
 
 function isJoined(previous: TextSegment, segment: TextSegment): boolean {

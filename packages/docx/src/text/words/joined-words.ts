@@ -98,6 +98,7 @@ function firstCut(segment: TextSegment, mode: JoinedWordRequest["mode"]): number
     const isFree = (offset: number) => !isNoBreakOffset(segment, offset);
     return graphemeClusterOffsets(text).find(isFree) ?? text.length;
   }
+  if (segment.seaBreaks) return segment.seaBreaks[0] ?? text.length;
   const [firstBreak] = segment.explicitBreaks ?? [];
   if (mode !== "whole-word" && firstBreak !== undefined) return firstBreak;
   if (!breakableEastAsianText(text)) return text.length;

@@ -101,7 +101,7 @@ function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
     placeWhole(breaker, candidate);
     return;
   }
-  if (!segment.hardJoinPrev && segment.seaBreaks) {
+  if (!segment.joinPrev && segment.seaBreaks) {
     splitAtSeaBreaks(breaker, candidate);
     return;
   }

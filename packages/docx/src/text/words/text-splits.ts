@@ -28,7 +28,8 @@ export function firstCharacterEnd(segment: TextSegment): number {
 
 /** The last of the text's own breaks that fits; 0 for none. */
 export function explicitTextSplit(breaker: Breaker, segment: TextSegment, width: number): number {
-  return lastFitting(breaker, segment, segment.explicitBreaks ?? [], width);
+  const { seaBreaks, explicitBreaks = [] } = segment;
+  return lastFitting(breaker, segment, seaBreaks ?? explicitBreaks, width);
 }
 
 export function lastFitting(

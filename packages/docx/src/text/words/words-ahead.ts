@@ -26,18 +26,18 @@ import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
 export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): boolean {
   const { state } = breaker;
   const { segment } = candidate;
+  if (segment.seaBreaks && breakBeforePhrase(breaker, candidate)) return true;
   const next = state.queue.peek();
   const joined = next?.kind === "text" && next.joinPrev ? next : undefined;
   const defers = defersWordAfterClassChange(breaker, segment);
-  if (joined && segment.explicitBreaks && !defers && cutBeforeLastPart(breaker, candidate)) {
-    return true;
-  }
+  const hasBreaks = Boolean((segment.seaBreaks ?? segment.explicitBreaks)?.length);
+  if (joined && hasBreaks && !defers && cutBeforeLastPart(breaker, candidate)) return true;
 
   const followsBreak = defers && next?.kind === "text" && next.explicitBreakBefore;
   const startsWord = !segment.joinPrev && state.currentLine.length > 0;
   const mayBreakInside =
     breakableEastAsianText(segment.text) ||
-    segment.seaBreaks !== undefined ||
+    (segment.seaBreaks !== undefined && hasBreaks) ||
     (breaker.request.breaksWords === true && hasHangul(segment.text));
   if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
     const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
@@ -47,7 +47,7 @@ export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): b
       return true;
     }
   }
-  return segment.seaBreaks !== undefined && breakBeforePhrase(breaker, candidate);
+  return false;
 }
 
 /** Cuts the segment so that its last part goes along with what is joined to it. */
