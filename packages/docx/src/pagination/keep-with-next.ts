@@ -2,9 +2,15 @@
 // leaves its column when an empty page holds more of what has to stand with it: the first lines
 // that follow, or the first row. Both are found out by placing them there.
 
+import type { Table } from "@orvane/core/models/word-tables";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import type { SequenceEntry } from "../prepare/body-layout-input.ts";
+import type {
+  ParagraphBlockInput,
+  SequenceEntry,
+  TableBlockInput,
+} from "../prepare/body-layout-input.ts";
+import { keepsWithNext, keptEndOf } from "../tables/kept-rows.ts";
 import type { EntryCursor } from "./flow-position.ts";
 import { copyPage, type EntryResult, type PageDraft } from "./page-draft.ts";
 import { noHints } from "./page-hints.ts";
@@ -21,35 +27,57 @@ export function* placeWithNext(
   entryIndex: number,
   cursor: EntryCursor | undefined,
 ): Steps<EntryResult> {
-  const isWhole = !cursor && mayGoWithNext(entry);
-  if (isWhole && canRelocate(page) && !(yield* hasRoomWithNext(session, page, entryIndex)))
-    return { kind: "moved", to: "column" };
-  return yield* placeEntry(session, page, entry, entryIndex, cursor);
+  const kept = keptPart(entry, cursor);
+  const canMove = kept && (kept.endRowIndex !== undefined || canRelocate(page));
+  if (!canMove || (yield* hasRoomWithNext(session, page, entryIndex, cursor, kept.cursor)))
+    return yield* placeEntry(session, page, entry, entryIndex, cursor);
+  return kept.endRowIndex === undefined || entry.kind !== "body-block"
+    ? { kind: "moved", to: "column", ...(cursor && { cursor }) }
+    : yield* placeEntry(session, page, entry, entryIndex, cursor, kept.endRowIndex);
 }
 
 function* hasRoomWithNext(
   session: LayoutSession,
   page: PageDraft,
   entryIndex: number,
+  cursor: EntryCursor | undefined,
+  keptFrom: EntryCursor | undefined,
 ): Steps<boolean> {
   // The rest of a chain has its room together with its beginning.
   if (entryIndex < page.keptUntilIndex) return true;
   const trial = copyPage(page);
-  const here = yield* placeChain(session, trial, entryIndex);
+  const here = yield* placeChain(session, trial, entryIndex, cursor);
   page.missingNotesPt = trial.missingNotesPt;
   if (here.held < 2) {
-    const elsewhere = yield* placeChain(session, emptyPage(page), entryIndex);
+    const elsewhere = yield* placeChain(session, emptyPage(page), entryIndex, keptFrom);
     if (elsewhere.held > here.held) return false;
   }
   page.keptUntilIndex = here.endIndex;
   return true;
 }
 
-function mayGoWithNext(entry: SequenceEntry): boolean {
-  if (entry.kind !== "body-block") return false;
+/** What goes with the next entry: all of this one, or the last rows of a table. */
+interface KeptPart {
+  readonly cursor?: EntryCursor | undefined;
+  /** The rows before it may stay. */
+  readonly endRowIndex?: number;
+}
+
+function keptPart(entry: SequenceEntry, cursor: EntryCursor | undefined): KeptPart | undefined {
+  if (entry.kind !== "body-block") return undefined;
   const { block } = entry;
-  if (block.kind === "table") return block.table.tblpPr !== undefined;
-  return block.keepNext || block.framed !== undefined;
+  if (block.kind === "paragraph")
+    return !cursor && (block.keepNext || block.framed !== undefined) ? {} : undefined;
+  const { table } = block;
+  if (table.tblpPr) return cursor ? undefined : {};
+  const { rowIndex = 0, cells = [] } = cursor?.kind === "table" ? cursor.table : {};
+  const rowCount = table.rows.length;
+  if (rowCount - rowIndex > MOST_KEPT || !keepsWithNext(table.rows.at(-1))) return undefined;
+  const start = keptEndOf(table);
+  if (start <= rowIndex && cells.length === 0) return { cursor };
+  const endRowIndex = Math.max(start, rowIndex + 1);
+  if (endRowIndex === rowCount) return undefined;
+  return { cursor: { kind: "table", table: { rowIndex: endRowIndex, cells: [] } }, endRowIndex };
 }
 
 interface PlacedChain {
@@ -63,6 +91,7 @@ function* placeChain(
   session: LayoutSession,
   page: PageDraft,
   entryIndex: number,
+  begun: EntryCursor | undefined,
 ): Steps<PlacedChain> {
   const { sequence } = session.input;
   page.keptUntilIndex = Number.POSITIVE_INFINITY;
@@ -75,20 +104,33 @@ function* placeChain(
     const isFirst = endIndex === entryIndex;
     if (block.kind === "paragraph" && block.pageBreakBefore && !isFirst) break;
     const placedCount = page.nodes.length;
-    const result = yield* placeEntry(session, page, entry, endIndex, undefined);
+    const result = yield* placeEntry(session, page, entry, endIndex, isFirst ? begun : undefined);
     const placed = page.nodes[placedCount];
     // What has no room by itself need not be looked at with others.
     if (!placed) return { endIndex, held: isFirst ? 2 : 0 };
     const isFloat = placed.placement !== undefined;
-    const isKept = !isFloat && block.kind === "paragraph" && block.keepNext;
+    const isKept = !isFloat && isKeptWhole(block, isFirst);
     if (result.kind === "placed" && (isFloat || isKept)) continue;
-    if (isKept) return { endIndex, held: 0 };
+    if (isKept && block.kind === "paragraph") return { endIndex, held: 0 };
     // Text stands beside the rest of a floating table.
     const cursor = result.kind === "moved" && !isFloat ? result.cursor : undefined;
-    const isInFirstRow = cursor?.kind === "table" && cursor.table.rowIndex === 0;
-    return { endIndex, held: isInFirstRow ? 1 : 2 };
+    return { endIndex, held: block.kind === "table" && partsRows(block.table, cursor) ? 1 : 2 };
   }
   return { endIndex, held: 2 };
+}
+
+/** Only the last rows of a table may be kept: they take it along when they open the chain. */
+function isKeptWhole(block: ParagraphBlockInput | TableBlockInput, isFirst: boolean): boolean {
+  if (block.kind === "paragraph") return block.keepNext;
+  const { rows } = block.table;
+  return isFirst ? keepsWithNext(rows.at(-1)) : rows.length > 0 && keptEndOf(block.table) === 0;
+}
+
+/** Only the beginning of its first row stands there, or rows that belong with the next. */
+function partsRows({ rows }: Table, cursor: EntryCursor | undefined): boolean {
+  if (cursor?.kind !== "table") return false;
+  const { rowIndex } = cursor.table;
+  return rowIndex === 0 || keepsWithNext(rows[rowIndex - 1]);
 }
 
 function emptyPage(page: PageDraft): PageDraft {

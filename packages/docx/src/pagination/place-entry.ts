@@ -16,6 +16,8 @@ export function* placeEntry(
   entry: SequenceEntry,
   entryIndex: number,
   cursor: EntryCursor | undefined,
+  /** The first row of a table that belongs further on, whatever room is left. */
+  endRowIndex?: number,
 ): Steps<EntryResult> {
   switch (entry.kind) {
     case "note":
@@ -38,6 +40,7 @@ export function* placeEntry(
             page,
             entry.block,
             cursor?.kind === "table" ? cursor.table : undefined,
+            endRowIndex,
           )
         : placeParagraph(
             session,

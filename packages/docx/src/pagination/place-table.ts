@@ -23,11 +23,13 @@ export function* placeTable(
   page: PageDraft,
   input: TableBlockInput,
   cursor?: TableFlowCursor,
+  /** The first row that belongs further on, whatever room is left. */
+  endRowIndex?: number,
 ): Steps<EntryResult> {
   const relocates = canRelocate(page);
   const location = locationOf(page);
   yield* session.prepareTable({ input, location, ...(cursor && { cursor }) }, page.scene);
-  const fitted = fitTable({ session, page, input, cursor }, relocates);
+  const fitted = fitTable({ session, page, input, cursor, endRowIndex }, relocates);
   if (!fitted) return movedTo("column", cursor);
   const { measurement, notes } = fitted;
   if (relocates && !cursor && holdsDeferred(page, measurement)) return movedTo("page", cursor);
@@ -88,6 +90,7 @@ interface AskedTable {
   readonly page: PageDraft;
   readonly input: TableBlockInput;
   readonly cursor: TableFlowCursor | undefined;
+  readonly endRowIndex: number | undefined;
 }
 interface FittedTable {
   readonly measurement: TableMeasurement;
@@ -145,7 +148,7 @@ function idsOfLastRow(layout: TableNode): readonly string[] {
 }
 
 function measure(
-  { session, page, input, cursor }: AskedTable,
+  { session, page, input, cursor, endRowIndex }: AskedTable,
   heightPt: number,
   pageHasContent: boolean,
 ): TableMeasurement {
@@ -157,6 +160,8 @@ function measure(
       freshPageBlockExtentPt: page.freshRoomPt,
       notesTopPt: notesLimitPt(page),
       pageHasContent,
+      followsKeepWithNext: page.previousParagraph?.keepNext === true,
+      endRowIndex,
       ...(cursor && { cursor }),
     },
     page.scene,

@@ -13,12 +13,15 @@ import {
 import type { Steps } from "../flow/steps.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { assembleFragment, type FragmentPlace, type RowPiece } from "./assemble-fragment.ts";
+import { keepsWithNext } from "./kept-rows.ts";
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
 import type { TableNode } from "./table-node.ts";
 
 export interface TableBand extends FlowRoom, FragmentPlace {
   /** The first row that belongs further on, whatever room is left. */
-  readonly endRowIndex?: number;
+  readonly endRowIndex?: number | undefined;
+  /** Its first row has to stay with what stands above the table. */
+  readonly followsKeepWithNext?: boolean;
 }
 export interface TableCut {
   /** A fragment without rows means that the table begins further on. */
@@ -27,6 +30,25 @@ export interface TableCut {
 }
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
+  const full = takeRows(table, band, cursor);
+  const endRowIndex = keptRowsStart(table, band, cursor, full.next);
+  const taken =
+    endRowIndex === undefined ? full : takeRows(table, { ...band, endRowIndex }, cursor);
+  const { pieces, merged, next } = taken;
+  return { fragment: assembleFragment(table, pieces, merged, band), ...(next && { next }) };
+}
+
+interface TakenRows {
+  readonly pieces: readonly RowPiece[];
+  readonly merged: readonly MergedCell[];
+  readonly next?: TableCursor;
+}
+
+function takeRows(
+  table: AcquiredTable,
+  band: FlowRoom & Pick<TableBand, "endRowIndex">,
+  cursor: TableCursor | undefined,
+): TakenRows {
   const rowCount = table.table.rows.length;
   const headers = cursor ? repeatedHeaders(table, cursor, band) : undefined;
   const pieces = [...(headers?.pieces ?? [])];
@@ -51,13 +73,38 @@ export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCu
   }
   const open = merges.close(pieces.length);
   const isPlaced = pieces.length > headerCount;
-  const merged = [...(headers?.merged ?? []), ...merges.placed];
-  const fragment = isPlaced
-    ? assembleFragment(table, pieces, merged, band)
-    : assembleFragment(table, [], [], band);
-  if (at.rowIndex >= rowCount) return { fragment };
-  if (!isPlaced) return { fragment, next: cursor ?? at };
-  return { fragment, next: { ...at, ...(open.length > 0 && { merges: open }) } };
+  const rows = isPlaced
+    ? { pieces, merged: [...(headers?.merged ?? []), ...merges.placed] }
+    : { pieces: [], merged: [] };
+  if (at.rowIndex >= rowCount) return rows;
+  if (!isPlaced) return { ...rows, next: cursor ?? at };
+  return { ...rows, next: { ...at, ...(open.length > 0 && { merges: open }) } };
+}
+
+/**
+ * Rows that are kept with their next leave the page together with it, if an empty one holds
+ * them all. This is the first of them.
+ */
+function keptRowsStart(
+  table: AcquiredTable,
+  { freshHeightPt, mustTake, followsKeepWithNext = false }: TableBand,
+  cursor: TableCursor = rowStart(0),
+  next: TableCursor | undefined,
+): number | undefined {
+  const { rows } = table.table;
+  if (!next || !keepsWithNext(rows[next.rowIndex - 1])) return undefined;
+  const firstIndex = cursor.cells.length > 0 ? cursor.rowIndex + 1 : cursor.rowIndex;
+  let start = next.rowIndex;
+  // Headings alone are of no use.
+  while (start > firstIndex && (keepsWithNext(rows[start - 1]) || rows[start - 1]?.isHeader))
+    start -= 1;
+  const staysHere = mustTake || followsKeepWithNext;
+  if (start === next.rowIndex || (staysHere && start === cursor.rowIndex)) return undefined;
+  const fresh = { heightPt: freshHeightPt, freshHeightPt, mustTake: true };
+  const end = takeRows(table, fresh, rowStart(start)).next?.rowIndex ?? rows.length;
+  const isHeld =
+    end === rows.length || rows.slice(next.rowIndex, end).some((row) => !keepsWithNext(row));
+  return isHeld ? start : undefined;
 }
 
 /** Lays the rows of a page out one by one, before it asks for them: cells remember their text. */
@@ -104,7 +151,7 @@ const knownHeaders = new WeakMap<AcquiredTable, KnownHeaders>();
 function repeatedHeaders(
   table: AcquiredTable,
   { rowIndex }: TableCursor,
-  { freshHeightPt }: TableBand,
+  { freshHeightPt }: FlowRoom,
 ): HeaderRows | undefined {
   const end = table.table.rows.findIndex(({ isHeader }) => !isHeader);
   if (end < 1 || rowIndex < end) return undefined;

@@ -47,6 +47,7 @@ export function measureTable(
 
 function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: number): TableCut {
   const { location, cursor, availableBlockExtentPt, freshPageBlockExtentPt } = request;
+  const { followsKeepWithNext, endRowIndex: lastEnd } = request;
   const { flowDomainId, cursorPt } = location;
   const endPt = cursorPt.yPt + availableBlockExtentPt;
   const band = {
@@ -55,6 +56,8 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
     heightPt: Math.max(0, endPt - yPt),
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
+    followsKeepWithNext,
+    endRowIndex: lastEnd,
   };
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);

@@ -25,6 +25,10 @@ export interface TableMeasureRequest {
   /** No float may reach below it; infinite on a page without notes. */
   readonly notesTopPt: number;
   readonly pageHasContent: boolean;
+  /** The text above the table has to stand with its first row. */
+  readonly followsKeepWithNext: boolean;
+  /** The first row that belongs further on, whatever room is left. */
+  readonly endRowIndex?: number | undefined;
   readonly cursor?: TableFlowCursor;
 }
 
