@@ -97,7 +97,7 @@ function floatTable(
   position: TablePosition,
   { freshHeightPt }: FlowRoom,
 ): ReturnType<typeof floatInStory> | undefined {
-  const { bounds, flowDomainId, options } = flow;
+  const { bounds, flowDomainId, options, context } = flow;
   const room = { heightPt: freshHeightPt, freshHeightPt, mustTake: true };
   const place = { flowDomainId, origin: { ...bounds, yPt } };
   const { fragment, next } = cutTable(acquired, { ...room, ...place });
@@ -105,7 +105,8 @@ function floatTable(
   const frames = anchorFramesOf(flow);
   const { unplaced, cellPt } = options;
   const column = { ...bounds, yPt };
-  const text = { column, frames, unplaced, cellPt };
+  const isEnclosed = context.containers.some(({ kind }) => kind !== "note");
+  const text = { column, frames, unplaced, cellPt, isEnclosed };
   const float = floatInStory(acquired.table, position, fragment, text, beside);
   const neededPt = Math.max(float.node.flowBounds.heightPt, objectsEndPt(float.node) - yPt);
   return fits(neededPt, freshHeightPt) ? float : undefined;

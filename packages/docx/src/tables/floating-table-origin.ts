@@ -9,11 +9,17 @@ import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { BodyAcquisitionLocation } from "./table-measurement.ts";
 
+export interface FloatingTableSite
+  extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt"> {
+  /** The text stands in a cell or a box: what leaves it would cover others, or be cut off. */
+  readonly isEnclosed?: boolean;
+}
+
 export function floatingTableOrigin(
   { overlap, cellMarginLeft }: Table,
   position: TablePosition,
   { widthPt, heightPt }: RectPt,
-  { availableBounds, cursorPt }: Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
+  { availableBounds, cursorPt, isEnclosed = false }: FloatingTableSite,
   frames: PageAnchorFrames,
   floats: FloatRegistry,
   isContinued: boolean,
@@ -47,11 +53,15 @@ export function floatingTableOrigin(
       (float.kind === "table" && (overlap === "never" || float.overlap === "never"));
     return isBlocker ? [float.exclusionBounds] : [];
   });
+  const limit = isEnclosed && across === text ? text : page;
   const by = avoidFloatBlockers({
     moving,
     blockers,
-    rightBoundaryPt: page.xPt + page.widthPt,
-    pageVerticalBoundsPt: { topPt: page.yPt, bottomPt: page.yPt + page.heightPt },
+    rightBoundaryPt: limit.xPt + limit.widthPt,
+    // A cell grows with what stands in it.
+    ...(!(isEnclosed && down === text) && {
+      pageVerticalBoundsPt: { topPt: page.yPt, bottomPt: page.yPt + page.heightPt },
+    }),
     mayRise: true,
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };

@@ -180,6 +180,17 @@ test.each<[string, (tables: string) => Parameters<typeof pagesOf>]>([
   },
 );
 
+test.each<[string, (tables: string) => string]>([
+  ["cell", (tables) => table(160, "", tables + paragraph("text"))],
+  ["box", textBox],
+])("floating tables that may not overlap stay in their %s", (_name, around) => {
+  const place = '<w:tblpPr w:vertAnchor="text" w:horzAnchor="text"/><w:tblOverlap w:val="never"/>';
+  const tables = [100, 70].map((width) => table(width, place, paragraph(`${width}`))).join("");
+  const runs = collectPageRuns(pagesOf(`${around(tables)}<w:p/>${page}`)[0]!);
+  const [one, other] = runs.map(({ bounds }) => bounds);
+  expect([other!.xPt - one!.xPt, other!.yPt - one!.yPt]).toEqual([0, 10]);
+});
+
 test.each<[string, (content: string) => Parameters<typeof pagesOf>]>([
   ["the body", (content) => [content + page.replace(/<w:h.*?>/, "")]],
   ["a cell", (content) => [`${table(160, "", content)}<w:p/>${page.replace(/<w:h.*?>/, "")}`]],

@@ -17,6 +17,7 @@ export interface StoryPlace extends TextPlace {
   readonly column: RectPt;
   /** The frames in the coordinates of the story. A cell has those of its page. */
   readonly frames: PageAnchorFrames;
+  readonly isEnclosed: boolean;
 }
 
 interface StoryTable {
@@ -28,12 +29,12 @@ export function floatInStory(
   table: Table,
   position: TablePosition,
   laidOut: TableNode,
-  { column, frames, ...place }: StoryPlace,
+  { column, frames, isEnclosed, ...place }: StoryPlace,
   { floats, frozenAnchorFrames }: FloatScene,
 ): StoryTable {
   const { flowBounds: from, source } = laidOut;
   const occurrenceId = `table:${sourceKey(source)}`;
-  const location = { availableBounds: column, cursorPt: column };
+  const location = { availableBounds: column, cursorPt: column, isEnclosed };
   const to =
     frozenAnchorFrames.get(occurrenceId) ??
     floatingTableOrigin(table, position, from, location, frames, floats, false);
