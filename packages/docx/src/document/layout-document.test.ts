@@ -2,6 +2,7 @@ import { readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
+import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
@@ -63,6 +64,30 @@ test("headers count the pages, and footnotes stand below their text", () => {
   expect(shown[0]?.[0]).toBe("1");
   expect(shown[0]?.at(-1)).toBe("note");
   expect(shown[1]).toEqual(["2", "b"]);
+});
+
+test("a picture that is lifted above its note covers nothing before that", () => {
+  const lifted = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replace(
+    '"paragraph"><wp:posOffset>0',
+    '"paragraph"><wp:posOffset>-635000',
+  );
+  const note = (id: number, content: string) =>
+    `<w:footnote w:id="${id}"><w:p><w:r><w:t>${content}</w:t></w:r>${id === 3 ? lifted : ""}</w:p></w:footnote>`;
+  const mention = (id: number) => `<w:r><w:footnoteReference w:id="${id}"/></w:r>`;
+  const [laidOut] = pagesOf(
+    `<w:p><w:r><w:t>a</w:t></w:r>${mention(2)}${mention(3)}</w:p>${page().replace("2400", "9000")}`,
+    { ...pictureFiles, footnotes: note(2, "before") + note(3, "after") },
+  );
+  const [before, after] = laidOut!.roots.slice(1).map(({ node, pointToPage }) => {
+    const { lines, drawings } = node as ParagraphNode;
+    const [line] = lines;
+    const toPage = (yPt: number) => yPt + pointToPage.f;
+    return {
+      endPt: toPage(line!.bounds.yPt + line!.bounds.heightPt),
+      picturePt: toPage(drawings[0]?.flowBounds.yPt ?? 0),
+    };
+  });
+  expect(after!.picturePt).toBeGreaterThanOrEqual(before!.endPt - 0.01);
 });
 
 test("the first page of a section is counted as its own, behind one with a title page", () => {

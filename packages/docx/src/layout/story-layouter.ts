@@ -36,7 +36,7 @@ import type { ParagraphLayouter } from "./paragraph-layouter.ts";
 import type { StoryContexts } from "./story-contexts.ts";
 import { StoryEnvironments } from "./story-environment.ts";
 import type { Flow, FlowMemory, FlowOptions } from "./story-flow.ts";
-import { isPlacedByPage, objectsEndPt } from "./story-objects.ts";
+import { isPlacedByPage, objectsEndPt, objectsRisePt } from "./story-objects.ts";
 import { type CellFlow, StoryTables } from "./story-tables.ts";
 
 export interface StoryLayouterParts {
@@ -50,6 +50,9 @@ export interface StoryLayouterParts {
 const wholeStory: StoryCut = { start: flowStart, room: endless };
 
 const bodyStory: StoryContext = { story: "body", containers: [] };
+
+/** What is lifted by a larger share of the page leaves its note where it is. */
+const MOST_RISE = 0.5;
 
 /** The tries that one page may have beyond the first ones. */
 const MOST_EXTRA_TRIES = 10_000;
@@ -95,9 +98,20 @@ export class StoryLayouter {
       source.story === "textbox" ? { kind: "textbox" } : request.note && { kind: "note" };
     const context = this.#parts.contexts.of(source, container ? [container] : []);
     const flow = { blocks, source, bounds, flowDomainId, context, scene, options: request };
-    const fill = () => this.#fill(flow, start, room);
-    const part = this.#cellPlaces.settle(fill, (filled) => filled.blocks);
-    const { blocks: laidOut, heightPt, next } = part;
+    const fill = (lowerPt: number) =>
+      this.#cellPlaces.settle(
+        () => {
+          const lower = { ...flow, bounds: { ...bounds, yPt: bounds.yPt + lowerPt } };
+          return this.#fill(lower, start, { ...room, heightPt: room.heightPt - lowerPt });
+        },
+        ({ blocks: filled }) => filled,
+      );
+    const first = fill(0);
+    // What is lifted above a note would cover the one before it, or the text.
+    const risePt = request.note ? objectsRisePt(first.blocks, bounds.yPt) : 0;
+    const lowerPt = risePt < MOST_RISE * room.freshHeightPt ? risePt : 0;
+    const { blocks: laidOut, next, ...part } = lowerPt > 0 ? fill(lowerPt) : first;
+    const heightPt = part.heightPt + lowerPt;
     // The next note stands below this one, objects included.
     const advancePt = request.note ? Math.max(heightPt, mostOf(laidOut, objectsEndPt)) : heightPt;
     const flowBounds = { ...bounds, heightPt: advancePt };

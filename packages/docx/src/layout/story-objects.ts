@@ -32,6 +32,17 @@ export function objectsEndPt(block: BlockNode): number {
   );
 }
 
+/** How far what stands beside their text reaches above a height. */
+export function objectsRisePt(blocks: readonly BlockNode[], topPt: number): number {
+  return mostOf(blocks, (block) => {
+    const tops = ownerOfFloat(block) === "host" ? [block.flowBounds.yPt] : [];
+    const exclusions = block.kind === "paragraph" ? block.exclusions : [];
+    for (const { bounds, verticalOwnership } of exclusions)
+      if (verticalOwnership !== "page") tops.push(bounds.yPt);
+    return mostOf(tops, (yPt) => topPt - yPt);
+  });
+}
+
 /** A table or a frame can stand beside the text. This tells what it moves with. */
 function ownerOfFloat(block: BlockNode): AxisOwnership | undefined {
   if (block.kind === "table") return block.ownership?.verticalOwnership;
