@@ -277,6 +277,21 @@ test("references tell the page on which their place came to stand", () => {
   expect(textOf(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
 });
 
+test("a long page number that pushes its place to a page with a shorter one settles", () => {
+  const reference = `<w:fldSimple w:instr="PAGEREF here"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;
+  const space = '<w:r><w:t xml:space="preserve"> </w:t></w:r>';
+  const place = '<w:p><w:bookmarkStart w:id="1" w:name="here"/><w:r><w:t>here</w:t></w:r></w:p>';
+  const roman = section(one).replace(">", '><w:pgNumType w:fmt="lowerRoman"/>');
+  const shown = Array.from({ length: 18 }, (_, lines) => {
+    const rest = "<w:p><w:r><w:t>a</w:t></w:r></w:p>".repeat(lines + 36);
+    const pages = pagesOf(`<w:p>${(reference + space).repeat(40)}</w:p>${rest}${place}${roman}`);
+    const at = pages.findIndex(({ roots }) => roots.some(({ node }) => textOf(node) === "here"));
+    const [number] = textOf(pages[0]!.roots[0]!.node).split(" ");
+    return `${number} ${["i", "ii", "iii", "iv", "v"][at]}`;
+  });
+  expect(new Set(shown)).toEqual(new Set(["iii iii", "iv iv"]));
+});
+
 test("a word that goes on over pages keeps its letters behind a page number that grows", () => {
   const field = `<w:fldSimple w:instr="PAGE \\* roman"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;
   const word = "abcdefghijklmnopqrstuvwxyz".repeat(150);

@@ -4,7 +4,8 @@
 import { fits } from "../flow/fit-lines.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
-import { type BodyPlace, fillRegion } from "./fill-region.ts";
+import { fillRegion } from "./fill-region.ts";
+import type { FlowPlace } from "./flow-position.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
 import { deepestPt, regionOf } from "./page-regions.ts";
 
@@ -14,7 +15,7 @@ const PRECISION_PT = 1;
 export function* balanceColumns(
   session: LayoutSession,
   opening: PageDraft,
-  place: BodyPlace,
+  place: FlowPlace,
   filled: PageDraft,
   endIndex: number,
 ): Steps<PageDraft> {
@@ -37,7 +38,7 @@ export function* balanceColumns(
 function* fillTo(
   session: LayoutSession,
   opening: PageDraft,
-  place: BodyPlace,
+  place: FlowPlace,
   endIndex: number,
   bottomPt: number,
 ): Steps<PageDraft | undefined> {

@@ -6,8 +6,8 @@ import type { LayoutSession } from "../layout/layout-session.ts";
 import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
 import { balanceColumns } from "./balance-columns.ts";
-import { type BodyPlace, fillRegion, type RegionEnd } from "./fill-region.ts";
-import type { FlowPosition } from "./flow-position.ts";
+import { fillRegion, type RegionEnd } from "./fill-region.ts";
+import type { FlowPlace, FlowPosition } from "./flow-position.ts";
 import { openPage } from "./open-page.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
 import type { PageHints } from "./page-hints.ts";
@@ -26,7 +26,7 @@ export function* fillPage(
 ): Steps<FilledPage> {
   const { sequence } = session.input;
   let page = openPage(session, position, hints);
-  let place: BodyPlace = position;
+  let place: FlowPlace = position;
   for (;;) {
     const hasColumns = regionOf(page).columns.length > 1;
     const opening = hasColumns ? copyPage(page) : page;
@@ -49,7 +49,7 @@ function openRegion(
   page: PageDraft,
   entry: LayoutSession["input"]["sequence"][number],
   entryIndex: number,
-): BodyPlace {
+): FlowPlace {
   const before = regionOf(page);
   if (entry.kind !== "begin-section") {
     startRegion(page, before.section, belowRegion(page, before), "section");

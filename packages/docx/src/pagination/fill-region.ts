@@ -4,21 +4,16 @@
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { BodySectionOwner, SequenceEntry } from "../prepare/body-layout-input.ts";
-import type { EntryCursor, PageStart } from "./flow-position.ts";
+import { type FlowPlace, isBehindPage, type PageStart } from "./flow-position.ts";
 import { placeWithNext } from "./keep-with-next.ts";
 import type { PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
 import { sectionPlace } from "./place-section.ts";
 
-/** A place in the body's sequence. */
-export interface BodyPlace {
-  readonly entryIndex: number;
-  readonly cursor?: EntryCursor;
-}
 export type RegionEnd =
-  | (BodyPlace & { readonly kind: "region" })
+  | (FlowPlace & { readonly kind: "region" })
   /** What follows belongs to the next page, and perhaps to a new section. */
-  | (BodyPlace & {
+  | (FlowPlace & {
       readonly kind: "page";
       readonly reason: PageStart;
       readonly section?: BodySectionOwner;
@@ -27,13 +22,15 @@ export type RegionEnd =
 export function* fillRegion(
   session: LayoutSession,
   page: PageDraft,
-  place: BodyPlace,
+  place: FlowPlace,
 ): Steps<RegionEnd> {
   const { sequence } = session.input;
   let { entryIndex, cursor } = place;
   for (; entryIndex < sequence.length; entryIndex += 1, cursor = undefined) {
     const entry = sequence[entryIndex]!;
     if (!cursor && opensRegion(session, page, entry)) break;
+    const goOn = () => ({ entryIndex, ...(cursor && { cursor }) });
+    if (isBehindPage(page.start, goOn())) return { kind: "page", reason: "overflow", ...goOn() };
     let result = yield* placeWithNext(session, page, entry, entryIndex, cursor);
     while (result.kind === "moved") {
       ({ cursor } = result);
@@ -45,8 +42,9 @@ export function* fillRegion(
         const reason = entry.sameSourceParagraphAsPrevious ? "further-break" : "authored-break";
         return { kind: "page", reason, entryIndex: entryIndex + 1 };
       }
-      if (result.to === "page" || !advanceColumn(page, "moved"))
-        return { kind: "page", reason: "overflow", entryIndex, ...(cursor && { cursor }) };
+      const hasNoColumn = result.to === "page" || isBehindPage(page.start, goOn());
+      if (hasNoColumn || !advanceColumn(page, "moved"))
+        return { kind: "page", reason: "overflow", ...goOn() };
       result = yield* placeWithNext(session, page, entry, entryIndex, cursor);
     }
     yield;

@@ -24,7 +24,16 @@ export interface FlowPosition {
   /** The page of each footnote that stands on one; below 0 for those at the end of the text. */
   readonly notePages: Map<string, number>;
   readonly nextLineNumber: number;
+  /** The page holds nothing behind it, even if there is room. */
+  readonly latestEnd?: FlowPlace | undefined;
 }
+
+/** A place in the body's sequence. */
+export interface FlowPlace {
+  readonly entryIndex: number;
+  readonly cursor?: EntryCursor;
+}
+
 /** A "further-break" follows another one in the same paragraph. */
 export type PageStart = "document" | "overflow" | "authored-break" | "further-break" | "section";
 
@@ -40,8 +49,13 @@ export interface PendingNote {
 }
 
 /** More than 0 when the second one lies further on; the end of the document is absent. */
-export function compareFlow(one: FlowPosition | undefined, other: FlowPosition | undefined) {
+export function compareFlow(one: FlowPlace | undefined, other: FlowPlace | undefined): number {
   return compareRanks(rankOf(one), rankOf(other));
+}
+
+/** Nothing from there on belongs to the page that begins at `start`. */
+export function isBehindPage({ latestEnd }: FlowPosition, place: FlowPlace): boolean {
+  return latestEnd !== undefined && compareFlow(latestEnd, place) >= 0;
 }
 
 /**
@@ -71,7 +85,7 @@ function compareRanks(one: Rank, other: Rank): number {
   return 0;
 }
 
-function rankOf(position: FlowPosition | undefined): Rank {
+function rankOf(position: FlowPlace | undefined): Rank {
   if (!position) return [Number.MAX_SAFE_INTEGER];
   const { entryIndex, cursor } = position;
   switch (cursor?.kind) {

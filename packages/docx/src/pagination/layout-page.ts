@@ -25,10 +25,11 @@ export interface PageStep {
 export function* layoutPage(session: LayoutSession, position: FlowPosition): Steps<PageStep> {
   if (needsBlankPage(position)) {
     const displayNumber = (position.previousDisplayNumber ?? 0) + 1;
+    const { latestEnd: _ofThisPage, ...rest } = position;
     return {
       page: assembleBlankPage(session, position, displayNumber),
       next: {
-        ...position,
+        ...rest,
         pageIndex: position.pageIndex + 1,
         previousDisplayNumber: displayNumber,
       },

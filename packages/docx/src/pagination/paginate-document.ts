@@ -8,12 +8,14 @@ import type { LayoutSession, OnAllPagesShown, PassFacts } from "../layout/layout
 import { PageFacts, storedFacts } from "../layout/page-facts.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
-import { type FlowPosition, movesOn } from "./flow-position.ts";
+import { compareFlow, type FlowPlace, type FlowPosition, movesOn } from "./flow-position.ts";
 import { layoutBands, layoutPage } from "./layout-page.ts";
 import {
   changedParts,
+  earliestEnds,
   type FinishedPass,
   goesOnInTable,
+  type PageEnds,
   type PassedPage,
   type RepeatedPage,
   repeatedPage,
@@ -21,7 +23,12 @@ import {
 } from "./passed-pages.ts";
 
 export const MOST_PAGES = 10_000;
-const MAX_PASSES = 4;
+/**
+ * A long number can push the place that it tells of to the next page, whose number is shorter,
+ * and lets the place come back. Further passes end their pages where earlier ones did.
+ */
+const FREE_PASSES = 3;
+const MAX_PASSES = 8;
 
 type OpenPass = (facts: PassFacts, onAllPagesShown: OnAllPagesShown) => LayoutSession;
 
@@ -38,8 +45,10 @@ export function* paginateDocument(
 ): Generator<FreshPage | StayingPage | undefined, readonly LayoutDiagnostic[]> {
   let facts = storedFacts(pageFields);
   let before: FinishedPass | undefined;
+  let ends: PageEnds = [];
   for (let pass = 1; ; pass += 1) {
-    const pages = yield* layoutPages(openPass, facts, before, mostPages);
+    const latestEnds = pass > FREE_PASSES ? ends : [];
+    const pages = yield* layoutPages(openPass, facts, before, mostPages, latestEnds);
     const found = new PageFacts(pageFields);
     for (const { report } of pages) found.add(report);
     const changes = changedParts(pages, facts, found);
@@ -54,6 +63,8 @@ export function* paginateDocument(
       return [...diagnostics];
     }
     before = { pages, changes };
+    // The first one knew nothing of the others' pages.
+    if (pass > 1) ends = earliestEnds(ends, pages);
     facts = found;
   }
 }
@@ -63,6 +74,7 @@ function* layoutPages(
   facts: PageFacts,
   before: FinishedPass | undefined,
   mostPages: number,
+  latestEnds: PageEnds,
 ): Generator<FreshPage | StayingPage | undefined, readonly PassedPage[]> {
   let fields = new Map<ParagraphFieldRun, boolean>();
   const session = openPass(facts, (field, isInBand) => fields.set(field, isInBand));
@@ -70,7 +82,7 @@ function* layoutPages(
   let isBehindRepeated = true;
   let position: FlowPosition | undefined = startOf(session);
   while (position && pages.length < mostPages) {
-    const start: FlowPosition = position;
+    const start: FlowPosition = endingBy(latestEnds[position.pageIndex], position);
     const { pageIndex, notePages } = start;
     const layOutAgain = () => finish(layoutPage(session, start)).page;
     const mayRepeat: boolean = isBehindRepeated || !goesOnInTable(start);
@@ -119,6 +131,11 @@ export function* layOutFirstPage(
   const lastBlock = session.input.sequence.findLastIndex(({ kind }) => kind === "body-block");
   if (!next || next.entryIndex >= lastBlock) return undefined;
   return { page, layOutAgain: () => finish(layoutPage(session, startOf(session))).page };
+}
+
+function endingBy(latestEnd: FlowPlace | undefined, position: FlowPosition): FlowPosition {
+  const isAhead = latestEnd && compareFlow(position, latestEnd) > 0;
+  return isAhead ? { ...position, latestEnd } : position;
 }
 
 function startOf({ input }: LayoutSession): FlowPosition {

@@ -7,7 +7,7 @@ import { type PageReport, showsSameFact } from "../layout/page-facts.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
-import type { FlowPosition } from "./flow-position.ts";
+import { compareFlow, type FlowPlace, type FlowPosition } from "./flow-position.ts";
 import { needsBlankPage, openPage } from "./open-page.ts";
 import { noHints } from "./page-hints.ts";
 
@@ -79,19 +79,33 @@ export function repeatedPage(
   const page = before?.pages[start.pageIndex];
   const changed = before?.changes[start.pageIndex];
   if (!page || changed === "text" || !isSamePosition(page.start, start)) return undefined;
+  const { latestEnd } = start;
+  if (latestEnd && compareFlow(latestEnd, page.next) > 0) return undefined;
   if (changed === "nothing") return { page, hasNewBands: false };
   const hasSameRoom = changed === "bands" && page.textRoom === textRoomAt(session, start);
   return hasSameRoom ? { page, hasNewBands: true } : undefined;
 }
 
+/** What is compared by itself, or says nothing about where a page begins. */
+const ofOtherKinds = { section: 0, previousParagraph: 0, notePages: 0, latestEnd: 0 };
+
 function isSamePosition(one: FlowPosition, other: FlowPosition): boolean {
-  const placeOf = (position: FlowPosition) =>
-    JSON.stringify({ ...position, section: 0, previousParagraph: 0, notePages: 0 });
+  const placeOf = (position: FlowPosition) => JSON.stringify({ ...position, ...ofOtherKinds });
   return (
     one.section === other.section &&
     one.previousParagraph === other.previousParagraph &&
     placeOf(one) === placeOf(other)
   );
+}
+
+/** Where the pages of several passes have ended at the earliest; absent where the text does. */
+export type PageEnds = readonly (FlowPlace | undefined)[];
+
+export function earliestEnds(known: PageEnds, pages: readonly PassedPage[]): PageEnds {
+  return Array.from({ length: Math.max(known.length, pages.length) }, (_, at) => {
+    const [one, other] = [known[at], pages[at]?.next];
+    return compareFlow(one, other) > 0 ? one : other;
+  });
 }
 
 /** What header and footer leave to the text of the page that begins here. */

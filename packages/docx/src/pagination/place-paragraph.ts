@@ -19,6 +19,7 @@ import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
 import { greatest } from "../text/extremes.ts";
 import { overlap } from "../text/rects.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
+import { type FlowPlace, isBehindPage } from "./flow-position.ts";
 import { notesTopAbove } from "./note-stack.ts";
 import { findOverhangingFloats } from "./overhanging-floats.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
@@ -62,8 +63,12 @@ export function placeParagraph(
   }
 
   const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measured);
-  const deferred = lineWith(measured.layout, isDeferred);
-  const leavingLine = deferred < 0 ? overhanging : Math.min(deferred, overhanging ?? deferred);
+  const leavingLines = [
+    lineWith(measured.layout, isDeferred),
+    firstLineBehind(page, entryIndex, measured),
+    overhanging ?? -1,
+  ].filter((line) => line >= 0);
+  const leavingLine = leavingLines.length > 0 ? Math.min(...leavingLines) : undefined;
   if (risen.size > 0) {
     const frozenAnchorFrames = new Map([...scene.frozenAnchorFrames, ...risen]);
     asked = { ...asked, scene: { ...scene, frozenAnchorFrames } };
@@ -110,6 +115,23 @@ function measure(
     },
     scene,
   );
+}
+
+/** The first line that may not stand on the page any more, or -1. */
+function firstLineBehind(
+  { start }: PageDraft,
+  entryIndex: number,
+  { lineEnds = [] }: ParagraphMeasurement,
+): number {
+  if (start.latestEnd?.entryIndex !== entryIndex) return -1;
+  const ends = lineEnds.map(
+    (text): FlowPlace => ({
+      entryIndex,
+      cursor: { kind: "paragraph", text: { text } },
+    }),
+  );
+  const last = ends.findIndex((end) => isBehindPage(start, end));
+  return last < 0 || last + 1 === ends.length ? -1 : last + 1;
 }
 
 function placeFrame(
