@@ -1,9 +1,11 @@
 // Who a conversation is with, and what they are doing.
 
+import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { ChatMessage, StreamingPreview } from "@orvane/protocol/records/messages";
 import { useCoreSelection } from "../../data/hooks.ts";
+import type { LiveQueryState } from "../../data/live-query.ts";
 import type { AnswerProgress } from "../rows/progress-rows.tsx";
 
 /** A conversation without the words that are being written, which change many times a second. */
@@ -18,13 +20,16 @@ export interface Arriving {
   readonly authorName: string;
 }
 
-function chatState({ data }: { readonly data: ChatSnapshot | undefined }): ChatState | undefined {
-  if (!data) return undefined;
+function chatState({ data, error }: LiveQueryState<ChatSnapshot>): ChatState | undefined {
+  if (!data || isGone(error)) return undefined;
   const { streaming_preview: preview, ...state } = data;
   const isShown = preview && hasWords(preview) && !hasArrived(preview, data.messages);
   const arriving = isShown ? { id: preview.message_id, authorName: preview.sender_name } : null;
   return { ...state, isStreaming: Boolean(preview), arriving };
 }
+
+/** It was deleted, or its reader has left it: what was seen of it is theirs no more. */
+export const isGone = (error: CoreError | null) => error?.category === "not_found";
 
 export function useChat(workspaceId: string, convStreamId: string) {
   const question = [[`conv:${convStreamId}`], "conv.open", { workspaceId, convStreamId }] as const;

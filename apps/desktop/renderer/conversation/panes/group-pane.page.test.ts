@@ -2,7 +2,7 @@ import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import axe from "axe-core";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { inboxOf, orchardCore } from "../../dev/orchard.ts";
@@ -125,6 +125,23 @@ test("An answer to a message that is only a card says what stands on it", async 
   ]);
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Fern: Pick a day" })).toBeVisible();
+});
+
+test.each([
+  ["deleted", "session:fern", "Fern was here"],
+  ["left", "group:harvest", "The pears are ripe"],
+  ["left while one of its threads shows", "thread:harvest:m1", "The pears are ripe"],
+])("Nothing stays in its own window of a conversation that was %s", async (_how, id, text) => {
+  await remove();
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=/conv/${id}`);
+  onTestFinished(() => history.replaceState(null, "", location.pathname));
+  if (id.startsWith("session:")) core = orchardCore();
+  remove = showApplication(core);
+  await expect.element(page.getByText(text).first()).toBeVisible();
+  core.answers["conv.open"] = coreFailure("not_found", "not_found", "Not found");
+  core.emit(`conv:${id.replace(/^thread:(\w+):.*/, "group:$1")}`, "conversation_changed");
+  await expect.element(page.getByText(text)).not.toBeInTheDocument();
+  await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
 });
 
 test("Settings show what the service has accepted", async () => {

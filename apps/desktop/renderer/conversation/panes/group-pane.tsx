@@ -17,6 +17,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { useOutbox } from "../composer/outgoing.ts";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
+import { isGone } from "./agent-pane-state.ts";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
 import { NoConversation } from "./empty-states.tsx";
@@ -55,7 +56,7 @@ export function GroupConversationPane({
 }: GroupPaneProps) {
   const { openThread, closeThread } = useWorkbenchActions();
   const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
-  const { data, isLoading } = useCoreQuery<"conv.open", GroupSnapshot>(
+  const { data, error, isLoading } = useCoreQuery<"conv.open", GroupSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId, convStreamId },
@@ -88,7 +89,7 @@ export function GroupConversationPane({
     if (thread) openThread(thread);
   }, [thread, openThread]);
   if (isLoading && !data) return <ConversationSkeleton />;
-  if (!data) return <NoConversation />;
+  if (!data || isGone(error)) return <NoConversation />;
 
   const groupId = convStreamId.slice("group:".length);
   const openWindow = standaloneWindow
