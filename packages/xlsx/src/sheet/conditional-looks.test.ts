@@ -11,7 +11,7 @@ const column = values
   .map((value, at) => `<row r="${at + 1}"><c><v>${value}</v></c></row>`)
   .join("");
 
-/** The looks that a rule gives to the numbers above. */
+/** The looks that a rule gives to the numbers above, in the end. */
 function looksUnder(rule: string, date1904 = false): ShownLook[] {
   const archive = openWorkbook({
     names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1" },
@@ -25,9 +25,14 @@ function looksUnder(rule: string, date1904 = false): ShownLook[] {
   const cells = new CellBook({ ...model, workbook }, "en-US");
   const sheet = readSheet(archive);
   const looks = openSheet(sheet, cells).conditions;
-  return sheet.rows.map(({ cells: [cell] }) =>
-    looks.lookAt(cell!.row, cell!.col, cell, cells.lookOf()),
-  );
+  let found: ShownLook[] = [];
+  for (let skipped = -1, tries = 0; skipped !== looks.skippedAnswers && tries < 100; tries += 1) {
+    skipped = looks.skippedAnswers;
+    found = sheet.rows.map(({ cells: [cell] }) =>
+      looks.lookAt(cell!.row, cell!.col, cell, cells.lookOf()),
+    );
+  }
+  return found;
 }
 
 const groundsOf = (...sheet: Parameters<typeof looksUnder>) =>
@@ -86,6 +91,16 @@ test("a scale mixes the colours of its stops", () => {
     `<cfRule type="colorScale" priority="1"><colorScale>${stops}</colorScale></cfRule>`,
   );
   expect(grounds).toEqual(["000000", "ffffff", "8080ff", "0000ff", "0000ff"]);
+});
+
+test("a busy computer takes no colours away", () => {
+  let time = 0;
+  // Each look at the clock finds that a quarter of a second has passed.
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 250));
+  const stops = `<cfvo type="formula" val="A1"/><cfvo type="formula" val="SUM(A2:A3)"/><color rgb="FF000000"/><color rgb="FFFFFFFF"/>`;
+  const grounds = groundsOf(`<cfRule type="colorScale"><colorScale>${stops}</colorScale></cfRule>`);
+  clock.mockRestore();
+  expect(grounds).toEqual(["000000", "404040", "808080", "bfbfbf", "bfbfbf"]);
 });
 
 test("icons go by the point that a value has reached, or passed", () => {

@@ -45,6 +45,8 @@ export class ConditionalLooks {
   readonly #rules: RulesOfCells;
   readonly #answers = new Map<ConditionalFormat, Answer>();
   readonly #numbers = new Map<string, Float64Array>();
+  /** What formulas say of where scales begin and end. */
+  readonly #points = new Map<string, Value>();
   readonly #looks = new Map<number, ShownLook>();
   readonly #changedLooks = new WeakMap<CellLook, WeakMap<Change, ShownLook>>();
 
@@ -114,9 +116,13 @@ export class ConditionalLooks {
   }
 
   #answerOf(format: ConditionalFormat): Answer {
-    const known = this.#answers.get(format) ?? this.#prepare(format);
-    this.#answers.set(format, known);
-    return known;
+    const known = this.#answers.get(format);
+    if (known) return known;
+    const skipped = this.#formulas.skippedAnswers;
+    const answer = this.#prepare(format);
+    // Otherwise the ends of its scale are still to be found.
+    if (this.#formulas.skippedAnswers === skipped) this.#answers.set(format, answer);
+    return answer;
   }
 
   #prepare({ ranges, rule }: ConditionalFormat): Answer {
@@ -221,7 +227,9 @@ export class ConditionalLooks {
   /** Not a number where it can't be known. */
   #pointOf({ formula, ...point }: ScalePoint, numbers: Float64Array): number {
     if (formula === undefined) return pointOf(point, numbers);
-    const value = this.#formulas.open(formula, { row: 1, column: 1 })({ row: 1, column: 1 });
+    const corner = { row: 1, column: 1 };
+    const value = this.#points.get(formula) ?? this.#formulas.open(formula, corner)(corner);
+    if (value !== undefined) this.#points.set(formula, value);
     return typeof value === "number" ? pointOf({ ...point, value }, numbers) : Number.NaN;
   }
 

@@ -1,5 +1,5 @@
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { CellBook } from "./cell-book.ts";
 import { SheetFormulas } from "./sheet-formulas.ts";
 
@@ -24,4 +24,17 @@ test.each([
   const start = performance.now();
   expect(sheet.open(formula, place)(place)).toBeUndefined();
   expect(performance.now() - start).toBeLessThan(3000);
+});
+
+test("a formula that was ended once may have had too little of the computer", () => {
+  sheet.grantTime(60_000);
+  const formula = sheet.open("SUMPRODUCT((A:A=7)*(A:A<8))", place);
+  let time = performance.now();
+  const clock = vi.spyOn(performance, "now").mockImplementation(() => (time += 600));
+  const { skippedAnswers } = sheet;
+  expect(formula(place)).toBeUndefined();
+  clock.mockRestore();
+  expect(sheet.skippedAnswers).toBe(skippedAnswers + 1);
+  sheet.grantTime(60_000);
+  expect(formula(place)).toBe(15_000);
 });

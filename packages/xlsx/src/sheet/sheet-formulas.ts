@@ -66,6 +66,7 @@ export class SheetFormulas {
     }
     const asked = new AskedFormula(this, origin);
     let isUnknown = false;
+    let triesLeft = MOST_TRIES;
     return (place) => {
       if (isUnknown) return undefined;
       if (this.#patience.isOver) {
@@ -77,7 +78,9 @@ export class SheetFormulas {
         return asked.valueAt(place, tree);
       } catch (trouble) {
         if (!isNotUnderstood(trouble)) throw trouble;
-        isUnknown = true;
+        if (trouble instanceof LateAnswer) triesLeft -= 1;
+        isUnknown = !(trouble instanceof LateAnswer) || triesLeft === 0;
+        if (!isUnknown) this.skippedAnswers += 1;
         return undefined;
       } finally {
         this.#patience.spend(performance.now() - start);
@@ -162,8 +165,13 @@ class Patience {
   }
 }
 
-/** A formula that takes longer for a single cell is given up. */
+/** A formula that takes longer for a single cell is ended. */
 const MOST_MS_OF_ONE = 500;
+/** One that was ended so often is given up: a busy computer alone isn't slow each time. */
+const MOST_TRIES = 3;
+
+class LateAnswer extends FormulaTrouble {}
+
 /** The clock is looked at now and then: that costs more than most steps. */
 const STEPS_BETWEEN_LOOKS = 50_000;
 /** Finding a name and taking its formula apart costs as much as reading so many cells. */
@@ -258,8 +266,8 @@ class AskedFormula implements Reckoner {
     this.#steps += steps;
     if (this.#steps < this.#nextLook) return;
     this.#nextLook = this.#steps + STEPS_BETWEEN_LOOKS;
-    const isOver = this.#steps > MOST_CELLS || performance.now() - this.#start > MOST_MS_OF_ONE;
-    if (isOver) throw new FormulaTrouble("it takes too long");
+    if (this.#steps > MOST_CELLS) throw new FormulaTrouble("it takes too many steps");
+    if (performance.now() - this.#start > MOST_MS_OF_ONE) throw new LateAnswer("it takes too long");
   }
 
   #tried(node: FormulaNode): Result | Failed {
