@@ -26,10 +26,12 @@ export function delimiterOf(kind: DelimitedKind, text: Sliced): string {
   const [, announced] = announcement.exec(text.slice(0, ANNOUNCEMENT_LENGTH)) ?? [];
   if (announced) return announced;
   if (kind === "tsv") return "\t";
-  const [header = ""] = text
+  const lines = text
     .slice(0, HEADER_LENGTH)
     .replace(/"[^"]*"/g, "")
-    .split(/[\r\n]/, 1);
+    .split(/[\r\n]/);
+  // A title may stand above it.
+  const header = lines.find((line) => /[,;\t|]/.test(line)) ?? "";
   const count = (sign: string) => header.split(sign).length;
   return [";", "\t", "|"].reduce((best, sign) => (count(sign) > count(best) ? sign : best), ",");
 }
@@ -84,7 +86,8 @@ export function readDelimitedText(text: string, delimiter: string): DelimitedTab
       cellEnds.push(at);
     }
     if (code !== separator) {
-      if (cellEnds.length > firstCell) {
+      // Blank lines part what lies between them. Those above the header, or behind the end, don't.
+      if (cellEnds.length > firstCell || (rowStarts.length > 0 && at < text.length)) {
         rowStarts.push(rowStart);
         rowCells.push(firstCell);
         firstCell = cellEnds.length;

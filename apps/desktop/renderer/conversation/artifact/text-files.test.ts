@@ -9,6 +9,7 @@ test.each([
   ["Name", ","],
   ["Name\tLast, first\tPrice", "\t"],
   ["Name|Price\nTea|1,50", "|"],
+  ["Prices of May\r\n\r\nName;Price\r\nTea;1,50", ";"],
   ["\ufeffsep=;\r\nName,Price;Unit", ";"],
 ])("The header of %j tells what parts its cells", (text, delimiter) => {
   expect(delimiterOf("csv", text)).toBe(delimiter);
@@ -35,7 +36,11 @@ test.each([
   ["a quote amid a cell", 'a\n5" pipe', [["a"], ['5" pipe']]],
   ["text behind a quoted cell", '"a" b,"",c\n', [["a b", "", "c"]]],
   ["a quote that nothing closes", 'a,"b\nc,d', [["a", "b\nc,d"]]],
-  ["blank lines, and short rows", '\ufeffa,b\n\n""\n1\n,\n', [["a", "b"], ["1"], ["", ""]]],
+  [
+    "blank lines, and short rows",
+    '\ufeff\na,b\n\n""\n1\n,\n',
+    [["a", "b"], [], [], ["1"], ["", ""]],
+  ],
   ["no line that names its delimiter", "sep=,\r\na,b", [["a", "b"]]],
   ["nothing", "\n\n", []],
 ])("A table reads %s", (_name, text, rows) => {
