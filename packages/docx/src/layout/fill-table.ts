@@ -78,9 +78,10 @@ function cutInText(
   });
   // Each cut asks for the tables inside, so that none is made where not even a row could stand.
   const { flowBounds: start } = assembleFragment(acquired, [], [], placeAt(yPt));
-  const downPt = clearOf({ ...start, heightPt: LEAST_ROW_PT }, exclusions) - start.yPt;
+  const downPt = clearOf({ ...start, heightPt: LEAST_ROW_PT }, bounds, exclusions) - start.yPt;
   const { cut, startYPt } = cutClearOfFloats(
     yPt + downPt,
+    bounds,
     (topPt) => cutTable(acquired, { ...room, ...placeAt(topPt), heightPt: endPt - topPt }, cursor),
     () => exclusions,
     () => memory.mayTryAgain(scene),

@@ -13,9 +13,12 @@ interface ClearCut {
   readonly startYPt: number;
 }
 
+type Column = Pick<RectPt, "xPt" | "widthPt">;
+
 /** The table is cut where it ends once it has found its place beside floats or below them. */
 export function cutClearOfFloats(
   placePt: number,
+  column: Column,
   cutAt: (yPt: number) => TableCut,
   exclusionsAround: (fragment: TableNode) => readonly WrapExclusion[],
   mayTryAgain: () => boolean = () => true,
@@ -23,17 +26,18 @@ export function cutClearOfFloats(
   for (let startYPt = placePt; ; ) {
     const cut = cutAt(startYPt);
     const { flowBounds } = cut.fragment;
-    const downPt = clearOf(flowBounds, exclusionsAround(cut.fragment)) - flowBounds.yPt;
+    const exclusions = exclusionsAround(cut.fragment);
+    const downPt = clearOf(flowBounds, column, exclusions) - flowBounds.yPt;
     if (!(downPt > 0) || !mayTryAgain()) return { cut, startYPt };
     startYPt += downPt;
   }
 }
 
 /** The first height at or below the box's own at which nothing is in its way. */
-export function clearOf(box: RectPt, exclusions: readonly WrapExclusion[]): number {
+export function clearOf(box: RectPt, column: Column, exclusions: readonly WrapExclusion[]): number {
   let { yPt } = box;
   for (;;) {
-    const inTheWay = exclusions.filter((one) => meets({ ...box, yPt }, one));
+    const inTheWay = exclusions.filter((one) => meets({ ...box, yPt }, one, column));
     if (inTheWay.length === 0) return yPt;
     yPt = inTheWay.reduce(
       (highest, { bounds }) => Math.min(highest, bounds.yPt + bounds.heightPt),
@@ -42,14 +46,22 @@ export function clearOf(box: RectPt, exclusions: readonly WrapExclusion[]): numb
   }
 }
 
+/** Beside some floats nothing stands in their column. */
 export function meets(
   box: RectPt,
   { wrap, bounds }: Pick<WrapExclusion, "wrap" | "bounds">,
+  column: Column = box,
 ): boolean {
-  const { xPt, yPt, widthPt, heightPt } = bounds;
+  const { yPt, heightPt } = bounds;
   const isBeside =
-    wrap !== "topAndBottom" &&
-    (box.xPt + box.widthPt <= xPt + TOLERANCE_PT || xPt + widthPt <= box.xPt + TOLERANCE_PT);
+    standsBeside(bounds, box) && (wrap !== "topAndBottom" || standsBeside(bounds, column));
   const isAbove = yPt + heightPt <= box.yPt + TOLERANCE_PT;
   return !isBeside && !isAbove && box.yPt + box.heightPt > yPt + TOLERANCE_PT;
+}
+
+function standsBeside(one: Column, other: Column): boolean {
+  return (
+    other.xPt + other.widthPt <= one.xPt + TOLERANCE_PT ||
+    one.xPt + one.widthPt <= other.xPt + TOLERANCE_PT
+  );
 }

@@ -22,6 +22,17 @@ test("text flows around a floating table, and a wide table begins below it", () 
   expect(below?.flowBounds.yPt).toBeGreaterThanOrEqual(endPt);
 });
 
+test.each([
+  ["its own column", "", 102],
+  ["another column", '<w:p><w:r><w:br w:type="column"/></w:r></w:p>', 30],
+])("a table keeps clear of a picture that parts the text of %s", (_name, between, expected) => {
+  const columns = page.replace("</w:sectPr>", '<w:cols w:num="2" w:space="400"/></w:sectPr>');
+  const parting = `<w:p>${anchoredPicture("<wp:wrapTopAndBottom/>")}</w:p>`;
+  const [first] = pagesOf(parting + between + table(30) + columns, pictureFiles);
+  const found = first?.roots.find(({ node }) => node.kind === "table");
+  expect(found?.node.flowBounds.yPt).toBe(expected);
+});
+
 test.each<[string, string, number, readonly [number, number][]]>([
   ["stands in the margins when nothing else is said", 'w:tblpYSpec="bottom"', 1, [[160, 180]]],
   ["may reach into the margin", 'w:vertAnchor="page" w:tblpY="3400"', 1, [[170, 190]]],

@@ -31,6 +31,7 @@ export function measureTable(
   const { yPt: placePt } = request.location.cursorPt;
   const { cut, startYPt } = cutClearOfFloats(
     placePt,
+    request.location.availableBounds,
     (yPt) => cutInText(acquired, request, yPt),
     (fragment) => exclusionsAround(fragment, scene),
   );
