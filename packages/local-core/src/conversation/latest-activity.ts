@@ -14,9 +14,8 @@ import { avatarFrom } from "./messages.ts";
 
 const MOST_ENTRIES = 200;
 
-export interface LatestActivity {
+interface LatestActivity {
   readonly entry: ActivityEntry;
-  readonly conversationId: string;
   readonly place: number;
 }
 
@@ -30,7 +29,7 @@ export function latestActivity(
   store: Store,
   reader: ActivityReader,
   filter: ActivityFilter,
-): LatestActivity[] {
+): ActivityEntry[] {
   const conversations = latestConversations(store, reader, filter);
   return [
     ...describe(store, reader.accountId, conversations).map((row) =>
@@ -39,7 +38,8 @@ export function latestActivity(
     ...latestThreads(store, reader, filter).map(threadEntry),
   ]
     .sort((left, right) => right.place - left.place)
-    .slice(0, MOST_ENTRIES);
+    .slice(0, MOST_ENTRIES)
+    .map(({ entry }) => entry);
 }
 
 function latestConversations(
@@ -85,7 +85,6 @@ function newMessages(store: Store, row: ListedConversation): number {
 function conversationEntry(row: ListedConversation, unreadCount: number): LatestActivity {
   const isGroup = row.kind === "group";
   return {
-    conversationId: row.id,
     place: row.place,
     entry: {
       key: row.id,
@@ -120,6 +119,26 @@ interface ThreadRow {
   readonly updated_at: number;
 }
 
+/** The reader began the thread, or has replied in it. */
+const isOwnThread = `(@me = (SELECT author_id FROM messages WHERE id = t.root_id) OR EXISTS (
+  SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`;
+
+/** What is new and concerns the reader in person, however far back: lists of activity end. */
+export function unreadRelated(
+  store: Store,
+  { accountId, workspaceId }: ActivityReader,
+): readonly string[] {
+  return store.values<string>(
+    `SELECT c.id FROM participants p CROSS JOIN conversations c ON c.id = p.conversation_id
+     LEFT JOIN read_marks r ON r.conversation_id = c.id AND r.account_id = @me
+     WHERE p.account_id = @me AND c.workspace_id = @workspaceId AND c.last_seq > coalesce(r.seq, 0)
+       AND (c.kind <> 'group' OR ${isMentioned} OR EXISTS (
+         SELECT 1 FROM threads t
+         WHERE t.conversation_id = c.id AND t.last_seq > coalesce(r.seq, 0) AND ${isOwnThread}))`,
+    { me: accountId, workspaceId },
+  );
+}
+
 /** The latest reply of a thread stands for it. */
 function latestThreads(
   store: Store,
@@ -129,8 +148,7 @@ function latestThreads(
   const wanted = {
     all: "",
     unread: "AND t.last_seq > coalesce(r.seq, 0)",
-    related: `AND (@me = (SELECT author_id FROM messages WHERE id = t.root_id) OR EXISTS (
-      SELECT 1 FROM messages s WHERE s.thread_root_id = t.root_id AND s.author_id = @me))`,
+    related: `AND ${isOwnThread}`,
   }[filter];
   return store.all<ThreadRow>(
     `WITH latest AS (
@@ -159,7 +177,6 @@ function latestThreads(
 
 function threadEntry(thread: ThreadRow): LatestActivity {
   return {
-    conversationId: `group:${thread.group_id}`,
     place: thread.place,
     entry: {
       key: `thread:${thread.group_id}:${thread.root}`,

@@ -153,10 +153,20 @@ test("a name that is too long ends with a whole character", async () => {
 
 test("reading all activity reaches further back than the feed shows", async () => {
   const workspaceId = await core.signIn();
-  fillWorkspace(core, workspaceId, { groups: 210, topics: 5 });
+  fillWorkspace(core, workspaceId, { groups: 210, topics: 210 });
   core.core.store.run("DELETE FROM read_marks");
-  const everything = { filter: "all", q: "", snapshot: Number.MAX_SAFE_INTEGER };
-  await core.call("POST", "/api/app/activity/read", everything);
+  core.core.store.run("UPDATE conversations SET owner_read_seq = 0");
+  const read = (filter: string) =>
+    core.call("POST", "/api/app/activity/read", {
+      filter,
+      q: "",
+      snapshot: Number.MAX_SAFE_INTEGER,
+    });
+  await read("related");
+  const unread = { filter: "unread" };
+  const left = await core.call<ActivityFeed>("GET", "/api/app/activity", undefined, unread);
+  expect(new Set(left.entries.map(({ kind }) => kind))).toEqual(new Set(["group", "group-thread"]));
+  await read("all");
   const { workspaces } = await core.get<WorkspaceShell>("workspace.getShell");
   expect(workspaces).toMatchObject([{ unread: false }]);
 });
