@@ -44,14 +44,7 @@ export function layoutAnchoredObjects(
   measured: ParagraphLineLayout,
   lines: readonly RetainedLine[],
 ): readonly AnchorOccurrenceLayout[] {
-  const occurrences = new Map<string, Member[]>();
-  for (const [index, run] of paragraph.runs.entries()) {
-    const anchor = "anchorAcquisitionInput" in run ? run.anchorAcquisitionInput : undefined;
-    if (!anchor || !isDrawn(run) || isDeleted(run, request)) continue;
-    const members = occurrences.get(anchor.occurrenceId) ?? [];
-    members.push({ run, index, anchor });
-    occurrences.set(anchor.occurrenceId, members);
-  }
+  const occurrences = occurrencesIn(paragraph);
   if (occurrences.size === 0) return [];
   const hosts = hostsIn(lines);
   const standUp = request.anchorFrames?.standUp;
@@ -59,10 +52,14 @@ export function layoutAnchoredObjects(
   const known = request.anchorCollisions;
   const placed = known.map(({ bounds }) => (standUp ? transformedBounds(bounds, standUp) : bounds));
   const knownIds = new Set(known.map(({ occurrenceId }) => occurrenceId));
-  return Array.from(occurrences).flatMap(([occurrenceId, members], order) => {
-    // When a paragraph is cut, each part shows the objects of its own lines.
+  // When a paragraph is cut, each part shows the objects of its own lines.
+  const shown = Array.from(occurrences).flatMap(([occurrenceId, all]) => {
     const host = hosts.get(occurrenceId);
     if (!host || request.deferredAnchorIds?.has(occurrenceId)) return [];
+    const members = all.filter(({ run }) => !isDeleted(run, request));
+    return members.length > 0 ? { occurrenceId, members, host } : [];
+  });
+  return shown.flatMap(({ occurrenceId, members, host }, order) => {
     const others = knownIds.has(occurrenceId)
       ? placed.filter((_bounds, at) => known[at]?.occurrenceId !== occurrenceId)
       : placed;
@@ -71,6 +68,26 @@ export function layoutAnchoredObjects(
     if (layout.collision) placed.push(layout.collision.bounds);
     return standUp ? lieDown(layout, standUp) : layout;
   });
+}
+
+type Occurrences = ReadonlyMap<string, readonly Member[]>;
+
+/** Each page asks again that a paragraph goes on to. */
+const knownOccurrences = new WeakMap<ParagraphAcquisitionInput["runs"], Occurrences>();
+
+function occurrencesIn({ runs }: ParagraphAcquisitionInput): Occurrences {
+  const known = knownOccurrences.get(runs);
+  if (known) return known;
+  const occurrences = new Map<string, Member[]>();
+  runs.forEach((run, index) => {
+    const anchor = "anchorAcquisitionInput" in run ? run.anchorAcquisitionInput : undefined;
+    if (!anchor || !isDrawn(run)) return;
+    const members = occurrences.get(anchor.occurrenceId) ?? [];
+    members.push({ run, index, anchor });
+    occurrences.set(anchor.occurrenceId, members);
+  });
+  knownOccurrences.set(runs, occurrences);
+  return occurrences;
 }
 
 /** The place in the text that an object hangs on. */

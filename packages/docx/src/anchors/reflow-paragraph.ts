@@ -19,6 +19,7 @@ import type {
 import type {
   ParagraphContinuation,
   ParagraphLineLayout,
+  ParagraphPlacement,
 } from "../paragraph/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { buildParagraphWrap } from "../paragraph/paragraph-wrap.ts";
@@ -52,6 +53,7 @@ export function reflowParagraphAnchors(
   let frozenAnchorFrames = request.frozenAnchorFrames;
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
   let exemptTops: ReadonlyMap<string, number> = new Map();
+  let reach: Pick<ParagraphPlacement, "textEnd"> = {};
   const tried: (readonly WrapExclusion[])[] = [];
   for (let isLast = false; ; ) {
     const isFirst = tried.length === 0;
@@ -59,7 +61,7 @@ export function reflowParagraphAnchors(
     const measured = layoutParagraphLines(
       paragraph,
       context,
-      placementAround(paragraph, ownRequest, exclusions),
+      { ...placementAround(paragraph, ownRequest, exclusions), ...reach },
       request.environment,
       continuation,
     );
@@ -72,6 +74,8 @@ export function reflowParagraphAnchors(
       lines,
     );
     if (isFirst) {
+      const textEnd = measured.lines.at(-1)?.layout.consumedEnd;
+      if (textEnd) reach = { textEnd };
       frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed, hangsOnLine);
       exemptTops = exemptLineTops(paragraph, ownRequest, lines, placed);
     }

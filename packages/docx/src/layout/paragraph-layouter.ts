@@ -5,7 +5,7 @@
 import { reflowParagraphAnchors } from "../anchors/reflow-paragraph.ts";
 import { areSameExclusions, type WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
-import { showsSameText } from "../paragraph/long-text.ts";
+import { showsSameContent } from "../paragraph/long-text.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type {
   LayoutEnvironment,
@@ -126,7 +126,7 @@ function isSamePlace(
     before.paragraphBorderEdges.top === request.paragraphBorderEdges.top &&
     before.paragraphBorderEdges.bottom === request.paragraphBorderEdges.bottom &&
     isSameBoundary(begun?.boundary, boundary) &&
-    showsSameText(paragraph, before.environment, request.environment) &&
+    showsSameContent(paragraph, before.environment, request.environment) &&
     hasSameObjects(paragraph, before, request)
   );
 }

@@ -55,8 +55,7 @@ export function assembleParagraph(
     heightPt: measured.contentEndYPt - measured.contentStartYPt,
   };
   const { paragraphId, styleId, outlineLevel, numbering, bookmarkStarts, bookmarkRuns } = paragraph;
-  const descriptions = descriptionsOf(paragraph);
-  const pictureLinks = pictureLinksOf(paragraph);
+  const { descriptions, pictureLinks } = signsOf(paragraph);
   const inline = inlineShapes(paragraph, request, lines);
   const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
@@ -108,22 +107,26 @@ export function assembleParagraph(
   };
 }
 
-function descriptionsOf({ runs }: ParagraphAcquisitionInput): ReadonlyMap<number, string> {
+/** What objects in the text say and lead to, by their run. */
+type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">>;
+
+/** Each page asks again that a paragraph goes on to. */
+const knownSigns = new WeakMap<ParagraphAcquisitionInput["runs"], ObjectSigns>();
+
+function signsOf({ runs }: ParagraphAcquisitionInput): ObjectSigns {
+  const known = knownSigns.get(runs);
+  if (known) return known;
   const descriptions = new Map<number, string>();
-  for (const [index, run] of runs.entries()) {
+  const pictureLinks = new Map<number, DocumentLink>();
+  runs.forEach((run, index) => {
     if (run.type === "math") descriptions.set(index, run.fallbackText);
     else if ("description" in run && run.description) descriptions.set(index, run.description);
-  }
-  return descriptions;
-}
-
-function pictureLinksOf({ runs }: ParagraphAcquisitionInput): ReadonlyMap<number, DocumentLink> {
-  const links = new Map<number, DocumentLink>();
-  for (const [index, run] of runs.entries()) {
     const link = run.type === "image" ? hyperlinkOf(run) : undefined;
-    if (link) links.set(index, link);
-  }
-  return links;
+    if (link) pictureLinks.set(index, link);
+  });
+  const signs = { descriptions, pictureLinks };
+  knownSigns.set(runs, signs);
+  return signs;
 }
 
 export function assembleLines(

@@ -53,7 +53,7 @@ export function layoutParagraphLines(
     });
   const { lines, goesOn = false } = segments
     ? { lines: breakLines(segments, continuation?.boundary) }
-    : breakWithinReach(request, breakLines, (own) => endOf(own, request, startYPt));
+    : breakWithinReach(request, breakLines, (own) => endsOf(own, request, startYPt));
   if (lines.length === 0) {
     const isEmpty = !segments?.some((segment) => segment.kind === "picture" && segment.anchor);
     return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
@@ -75,13 +75,13 @@ export function layoutParagraphLines(
   };
 }
 
-function endOf(lines: readonly MeasuredLine[], request: LinesRequest, startYPt: number): number {
-  if (lines.length === 0) return startYPt;
+function endsOf(
+  lines: readonly MeasuredLine[],
+  request: LinesRequest,
+  startYPt: number,
+): readonly number[] {
   const { advanced } = allocateLineAdvances(lines, request);
-  return advanced.reduce(
-    (endPt, { layout, advancePt }) => Math.max(endPt, layout.topY ?? endPt) + advancePt,
-    startYPt,
-  );
+  return stackLines(advanced, startYPt, false).map(({ topYPt, advancePt }) => topYPt + advancePt);
 }
 
 function firstLineTop(placement: ParagraphPlacement, spaceBeforePt: number): number {

@@ -8,6 +8,7 @@ import type { MeasuredLine } from "../text/lines/line-records.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import { noteNumberOf } from "../text/runs/note-marks.ts";
 import type { MeasuredSegment, RunSpan, SourceBoundary } from "../text/segments/segment-records.ts";
+import { sliceSegment } from "../text/segments/slice-segment.ts";
 import { type LinesRequest, segmentsOf } from "./lines-request.ts";
 import { withObjectLineHeights } from "./object-line-heights.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
@@ -53,16 +54,26 @@ interface CutPart {
   readonly cut: readonly MeasuredSegment[];
 }
 const longTexts = new WeakMap<ParagraphAcquisitionInput, LongText>();
-const lengths = new WeakMap<Runs, number>();
+
+interface TextSize {
+  readonly length: number;
+  readonly holdsObjects: boolean;
+}
+const sizes = new WeakMap<Runs, TextSize>();
 
 /** Others are cut and broken at once. */
-export function isLongText({ paragraph: { runs } }: LinesRequest): boolean {
-  let length = lengths.get(runs);
-  if (length === undefined) {
-    length = runs.reduce((sum, run) => sum + lengthOf(run), 0);
-    lengths.set(runs, length);
+export function isLongText({ paragraph }: LinesRequest): boolean {
+  return sizeOf(paragraph.runs).length > LONG_TEXT;
+}
+
+function sizeOf(runs: Runs): TextSize {
+  let size = sizes.get(runs);
+  if (!size) {
+    const length = runs.reduce((sum, run) => sum + lengthOf(run), 0);
+    size = { length, holdsObjects: runs.some(({ type }) => type === "anchorHost") };
+    sizes.set(runs, size);
   }
-  return length > LONG_TEXT;
+  return size;
 }
 
 function lengthOf(run: Runs[number]): number {
@@ -81,31 +92,63 @@ export function breakWithinReach(
     segments: readonly MeasuredSegment[],
     start: SourceBoundary | undefined,
   ) => readonly MeasuredLine[],
-  /** How far down the lines lead. */
-  endOf: (lines: readonly MeasuredLine[]) => number,
+  /** How far down each line leads. */
+  endsOf: (lines: readonly MeasuredLine[]) => readonly number[],
 ): LinesInReach {
   const { paragraph, continuation, context, placement } = request;
+  const { startYPt, neededYPt } = placement;
   const text = longTextOf(request);
   const start = continuation?.boundary;
-  // Objects hang on lines further on, and ruby makes all lines as high as the highest.
-  const isPlain = !context.hasRuby && !paragraph.runs.some(({ type }) => type === "anchorHost");
-  const first = isPlain ? Math.max(0, (start?.segIndex ?? 0) - 1) : 0;
-  for (let most = isPlain ? text.window : Number.POSITIVE_INFINITY; ; most *= 2) {
-    const { segments, length, isEnd } = segmentsFrom(text, request, first, most);
+  const { length: wholeLength, holdsObjects } = sizeOf(paragraph.runs);
+  // Ruby makes all lines as high as the highest.
+  const isAtOnce = context.hasRuby || (holdsObjects && wholeLength <= WINDOW);
+  const first = isAtOnce ? 0 : Math.max(0, (start?.segIndex ?? 0) - 1);
+  const textEnd = isAtOnce ? undefined : placement.textEnd;
+  const isBounded = !isAtOnce && !textEnd;
+  for (let most = isBounded ? text.window : Number.POSITIVE_INFINITY; ; most *= 2) {
+    const { segments, length, isEnd } = segmentsFrom(text, request, first, most, textEnd);
     const ownStart = start && { ...start, segIndex: start.segIndex - first };
     const lines = breakLines(segments, ownStart).map((line): MeasuredLine => {
       const { consumedEnd } = line;
       return { ...line, consumedEnd: { ...consumedEnd, segIndex: consumedEnd.segIndex + first } };
     });
-    const whole = isEnd ? lines : lines.slice(0, -2);
-    const overPt = endOf(whole.slice(0, -SPARE_LINES)) - placement.neededYPt;
+    if (!isBounded) return { lines: textEnd ? endingAt(lines, textEnd) : lines, goesOn: !isEnd };
+    const whole = isEnd ? lines : lines.slice(0, linesBeforeLast(lines, 2));
+    const endsPt = endsOf(whole);
+    const overPt = (endsPt[linesBeforeLast(whole, SPARE_LINES) - 1] ?? startYPt) - neededYPt;
     if (overPt <= 0 && isEnd) return { lines, goesOn: false };
     if (overPt <= 0) continue;
-    const reachPt = placement.neededYPt - placement.startYPt;
+    const reachPt = neededYPt - startYPt;
     const share = reachPt / (reachPt + overPt);
     text.window = Math.max(WINDOW / 32, Math.ceil(length * (share * 1.1 + 0.05)));
-    return { lines: whole, goesOn: !isEnd };
+    const shown = holdsObjects ? linesInReach(whole, endsPt, neededYPt) : whole;
+    return { lines: shown, goesOn: !isEnd || shown.length < whole.length };
   }
+}
+
+/** The breaker knows of no text behind the last line. */
+function endingAt(lines: readonly MeasuredLine[], consumedEnd: SourceBoundary) {
+  return lines.map((line, at) => (at === lines.length - 1 ? { ...line, consumedEnd } : line));
+}
+
+/** Beside a float, a row has several lines. */
+function linesBeforeLast(lines: readonly MeasuredLine[], rows: number): number {
+  const end = (lines.at(-1)?.physicalLineIndex ?? 0) - rows;
+  return lines.findLastIndex(({ physicalLineIndex }) => physicalLineIndex <= end) + 1;
+}
+
+/**
+ * An object on a line further down may stand in the way of those above. Which ones are known
+ * depends on the text and the room alone, and not on how much was broken into lines.
+ */
+function linesInReach(
+  lines: readonly MeasuredLine[],
+  endsPt: readonly number[],
+  neededYPt: number,
+): readonly MeasuredLine[] {
+  const below = lines[endsPt.findIndex((endPt) => endPt > neededYPt)];
+  const last = (below?.physicalLineIndex ?? 0) + SPARE_LINES;
+  return lines.filter(({ physicalLineIndex }) => physicalLineIndex <= last);
 }
 
 function longTextOf({ paragraph, context }: LinesRequest): LongText {
@@ -138,6 +181,7 @@ function segmentsFrom(
   request: LinesRequest,
   first: number,
   mostLength: number,
+  textEnd: SourceBoundary | undefined,
 ): SegmentsInReach {
   const { parts } = text;
   const { runs } = request.paragraph;
@@ -155,8 +199,13 @@ function segmentsFrom(
     if (known?.count !== cut.length) parts.length = index;
     parts[index] = { ...span, start, count: cut.length };
     for (let at = Math.max(0, first - start); at < cut.length; at += 1) {
-      if (length >= mostLength) return { segments, length, isEnd: false };
       const segment = cut[at]!;
+      if (textEnd && start + at >= textEnd.segIndex) {
+        const isCut = segment.kind === "text" && textEnd.charOffset > 0;
+        if (isCut) segments.push(sliceSegment(segment, 0, textEnd.charOffset));
+        return { segments, length, isEnd: false };
+      }
+      if (length >= mostLength) return { segments, length, isEnd: false };
       length += segment.kind === "text" ? Math.max(1, segment.text.length) : 1;
       // Spread copies grow so slowly in some engines that text takes three times as long.
       segments.push(Object.assign({}, segment));
@@ -171,9 +220,12 @@ function cutPart(
   span: RunSpan,
   index: number,
 ): readonly MeasuredSegment[] {
-  const { paragraph, environment } = request;
+  const { environment } = request;
   const known = text.latest.find((part) => part.index === index);
-  if (known && showsSameText(paragraph, known.environment, environment)) return known.cut;
+  if (known?.environment === environment) return known.cut;
+  const runs = request.paragraph.runs.slice(span.firstRun, span.endRun + 1);
+  if (known && runs.every((run) => showsSameText(run, known.environment, environment)))
+    return known.cut;
   const cut = withObjectLineHeights(segmentsOf(request, span), request, index === 0);
   const others = text.latest.filter((part) => part !== known);
   text.latest = [{ index, environment, cut }, ...others].slice(0, PARTS_KEPT);
@@ -243,23 +295,27 @@ function isJoined(runs: Runs, at: number): boolean {
   return !(isPlain && /[!-~] $/.test(before.text) && /^[A-Za-z0-9]/.test(after.text));
 }
 
-/** Fields and the numbers of notes are the only text that another page may change. */
-export function showsSameText(
+/** Objects can hold text of their own, and stand elsewhere on every page. */
+export function showsSameContent(
   { runs }: Pick<ParagraphAcquisitionInput, "runs">,
   before: LayoutEnvironment,
   now: LayoutEnvironment,
 ): boolean {
-  if (before === now) return true;
-  return runs.every((run) => {
-    switch (run.type) {
-      case "text":
-        return !run.noteRef || noteNumberOf(run.noteRef, before) === noteNumberOf(run.noteRef, now);
-      case "field":
-        return fieldDisplayText(run, before) === fieldDisplayText(run, now);
-      case "shape":
-        return !run.anchorAcquisitionInput && !run.textBoxContent;
-      default:
-        return !("anchorAcquisitionInput" in run && run.anchorAcquisitionInput);
-    }
-  });
+  const holdsNothing = (run: Runs[number]) =>
+    !("anchorAcquisitionInput" in run && run.anchorAcquisitionInput) &&
+    !(run.type === "shape" && run.textBoxContent);
+  return (
+    before === now || runs.every((run) => holdsNothing(run) && showsSameText(run, before, now))
+  );
+}
+
+/** Fields and the numbers of notes are the only text that another page may change. */
+function showsSameText(
+  run: Runs[number],
+  before: LayoutEnvironment,
+  now: LayoutEnvironment,
+): boolean {
+  if (run.type === "field") return fieldDisplayText(run, before) === fieldDisplayText(run, now);
+  if (run.type !== "text" || !run.noteRef) return true;
+  return noteNumberOf(run.noteRef, before) === noteNumberOf(run.noteRef, now);
 }

@@ -14,6 +14,8 @@ export interface ParagraphPlacement {
   readonly availableWidthPt: number;
   /** Nobody asks for lines that begin below it, so some may be left out. */
   readonly neededYPt: number;
+  /** The text behind this place was too far down before anything stood beside the lines. */
+  readonly textEnd?: SourceBoundary;
   readonly suppressSpaceBefore: boolean;
   /** Lines are as long as their text. */
   readonly noWrap?: true;
