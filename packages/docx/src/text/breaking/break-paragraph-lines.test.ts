@@ -173,6 +173,12 @@ test.each(["ภาษาไทยประเทศไทยสวยงาม",
   },
 );
 
+test("no line from right to left begins with the space that another run begins with", () => {
+  const runs = ["שלום לכולם", textRun(" ועוד מילים", { bold: true })];
+  const { texts } = linesOf(runs, { baseRtl: true, maxWidth: 50 });
+  expect(texts).toEqual(["שלום ", "לכולם ", "ועוד מילים"]);
+});
+
 test("a paragraph goes on from where a line of it ended", () => {
   const text = "The quick brownfoxjumpsoverthelazy dog and runs away";
   const { lines, texts } = linesOf(text);

@@ -53,10 +53,8 @@ function isJoined(previous: TextSegment, segment: TextSegment): boolean {
   if (fitText && fitText.regionIndex === previous.fitText?.regionIndex) return true;
   if (text === "") return !endsWithSpace(previous.text);
   if (startsWithSpace(text)) {
-    return (
-      segment.sourceRunIndex === previous.sourceRunIndex ||
-      (text.startsWith(" ") && previous.text.endsWith(" "))
-    );
+    // Where spaces need room, they would begin the next line.
+    return text.startsWith(" ") || segment.sourceRunIndex === previous.sourceRunIndex;
   }
   if (endsWithSpace(previous.text)) return false;
   if (endsWithOptionalHyphen(previous)) return true;
