@@ -41,8 +41,13 @@ export interface JustifiedLine {
   readonly isCentred: boolean;
 }
 
-/** How far one gap may shrink, as a share of the line's ascent. */
+/**
+ * How much of its width a space gives up for a mark that hangs over the line's end. The words
+ * stay apart, and what is left of the mark hangs.
+ */
 const MOST_SHRINKING = 0.25;
+/** About as wide are spaces, as a share of their line's ascent. */
+const SPACE_WIDTH = 0.3;
 
 export function justifyLine(
   request: LinePlacementRequest,
@@ -162,6 +167,7 @@ function fillRetainedGaps(
   const found = distributeJustificationSlack(segments.map(emptyItem), targetPt - takenPt, {
     gapModel: { gaps: gaps.filter(isOpen) },
     proportional: true,
+    minFactor: isCompressed ? undefined : -MOST_SHRINKING,
     unweightedExpansion: {
       gaps: expansionGaps.filter((gap) => isOpen(gap) && isBeforeLast(gap)),
       slack: roomPt - contentPt + Math.min(hang.rightPt, lineEndSeparatorPt) - takenPt,
@@ -217,7 +223,7 @@ function fillFreeGaps(request: LinePlacementRequest, state: JustificationState):
     {
       firstContentSi: Math.max(firstContentOf(state), firstGap),
       lastDrawnSi: segments.length,
-      minPerGap: (line.topPt - line.baselinePt) * MOST_SHRINKING,
+      minPerGap: (line.topPt - line.baselinePt) * SPACE_WIDTH * MOST_SHRINKING,
       isGapChar: opensCharacters ? isFreeCharacter : () => false,
       seaClusterGaps: isThai && isStretching,
       gapWidth: thaiWidths,

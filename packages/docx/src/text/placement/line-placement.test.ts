@@ -68,6 +68,20 @@ test.each([
   expect(right).toBeCloseTo(109);
 });
 
+test.each([
+  ["where spaces may shrink", { admissionOnly: false, lineEndIdeographicSpaceHangs: true }],
+  ["elsewhere", undefined],
+])("a full stop beyond the margin leaves the words before it apart, %s", (_name, own) => {
+  const [line] = retainedLinesOf("aaaaaaaaa bbbbbbbbbb. ccc", {
+    widthPt: 100,
+    alignment: "both",
+    breaking: { overflowPunct: true, ...(own && { justifiedCompression: own }) },
+  });
+  const [first, second] = textsOf(line!);
+  expect(second!.text).toBe("bbbbbbbbbb. ");
+  expect(second!.origin.xPt - first!.origin.xPt).toBeGreaterThan(48);
+});
+
 test("vertical lines turn ideographs upright and let Latin words lie", () => {
   const [line] = retainedLinesOf(["漢字", "abc", textRun("12", { eastAsianVert: true })], {
     environment: { verticalCJK: true },
