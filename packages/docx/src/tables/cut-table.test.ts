@@ -66,6 +66,18 @@ test.each<[string, string, readonly [number, boolean]]>([
   expect([merged?.flowBounds.heightPt, merged?.clipBounds !== undefined]).toEqual(expected);
 });
 
+test.each([
+  ["that leave little room are repeated", 6, ["[h;a;b]", "[h;c;d]"]],
+  ["that leave no room stand only once", 8, ["[h]", "[a;b;c;d]"]],
+])("headings %s", (_name, count, expected) => {
+  const heading = row(cell(lines("h", count)), "<w:tblHeader/>");
+  const rows = ["a", "b", "c", "d"].map((name) => row(cell(paragraph(name)))).join("");
+  const pages = pagesOf(`${table(heading + rows)}${page}`).map(({ roots }) =>
+    textOf(roots[0]!.node).replace(/h.(.h.)*/, "h"),
+  );
+  expect(pages).toEqual(expected);
+});
+
 test("a table without rows does not ask for page after page", () => {
   expect(pagesOf(`${table("")}${paragraph("end")}${page}`)).toHaveLength(1);
 });

@@ -44,13 +44,28 @@ interface TakenRows {
   readonly next?: TableCursor;
 }
 
+type RowsBand = FlowRoom & Pick<TableBand, "endRowIndex">;
+
+/** Headings that leave the page no room for any row are not repeated there. */
 function takeRows(
   table: AcquiredTable,
-  band: FlowRoom & Pick<TableBand, "endRowIndex">,
+  band: RowsBand,
+  cursor: TableCursor | undefined,
+): TakenRows {
+  const headers = cursor && repeatedHeaders(table, cursor, band);
+  if (!headers) return takeRowsBelow(undefined, table, band, cursor);
+  const taken = takeRowsBelow(headers, table, { ...band, mustTake: false }, cursor);
+  const isStuck = band.mustTake && taken.pieces.length === 0;
+  return isStuck ? takeRowsBelow(undefined, table, band, cursor) : taken;
+}
+
+function takeRowsBelow(
+  headers: HeaderRows | undefined,
+  table: AcquiredTable,
+  band: RowsBand,
   cursor: TableCursor | undefined,
 ): TakenRows {
   const rowCount = table.table.rows.length;
-  const headers = cursor ? repeatedHeaders(table, cursor, band) : undefined;
   const pieces = [...(headers?.pieces ?? [])];
   const headerCount = pieces.length;
   const headersPt = heightOf(pieces);
@@ -162,7 +177,7 @@ function repeatedHeaders(
   return headers;
 }
 
-/** Only rows at the very top count as headings, and only if they leave room for others. */
+/** Only rows at the very top count as headings, and only if a page holds them. */
 function layoutHeaders(
   table: AcquiredTable,
   end: number,
@@ -170,7 +185,7 @@ function layoutHeaders(
 ): HeaderRows | undefined {
   const merges = new MergedCells(table, freshHeightPt);
   const pieces: RowPiece[] = [];
-  let heightPt = freshHeightPt / 2;
+  let heightPt = freshHeightPt;
   for (let index = 0; index < end; index += 1) {
     const row = table.row(index);
     const room = { heightPt, freshHeightPt, mustTake: false };
