@@ -23,6 +23,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["C:\\.git and \\*so\\*", "C:¦\\¦.git and \\*so\\*"],
     ["[TODO]: call", "¦[TODO]: call"],
     ["[To do\n[Ann]: call", "¦[To do\n¦[Ann]: call"],
+    ["[To do\n[Ann\n[Ben]: call", "¦[To do\n¦[Ann\n¦[Ben]: call"],
+    ["[Report\n[draft]](https://a.example)", "[Report\n[draft]](https://a.example)"],
     ["[a](b<c>d) or x](</b><script>)", "[a](b¦<c>d) or x](¦</b>¦<script>)"],
     ["a[0][1](event)", "a[0][1¦](event)"],
     [">50% do\n\n>1 a\n>2 b", "¦>50% do\n\n>1 a\n>2 b"],

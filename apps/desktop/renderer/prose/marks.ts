@@ -38,8 +38,10 @@ const begunName = /&#?[a-z\d]{0,31}$/iy;
 const begunAddress = /<https?:\/\/[^\s<>]*$/iy;
 const note = /\[\^([^\s[\]^]{1,60})\]/y;
 const definition = /\[[^[\]\n]+\]:/y;
-/** No link begins here. Yet with the next bracket kept, all up to there could define one. */
+/** With the next bracket kept, all up to the first that closes could define a link. */
 const leftOpen = /\[(?:[^[\]\\]|\\[^\n])*\n[ \t]*\[/y;
+const definedName = /^(?:[^\]\\]|\\[\s\S])*\]:/;
+const LONGEST_NAME = 1000;
 /** A link, or what may become one, up to the text's end. */
 const begunLink =
   /!?\[([^[\]\n]{0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
@@ -370,7 +372,11 @@ class MarkReader {
       if (!this.#writing.notes.has(name)) return start + found.length;
       return this.#exchange(start, asStretch(found, "note"));
     }
-    if (this.#match(leftOpen, start)) return this.#keep(start, 1);
+    if (
+      this.#match(leftOpen, start) &&
+      definedName.test(this.#text.slice(start, start + LONGEST_NAME + 2))
+    )
+      return this.#keep(start, 1);
     return this.#readNamedLink(at) ?? this.#readBegunLink(mark, at) ?? at + mark.length;
   }
 
