@@ -13,6 +13,9 @@ export const FRAME_ENDED = "orvane-frame-ended";
 /** What a view tells the page around it when there is something to fill in. */
 export const WANTS_FOCUS = "wants-focus";
 
+/** A viewer asks its own host for this when it can't show its document. */
+export const TELLS_FAILURE = "/failed";
+
 export type PlatformName = "macos" | "windows" | "linux";
 
 export type DomainEventListener = (event: DomainEvent) => void;

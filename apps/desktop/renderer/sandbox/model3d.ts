@@ -2,7 +2,7 @@
 // address, the model from its own host.
 
 import "../design/styles.css";
-import { part } from "./part.ts";
+import { part, tellFailure } from "./part.ts";
 import { followTheme } from "./theme.ts";
 
 /** A model that is lost again so soon after it was opened anew would be lost for ever. */
@@ -33,6 +33,7 @@ class Model3dViewerPage {
   }
 
   fail(): void {
+    tellFailure();
     part("spinner").remove();
     part("status-text").textContent = this.#query.get("failed");
     part("status").hidden = false;

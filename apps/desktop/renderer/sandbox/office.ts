@@ -13,7 +13,7 @@ import {
   type UnitViewer,
   viewers,
 } from "./office/viewers.ts";
-import { part } from "./part.ts";
+import { part, tellFailure } from "./part.ts";
 import { followTheme } from "./theme.ts";
 
 const NOTICE_MS = 10_000;
@@ -151,6 +151,7 @@ class OfficeSandboxPage {
 
   fail(error: unknown): void {
     console.warn("[OfficeSandbox] failed to load document:", error);
+    tellFailure();
     this.#close();
     part("host").replaceChildren();
     part("spinner").remove();

@@ -82,6 +82,36 @@ test("a viewer opened ahead answers with its document once that is known", async
   expect(stopped()).toEqual(["idle"]);
 });
 
+test("a view that shows only a failure is gone once it is put aside", async () => {
+  const { open, page, stopped } = startShell();
+  const office = { kind: "office", format: "docx", labels: {}, dark: false };
+  const place = (slot: string, width: number) =>
+    page.call("artifact:place", [slot, width ? { x: 0, y: 0, width, height: 9 } : null]);
+  const fail = async (slot: string, content: object, path: string) => {
+    const { options } = await open(slot, { ...content, mediaUrl: pdf.mediaUrl });
+    await options.answer({
+      url: `https://${options.host}${path}`,
+      method: "GET",
+      headers: new Headers(),
+    });
+  };
+  for (const [slot, content, path, end] of [
+    ["shown", office, "/failed", ["shown"]],
+    ["missing", pdf, "/", ["shown", "missing"]],
+    ["fine", pdf, "/favicon.ico", ["shown", "missing"]],
+  ] as const) {
+    const before = stopped();
+    await place(slot, 9);
+    await fail(slot, content, path);
+    expect(stopped()).toEqual(before);
+    await place(slot, 0);
+    expect(stopped()).toEqual(end);
+  }
+  await place("aside", 0);
+  await fail("aside", office, "/failed");
+  expect(stopped()).toContain("aside");
+});
+
 test("a document stays open when the theme changes", async () => {
   const { open, host } = startShell();
   const shown = { kind: "office", format: "docx", labels: {}, mediaUrl: pdf.mediaUrl };

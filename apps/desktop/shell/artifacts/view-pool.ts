@@ -3,7 +3,11 @@
 
 import { randomUUID } from "node:crypto";
 import { isDeepStrictEqual } from "node:util";
-import type { ArtifactPlacement, ArtifactViewContent } from "@orvane/protocol/bridge";
+import {
+  type ArtifactPlacement,
+  type ArtifactViewContent,
+  TELLS_FAILURE,
+} from "@orvane/protocol/bridge";
 import { ARTIFACT_SITE } from "@orvane/protocol/origins";
 import type { HostWindow, Page, View, ViewOptions, Views } from "../../platform/host.ts";
 import { pdfFileName } from "./pdf-name.ts";
@@ -38,6 +42,8 @@ interface ArtifactViewRecord {
   lastUsedAt: number;
   lastInputAt: number;
   saving: boolean;
+  /** Whoever comes back to it wants another try, not the failure. */
+  hasFailed: boolean;
 }
 
 const MAX_VIEWS = 3;
@@ -96,7 +102,9 @@ export class ArtifactSandboxPool {
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         const shown = pathname === "/document" ? await complete : content;
-        return this.#parts.site.answer(request, host, shown);
+        const answer = await this.#parts.site.answer(request, host, shown);
+        if (isFailure(content, pathname, answer.status)) this.#fail(record);
+        return answer;
       },
     } satisfies ViewOptions);
     const path = startPath(content);
@@ -114,6 +122,7 @@ export class ArtifactSandboxPool {
       lastUsedAt: isAhead ? 0 : Date.now(),
       lastInputAt: 0,
       saving: false,
+      hasFailed: false,
     };
     this.#views.set(key, record);
     this.#listen(record);
@@ -172,9 +181,19 @@ export class ArtifactSandboxPool {
       record.lastUsedAt = Date.now();
       return;
     }
+    if (record.hasFailed) {
+      this.#stop(record, "it shows nothing but a failure");
+      return;
+    }
     const hadFocus = record.view.hasFocus();
     record.view.place(null);
     if (hadFocus) record.owner.focus();
+  }
+
+  #fail(record: ArtifactViewRecord): void {
+    record.hasFailed = true;
+    // The page may have put it aside in the meantime.
+    if (this.#placements.get(record.key) === null) this.#applyPlacement(record);
   }
 
   #stop(record: ArtifactViewRecord, reason: string): void {
@@ -245,6 +264,12 @@ function keyOf(owner: Page, slotId: string): string {
 
 function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
+}
+
+/** Viewers of ours tell their failures; the browser's own can only miss its document. */
+function isFailure({ kind }: ArtifactViewContent, pathname: string, status: number): boolean {
+  if (kind === "pdf") return pathname === "/" && status >= 400;
+  return kind !== "html" && pathname === TELLS_FAILURE;
 }
 
 type ThemedContent = Extract<ArtifactViewContent, { readonly dark: boolean }>;
