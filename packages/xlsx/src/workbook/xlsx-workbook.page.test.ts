@@ -1,5 +1,5 @@
 import { elementsOn, workbookFile } from "@orvane/parsers/xlsx/workbook.fixture";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { XlsxWorkbook } from "./xlsx-workbook.ts";
 
 const longSheet = `<sheetData>${"<row><c><v>1</v></c></row>".repeat(60_000)}</sheetData>`;
@@ -11,7 +11,11 @@ test("a picture on a long sheet is still found when all of the sheet is read", a
   const { worksheet } = await workbook.openSheet(0);
   expect(worksheet.rows).toHaveLength(60_000);
   const { imagePath, mimeType } = elementsOn(worksheet, "picture")[0]!;
+  // Another worker would read the whole file once more.
+  const begin = vi.spyOn(window, "Worker");
   expect(await (await workbook.fetchImage(imagePath, mimeType)).text()).toBe(picture.svg);
+  expect(begin).not.toHaveBeenCalled();
+  begin.mockRestore();
   workbook.destroy();
 });
 

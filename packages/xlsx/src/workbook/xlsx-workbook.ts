@@ -63,6 +63,8 @@ interface KeptSheet {
   readonly sheet: Promise<OpenSheet>;
   /** Known once the sheet is read. */
   size?: WorksheetSize;
+  /** Its pictures are asked for when they come into sight. */
+  hasObjects?: boolean;
   /** Whoever looks at the sheet before all of it is read is shown this. */
   onPart?: OnPart | undefined;
   /** The part of the sheet that was shown last. */
@@ -221,10 +223,11 @@ export class XlsxWorkbook {
       .then(
         ({ sheet, size }) => {
           kept.size = size;
+          kept.hasObjects = sheet.worksheet.objects.length > 0;
           delete kept.part;
           whole.resolve(sheet);
           this.#forgetOldest();
-          if (size.jsonBytes > MOST_LEFT_BEHIND && this.#isAllRead) this.#reader.rest();
+          if (size.jsonBytes > MOST_LEFT_BEHIND && this.#needsNothingMore) this.#reader.rest();
         },
         (error) => {
           // Whoever asks for it again may have more luck.
@@ -236,9 +239,12 @@ export class XlsxWorkbook {
     return kept;
   }
 
-  /** Only pictures can still be asked for. */
-  get #isAllRead(): boolean {
-    return this.sheets.every((sheet, index) => !hasTab(sheet) || this.#sheets.get(index)?.size);
+  /** Unless a link leads to a hidden sheet. */
+  get #needsNothingMore(): boolean {
+    return this.sheets.every((sheet, index) => {
+      const kept = this.#sheets.get(index);
+      return kept?.size ? !kept.hasObjects : !hasTab(sheet);
+    });
   }
 
   #changeTurns(): void {
