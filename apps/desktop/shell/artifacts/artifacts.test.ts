@@ -97,8 +97,8 @@ test("a view that shows only a failure is gone once it is put aside", async () =
   };
   for (const [slot, content, path, end] of [
     ["shown", office, "/failed", ["shown"]],
-    ["missing", pdf, "/", ["shown", "missing"]],
-    ["fine", pdf, "/favicon.ico", ["shown", "missing"]],
+    ["fine", office, "/document", ["shown"]],
+    ["made", html, "/failed", ["shown"]],
   ] as const) {
     const before = stopped();
     await place(slot, 9);

@@ -102,9 +102,8 @@ export class ArtifactSandboxPool {
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         const shown = pathname === "/document" ? await complete : content;
-        const answer = await this.#parts.site.answer(request, host, shown);
-        if (isFailure(content, pathname, answer.status)) this.#fail(record);
-        return answer;
+        if (pathname === TELLS_FAILURE && content.kind !== "html") this.#fail(record);
+        return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
     const path = startPath(content);
@@ -264,12 +263,6 @@ function keyOf(owner: Page, slotId: string): string {
 
 function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
-}
-
-/** Viewers of ours tell their failures; the browser's own can only miss its document. */
-function isFailure({ kind }: ArtifactViewContent, pathname: string, status: number): boolean {
-  if (kind === "pdf") return pathname === "/" && status >= 400;
-  return kind !== "html" && pathname === TELLS_FAILURE;
 }
 
 type ThemedContent = Extract<ArtifactViewContent, { readonly dark: boolean }>;
