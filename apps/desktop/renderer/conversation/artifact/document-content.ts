@@ -4,6 +4,7 @@
 import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useMemo } from "react";
+import { toMediaUrl } from "../../data/media-url.ts";
 import { officeFormatOf } from "../../design/files/kinds.ts";
 import { modelViewUrl, withMediaMode } from "../../design/files/names.ts";
 import { useTheme } from "../../design/theme.tsx";
@@ -19,9 +20,11 @@ type DocumentContent = Exclude<ArtifactViewContent, { readonly kind: "html" }> &
 };
 
 export function useDocumentContent(
-  { url, name }: DocumentFile,
+  { url: fileUrl, name }: DocumentFile,
   kind: DocumentKind,
 ): DocumentContent {
+  // Files are known by this address once they are open.
+  const url = toMediaUrl(fileUrl);
   const { t, locale } = useI18n();
   const { resolvedTheme } = useTheme();
   // The browser's own viewer looks the same in both themes.

@@ -19,6 +19,8 @@ const kept = new Map<string, KeptView>();
 /** What is in sight, by its slot. */
 const shown = new Map<string, string | undefined>();
 let isWatched = false;
+/** This slot is taken as soon as the view in sight has been put aside. */
+let wanted: string | undefined;
 
 /** The same document at the same address; undefined where nothing tells that. */
 function keyOf(content: ArtifactViewContent): string | undefined {
@@ -35,6 +37,11 @@ function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined
 
 /** The slot that shows the content, or whose viewer waits for such a one. */
 export function findKeptView(content: ArtifactViewContent): string | undefined {
+  wanted = slotFor(content);
+  return wanted;
+}
+
+function slotFor(content: ArtifactViewContent): string | undefined {
   const view = kept.get(keyOf(content) ?? "") ?? kept.get(JSON.stringify(viewerOf(content)));
   return view?.slot;
 }
@@ -43,6 +50,7 @@ export function findKeptView(content: ArtifactViewContent): string | undefined {
 export function takeKeptView(slot: string, content: ArtifactViewContent): boolean {
   const key = keyOf(content);
   const isOpen = kept.get(key ?? "")?.slot === slot;
+  wanted = undefined;
   forget(slot);
   shown.set(slot, key);
   return isOpen;
@@ -51,7 +59,7 @@ export function takeKeptView(slot: string, content: ArtifactViewContent): boolea
 /** Starts the viewer for what will probably be opened next. */
 export function prepareView(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
   const viewer = viewerOf(content);
-  if (!viewer || findKeptView(content) || [...shown.values()].includes(keyOf(content))) return;
+  if (!viewer || slotFor(content) || [...shown.values()].includes(keyOf(content))) return;
   const slot = crypto.randomUUID();
   keep(bridge, slot, JSON.stringify(viewer));
   bridge.open(slot, viewer).catch((error: unknown) => {
@@ -85,7 +93,8 @@ function keep(bridge: ArtifactViewBridge, slot: string, key: string): void {
   isWatched = true;
   close(bridge, kept.get(key));
   kept.set(key, { slot, timer: setTimeout(() => close(bridge, kept.get(key)), KEPT_MS) });
-  if (kept.size > MOST_KEPT) close(bridge, kept.values().next().value);
+  const others = [...kept.values()].filter((view) => view.slot !== wanted);
+  if (others.length > MOST_KEPT) close(bridge, others[0]);
 }
 
 function close(bridge: ArtifactViewBridge, view: KeptView | undefined): void {

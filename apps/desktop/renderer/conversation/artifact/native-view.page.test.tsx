@@ -96,14 +96,15 @@ test("A view that was stopped runs again when asked to", async () => {
   expect(opened).toBe(2);
 });
 
+async function show(name: string): Promise<void> {
+  const document = { kind: "pdf", mediaUrl: `/${name}.pdf` } as const;
+  await isShown();
+  place = null;
+  root.render(<NativeArtifactPreview name="" key={name} content={document} />);
+  await isShown();
+}
+
 test("A document that was closed comes back as it was, unless the shell stopped it", async () => {
-  const document = (name: string) => ({ kind: "pdf", mediaUrl: `/${name}.pdf` }) as const;
-  const show = async (name: string) => {
-    await isShown();
-    place = null;
-    root.render(<NativeArtifactPreview name="" key={name} content={document(name)} />);
-    await isShown();
-  };
   await show("a");
   const first = slot;
   await show("b");
@@ -159,4 +160,11 @@ test("A document that could not be read is read anew when it is opened again", a
   await vi.waitFor(() => expect(opened).toBeGreaterThan(3));
   await isShown();
   ask.mockRestore();
+});
+
+test("Of three documents read in turn, none makes room for the next", async () => {
+  for (const name of ["x", "y", "z"]) await show(name);
+  closed.length = 0;
+  for (const name of ["x", "y", "z", "x"]) await show(name);
+  expect([opened, closed]).toEqual([4, []]);
 });
