@@ -25,6 +25,7 @@ class OfficeSandboxPage {
   #current = 0;
   #total = 0;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
+  #keysFor: HTMLElement | undefined;
 
   constructor() {
     document.documentElement.lang = this.#query.get("lang") ?? "";
@@ -47,6 +48,9 @@ class OfficeSandboxPage {
       Object.assign(part(id), { title: label, ariaLabel: label });
     }
     addEventListener("pagehide", () => this.#close());
+    addEventListener("message", ({ source, data }) => {
+      if (source === parent && data === WANTS_FOCUS) this.#focus();
+    });
   }
 
   async show(): Promise<void> {
@@ -64,6 +68,8 @@ class OfficeSandboxPage {
     });
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
+    const scrolled = part("host").querySelector<HTMLElement>("[tabindex='0']");
+    if (scrolled) this.#takeKeysFor(scrolled);
   }
 
   /**
@@ -102,12 +108,7 @@ class OfficeSandboxPage {
       part("status-text").textContent = this.#query.get(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
-    if (document.hasFocus()) field.focus();
-    else {
-      // Whoever is typing elsewhere goes on there: the page around this one knows.
-      addEventListener("focus", () => field.focus(), { once: true });
-      parent.postMessage(WANTS_FOCUS, "*");
-    }
+    this.#takeKeysFor(field);
     return new Promise((resolve) => {
       const answer = (event: SubmitEvent) => {
         event.preventDefault();
@@ -117,6 +118,20 @@ class OfficeSandboxPage {
       };
       part("lock").addEventListener("submit", answer, { once: true });
     });
+  }
+
+  #takeKeysFor(element: HTMLElement): void {
+    this.#keysFor = element;
+    if (document.hasFocus()) this.#focus();
+    // Whoever is typing elsewhere goes on there: the page around this one knows.
+    else parent.postMessage(WANTS_FOCUS, "*");
+  }
+
+  #focus(): void {
+    if (!this.#keysFor) return;
+    // Only who comes by keyboard has to be told where they are.
+    this.#keysFor.style.outline = "none";
+    this.#keysFor.focus({ preventScroll: true });
   }
 
   #showControls(viewer: UnitViewer): void {
