@@ -52,7 +52,7 @@ export const accountRoutes = {
     const { store, account } = call;
     const name = optionalName(body, "name", 100) || account.name;
     const image = Object.hasOwn(body, "image")
-      ? pictureAddress(optionalText(body, "image"))
+      ? pictureAddress(optionalText(body, "image") || null)
       : account.avatar_url;
     store.run("UPDATE accounts SET name = ?, avatar_url = ? WHERE id = ?", name, image, account.id);
     if (name !== account.name) renameAuthor(store, account.id, name);

@@ -151,6 +151,14 @@ test("a name that is too long ends with a whole character", async () => {
   expect(identity.name).toBe(`M${"🎉".repeat(49)}`);
 });
 
+test("whoever has taken their picture away has none, rather than an empty one", async () => {
+  await core.signIn();
+  for (const image of ["/api/app/files/a.png", ""])
+    await core.call("PATCH", "/api/app/me", { name: "Mo", image });
+  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  expect(identity.avatar_url).toBeNull();
+});
+
 test("reading all activity reaches further back than the feed shows", async () => {
   const workspaceId = await core.signIn();
   fillWorkspace(core, workspaceId, { groups: 210, topics: 210 });

@@ -511,4 +511,8 @@ export const schemaSteps: readonly string[] = [
   -- When the person chose it: an earlier choice may arrive later.
   ALTER TABLE accounts ADD COLUMN locale_chosen_at INTEGER NOT NULL DEFAULT 0;
   `,
+  `
+  -- Without a picture, people are shown by a letter of their name.
+  UPDATE accounts SET avatar_url = NULL WHERE avatar_url = '';
+  `,
 ];
