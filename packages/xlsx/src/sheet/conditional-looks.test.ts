@@ -28,6 +28,8 @@ function looksUnder(rule: string, date1904 = false): ShownLook[] {
   let found: ShownLook[] = [];
   for (let skipped = -1, tries = 0; skipped !== looks.skippedAnswers && tries < 100; tries += 1) {
     skipped = looks.skippedAnswers;
+    // As much as passes between two frames.
+    looks.grantTime(10);
     found = sheet.rows.map(({ cells: [cell] }) =>
       looks.lookAt(cell!.row, cell!.col, cell, cells.lookOf()),
     );
@@ -155,6 +157,7 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
   const cells = new CellBook(readModel(archive), "en-US");
   const sheet = readSheet(archive);
   const looks = openSheet(sheet, cells).conditions;
+  looks.grantTime(60_000);
   const [below, above] = sheet.rows.map(({ index, cells: [cell] }) =>
     looks.lookAt(index, 1, cell, cells.lookOf()),
   );
