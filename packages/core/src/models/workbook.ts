@@ -56,6 +56,8 @@ export interface CellFont {
   readonly bold: boolean;
   readonly italic: boolean;
   readonly underline: boolean;
+  /** As under the totals of accounts. */
+  readonly hasTwoUnderlines?: boolean;
   readonly strike: boolean;
   readonly size: number;
   readonly color: string | null;

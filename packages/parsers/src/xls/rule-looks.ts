@@ -6,7 +6,7 @@ import { viewOf } from "../compound/byte-view.ts";
 import { changedFill, stated } from "../xlsx/cell-styles.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import { RecordReader } from "./xls-records.ts";
-import { BOLD_WEIGHT, bordersOf, linesOf, patternName } from "./xls-styles.ts";
+import { BOLD_WEIGHT, bordersOf, hasTwoLines, linesOf, patternName } from "./xls-styles.ts";
 
 /** Which blocks of a look are there, in their order, and how long those are that are passed. */
 const blocks = {
@@ -66,7 +66,10 @@ function readFontChange(font: Uint8Array, palette: Palette): Partial<CellFont> {
       italic: (flags & 0x2) !== 0,
     }),
     ...((keeps & 0x80) === 0 && { strike: (flags & 0x80) !== 0 }),
-    ...(view.getUint32(96, true) === 0 && { underline: view.getUint8(76) !== 0 }),
+    ...(view.getUint32(96, true) === 0 && {
+      underline: view.getUint8(76) !== 0,
+      hasTwoUnderlines: hasTwoLines(view.getUint8(76)),
+    }),
     ...(name && { color: name }),
   };
 }

@@ -41,7 +41,7 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     const color = paletteColor(palette, reader.u16());
     const bold = reader.u16() >= BOLD_WEIGHT;
     const vertAlign = placesOfLetters[reader.u16()] ?? "baseline";
-    const underline = reader.u8() !== 0;
+    const underline = reader.u8();
     reader.skip(1);
     const cjkLanguage = cjkLanguageOfCharset(reader.u8());
     reader.skip(1);
@@ -49,7 +49,8 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     return {
       bold,
       italic: (flags & 0x2) !== 0,
-      underline,
+      underline: underline !== 0,
+      ...(hasTwoLines(underline) && { hasTwoUnderlines: true }),
       strike: (flags & 0x8) !== 0,
       size: size || plainFont.size,
       color,
@@ -59,6 +60,9 @@ export function readFonts({ fonts, palette, edition }: StyleRecords): readonly C
     };
   });
 }
+
+/** Lines may be as long as the cell is wide: these kinds have a bit of their own. */
+export const hasTwoLines = (underline: number) => (underline & 0xf) === 2;
 
 /** No font goes by number 4: the fifth one is number 5. */
 export function fontPlace(index: number): number {

@@ -39,6 +39,7 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
     return found && (booleanAttribute(found, "val") ?? true);
   };
   const underline = child(element, "x:u");
+  const kind = attribute(underline, "val");
   const name = child(element, "x:name") ?? child(element, "x:rFont");
   const size = numberAttribute(child(element, "x:sz"), "val");
   const color = child(element, "x:color");
@@ -47,7 +48,8 @@ export function readFont(element: XmlElement, colors: CellColors): Partial<CellF
     bold: isOn("x:b"),
     italic: isOn("x:i"),
     strike: isOn("x:strike"),
-    underline: underline && attribute(underline, "val") !== "none",
+    underline: underline && kind !== "none",
+    hasTwoUnderlines: kind?.startsWith("double") || undefined,
     size,
     name: attribute(name, "val"),
     cjkLanguage: cjkLanguageOfCharset(numberAttribute(child(element, "x:charset"), "val")),

@@ -5,8 +5,8 @@ import { CellBook } from "../sheet/cell-book.ts";
 import { paintCellText } from "./cell-text.ts";
 
 /** What is written into a cell of 64 by 100 pixels whose corner is the origin, and where it begins. */
-function written(value: CellValue, alignment = "") {
-  const styles = `<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
+function written(value: CellValue, alignment = "", font = "") {
+  const styles = `<fonts><font>${font}<sz val="11"/><name val="Arial"/></font></fonts>
     <cellXfs><xf><alignment ${alignment}/></xf></cellXfs>`;
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
   const context = new OffscreenCanvas(1, 1).getContext("2d")!;
@@ -19,11 +19,14 @@ function written(value: CellValue, alignment = "") {
     direction = context.direction;
   });
   const squeeze = vi.spyOn(context, "scale");
+  const drawLine = vi.spyOn(context, "fillRect");
   const look = cells.lookOf();
   const area = { x: 0, y: 0, width: 64, height: 100, roomLeft: 0, roomRight: 0 };
   paintCellText(context, cells.textOf(value, look)!, look, area);
   return {
     text: write.mock.calls[0]![0],
+    texts: write.mock.calls.map(([line]) => line),
+    lineCount: drawLine.mock.calls.length,
     isPressed: squeeze.mock.calls.length > 0,
     start,
     end,
@@ -63,4 +66,25 @@ test.each([
 ])("a turned heading with the alignment '%s' stands at the %s and %s", (alignment, side, end) => {
   const { start } = written({ type: "text", text: "Name" }, `textRotation="90" ${alignment}`);
   expect([start.x < 32 ? "left" : "right", start.y > 90 ? "foot" : "head"]).toEqual([side, end]);
+});
+
+test.each([
+  [90, 'wrapText="1"', ["Value added", "tax", "of May"]],
+  [180, 'wrapText="1"', ["Value added", "tax", "of May"]],
+  [45, 'wrapText="1"', ["Value added tax", "of May"]],
+  [90, "", ["Value added taxof May"]],
+])("a heading that is turned by %i, %s has its lines", (rotation, alignment, lines) => {
+  const text = "Value added tax\nof May";
+  const { texts } = written({ type: "text", text }, `textRotation="${rotation}" ${alignment}`);
+  expect(texts).toEqual(lines);
+});
+
+test.each([
+  ["none", 0],
+  ["single", 1],
+  ["double", 2],
+  ["doubleAccounting", 2],
+])("a total that is underlined '%s' has %i lines below it", (kind, count) => {
+  const value = { type: "number", number: 7 } as const;
+  expect(written(value, "", `<u val="${kind}"/>`).lineCount).toBe(count);
 });

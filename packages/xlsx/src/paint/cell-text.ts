@@ -13,13 +13,15 @@ import {
   type CellSpread,
   INDENT_WIDTH,
   isWrapped,
+  leaningOf,
   lineHeightOf,
   PIXELS_PER_POINT,
   type Piece,
-  piecesOf,
   setFont,
   spreadOf,
   TAKEN_WIDTH,
+  turnedSize,
+  unbrokenLine,
   widthOf,
   wrappedLines,
 } from "../sheet/cell-lines.ts";
@@ -210,10 +212,7 @@ function clipTo(
 
 /** A number that does not fit shows less of itself, or nothing at all. */
 function oneLine(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[] {
-  const pieces = piecesOf(cell, font).map((piece) => ({
-    ...piece,
-    text: piece.text.replaceAll("\n", ""),
-  }));
+  const pieces = unbrokenLine(cell, font);
   if (!cell.isNumber) return pieces;
   const needed = widthOf(context, pieces);
   if (needed <= width && cell.fill) return filled(context, cell.text, cell.fill, font, width);
@@ -290,6 +289,8 @@ function drawPieces(
     const width = widthOf(context, [{ text: shown, font }]) + added;
     const thickness = Math.max(1, size / 16);
     if (font.underline) context.fillRect(x, baseline + size * 0.12, width, thickness);
+    if (font.underline && font.hasTwoUnderlines)
+      context.fillRect(x, baseline + size * 0.12 + 2 * thickness, width, thickness);
     if (font.strike) context.fillRect(x, baseline - size * 0.28, width, thickness);
     x += width;
   }
@@ -350,15 +351,17 @@ function paintTurned(
       drawPieces(context, piece, middle - widthOf(context, piece) / 2, top + index * size, false);
     }
   } else {
-    const pieces = piecesOf(cell, font);
-    const angle = ((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180;
-    const [along, across] = [Math.cos(angle), Math.abs(Math.sin(angle))];
-    const length = widthOf(context, pieces);
-    const lineHeight = lineHeightOf(context, pieces, font);
-    const needed = {
-      width: length * along + lineHeight * across,
-      height: length * across + lineHeight * along,
-    };
+    const angle = leaningOf(rotation);
+    // Leaning lines end only where the author ends them.
+    const room = rotation % 90 === 0 ? height - 2 * CELL_PADDING : Number.POSITIVE_INFINITY;
+    const lines =
+      isWrapped(format) && !cell.isNumber
+        ? wrappedLines(context, cell, font, Math.max(0, room))
+        : [unbrokenLine(cell, font)];
+    const lengths = lines.map((pieces) => widthOf(context, pieces));
+    const longest = Math.max(...lengths);
+    const lineHeight = lineHeightOf(context, lines.flat(), font);
+    const needed = turnedSize(angle, longest, lines.length * lineHeight);
     const middle = topOf(needed.height) + needed.height / 2;
     const slope = slopeOf(rotation);
     const isBeside = slope !== 0 && (borders.left || borders.right || needed.width > width);
@@ -370,7 +373,13 @@ function paintTurned(
       middle,
     );
     context.rotate(angle);
-    drawPieces(context, pieces, -length / 2, size * 0.35, isRtlCell(cell, format));
+    const isRtl = isRtlCell(cell, format);
+    const share = angle > 0 ? sharesBefore[upright] : 1 - sharesBefore[upright];
+    for (const [index, pieces] of lines.entries()) {
+      const start = (longest - (lengths[index] ?? 0)) * share - longest / 2;
+      const down = (index - (lines.length - 1) / 2) * lineHeight;
+      drawPieces(context, pieces, start, down + size * 0.35, isRtl);
+    }
   }
   context.restore();
 }

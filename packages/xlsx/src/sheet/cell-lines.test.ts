@@ -9,7 +9,7 @@ const font = { name: "Arial", size: 11 } as CellFont;
 
 test.each([
   ["a word goes to the next line whole", ["one two-three"], 8, ["one two-", "three"]],
-  ["so does one that is cut into runs", ["one tw", "o three"], 6, ["one ", "two ", "three"]],
+  ["so does one that is cut into runs", ["one tw", "o three"], 6, ["one", "two", "three"]],
   ["line feeds end lines, also empty ones", ["a\n\nb\n"], 9, ["a", "", "b", ""]],
   ["Chinese fills the line behind a space", ["Report 本公司于"], 9, ["Report 本公", "司于"]],
   ["and behind another font", ["XX", "本公司。"], 5, ["XX本公", "司。"]],

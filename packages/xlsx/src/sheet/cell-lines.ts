@@ -37,6 +37,25 @@ export function piecesOf({ text, runs }: CellText, font: CellFont): Piece[] {
   });
 }
 
+/** The text as it stands in a cell that has one line. */
+export function unbrokenLine(cell: CellText, font: CellFont): Piece[] {
+  return piecesOf(cell, font).map((piece) => ({ ...piece, text: piece.text.replaceAll("\n", "") }));
+}
+
+/** How far a text is turned to the right on the screen, in radians. */
+export function leaningOf(rotation: number): number {
+  return ((rotation > 90 ? rotation - 90 : -rotation) * Math.PI) / 180;
+}
+
+/** The room that turned lines take. */
+export function turnedSize(angle: number, length: number, thickness: number) {
+  const [along, across] = [Math.cos(angle), Math.abs(Math.sin(angle))];
+  return {
+    width: length * along + thickness * across,
+    height: length * across + thickness * along,
+  };
+}
+
 export type CellSpread = "justify" | "distributed";
 
 /** How texts that fill their cell do it, along one of its sides. */
@@ -60,11 +79,16 @@ export function wrappedLines(
   const text = textOf(pieces);
   const starts = findLineStarts(text, width, rulerOf(context, pieces));
   if (starts.length === 0) return [pieces];
-  return cutPieces(pieces, starts).map((line) => {
-    const last = line.at(-1);
-    if (!last?.text.endsWith("\n")) return line;
-    return [...line.slice(0, -1), { ...last, text: last.text.trimEnd() }];
-  });
+  const lines = cutPieces(pieces, starts);
+  return lines.map((line, index) => (index < lines.length - 1 ? withoutSpacesAtEnd(line) : line));
+}
+
+/** They would push a line aside that stands in the middle or at the right. */
+function withoutSpacesAtEnd(line: readonly Piece[]): Piece[] {
+  const end = line.findLastIndex(({ text }) => text.trimEnd() !== "");
+  return line
+    .slice(0, Math.max(0, end) + 1)
+    .map((piece, index) => (index < end ? piece : { ...piece, text: piece.text.trimEnd() }));
 }
 
 type Ruler = (start: number, end: number) => number;

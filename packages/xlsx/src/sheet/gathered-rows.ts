@@ -5,12 +5,17 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
 import {
+  CELL_PADDING,
   INDENT_WIDTH,
   isWrapped,
+  leaningOf,
   lineHeightOf,
   PIXELS_PER_POINT,
   piecesOf,
   TAKEN_WIDTH,
+  turnedSize,
+  unbrokenLine,
+  widthOf,
   wrappedLines,
 } from "./cell-lines.ts";
 import { columnsOf } from "./column-widths.ts";
@@ -66,9 +71,15 @@ export class GatheredRows {
     const look = this.#cells.lookOf(styleIndex);
     const { format, font } = look;
     const isText = value.type === "text" || value.type === "shared";
-    const text = isText ? this.#cells.textOf(value, look) : undefined;
+    const { textRotation: rotation = 0 } = format;
+    const isTurned = rotation > 0 && rotation <= 180;
+    const text = isText || isTurned ? this.#cells.textOf(value, look) : undefined;
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
+    if (isTurned && context) {
+      const length = widthOf(context, unbrokenLine(text, font));
+      return turnedSize(leaningOf(rotation), length, lineHeight).height + 2 * CELL_PADDING;
+    }
     if (!isWrapped(format) || !context) return lineHeight;
     const width = this.columns.size(col) - TAKEN_WIDTH - (format.indent ?? 0) * INDENT_WIDTH;
     return width > 0 ? lineHeight * wrappedLines(context, text, font, width).length : lineHeight;
