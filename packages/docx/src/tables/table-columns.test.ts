@@ -110,8 +110,10 @@ test.each([
   [15, "30 150"],
   [14, "20 170"],
   [12, "20 180"],
-])("in mode %i text widens an indented table at most to %s", (mode, expected) => {
-  const places = placesOf('<w:tblInd w:w="200"/>', [""], mode, "word ".repeat(60));
+  [15, "20 160", '<w:jc w:val="center"/>'],
+  [14, "15 170", '<w:jc w:val="center"/>'],
+])("in mode %i text widens an indented table at most to %s", (mode, expected, jc = "") => {
+  const places = placesOf(`${jc}<w:tblInd w:w="200"/>`, [""], mode, "word ".repeat(60));
   expect(places.map((place) => place.join(" "))).toEqual([expected]);
 });
 
@@ -125,6 +127,8 @@ test.each([
 });
 
 const aligned = (jc: string) => `<w:trPr><w:jc w:val="${jc}"/></w:trPr>`;
+const wideInside =
+  '<w:tc><w:tcPr><w:tcMar><w:left w:w="400" w:type="dxa"/></w:tcMar></w:tcPr><w:p/></w:tc>';
 const indented = '<w:tblPrEx><w:tblInd w:w="100"/></w:tblPrEx>';
 
 /** The text stands between 20 and 180 points. */
@@ -137,6 +141,7 @@ test.each<[string, string, (readonly string[])?, number?]>([
   ["10 176", `<w:tblInd w:w="-200"/><w:tblW ${percent(110)}/>`],
   ["10 120", '<w:tblInd w:w="0"/>', [""], 12],
   ["10 180", `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/>`, [""], 12],
+  ["0 190", `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/>`, [wideInside], 12],
   ["20 160", `<w:tblW ${percent(100)}/>`, [""], 12],
 ])("rows stand at %s", (expected, table, rows, mode) => {
   const places = placesOf(table, rows, mode).map((place) => place.join(" "));

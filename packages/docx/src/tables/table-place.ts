@@ -64,8 +64,7 @@ function hangingPt(table: Table, { compat, isNested }: TableBandWidth): number {
   const rulePt = isSpaced ? borderWidthPt(borderOf(undefined, table, "left", true)) : 0;
   if (compat.tableMode15Geometry) return -rulePt / 2;
   if (isNested || !compat.tableOriginPlacementMode) return 0;
-  const marginPt = table.rows[0]?.cells[0]?.marginLeft ?? table.cellMarginLeft;
-  return marginPt + rulePt + 2 * (isSpaced ? rowSpacingPt(table, 0) : 0);
+  return outerMarginsPt(table).left + rulePt + 2 * (isSpaced ? rowSpacingPt(table, 0) : 0);
 }
 
 function isTrailing(jc: Table["jc"]): boolean {
@@ -73,14 +72,21 @@ function isTrailing(jc: Table["jc"]): boolean {
 }
 
 /** The outer margins of its cells hang beside the column in older documents. */
-function hangingMarginsPt(
-  { tblInd, cellMarginLeft, cellMarginRight }: Table,
-  { compat, isNested }: TableBandWidth,
-): number {
+function hangingMarginsPt(table: Table, { compat, isNested }: TableBandWidth): number {
   const { tableMode15Geometry, tableOriginPlacementMode } = compat;
   const hangs =
-    tblInd !== undefined && tableOriginPlacementMode && !tableMode15Geometry && !isNested;
-  return hangs ? cellMarginLeft + cellMarginRight : 0;
+    table.tblInd !== undefined && tableOriginPlacementMode && !tableMode15Geometry && !isNested;
+  const { left, right } = outerMarginsPt(table);
+  return hangs ? left + right : 0;
+}
+
+/** Those of the first row count for all. */
+function outerMarginsPt({ rows, cellMarginLeft, cellMarginRight }: Table) {
+  const cells = rows[0]?.cells;
+  return {
+    left: cells?.[0]?.marginLeft ?? cellMarginLeft,
+    right: cells?.at(-1)?.marginRight ?? cellMarginRight,
+  };
 }
 
 export function authoredWidth(table: Table, band: TableBandWidth): number | undefined {
@@ -119,9 +125,10 @@ function unstatedWidth(table: Table, band: TableBandWidth): number {
   const { tblInd = 0, jc, colWidths, tblpPr } = table;
   const offeredPt = offeredWidth(table, band);
   const marginsPt = hangingMarginsPt(table, band);
-  const indentPt = isLeading(jc) ? tblInd : 0;
+  const { autofitOuterMarginsHangOutsideBand: marginsHang } = compat;
+  const indentPt = isLeading(jc) || marginsHang ? tblInd : 0;
   if (besidePt && !tblpPr && compat.autofitLeadingIndentBandMode)
-    return offeredPt - indentPt + (compat.autofitOuterMarginsHangOutsideBand ? marginsPt : 0);
+    return offeredPt - indentPt + (marginsHang ? marginsPt : 0);
   // The oldest documents let them hang only where the stored columns did.
   const hangPt = Math.min(marginsPt, Math.max(0, sumOf(colWidths, Number) - offeredPt));
   const reachPt = offeredPt + roomBesidePt(table, band) - indentPt;
