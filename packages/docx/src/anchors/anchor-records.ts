@@ -42,7 +42,7 @@ export type AnchorResolution =
     }
   | ResolvedAnchor;
 
-export interface ResolvedAnchor {
+interface ResolvedAnchor {
   readonly status: "resolved";
   readonly occurrenceId: string;
   readonly horizontal: ResolvedAnchorAxis;

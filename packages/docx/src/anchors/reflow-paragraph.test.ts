@@ -144,3 +144,24 @@ test("a heading follows text that leaves the page with its object", () => {
   const pages = pagesOf(body, { ...pictureFiles, settings: inMode(15) });
   expect(pages.map(({ roots }) => roots.length)).toEqual([10, 2]);
 });
+
+test.each([
+  ["above", "paragraph"],
+  ["on an earlier line", "line"],
+])("an object stands beside its line that another one %s has pushed down", (_name, frame) => {
+  const onFrame = (own: string, object: string) =>
+    object.replace('relativeFrom="paragraph"', `relativeFrom="${own}"`);
+  const first = onFrame(frame, anchoredPicture("<wp:wrapTopAndBottom/>"));
+  const body = paragraph(words(3) + first + words(20) + onFrame("line", picture) + words(3));
+  const [page] = pagesOf(body + section, pictureFiles);
+  const node = page?.roots[0]?.node;
+  const [host, , lower] = node?.kind === "paragraph" ? [node, ...node.drawings] : [];
+  const line = host?.lines.find(({ placements }) =>
+    placements.some(
+      (item) =>
+        item.kind === "anchor-host" && item.anchorOccurrenceId === lower?.anchorLayer?.occurrenceId,
+    ),
+  );
+  expect(line?.bounds.yPt).toBeGreaterThan(72);
+  expect(lower?.flowBounds.yPt).toBeCloseTo(line?.bounds.yPt ?? 0);
+});

@@ -23,18 +23,21 @@ import type {
 } from "../paragraph/paragraph-line-layout.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { buildParagraphWrap } from "../paragraph/paragraph-wrap.ts";
+import { least } from "../text/extremes.ts";
 import type { WrapFrame } from "../text/floats/float-records.ts";
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point } from "../text/rects.ts";
-import type { ResolvedAnchor } from "./anchor-records.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import { exemptLineTops, withExemptLines } from "./exempt-lines.ts";
 import { withFittedShapes } from "./inline-shapes.ts";
-import { areSameExclusions, type WrapExclusion } from "./wrap-exclusion.ts";
+import { areSameExclusions, changesBetween, type WrapExclusion } from "./wrap-exclusion.ts";
 
 /** Most paragraphs settle in two or three. */
 const MAX_PASSES = 16;
+/** So many lines get their place before what hangs on them; further ones have it already. */
+const MOST_HELD_LINES = 6;
 
 export function reflowParagraphAnchors(
   acquired: ParagraphAcquisitionInput,
@@ -54,6 +57,7 @@ export function reflowParagraphAnchors(
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
   let exemptTops: ReadonlyMap<string, number> = new Map();
   let reach: Pick<ParagraphPlacement, "textEnd"> = {};
+  let heldLines = 0;
   const tried: (readonly WrapExclusion[])[] = [];
   for (let isLast = false; ; ) {
     const isFirst = tried.length === 0;
@@ -76,14 +80,24 @@ export function reflowParagraphAnchors(
     if (isFirst) {
       const textEnd = measured.lines.at(-1)?.layout.consumedEnd;
       if (textEnd) reach = { textEnd };
-      frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed, hangsOnLine);
       exemptTops = exemptLineTops(paragraph, ownRequest, lines, placed);
     }
     const anchors = withExemptLines(placed, exemptTops);
     // What the page knows already is not counted twice.
-    const found = anchors.flatMap(({ exclusion }) =>
-      exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
-    );
+    const exclusionsOf = (some: readonly AnchorOccurrenceLayout[]) =>
+      some.flatMap(({ exclusion }) =>
+        exclusion && !known.has(exclusion.anchorOccurrenceId) ? [exclusion] : [],
+      );
+    const loose = anchors.filter((anchor) => followsLine(anchor, frozenAnchorFrames));
+    let found = exclusionsOf(anchors.filter((anchor) => !loose.includes(anchor)));
+    const isPatient = heldLines < MOST_HELD_LINES;
+    const changes = changesBetween(own, found);
+    const held = isPatient ? settledOnLine(loose, lines, changes) : loose;
+    if (held.length > 0) {
+      heldLines += 1;
+      frozenAnchorFrames = withPlaces(frozenAnchorFrames, held);
+      found = exclusionsOf(anchors.filter((one) => held.includes(one) || !loose.includes(one)));
+    }
     if (isLast || areSameExclusions(found, own)) {
       const layout = assembleParagraph(paragraph, ownRequest, measured, lines, anchors);
       return { layout, lineEnds: lineEndsOf(measured, layout) };
@@ -91,10 +105,39 @@ export function reflowParagraphAnchors(
     // Objects and lines may follow each other forever. Then the objects stay, and the text
     // makes room for them there.
     isLast = tried.length > MAX_PASSES || tried.some((one) => areSameExclusions(one, found));
-    if (isLast) frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed);
+    if (isLast) {
+      frozenAnchorFrames = withPlaces(frozenAnchorFrames, placed);
+      found = exclusionsOf(anchors);
+    }
     tried.push(found);
     own = found;
   }
+}
+
+/**
+ * What hangs on a line and pushes it aside would follow the line forever. It has to stay once the
+ * line has its place.
+ */
+function followsLine(
+  { result, exclusion }: AnchorOccurrenceLayout,
+  frozen: ParagraphLayoutRequest["frozenAnchorFrames"],
+): boolean {
+  if (!exclusion || result.status !== "resolved" || frozen?.has(result.occurrenceId)) return false;
+  return result.vertical.referenceFrame === "line";
+}
+
+/** The objects on the first line that has any, if nothing is going to move it. */
+function settledOnLine(
+  loose: readonly AnchorOccurrenceLayout[],
+  lines: readonly RetainedLine[],
+  changes: readonly WrapExclusion[],
+): readonly AnchorOccurrenceLayout[] {
+  const first = least(loose.map(({ hostLineIndex }) => hostLineIndex));
+  const line = lines[first];
+  if (!line) return loose;
+  const endPt = line.bounds.yPt + line.bounds.heightPt;
+  if (changes.some(({ bounds }) => bounds.yPt < endPt)) return [];
+  return loose.filter(({ hostLineIndex }) => hostLineIndex === first);
 }
 
 /** Word processors of 2010 count an offset in the column from where the text can begin. */
@@ -107,18 +150,12 @@ function columnStartOf(
   return { columnStartXPt: textBandOf(context, placement).xPt + first.layout.xOffset };
 }
 
-/** What hangs on a line and pushes it aside would follow the line forever. */
-function hangsOnLine({ vertical }: ResolvedAnchor): boolean {
-  return vertical.referenceFrame === "line";
-}
-
 function withPlaces(
   frozen: ParagraphLayoutRequest["frozenAnchorFrames"],
   anchors: readonly AnchorOccurrenceLayout[],
-  isKept: (anchor: ResolvedAnchor) => boolean = () => true,
 ): ParagraphLayoutRequest["frozenAnchorFrames"] {
   const places = anchors.flatMap(({ result, exclusion }): [string, Point][] => {
-    if (result.status !== "resolved" || !exclusion || !isKept(result)) return [];
+    if (result.status !== "resolved" || !exclusion) return [];
     const { xPt, yPt } = result.objectFrame;
     return [[result.occurrenceId, { xPt, yPt }]];
   });

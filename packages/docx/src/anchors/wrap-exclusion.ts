@@ -22,24 +22,36 @@ export interface WrapExclusion {
   readonly topEdgeInclusiveFromYPt?: number;
 }
 
-/** Up to a thousandth of a point. */
 export function areSameExclusions(
   one: readonly WrapExclusion[],
   other: readonly WrapExclusion[],
 ): boolean {
+  return one.length === other.length && one.every((exclusion, at) => isSame(exclusion, other[at]));
+}
+
+/** Those that have come, gone or moved. */
+export function changesBetween(
+  before: readonly WrapExclusion[],
+  now: readonly WrapExclusion[],
+): readonly WrapExclusion[] {
+  if (areSameExclusions(before, now)) return [];
+  const others = (list: readonly WrapExclusion[]) => new Map(list.map((one) => [one.id, one]));
+  const [old, fresh] = [others(before), others(now)];
+  return [
+    ...before.filter((one) => !isSame(one, fresh.get(one.id))),
+    ...now.filter((one) => !isSame(one, old.get(one.id))),
+  ];
+}
+
+/** Up to a thousandth of a point. */
+function isSame({ id, bounds, wrap }: WrapExclusion, other: WrapExclusion | undefined): boolean {
   const rounded = (length: number) => Math.round(length * 1000);
   return (
-    one.length === other.length &&
-    one.every(({ id, bounds, wrap }, at) => {
-      const same = other[at];
-      return (
-        same?.id === id &&
-        same.wrap === wrap &&
-        rounded(same.bounds.xPt) === rounded(bounds.xPt) &&
-        rounded(same.bounds.yPt) === rounded(bounds.yPt) &&
-        rounded(same.bounds.widthPt) === rounded(bounds.widthPt) &&
-        rounded(same.bounds.heightPt) === rounded(bounds.heightPt)
-      );
-    })
+    other?.id === id &&
+    other.wrap === wrap &&
+    rounded(other.bounds.xPt) === rounded(bounds.xPt) &&
+    rounded(other.bounds.yPt) === rounded(bounds.yPt) &&
+    rounded(other.bounds.widthPt) === rounded(bounds.widthPt) &&
+    rounded(other.bounds.heightPt) === rounded(bounds.heightPt)
   );
 }
