@@ -8,6 +8,7 @@ import { anchorIds } from "../paragraph/slice-paragraph.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
+import type { WrapExclusion } from "./wrap-exclusion.ts";
 
 /**
  * Each object leaves one line alone. These are the tops of those lines, by the object's
@@ -24,16 +25,39 @@ export function exemptLineTops(
     : [];
   if (tight.length === 0) return new Map();
   return new Map(
-    tight.flatMap(({ anchorOccurrenceId: id, polygon }): [string, number][] => {
+    tight.flatMap((exclusion): [string, number][] => {
+      const { anchorOccurrenceId: id } = exclusion;
       const host = id && lines.find((line) => anchorIds(line).includes(id));
-      if (!id || !host) return [];
-      const { yPt, heightPt } = host.bounds;
-      const { from, to } = inkSpan(host, paragraphFontSize(paragraph));
-      const isTouched = outlineIntervals(polygon, yPt, yPt + heightPt).some(
-        (interval) => interval.from < to && interval.to > from,
-      );
-      return isTouched ? [] : [[id, yPt]];
+      const isFree = host && !touches(host, exclusion, paragraph);
+      return isFree ? [[id, host.bounds.yPt]] : [];
     }),
+  );
+}
+
+/** Narrower lines above send more text down, which may then reach the object after all. */
+export function stillExempt(
+  tops: ReadonlyMap<string, number>,
+  paragraph: ParagraphAcquisitionInput,
+  lines: readonly RetainedLine[],
+  anchors: readonly AnchorOccurrenceLayout[],
+): ReadonlyMap<string, number> {
+  const kept = [...tops].filter(([id, topPt]) => {
+    const exclusion = anchors.find(({ result }) => result.occurrenceId === id)?.exclusion;
+    const line = lines.find(({ bounds }) => Math.abs(bounds.yPt - topPt) < 1e-6);
+    return !exclusion || !line || !touches(line, exclusion, paragraph);
+  });
+  return kept.length === tops.size ? tops : new Map(kept);
+}
+
+function touches(
+  line: RetainedLine,
+  { polygon }: WrapExclusion,
+  paragraph: ParagraphAcquisitionInput,
+): boolean {
+  const { yPt, heightPt } = line.bounds;
+  const { from, to } = inkSpan(line, paragraphFontSize(paragraph));
+  return outlineIntervals(polygon, yPt, yPt + heightPt).some(
+    (interval) => interval.from < to && interval.to > from,
   );
 }
 

@@ -73,12 +73,13 @@ test.each([
   },
 );
 
+const outline = `<wp:wrapTight wrapText="bothSides"><wp:wrapPolygon edited="0"><wp:start x="0" y="0"/>
+  <wp:lineTo x="21600" y="0"/><wp:lineTo x="21600" y="21600"/><wp:lineTo x="0" y="21600"/></wp:wrapPolygon></wp:wrapTight>`;
+
 test.each([
   [14, 150 - 10],
   [15, 150 + 36 - 10],
 ])("in mode %i a line is centred at %i points beside an outline it misses", (mode, xPt) => {
-  const outline = `<wp:wrapTight wrapText="bothSides"><wp:wrapPolygon edited="0"><wp:start x="0" y="0"/>
-    <wp:lineTo x="21600" y="0"/><wp:lineTo x="21600" y="21600"/><wp:lineTo x="0" y="21600"/></wp:wrapPolygon></wp:wrapTight>`;
   const centred = paragraph(anchoredPicture(outline) + run("word"), '<w:jc w:val="center"/>');
   const [page] = pagesOf(centred + section, { ...pictureFiles, settings: inMode(mode) });
   const node = page?.roots[0]?.node;
@@ -164,4 +165,15 @@ test.each([
   );
   expect(line?.bounds.yPt).toBeGreaterThan(72);
   expect(lower?.flowBounds.yPt).toBeCloseTo(line?.bounds.yPt ?? 0);
+});
+
+test("text that an outline sends down to its own line keeps clear of it there", () => {
+  const atRight = anchoredPicture(outline).replace(
+    /(relativeFrom="column"><wp:posOffset>)0/,
+    `$1${188 * 12700}`,
+  );
+  const body = paragraph(words(15) + atRight + words(1)) + section;
+  const [page] = pagesOf(body, { ...pictureFiles, settings: inMode(14) });
+  const ends = collectPageRuns(page!).map(({ bounds }) => bounds.xPt + bounds.widthPt);
+  expect(Math.max(...ends)).toBeLessThanOrEqual(20 + 188 + spacePt);
 });

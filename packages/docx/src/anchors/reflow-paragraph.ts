@@ -30,7 +30,7 @@ import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
-import { exemptLineTops, withExemptLines } from "./exempt-lines.ts";
+import { exemptLineTops, stillExempt, withExemptLines } from "./exempt-lines.ts";
 import { withFittedShapes } from "./inline-shapes.ts";
 import { areSameExclusions, changesBetween, type WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -81,6 +81,8 @@ export function reflowParagraphAnchors(
       const textEnd = measured.lines.at(-1)?.layout.consumedEnd;
       if (textEnd) reach = { textEnd };
       exemptTops = exemptLineTops(paragraph, ownRequest, lines, placed);
+    } else if (exemptTops.size > 0 && !isLast) {
+      exemptTops = stillExempt(exemptTops, paragraph, lines, placed);
     }
     const anchors = withExemptLines(placed, exemptTops);
     // What the page knows already is not counted twice.

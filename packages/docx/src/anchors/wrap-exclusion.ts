@@ -44,11 +44,13 @@ export function changesBetween(
 }
 
 /** Up to a thousandth of a point. */
-function isSame({ id, bounds, wrap }: WrapExclusion, other: WrapExclusion | undefined): boolean {
+function isSame(one: WrapExclusion, other: WrapExclusion | undefined): boolean {
+  const { id, bounds, wrap, anchorLineExemptTopPt } = one;
   const rounded = (length: number) => Math.round(length * 1000);
   return (
     other?.id === id &&
     other.wrap === wrap &&
+    other.anchorLineExemptTopPt === anchorLineExemptTopPt &&
     rounded(other.bounds.xPt) === rounded(bounds.xPt) &&
     rounded(other.bounds.yPt) === rounded(bounds.yPt) &&
     rounded(other.bounds.widthPt) === rounded(bounds.widthPt) &&
