@@ -109,13 +109,16 @@ test("a step without a question says by itself that it failed", async () => {
   const flags = { auto_allow_read: true, auto_allow_all: true };
   await core.call("PATCH", `/api/app/me/computers/${me}`, flags);
   server.answers = [
-    using("run_command", { command: "false" }),
+    using("run_command", { command: "true **a**\nfalse `b`" }),
     using("run_command", { command: "true" }),
     { text: "I have done it." },
   ];
   await core.send(workspaceId, convStreamId, "Go on");
   await core.until(async () => words(await blocks()) !== "" && (await isIdle()), 20_000);
-  expect((await steps()).map((step) => step.status)).toEqual(["failed", "done"]);
+  expect(await steps()).toEqual([
+    { status: "failed", text: "Run command: true **a** ↵ false `b`", plain: true },
+    { status: "done", text: "Run command: true", plain: true },
+  ]);
   expect(questions()).toEqual([]);
 });
 

@@ -520,6 +520,11 @@ test("a model plans by the clock of the person", async () => {
     "That is planned already.",
     expect.stringContaining("5 March 2040 at 20:00"),
   ]);
+  const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
+  const steps = chat.messages.flatMap(({ blocks }) => blocks).find(({ type }) => type === "steps");
+  expect(steps).toMatchObject({
+    items: [{ status: "failed" }, { status: "done" }, { status: "done" }, { status: "done" }],
+  });
   const path = "/api/app/scheduled-tasks";
   const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);
   expect(tasks.map(({ run_at: moment }) => moment).sort()).toEqual([

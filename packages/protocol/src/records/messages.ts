@@ -104,6 +104,8 @@ export type MessageBlock =
       readonly items: readonly {
         readonly status: "done" | "running" | "pending" | "failed" | "stopped";
         readonly text: string;
+        /** The text is no markdown. */
+        readonly plain?: true;
         readonly durationMs?: number;
       }[];
     }

@@ -193,7 +193,7 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
         </div>
       )}
       <ol className="divide-y">
-        {block.items.map(({ status, text, durationMs }, index) => (
+        {block.items.map(({ status, text, plain, durationMs }, index) => (
           <li
             // biome-ignore lint/suspicious/noArrayIndexKey: a step is its place
             key={index}
@@ -205,7 +205,7 @@ export function StepsBlockView({ block }: { readonly block: BlockOf<"steps"> }) 
           >
             {stepMarks[status]}
             <span dir="auto" className="min-w-0 grow truncate">
-              {renderInlineMarkdown(text)}
+              {plain ? text : renderInlineMarkdown(text)}
             </span>
             {(status === "failed" || status === "stopped") && (
               <span className="shrink-0 text-muted-foreground text-xs">

@@ -1,6 +1,7 @@
 // What a program has told of its answer so far, as a message would hold it.
 
 import type { FileChange, PlanEntry, ProgramEvent, Step } from "@orvane/agent-host";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { MessageBlock, ScreenAction } from "@orvane/protocol/records/messages";
 import { structuredPatch } from "diff";
 import type { Reply } from "../answers/reply.ts";
@@ -10,12 +11,17 @@ import type { Draft } from "./mind.ts";
 const STEPS_SHOWN = 5;
 /** So many steps are kept in the message that stays. */
 const STEPS_KEPT = 50;
+const LONGEST_STEP = 300;
 const DIFF_LENGTH = 200_000;
 const DIFF_LINES = 400;
 const DIFF_LIMIT_MS = 100;
 
 /** A step that was broken off never says so itself. */
-export type EndedStep = Omit<Step, "state"> & { readonly state: Step["state"] | "stopped" };
+export type EndedStep = Omit<Step, "state"> & {
+  readonly state: Step["state"] | "stopped";
+  /** The title repeats what a tool was given. Programs write markdown in theirs. */
+  readonly isPlain?: true;
+};
 
 export class AnswerDraft {
   #text = "";
@@ -120,12 +126,19 @@ export class AnswerDraft {
 
   #stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {
     if (steps.length === 0) return [];
-    const items = steps.slice(-STEPS_KEPT).map(({ title, state }) => ({
+    const items = steps.slice(-STEPS_KEPT).map(({ title, state, isPlain }) => ({
       status: state,
-      text: this.#named(title).split("\n", 1)[0]?.slice(0, 300) ?? "",
+      text: inOneLine(this.#named(title)),
+      ...(isPlain && { plain: isPlain }),
     }));
     return [{ type: "steps", items }];
   }
+}
+
+/** A command of several lines is told as one, and what is left out leaves a sign. */
+export function inOneLine(title: string): string {
+  const line = title.trim().replace(/\s*\n\s*/g, " ↵ ");
+  return line.length > LONGEST_STEP ? `${cutText(line, LONGEST_STEP)}…` : line;
 }
 
 function thoughtBlock(thoughts: string): MessageBlock[] {

@@ -37,8 +37,8 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
         task.place.conversation.id,
         MOST_NAMES,
       );
-      const others = names.length > 0 ? ` There are: ${names.join(", ")}.` : "";
-      return `There is no file with this name here.${others}`;
+      const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
+      throw new Error(`There is no file with this name here${others}`);
     },
   };
 }

@@ -55,11 +55,12 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
       const now = Date.now();
       const moment = momentFrom(written, timeZone);
       const next = moment ?? nextTime(written, now, timeZone);
-      if (next === null) return "That schedule never comes round.";
-      if (next <= now) return `That has passed: it is ${clockText(now, timeZone)}.`;
+      if (next === null) throw new Error("That schedule never comes round");
+      if (next <= now) throw new Error(`That has passed: it is ${clockText(now, timeZone)}`);
       const repeat = Number.isSafeInteger(times) && Number(times) > 0 ? Number(times) : undefined;
       const isOnce = moment !== undefined || repeat === 1;
-      if (made.tasks.length >= MOST_TASKS) return "You have planned enough for one answer.";
+      if (made.tasks.length >= MOST_TASKS)
+        throw new Error("You have planned enough for one answer");
       const planned: PlannedTask = {
         title: String(title),
         prompt: String(prompt),

@@ -18,7 +18,7 @@ import type { Outcome } from "../approval.ts";
 import { askerOf } from "../asker.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { TeammateTools } from "../tools.ts";
-import type { AnswerDraft } from "./answer-draft.ts";
+import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
 import { attachedPicture, readingAttachments } from "./attachments.ts";
 import { posting } from "./group-tools.ts";
 import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
@@ -83,7 +83,7 @@ export class ModelTools {
       const id = `${this.#steps++}`;
       const title = tool.title ?? titleOf(tool.name, input);
       const tell = (state: "running" | Outcome) => {
-        this.#draft.tellStep({ id, title, state, kind: "other", ...noDetails });
+        this.#draft.tellStep({ id, title, state, kind: "other", isPlain: true, ...noDetails });
         this.#sheet.show(this.current());
       };
       let outcome: Outcome = "failed";
@@ -258,7 +258,7 @@ function titleOf(name: string, input: Input): string {
     (key) => input[key],
   );
   const about = told.find((value) => typeof value === "string" || Array.isArray(value)) ?? "";
-  return `${humanizeToolName(name)}: ${about}`.replace(/: $/, "").slice(0, 200);
+  return inOneLine(`${humanizeToolName(name)}: ${about}`.replace(/: $/, ""));
 }
 
 /** The file itself is asked about, and not the link that leads to it. */
