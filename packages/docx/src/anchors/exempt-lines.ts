@@ -7,46 +7,47 @@ import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-reque
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
+import type { Point } from "../text/rects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
 import type { WrapExclusion } from "./wrap-exclusion.ts";
 
-/**
- * Each object leaves one line alone. These are the tops of those lines, by the object's
- * occurrence.
- */
-export function exemptLineTops(
+/** Each object leaves one line alone. These are the beginnings of those lines, by its occurrence. */
+export type ExemptLines = ReadonlyMap<string, Point>;
+
+export function findExemptLines(
   paragraph: ParagraphAcquisitionInput,
   request: ParagraphLayoutRequest,
   lines: readonly RetainedLine[],
   anchors: readonly AnchorOccurrenceLayout[],
-): ReadonlyMap<string, number> {
+): ExemptLines {
   const tight = request.environment.compat.mode14TightAnchor
     ? anchors.flatMap(({ exclusion }) => (exclusion?.wrap === "tight" ? [exclusion] : []))
     : [];
   if (tight.length === 0) return new Map();
+  const { paragraphXPt: xPt } = request.placement;
   return new Map(
-    tight.flatMap((exclusion): [string, number][] => {
+    tight.flatMap((exclusion): [string, Point][] => {
       const { anchorOccurrenceId: id } = exclusion;
       const host = id && lines.find((line) => anchorIds(line).includes(id));
       const isFree = host && !touches(host, exclusion, paragraph);
-      return isFree ? [[id, host.bounds.yPt]] : [];
+      return isFree ? [[id, { xPt, yPt: host.bounds.yPt }]] : [];
     }),
   );
 }
 
 /** Narrower lines above send more text down, which may then reach the object after all. */
 export function stillExempt(
-  tops: ReadonlyMap<string, number>,
+  exempt: ExemptLines,
   paragraph: ParagraphAcquisitionInput,
   lines: readonly RetainedLine[],
   anchors: readonly AnchorOccurrenceLayout[],
-): ReadonlyMap<string, number> {
-  const kept = [...tops].filter(([id, topPt]) => {
+): ExemptLines {
+  const kept = [...exempt].filter(([id, { yPt }]) => {
     const exclusion = anchors.find(({ result }) => result.occurrenceId === id)?.exclusion;
-    const line = lines.find(({ bounds }) => Math.abs(bounds.yPt - topPt) < 1e-6);
+    const line = lines.find(({ bounds }) => Math.abs(bounds.yPt - yPt) < 1e-6);
     return !exclusion || !line || !touches(line, exclusion, paragraph);
   });
-  return kept.length === tops.size ? tops : new Map(kept);
+  return kept.length === exempt.size ? exempt : new Map(kept);
 }
 
 function touches(
@@ -75,13 +76,13 @@ function inkSpan({ bounds, placements }: RetainedLine, letterPt: number): Interv
 
 export function withExemptLines(
   anchors: readonly AnchorOccurrenceLayout[],
-  tops: ReadonlyMap<string, number>,
+  exempt: ExemptLines,
 ): readonly AnchorOccurrenceLayout[] {
-  if (tops.size === 0) return anchors;
+  if (exempt.size === 0) return anchors;
   return anchors.map((anchor) => {
     const { exclusion } = anchor;
-    const anchorLineExemptTopPt = tops.get(exclusion?.anchorOccurrenceId ?? "");
-    if (!exclusion || anchorLineExemptTopPt === undefined) return anchor;
-    return { ...anchor, exclusion: { ...exclusion, anchorLineExemptTopPt } };
+    const exemptLinePt = exempt.get(exclusion?.anchorOccurrenceId ?? "");
+    if (!exclusion || !exemptLinePt) return anchor;
+    return { ...anchor, exclusion: { ...exclusion, exemptLinePt } };
   });
 }

@@ -30,7 +30,7 @@ import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point } from "../text/rects.ts";
 import { layoutAnchoredObjects } from "./anchored-objects.ts";
 import type { AnchorOccurrenceLayout } from "./drawing-node.ts";
-import { exemptLineTops, stillExempt, withExemptLines } from "./exempt-lines.ts";
+import { type ExemptLines, findExemptLines, stillExempt, withExemptLines } from "./exempt-lines.ts";
 import { withFittedShapes } from "./inline-shapes.ts";
 import { areSameExclusions, changesBetween, type WrapExclusion } from "./wrap-exclusion.ts";
 
@@ -55,7 +55,7 @@ export function reflowParagraphAnchors(
   let own: readonly WrapExclusion[] = [];
   let frozenAnchorFrames = request.frozenAnchorFrames;
   let columnStart: Pick<ParagraphLayoutRequest, "columnStartXPt"> = {};
-  let exemptTops: ReadonlyMap<string, number> = new Map();
+  let exemptLines: ExemptLines = new Map();
   let reach: Pick<ParagraphPlacement, "textEnd"> = {};
   let heldLines = 0;
   const tried: (readonly WrapExclusion[])[] = [];
@@ -80,11 +80,11 @@ export function reflowParagraphAnchors(
     if (isFirst) {
       const textEnd = measured.lines.at(-1)?.layout.consumedEnd;
       if (textEnd) reach = { textEnd };
-      exemptTops = exemptLineTops(paragraph, ownRequest, lines, placed);
-    } else if (exemptTops.size > 0 && !isLast) {
-      exemptTops = stillExempt(exemptTops, paragraph, lines, placed);
+      exemptLines = findExemptLines(paragraph, ownRequest, lines, placed);
+    } else if (exemptLines.size > 0 && !isLast) {
+      exemptLines = stillExempt(exemptLines, paragraph, lines, placed);
     }
-    const anchors = withExemptLines(placed, exemptTops);
+    const anchors = withExemptLines(placed, exemptLines);
     // What the page knows already is not counted twice.
     const exclusionsOf = (some: readonly AnchorOccurrenceLayout[]) =>
       some.flatMap(({ exclusion }) =>

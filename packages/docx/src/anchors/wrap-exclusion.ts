@@ -17,8 +17,8 @@ export interface WrapExclusion {
   readonly problem?: AnchorProblem;
   readonly anchorOccurrenceId?: string;
   readonly verticalOwnership?: AxisOwnership;
-  /** A line with exactly this top keeps its full width. */
-  readonly anchorLineExemptTopPt?: number;
+  /** One line keeps its full width: that with this top, in the column that begins here. */
+  readonly exemptLinePt?: Point;
   readonly topEdgeInclusiveFromYPt?: number;
 }
 
@@ -45,12 +45,12 @@ export function changesBetween(
 
 /** Up to a thousandth of a point. */
 function isSame(one: WrapExclusion, other: WrapExclusion | undefined): boolean {
-  const { id, bounds, wrap, anchorLineExemptTopPt } = one;
+  const { id, bounds, wrap, exemptLinePt } = one;
   const rounded = (length: number) => Math.round(length * 1000);
   return (
     other?.id === id &&
     other.wrap === wrap &&
-    other.anchorLineExemptTopPt === anchorLineExemptTopPt &&
+    other.exemptLinePt?.yPt === exemptLinePt?.yPt &&
     rounded(other.bounds.xPt) === rounded(bounds.xPt) &&
     rounded(other.bounds.yPt) === rounded(bounds.yPt) &&
     rounded(other.bounds.widthPt) === rounded(bounds.widthPt) &&

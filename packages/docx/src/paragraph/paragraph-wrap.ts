@@ -62,7 +62,7 @@ export function wrapContextOf(
 function floatRecord(exclusion: WrapExclusion): FloatRecord {
   const { wrap, wrapSide = "bothSides", bounds, polygon } = exclusion;
   const { xPt, yPt, widthPt, heightPt } = bounds;
-  const { anchorLineExemptTopPt, topEdgeInclusiveFromYPt } = exclusion;
+  const { exemptLinePt, topEdgeInclusiveFromYPt } = exclusion;
   const isTight = wrap === "tight" || wrap === "through";
   return {
     mode: wrap === "topAndBottom" ? "topAndBottom" : "square",
@@ -72,7 +72,7 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
     yTop: yPt,
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
-    ...(anchorLineExemptTopPt !== undefined && { exemptLineTopPt: anchorLineExemptTopPt }),
+    ...(exemptLinePt && { exemptLinePt }),
     ...(topEdgeInclusiveFromYPt !== undefined && { topEdgeInclusiveFromYPt }),
   };
 }

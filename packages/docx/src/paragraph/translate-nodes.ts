@@ -220,6 +220,7 @@ function mover(dx: number, dy: number) {
       ...one,
       bounds: rect(one.bounds),
       polygon: one.polygon.map(point),
+      ...(one.exemptLinePt && { exemptLinePt: point(one.exemptLinePt) }),
     })),
     anchorCollisions: node.anchorCollisions.map((one) => ({ ...one, bounds: rect(one.bounds) })),
     ...(node.paragraphMark && {

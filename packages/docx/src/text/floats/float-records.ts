@@ -2,6 +2,7 @@
 // downwards.
 
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
+import type { Point } from "../rects.ts";
 
 /** A float that has its place on the page. */
 export interface FloatRecord {
@@ -14,9 +15,9 @@ export interface FloatRecord {
   readonly yBottom: number;
   /** The outline of a tight or through wrap; what the edges above leave around it is its distance from text. */
   readonly authoredWrap?: "tight" | "through";
-  readonly wrapPolygon?: readonly { readonly xPt: number; readonly yPt: number }[];
-  /** A line with exactly this top is not held off: the one that the float hangs on. */
-  readonly exemptLineTopPt?: number;
+  readonly wrapPolygon?: readonly Point[];
+  /** The line is not held off that has this top, in the column that begins here: the float hangs on it. */
+  readonly exemptLinePt?: Point;
   /** From here on a line that only touches the top edge is held off too. */
   readonly topEdgeInclusiveFromYPt?: number;
 }

@@ -74,10 +74,17 @@ test.each([
   ],
   [
     "the line that a float hangs on is not held off by it",
-    [{ ...middle, exemptLineTopPt: 45 }],
+    [{ ...middle, exemptLinePt: { xPt: 100, yPt: 45 } }],
     45,
     0,
     [45, 0, 400],
+  ],
+  [
+    "a line at the same height in another column is held off",
+    [{ ...middle, exemptLinePt: { xPt: 600, yPt: 45 } }],
+    45,
+    0,
+    [45, 0, 100],
   ],
 ] as const)("%s", (_name, floats, top, minimum, expected) => {
   expect(windowOf(floats, top, minimum)).toEqual(expected);

@@ -96,7 +96,7 @@ function windowAt(
   const blocked: Interval[] = [];
   for (const float of floats) {
     if (blocksColumn(float, top, bottom, columnXPt, columnWidthPt)) return undefined;
-    if (float.mode === "topAndBottom" || isExempt(float, top)) continue;
+    if (float.mode === "topAndBottom" || isExempt(float, top, columnXPt)) continue;
     if (!meetsBand(float, top, bottom)) continue;
     if (float.xRight <= left + TOLERANCE || float.xLeft >= right - TOLERANCE) continue;
     blocked.push(...blockedIntervals(float, top, bottom, frame));
@@ -125,7 +125,7 @@ function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number
   };
   for (const float of exclusions.floats) {
     propose(float.yBottom);
-    propose(float.exemptLineTopPt);
+    propose(float.exemptLinePt?.yPt);
     if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + OUTLINE_STEP);
   }
   return next;
@@ -135,8 +135,9 @@ function outlineOf({ authoredWrap, wrapPolygon }: FloatRecord): readonly Point[]
   return authoredWrap && wrapPolygon?.length ? wrapPolygon : undefined;
 }
 
-function isExempt({ exemptLineTopPt }: FloatRecord, top: number): boolean {
-  return exemptLineTopPt !== undefined && Math.abs(exemptLineTopPt - top) <= TOLERANCE;
+function isExempt({ exemptLinePt: line }: FloatRecord, top: number, columnX: number): boolean {
+  if (!line || Math.abs(line.xPt - columnX) > TOLERANCE) return false;
+  return Math.abs(line.yPt - top) <= TOLERANCE;
 }
 
 function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
