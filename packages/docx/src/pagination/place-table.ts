@@ -53,7 +53,8 @@ export function* placeTable(
   // The paragraphs around a floating table are still neighbours.
   if (!placement) page.previousParagraph = undefined;
   if (!nextCursor) return { kind: "placed" };
-  return movedTo(isWide && placement ? "page" : to, nextCursor);
+  const leavesPage = measurement.endsPhysicalPage || (isWide && placement);
+  return movedTo(leavesPage ? "page" : to, nextCursor);
 }
 
 function reachesNextColumn(page: PageDraft, { flowBounds }: TableNode): boolean {

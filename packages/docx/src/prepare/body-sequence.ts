@@ -7,6 +7,7 @@ import type { Steps } from "../flow/steps.ts";
 import { buildNoteLayoutSettingsInput } from "../footnotes/note-settings.ts";
 import { NotesAtEnd } from "../footnotes/notes-at-end.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
+import { startsPage } from "../tables/kept-rows.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
 import { DEFAULT_FONT_SIZE_PT } from "../text/segments/run-format.ts";
 import { scopedOccurrenceId } from "./acquire-paragraph-input.ts";
@@ -102,8 +103,15 @@ function entriesOf(
         ? [{ kind: "authored-break", break: "pageBreakBefore", source }, entry]
         : [entry];
     }
-    case "table":
-      return [{ kind: "body-block", block: { kind: "table", source, table: block } }];
+    case "table": {
+      const entry: SequenceEntry = {
+        kind: "body-block",
+        block: { kind: "table", source, table: block },
+      };
+      return startsPage(block.rows[0]) && !block.tblpPr
+        ? [{ kind: "authored-break", break: "pageBreakBefore", source }, entry]
+        : [entry];
+    }
     case "pageBreak": {
       const { sameSourceParagraphAsPrevious: isFurther } = block;
       const further = isFurther && { sameSourceParagraphAsPrevious: isFurther };

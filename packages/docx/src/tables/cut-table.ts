@@ -13,7 +13,7 @@ import {
 import type { Steps } from "../flow/steps.ts";
 import type { AcquiredCell, AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { assembleFragment, type FragmentPlace, type RowPiece } from "./assemble-fragment.ts";
-import { keepsWithNext } from "./kept-rows.ts";
+import { keepsWithNext, startsPage } from "./kept-rows.ts";
 import { type CellPart, type MergedCell, MergedCells } from "./merged-cells.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -107,7 +107,8 @@ function keptRowsStart(
   next: TableCursor | undefined,
 ): number | undefined {
   const { rows } = table.table;
-  if (!next || !keepsWithNext(rows[next.rowIndex - 1])) return undefined;
+  if (!next || !keepsWithNext(rows[next.rowIndex - 1]) || startsPage(rows[next.rowIndex]))
+    return undefined;
   const firstIndex = cursor.cells.length > 0 ? cursor.rowIndex + 1 : cursor.rowIndex;
   let start = next.rowIndex;
   // Headings alone are of no use.

@@ -40,3 +40,19 @@ test.each([
   const texts = pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "));
   expect(texts.map((page) => page.replace(/^(x ?)+/, "")).filter(Boolean)).toEqual(expected);
 });
+
+test.each([
+  ["in the middle of a table", "ab|c|d", "", ["x [a;b]", "[c]", "[d] end"]],
+  ["below its headings", "a|b", header, ["x [a]", "[a;b] end"]],
+  ["behind a row that is kept with it", "aB|c", "", ["x [a;B]", "[c] end"]],
+  ["at its top", "|ab", "", ["x", "[a;b] end"]],
+])("a row begins a page %s", (_name, rows, first, expected) => {
+  const markup = table(rows.replaceAll("|", ""), first).split("<w:tr>");
+  const broken = [...rows.matchAll(/[|]/g)].map(({ index }, at) => index - at + 1);
+  for (const at of broken)
+    markup[at] = markup[at]!.replace("<w:p><w:pPr>", "<w:p><w:pPr><w:pageBreakBefore/>");
+  const pages = pagesOf(text("x") + markup.join("<w:tr>") + text("end") + section);
+  expect(pages.map(({ roots }) => roots.map(({ node }) => textOf(node)).join(" "))).toEqual(
+    expected,
+  );
+});

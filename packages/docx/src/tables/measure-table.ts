@@ -16,6 +16,7 @@ import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
 import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
 import { cutClearOfFloats, meets } from "./keep-clear.ts";
+import { startsPage } from "./kept-rows.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
 import type { TableNode } from "./table-node.ts";
 
@@ -37,11 +38,13 @@ export function measureTable(
   );
   const { fragment, next } = cut;
   const floats = floatsBeyond(fragment);
+  const isNextOnPage = next?.cells.length === 0 && startsPage(acquired.table.rows[next.rowIndex]);
   return {
     layout: fragment,
     blockExtentPt: startYPt - placePt + fragment.advancePt,
     ...(next && { nextCursor: next }),
     ...(next && fragment.rows.length === 0 && { requiresFreshFlowRegion: true }),
+    ...(isNextOnPage && fragment.rows.length > 0 && { endsPhysicalPage: true }),
     ...(floats.length > 0 && { flowRegistryDelta: { floats, drawingCollisions: [] } }),
   };
 }
@@ -62,8 +65,17 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
   };
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
-  const endRowIndex = isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor);
-  return endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
+  const ends = [
+    isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor),
+    rowOfNextPage(acquired, cut),
+  ].filter((end) => end !== undefined);
+  if (ends.length === 0) return cut;
+  return cutTable(acquired, { ...band, endRowIndex: Math.min(...ends) }, cursor);
+}
+
+function rowOfNextPage({ table }: AcquiredTable, { fragment }: TableCut): number | undefined {
+  const [, ...later] = fragment.rows.filter(({ repeatedHeader }) => !repeatedHeader);
+  return later.find((row) => startsPage(table.rows[row.logicalRowIndex]))?.logicalRowIndex;
 }
 
 /** What hangs in the table itself is not in its way. */

@@ -47,6 +47,8 @@ export interface TableMeasurement {
   readonly nextCursor?: TableFlowCursor;
   readonly requiresFreshFlowRegion?: true;
   readonly requiresFreshPage?: true;
+  /** The next row begins another page, not only another column. */
+  readonly endsPhysicalPage?: true;
   readonly placement?: TablePlacement;
   /** How far the first row of a table that floats in the text reaches below the present place. */
   readonly framePt?: number;
