@@ -82,8 +82,8 @@ function widenFor(
 }
 
 /**
- * Text over several columns of authored widths stays on one line if they can make room for
- * it. Undefined when nothing changes.
+ * Text over several columns stays on one line if they can make room for it. Undefined when
+ * nothing changes.
  */
 export function widenedForSpans(
   columns: readonly ColumnLimits[],
@@ -95,8 +95,8 @@ export function widenedForSpans(
     if (columnSpan < 2 || widthPt !== undefined) continue;
     const spanned = columns.slice(columnStart, columnStart + columnSpan);
     const ownPt = sumOf(spanned, ({ maxPt }) => maxPt);
-    const isAuthored = spanned.every(({ kind }) => kind === "length");
-    if (!isAuthored || ownPt <= 0 || maxWidthPt <= ownPt) continue;
+    const isShared = spanned.some(({ kind }) => kind === "share");
+    if (isShared || ownPt <= 0 || maxWidthPt <= ownPt) continue;
     for (const [at, { maxPt }] of spanned.entries()) {
       const column = widened[columnStart + at]!;
       column.maxPt = Math.max(column.maxPt, (maxPt * maxWidthPt) / ownPt);

@@ -73,6 +73,13 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
     [{ text: "abcd efgh ij", span: 2 }],
   ],
   [
+    "make room for a title though nobody sized them",
+    [{ text: "a" }, { text: "bc" }],
+    "",
+    [20, 40],
+    [{ text: "abcd efgh ij", span: 2 }],
+  ],
+  [
     "stay as authored in a fixed table",
     [
       { text: "abcdefgh", width: points(20) },
@@ -141,6 +148,12 @@ test.each<[string, string, (readonly string[])?, number?]>([
   ["10 176", `<w:tblInd w:w="-200"/><w:tblW ${percent(110)}/>`],
   ["10 120", '<w:tblInd w:w="0"/>', [""], 12],
   ["10 180", `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/>`, [""], 12],
+  [
+    "6 188",
+    `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/><w:tblCellSpacing w:w="40" w:type="dxa"/>`,
+    [""],
+    12,
+  ],
   ["0 190", `<w:tblInd w:w="0"/><w:tblW ${percent(100)}/>`, [wideInside], 12],
   ["20 160", `<w:tblW ${percent(100)}/>`, [""], 12],
 ])("rows stand at %s", (expected, table, rows, mode) => {

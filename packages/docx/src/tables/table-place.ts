@@ -64,20 +64,20 @@ function hangingPt(table: Table, { compat, isNested }: TableBandWidth): number {
   const rulePt = isSpaced ? borderWidthPt(borderOf(undefined, table, "left", true)) : 0;
   if (compat.tableMode15Geometry) return -rulePt / 2;
   if (isNested || !compat.tableOriginPlacementMode) return 0;
-  return outerMarginsPt(table).left + rulePt + 2 * (isSpaced ? rowSpacingPt(table, 0) : 0);
+  return outerMarginsPt(table).left + rulePt + 2 * rowSpacingPt(table, 0);
 }
 
 function isTrailing(jc: Table["jc"]): boolean {
   return jc === "right" || jc === "end";
 }
 
-/** The outer margins of its cells hang beside the column in older documents. */
+/** In older documents, the outer margins and gaps of its cells hang beside the column. */
 function hangingMarginsPt(table: Table, { compat, isNested }: TableBandWidth): number {
   const { tableMode15Geometry, tableOriginPlacementMode } = compat;
   const hangs =
     table.tblInd !== undefined && tableOriginPlacementMode && !tableMode15Geometry && !isNested;
   const { left, right } = outerMarginsPt(table);
-  return hangs ? left + right : 0;
+  return hangs ? left + right + 4 * rowSpacingPt(table, 0) : 0;
 }
 
 /** Those of the first row count for all. */
