@@ -62,6 +62,18 @@ test("a table among vertical lines stands upright, and the text goes on beside i
   expect([a, b, c, d]).toEqual([1, 0, 0, 1]);
 });
 
+test("a table among vertical lines begins a page when no page holds it", () => {
+  const row = `<w:tr><w:tc>${text("row")}</w:tc></w:tr>`;
+  const table = `<w:tbl><w:tblGrid><w:gridCol w:w="1000"/></w:tblGrid>${row.repeat(20)}</w:tbl>`;
+  const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/><w:textDirection w:val="tbRl"/></w:sectPr>`;
+  const pages = pagesOf(text("a") + table + text("b") + section);
+  expect(pages.map(({ roots }) => roots.map(({ node }) => node.kind).join())).toEqual([
+    "paragraph",
+    "table",
+    "table,paragraph",
+  ]);
+});
+
 test.each(["tbRl", "btLr", "tbLrV"])(
   "a picture among lines with %s stands upright on its page",
   (direction) => {

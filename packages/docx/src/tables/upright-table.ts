@@ -30,7 +30,9 @@ export function measureUprightTable(
     pageHasContent: false,
   });
   const { widthPt } = table.flowBounds;
-  if (pageHasContent && !fits(widthPt, roomPt)) {
+  // What has to be cut begins on a page of its own.
+  const isCut = nextCursor !== undefined && !cursor && !request.followsKeepWithNext;
+  if (pageHasContent && (isCut || !fits(widthPt, roomPt))) {
     const rest = cursor && { nextCursor: cursor };
     return {
       layout: { ...table, rows: [] },
