@@ -4,6 +4,7 @@
 import type { Table, TablePosition } from "@orvane/core/models/word-tables";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
 import type { FloatRegistry, TableFloat } from "../anchors/float-registry.ts";
+import { fits } from "../flow/fit-lines.ts";
 import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import type { Point, RectPt } from "../text/rects.ts";
@@ -65,6 +66,17 @@ export function floatingTableOrigin(
     mayRise: true,
   });
   return { xPt: moving.xPt + by.xPt, yPt: moving.yPt + by.yPt };
+}
+
+/** A table that would leave the page ends at the end of this range instead, if it has room there. */
+export function keptOnPage(
+  origin: Point,
+  heightPt: number,
+  { page }: PageAnchorFrames,
+  [topPt, endPt]: readonly [number, number] = [page.yPt, page.yPt + page.heightPt],
+): Point {
+  const isOnPage = fits(origin.yPt + heightPt, page.yPt + page.heightPt);
+  return isOnPage || !fits(heightPt, endPt - topPt) ? origin : { ...origin, yPt: endPt - heightPt };
 }
 
 /** What stands beside the table has to reckon with this. */

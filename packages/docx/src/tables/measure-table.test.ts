@@ -36,6 +36,7 @@ test.each([
 test.each<[string, string, number, readonly [number, number][]]>([
   ["stands in the margins when nothing else is said", 'w:tblpYSpec="bottom"', 1, [[160, 180]]],
   ["may reach into the margin", 'w:vertAnchor="page" w:tblpY="3400"', 1, [[170, 190]]],
+  ["moves up when it would leave the page", 'w:vertAnchor="page" w:tblpY="3500"', 2, [[140, 180]]],
   [
     "ends with the text of its page when it is too long",
     'w:vertAnchor="page" w:tblpY="1000"',

@@ -14,7 +14,7 @@ import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
-import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
+import { floatingTableOrigin, keptOnPage, tableFloat } from "./floating-table-origin.ts";
 import { cutClearOfFloats, meets } from "./keep-clear.ts";
 import { startsPage } from "./kept-rows.ts";
 import type { TableMeasurement, TableMeasureRequest } from "./table-measurement.ts";
@@ -146,21 +146,25 @@ function measureFloatingTable(
   };
   const name = `table:${source.path.join(".")}`;
   const occurrenceId = isContinued ? `${name}:${flowDomainId}` : name;
-  const origin =
+  const { notesTopPt } = request;
+  const { margin } = frames;
+  const textEndPt = Math.min(margin.yPt + margin.heightPt, notesTopPt);
+  const wanted =
     frozenAnchorFrames.get(occurrenceId) ??
     floatingTableOrigin(table, position, whole, location, frames, floats, isContinued);
+  const origin = isOnPage
+    ? keptOnPage(wanted, whole.heightPt, frames, [margin.yPt, textEndPt])
+    : wanted;
   // It may reach into the margin as a whole, but what has to be cut ends with the text.
-  const { notesTopPt } = request;
   const fitsPage = isOnPage && origin.yPt + whole.heightPt <= Math.min(pagePt, notesTopPt);
   const bottomPt = fitsPage
     ? pagePt
     : Math.min(notesTopPt, availableBounds.yPt + request.availableBlockExtentPt);
   const { fragment, next } = cutAt(origin, bottomPt - origin.yPt);
   const endPt = fragment.flowBounds.yPt + fragment.advancePt;
-  const marginPt = frames.margin.yPt + frames.margin.heightPt;
   const isFirst = cursor?.floatingContinuationFrame === undefined;
   // On its second page it may reach into the margin, but never into notes.
-  const limitPt = isFirst ? Math.min(marginPt, notesTopPt) : notesTopPt;
+  const limitPt = isFirst ? textEndPt : notesTopPt;
   const isShort = whole.heightPt <= freshPageBlockExtentPt;
   const isTooLow = isOnPage && isShort && endPt > limitPt + TOLERANCE_PT;
   const isOnOthers = floats.some(

@@ -9,7 +9,7 @@ import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import type { Point, RectPt } from "../text/rects.ts";
-import { floatingTableOrigin, tableFloat } from "./floating-table-origin.ts";
+import { floatingTableOrigin, keptOnPage, tableFloat } from "./floating-table-origin.ts";
 import type { PlacedBlock, TableNode } from "./table-node.ts";
 
 export interface StoryPlace extends TextPlace {
@@ -35,9 +35,11 @@ export function floatInStory(
   const { flowBounds: from, source } = laidOut;
   const occurrenceId = `table:${sourceKey(source)}`;
   const location = { availableBounds: column, cursorPt: column, isEnclosed };
-  const to =
+  const wanted =
     frozenAnchorFrames.get(occurrenceId) ??
     floatingTableOrigin(table, position, from, location, frames, floats, false);
+  const isInText = position.vertAnchor === "text";
+  const to = isInText ? wanted : keptOnPage(wanted, from.heightPt, frames);
   const moved = translateBlock(laidOut, to.xPt - from.xPt, to.yPt - from.yPt);
   const ownership: AnchorOwnership = {
     horizontalOwnership: position.horzAnchor === "text" ? "host" : "page",
