@@ -58,13 +58,17 @@ const symbols: ShippedFont = {
 const standIns: ReadonlyMap<string, ShippedFont> = new Map([
   ["calibri", carlito],
   ["calibri light", carlito],
+  ["aptos narrow", carlito],
   ["cambria", caladea],
+  ["cambria math", caladea],
 ]);
 
 /** Fonts as wide as the usual ones that some machines have under a name of their own. */
 const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
   ["verdana", "DejaVu Sans"],
+  ["franklin gothic book", "Libre Franklin"],
+  ["franklin gothic medium", "Libre Franklin"],
   ["century gothic", "URW Gothic"],
   ["book antiqua", "P052"],
   ["palatino linotype", "P052"],

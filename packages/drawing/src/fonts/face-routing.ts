@@ -3,10 +3,11 @@
 // faces of the office applications have metrics that lines can be built on.
 
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { fontWeightFromName } from "@orvane/core/fonts/family-weight";
 import { localRouteKey } from "@orvane/core/fonts/local-font-faces";
 import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import type { OfficeFontRoute, SlidePaintContext } from "../slide-paint-context.ts";
-import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
+import { resolveFontFamily } from "./font-family.ts";
 import {
   resolveProfileWeight,
   type SlideFaceMetrics,

@@ -22,21 +22,3 @@ export function resolveFontFamily(name: string | undefined, context: ThemeFonts)
   const first = name.split(",", 1)[0]!.trim();
   return first === "" ? (themeMinorFont ?? "sans-serif") : withAlias(first);
 }
-
-const namedWeights: readonly (readonly [RegExp, number])[] = [
-  [/\bthin\b/, 100],
-  [/\b(?:extra|ultra)[ -]?light\b/, 200],
-  [/\blight\b/, 300],
-  [/\b(?:black|heavy)\b/, 900],
-  [/\b(?:extra|ultra)[ -]?bold\b/, 800],
-  [/\b(?:semi|demi)[ -]?bold\b/, 600],
-  [/\bbold\b/, 700],
-  [/\bmedium\b/, 500],
-  [/\b(?:normal|regular)\b/, 400],
-];
-
-/** The weight that a family carries in its name. */
-export function fontWeightFromName(family: string): number | undefined {
-  const name = family.toLowerCase();
-  return namedWeights.find(([words]) => words.test(name))?.[1];
-}

@@ -10,12 +10,13 @@ import {
   genericFamilyOf,
   signFamilyList,
 } from "@orvane/core/fonts/family-stack";
+import { fontWeightFromName } from "@orvane/core/fonts/family-weight";
 import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { genericFamilies, routeSlideFace } from "./face-routing.ts";
 import { isArabicFamily, substituteFamilyFor } from "./fallback-faces.ts";
-import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
+import { resolveFontFamily } from "./font-family.ts";
 
 export interface FontStringOptions {
   /** Decides about the fallbacks. */

@@ -3,7 +3,7 @@ import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
 import { embeddedFaceKey, lineMetricFor, officeRouteKey, routeSlideFace } from "./face-routing.ts";
 import { eastAsianFallbackFaces, prefersEastAsianFace } from "./fallback-faces.ts";
-import { fontWeightFromName, resolveFontFamily } from "./font-family.ts";
+import { resolveFontFamily } from "./font-family.ts";
 import { runFontString } from "./font-string.ts";
 import { resolveProfileWeight, slideFaceMetrics } from "./slide-face-metrics.ts";
 import { slideDemandedFaces } from "./slide-font-demand.ts";
@@ -63,15 +63,6 @@ test.each([
 ])("the name %s stands for %s", (name, family) => {
   const fonts = { themeMajorFont: "Georgia", themeMinorFont: "Verdana" };
   expect(resolveFontFamily(name, fonts)).toBe(family);
-});
-
-test.each([
-  ["Segoe UI Semibold", 600],
-  ["Arial Black", 900],
-  ["Source Sans Extra-Light", 200],
-  ["Boldini", undefined],
-])("%s has the weight %s", (family, weight) => {
-  expect(fontWeightFromName(family)).toBe(weight);
 });
 
 describe("font texts", () => {

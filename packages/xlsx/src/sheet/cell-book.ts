@@ -10,6 +10,7 @@ import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
+import { drawnWeight } from "@orvane/core/fonts/family-weight";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { MOST_LETTERS, type Value } from "@orvane/core/formulas/values";
 import type {
@@ -187,7 +188,7 @@ const SMALL_LETTERS = 0.65;
 /** The size is in CSS pixels: a point is 4/3 of one. */
 export function cellFont(font: CellFont): string {
   const { name, size, bold, italic, vertAlign = "baseline", cjkLanguage } = font;
-  const style = `${italic ? "italic " : ""}${bold ? "bold " : ""}`;
+  const style = `${italic ? "italic " : ""}${drawnWeight(name, bold)} `;
   const share = vertAlign === "baseline" ? 1 : SMALL_LETTERS;
   return `${style}${(size * share * 4) / 3}px ${familyStack(name, cjkLanguage)}`;
 }

@@ -1,0 +1,30 @@
+// How heavy the letters of a family are, as far as its name tells.
+
+import { isFamilyInstalled } from "./stand-in-fonts.ts";
+
+const namedWeights: readonly (readonly [RegExp, number])[] = [
+  [/\bthin\b/, 100],
+  [/\b(?:extra|ultra)[ -]?light\b/, 200],
+  [/\blight\b/, 300],
+  [/\b(?:black|heavy)\b/, 900],
+  [/\b(?:extra|ultra)[ -]?bold\b/, 800],
+  [/\b(?:semi|demi)[ -]?bold\b/, 600],
+  [/\bbold\b/, 700],
+  [/\bmedium\b/, 500],
+  [/\b(?:normal|regular)\b/, 400],
+];
+
+/** The weight that a family carries in its name. */
+export function fontWeightFromName(family: string): number | undefined {
+  const name = family.toLowerCase();
+  return namedWeights.find(([words]) => words.test(name))?.[1];
+}
+
+const SEMIBOLD = 600;
+
+/** What stands in for a missing family of heavy letters has to be as heavy. */
+export function drawnWeight(family: string, isBold: boolean): number {
+  const usual = isBold ? 700 : 400;
+  const named = fontWeightFromName(family) ?? usual;
+  return named >= SEMIBOLD && named > usual && !isFamilyInstalled(family) ? named : usual;
+}
