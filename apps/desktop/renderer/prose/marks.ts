@@ -18,6 +18,13 @@ export interface Writing {
   readonly notes: ReadonlySet<string>;
   /** While more arrives, the names of links that are known by now. */
   readonly links?: ReadonlySet<string> | undefined;
+  /** Where somebody is mentioned. Whatever their name holds, it is no mark. */
+  readonly mentions?: readonly MentionPlace[] | undefined;
+}
+
+export interface MentionPlace {
+  readonly start: number;
+  readonly end: number;
 }
 
 const possibleMarks =
@@ -76,7 +83,20 @@ export const sameName = (name: string) => name.trim().replace(/\s+/g, " ").toLow
 export const unfinished = "unfinished";
 
 export function readMarks(written: string, writing: Writing): string {
-  return new MarkReader(withoutDoubles(written), writing).read();
+  const text = withNamesKept(withoutDoubles(written), writing.mentions ?? []);
+  return new MarkReader(text, writing).read();
+}
+
+function withNamesKept(text: string, mentions: readonly MentionPlace[]): string {
+  const parts: string[] = [];
+  let done = 0;
+  for (const { start, end } of mentions) {
+    const nameStart = start + 1;
+    if (/^[\p{L}\p{N} ]*$/u.test(text.slice(nameStart, end))) continue;
+    parts.push(text.slice(done, nameStart), asItself(text.slice(nameStart, end)));
+    done = end;
+  }
+  return parts.join("") + text.slice(done);
 }
 
 class MarkReader {

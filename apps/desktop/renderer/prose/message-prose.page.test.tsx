@@ -57,6 +57,16 @@ test.each([
   expect(container.textContent).toContain("@Moss");
 });
 
+test.each(["*Zed* [x](https://a.example)", "__main__", "a<b>c", "$x$ & co."])(
+  "The name %s is mentioned as it is written",
+  async (name) => {
+    const content = `[guide]\n\n- Ask **@${name}** first\n\n[guide]: https://a.example`;
+    const container = await show({ content, entities: [mention(content, name)] });
+    expect(marked(container)).toEqual([`@${name}`]);
+    expect(container.querySelector("li")?.textContent).toBe(`Ask @${name} first`);
+  },
+);
+
 test("Of two equal paragraphs the mentioned one is marked, and nothing while text arrives", async () => {
   const content = "Ask @Moss\n\nor\n\nAsk @Moss";
   const entities = [mention(content, "Moss", 10)];

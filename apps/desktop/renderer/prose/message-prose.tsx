@@ -258,10 +258,14 @@ function MarkdownPassage({ isNearAtFirst, ...props }: MarkdownPassageProps) {
 
 const DrawnPassage = memo(
   function DrawnPassage({ passage, variant, mentions }: DrawnPassageProps) {
-    const markdown = useMemo(() => markdownOf(passage, variant === "human"), [passage, variant]);
+    const key = keyOf(mentions);
+    // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
+    const markdown = useMemo(
+      () => markdownOf(passage, variant === "human", mentions),
+      [passage, variant, key],
+    );
     const plugins = useMarkdownPlugins(passage.isOpen ? passage.text : markdown);
     const texts = useProseTexts();
-    const key = keyOf(mentions);
     // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the mentions
     const blocks = useMemo(
       () => (mentions.length > 0 ? entityAwareBlocks(mentions) : undefined),

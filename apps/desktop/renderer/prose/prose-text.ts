@@ -3,7 +3,7 @@
 // that the next letters would take away again. Long texts are drawn in passages, each parsed
 // by itself, so that names which one of them defines are known to all.
 
-import { readMarks, sameName } from "./marks.ts";
+import { type MentionPlace, readMarks, sameName } from "./marks.ts";
 import { type Passage, passagesOf } from "./passages.ts";
 
 export interface ProseText {
@@ -141,15 +141,21 @@ function noteText(passage: ProsePassage): ProsePassage {
 
 /**
  * The parser is given this. As many characters stand before the passage itself as
- * `offsetOf` tells.
+ * `offsetOf` tells, and the places of mentions count from its start.
  */
-export function markdownOf(passage: ProsePassage, isByPerson: boolean): string {
+export function markdownOf(
+  passage: ProsePassage,
+  isByPerson: boolean,
+  mentions: readonly MentionPlace[] = [],
+): string {
   const { text, head = "", links, notes, isArriving, isOpen } = passage;
+  const ahead = offsetOf(passage) - head.length;
   const marked = readMarks(head + text, {
     isByPerson,
     isOpen,
     notes: new Set(notes.split(" ")),
     links: isArriving ? new Set(namesOf(links, linkName).map(sameName)) : undefined,
+    mentions: mentions.map(({ start, end }) => ({ start: start - ahead, end: end - ahead })),
   });
   return links === "" ? marked : `${links}\n${marked}`;
 }
