@@ -24,11 +24,12 @@ export function optionalText<Fields extends object>(
   return typeof value === "string" ? value : null;
 }
 
-export function trimmedText<Fields extends object>(
+export function requiredName<Fields extends object>(
   args: Fields,
   name: keyof Fields & string,
+  length: number,
 ): string {
-  const value = text(args, name).trim();
+  const value = nameFrom(text(args, name), length);
   if (value === "") fail("validation", "invalid_argument", `${name} must not be empty`);
   return value;
 }
@@ -39,7 +40,17 @@ export function optionalName<Fields extends object>(
   name: keyof Fields & string,
   length: number,
 ): string {
-  return cutText(optionalText(args, name)?.trim() ?? "", length);
+  return nameFrom(optionalText(args, name) ?? "", length);
+}
+
+/** These would turn around, or break, the sentences in which a name stands. */
+const unnameable = /[\p{Cc}\u2028-\u202e\u2066-\u2069]+/gu;
+const unseen = /^[\s\p{Cf}\u115f\u1160\u2800\u3164\uffa0]*$/u;
+
+/** Names stand in lists, buttons and questions: in one line, and to be seen. */
+export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): string {
+  const name = written.replace(unnameable, " ").trim();
+  return unseen.test(name) ? "" : cutText(name, length);
 }
 
 export function flag<Fields extends object>(

@@ -11,6 +11,7 @@ import { BadRequest, readForm, sendPage } from "@orvane/local-core/browser-pages
 import type { Caller } from "@orvane/local-core/caller";
 import type { LocalCore } from "@orvane/local-core/core";
 import { CoreFailureError } from "@orvane/local-core/failure";
+import { personFrom } from "@orvane/local-core/sign-in/enter";
 import { expiredPage } from "@orvane/local-core/sign-in/page";
 import { linkScheme } from "@orvane/protocol/app-links";
 import {
@@ -223,11 +224,7 @@ export class Service {
     if (admission.kind === "refused")
       return show(410, codePage(locale, searchParams, admission.refusal));
     if (request.method !== "POST") return show(200, entryPage({ locale, admission }));
-    const form = await readForm(request);
-    const typed = {
-      name: (form.get("name") ?? "").trim(),
-      email: (form.get("email") ?? "").trim().toLowerCase(),
-    };
+    const typed = personFrom(await readForm(request));
     const problem = this.entrance.refusalOf(entry, typed);
     if (problem) return show(422, entryPage({ locale, admission, typed, problem }));
     const code = this.entrance.grant(entry, typed, challenge);

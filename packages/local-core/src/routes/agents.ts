@@ -2,7 +2,6 @@
 // its memory.
 
 import type { ModelServers } from "@orvane/model-servers";
-import { cutText } from "@orvane/protocol/cut-text";
 import {
   type AgentAssets,
   type AgentRecord,
@@ -20,8 +19,8 @@ import {
   flag,
   optionalName,
   optionalText,
+  requiredName,
   text,
-  trimmedText,
   type Unchecked,
   wholeNumber,
 } from "../input.ts";
@@ -149,7 +148,7 @@ export const agentRoutes = {
   "POST /api/app/agents": (request) => {
     const { call, workspaceId, body } = request;
     requireRole(call.store, workspaceId, call.account.id);
-    const callsign = cutText(trimmedText(body, "callsign"), LONGEST_AGENT_NAME);
+    const callsign = requiredName(body, "callsign", LONGEST_AGENT_NAME);
     requireFreeCallsign(request, workspaceId, callsign);
     const agent = addAgent(call.store, workspaceId, {
       callsign,

@@ -21,7 +21,7 @@ import {
   thisComputer,
 } from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalText, text, trimmedText } from "../input.ts";
+import { flag, optionalText, requiredName, text } from "../input.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -61,7 +61,7 @@ export const computerRoutes = {
   "POST /api/app/computers": onlyThisOne,
   "PATCH /api/app/computers/{id}": (request) => {
     const { call, params, body } = request;
-    const name = trimmedText(body, "name").slice(0, NAME_LENGTH);
+    const name = requiredName(body, "name", NAME_LENGTH);
     const description = optionalText(body, "description")?.slice(0, DESCRIPTION_LENGTH);
     const member = call.core.memberComputers?.toChange(call, params.id);
     if (member) {

@@ -1,7 +1,6 @@
 // What people ask of groups: to make, change and leave one, to add members, and to mute agents.
 // Those who see a group are told of each change.
 
-import { cutText } from "@orvane/protocol/cut-text";
 import { type GroupRecord, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { accountById } from "../account/accounts.ts";
 import { placeIn, takesPart } from "../conversation/access.ts";
@@ -9,7 +8,7 @@ import { groupPeople } from "../conversation/group-people.ts";
 import { addMessage } from "../conversation/messages.ts";
 import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
-import { flag, optionalName, optionalText, texts, trimmedText, type Unchecked } from "../input.ts";
+import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
@@ -132,7 +131,7 @@ export const groupRoutes = {
     requireRole(call.store, workspaceId, call.account.id);
     const group = addGroup(call.store, {
       workspaceId,
-      name: cutText(trimmedText(body, "name"), LONGEST_GROUP_NAME),
+      name: requiredName(body, "name", LONGEST_GROUP_NAME),
       visibility: body.visibility === "private" ? "private" : "public",
       createdBy: call.account.id,
       now: Date.now(),

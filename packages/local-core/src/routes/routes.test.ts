@@ -151,6 +151,18 @@ test("a name that is too long ends with a whole character", async () => {
   expect(identity.name).toBe(`M${"🎉".repeat(49)}`);
 });
 
+test.each([
+  ["Mo \u202eeht dna", "Mo  eht dna"],
+  ["Mo\nwants to join", "Mo wants to join"],
+  ["\u200b\u2060", "Mo Berg"],
+  ["نور 👩‍💻", "نور 👩‍💻"],
+])("the name %j is kept as %j", async (given, kept) => {
+  await core.signIn();
+  await core.call("PATCH", "/api/app/me", { name: given });
+  const { identity } = await core.get<WorkspaceShell>("workspace.getShell");
+  expect(identity.name).toBe(kept);
+});
+
 test("whoever has taken their picture away has none, rather than an empty one", async () => {
   await core.signIn();
   for (const image of ["/api/app/files/a.png", ""])

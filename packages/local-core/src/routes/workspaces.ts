@@ -3,13 +3,12 @@
 
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
-import { cutText } from "@orvane/protocol/cut-text";
 import type { MemberView } from "@orvane/protocol/records/members";
 import type { Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
 import { findPlace } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
-import { optionalName, optionalText, text, trimmedText, wholeNumber } from "../input.ts";
+import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
@@ -53,7 +52,7 @@ export interface WorkspaceRouteNeeds
 export const workspaceRoutes = {
   "POST /api/app/workspaces": ({ call, body }) => {
     const now = Date.now();
-    const name = cutText(trimmedText(body, "name"), NAME_LENGTH);
+    const name = requiredName(body, "name", NAME_LENGTH);
     const id = addWorkspace(call.store, name, call.account.id, now);
     furnishWorkspace(call.core, id, call.account, now, { withExamples: false });
     return { workspace: { id, name } };

@@ -5,6 +5,7 @@ import type { ModelServers } from "@orvane/model-servers";
 import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
+import { nameFrom } from "../input.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";
@@ -68,6 +69,12 @@ export function accept(
   const joined = inviteCode === null ? undefined : joinByCode(core.store, id, inviteCode, changes);
   if (joined) core.setState(`active_workspace:${id}`, joined);
   return joined;
+}
+
+/** What somebody wrote in the form that lets them in. */
+export function personFrom(form: URLSearchParams): Person {
+  const [name = "", email = ""] = ["name", "email"].map((field) => form.get(field) ?? "");
+  return { name: nameFrom(name), email: email.trim().toLowerCase() };
 }
 
 export function isComplete({ name, email }: Person): boolean {

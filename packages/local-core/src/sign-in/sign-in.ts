@@ -19,7 +19,7 @@ import type { CoreWith } from "../core-base.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { inviteRefusal, openInvite } from "../workspace/invites.ts";
 import { deviceName } from "./device.ts";
-import { enter, isComplete, type Person } from "./enter.ts";
+import { enter, isComplete, type Person, personFrom } from "./enter.ts";
 import { isLinkSchemeKnown } from "./link-scheme.ts";
 import {
   donePage,
@@ -185,8 +185,8 @@ export class SignIn {
   }
 
   #personFrom(form: URLSearchParams): Person {
-    const email = (form.get("email") ?? "").trim().toLowerCase();
-    const known = this.#knownAccounts().find((account) => account.email === email);
-    return { email, name: known?.name ?? (form.get("name") ?? "").trim() };
+    const typed = personFrom(form);
+    const known = this.#knownAccounts().find(({ email }) => email === typed.email);
+    return { ...typed, ...(known && { name: known.name }) };
   }
 }
