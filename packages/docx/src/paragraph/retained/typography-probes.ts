@@ -50,6 +50,7 @@ export function probeRunDecorations(
       clusterInk: (segment.shapedClusters ?? []).map(({ range }) =>
         inkOf(service.shape(sliceShapeRequest(request, range.start, range.end))),
       ),
+      lineInk: inkOf(service.shape(standaloneShapeRequest(request, highLetters(segment)))),
     },
   };
 }
@@ -91,6 +92,10 @@ function strikeOf({ strikethrough, doubleStrikethrough, trackChangesMarkup }: Se
   const isRemoved =
     trackChangesMarkup?.kind === "deletion" || trackChangesMarkup?.kind === "moveFrom";
   return isRemoved ? { isDouble: false, color: trackChangesMarkup.authorColor } : undefined;
+}
+
+function highLetters({ script }: TextSegment): string {
+  return script === "eastAsia" ? "国" : "dg";
 }
 
 type EmphasisMark = NonNullable<SegmentStyle["emphasisMark"]>;

@@ -1,4 +1,4 @@
-// Marks above or below each character of an emphasized text, all at one height.
+// Marks above or below each character of an emphasized text, at one height for all its words.
 
 import { greatest } from "../extremes.ts";
 import type { Point } from "../rects.ts";
@@ -11,7 +11,7 @@ const DISTANCE = 0.06;
 
 /** `uprightMiddlePt`: of characters that stand upright in a vertical line. */
 export function planEmphasisGlyphs(
-  { authored, mark, clusterInk }: Emphasis,
+  { authored, mark, clusterInk, lineInk }: Emphasis,
   origin: Point,
   clusters: readonly RetainedCluster[],
   uprightMiddlePt: number | undefined,
@@ -28,10 +28,11 @@ export function planEmphasisGlyphs(
       glyphOrientation: "upright",
     }));
   }
+  const ink = [lineInk, ...clusterInk];
   const yPt =
     authored === "underDot"
-      ? origin.yPt + greatest(clusterInk.map((ink) => ink.descentPt)) + gapPt + inkBounds.ascentPt
-      : origin.yPt - greatest(clusterInk.map((ink) => ink.ascentPt)) - gapPt - inkBounds.descentPt;
+      ? origin.yPt + greatest(ink.map(({ descentPt }) => descentPt)) + gapPt + inkBounds.ascentPt
+      : origin.yPt - greatest(ink.map(({ ascentPt }) => ascentPt)) - gapPt - inkBounds.descentPt;
   const markCentrePt = (inkBounds.xMinPt + inkBounds.xMaxPt) / 2;
   return centresOf(clusters, clusterInk).map((centrePt) => ({
     ...look,

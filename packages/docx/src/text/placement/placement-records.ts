@@ -283,6 +283,8 @@ export interface RetainedTypography {
     readonly mark: Omit<PositionedGlyph, "origin"> & { readonly inkBounds: InkBounds };
     /** What each cluster covers. The emphasis mark of a cluster stands above it. */
     readonly clusterInk: readonly InkBounds[];
+    /** High and deep letters of the font, which no mark stands nearer than. */
+    readonly lineInk: InkBounds;
   };
 }
 export interface TypographyProbe extends FontBox {
