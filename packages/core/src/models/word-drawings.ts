@@ -163,6 +163,8 @@ export interface WrapPolygon {
 export interface ShapeRun extends DrawingBase, ShapeText, ShapeEffects {
   readonly type: "shape";
   readonly inline?: boolean;
+  /** The shape takes the room of the objects that are anchored right before it. */
+  readonly holdsRoom?: true;
   readonly inlineOffsetYPt?: number;
   readonly behindDoc?: boolean;
   readonly zOrder?: number;

@@ -46,7 +46,7 @@ export function layoutAnchoredObjects(
 ): readonly AnchorOccurrenceLayout[] {
   const occurrences = occurrencesIn(paragraph);
   if (occurrences.size === 0) return [];
-  const hosts = hostsIn(lines);
+  const hosts = hostsIn(lines, paragraph.runs);
   const standUp = request.anchorFrames?.standUp;
   const own = standUp ? withUprightText(request) : request;
   const known = request.anchorCollisions;
@@ -97,15 +97,29 @@ interface AnchorHost {
   readonly character: RectPt;
 }
 
-function hostsIn(lines: readonly RetainedLine[]): ReadonlyMap<string, AnchorHost> {
+function hostsIn(
+  lines: readonly RetainedLine[],
+  runs: readonly ParagraphRun[],
+): ReadonlyMap<string, AnchorHost> {
   const hosts = new Map<string, AnchorHost>();
   for (const [lineIndex, line] of lines.entries())
     for (const item of objectsOn(line)) {
+      const roomOf = item.kind === "drawing" && ownerOfRoom(runs, item.sourceRunIndex);
+      // Wherever its room stands, there the group is.
+      if (roomOf) hosts.set(roomOf, { lineIndex, line: item.bounds, character: item.bounds });
       const id = item.kind === "anchor-host" ? item.anchorOccurrenceId : undefined;
       if (id !== undefined && !hosts.has(id))
         hosts.set(id, { lineIndex, line: line.bounds, character: item.bounds });
     }
   return hosts;
+}
+
+/** The group in the text whose room this run takes. */
+function ownerOfRoom(runs: readonly ParagraphRun[], index = 0): string | undefined {
+  const [member, room] = [runs[index - 1], runs[index]];
+  const isRoom = room?.type === "shape" && room.holdsRoom;
+  if (!isRoom || !member || !("anchorAcquisitionInput" in member)) return undefined;
+  return member.anchorAcquisitionInput?.occurrenceId;
 }
 
 /** Gone with the other changes where those are hidden. */

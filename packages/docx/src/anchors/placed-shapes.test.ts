@@ -229,3 +229,30 @@ test.each(places)(
     expect(shownBelow(0, low)).toBe(1);
   },
 );
+
+const group = (widthPt: number, heightPt: number) => {
+  const extent = `<a:ext cx="${emu(widthPt)}" cy="${emu(heightPt)}"/>`;
+  const member = `<wps:wsp><wps:spPr><a:xfrm><a:off x="0" y="0"/>${extent}</a:xfrm><a:prstGeom prst="rect"/></wps:spPr></wps:wsp>`;
+  return `<w:r><w:drawing><wp:inline>${size(widthPt, heightPt)}<wp:docPr id="3" name="g"/><a:graphic><a:graphicData uri="http://schemas.microsoft.com/office/word/2010/wordprocessingGroup"><wpg:wgp>
+  <wpg:grpSpPr><a:xfrm><a:off x="0" y="0"/>${extent}<a:chOff x="0" y="0"/><a:chExt cx="${emu(widthPt)}" cy="${emu(heightPt)}"/></a:xfrm></wpg:grpSpPr>
+  ${member.repeat(2)}</wpg:wgp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+};
+
+test.each([
+  ["on their lines", group(150, 20) + run("a ") + group(200, 20), ""],
+  ["also if one is wider than its line", run("a ") + group(300, 20), ""],
+  ["on the baseline of larger things", group(50, 20) + group(50, 60), ""],
+  [
+    "from right to left",
+    run("שלום ", "<w:rtl/>") + group(50, 20) + run("א", "<w:rtl/>"),
+    "<w:bidi/>",
+  ],
+])("groups in the text stand in the room that it leaves them: %s", (_name, content, properties) => {
+  const [host] = paragraphsOf(paragraph(content, properties));
+  const placesOf = (isRoom: boolean) =>
+    host!.drawings
+      .filter(({ anchorLayer }) => !anchorLayer === isRoom)
+      .map(({ flowBounds }) => flowBounds);
+  expect(placesOf(true).length).toBeGreaterThan(0);
+  expect(placesOf(false)).toEqual(placesOf(true));
+});

@@ -7,6 +7,7 @@ import { flush } from "../lines/flush-line.ts";
 import { availW } from "../lines/line-widths.ts";
 import { forcedPlacement } from "../lines/line-window.ts";
 import type { MathSegment, MeasuredSegment, PictureSegment } from "../segments/segment-records.ts";
+import { placeTextSegment } from "../words/place-text.ts";
 
 const TOLERANCE = 1e-9;
 
@@ -27,8 +28,19 @@ export function placeImageSegment(breaker: Breaker, picture: PictureSegment): vo
     );
     return;
   }
-  makeRoom(breaker, picture, picture.widthPt);
+  const hosts = picture.holdsRoom ? hostsAtEnd(breaker.state.currentLine) : 0;
+  makeRoom(breaker, picture, picture.widthPt, hosts);
   addPicture(breaker, picture);
+}
+
+/** How many of the last items are the place that an object's content hangs from. */
+function hostsAtEnd(line: readonly MeasuredSegment[]): number {
+  const last = line.at(-1);
+  const before = line.findLastIndex(
+    (item) =>
+      item.kind !== "text" || item.text !== "" || item.sourceRunIndex !== last?.sourceRunIndex,
+  );
+  return line.length - 1 - before;
 }
 
 export function addPicture(breaker: Breaker, picture: PictureSegment): void {
@@ -53,9 +65,14 @@ export function addMath(breaker: Breaker, math: MathSegment): void {
   addToLine(breaker, math, measuredWidth, { height: fontSize, ascent, descent });
 }
 
-function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number): void {
+/** The last items of the line may have to stay with the segment. */
+function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number, kept = 0): void {
   const { state } = breaker;
   const fits = () => state.currentWidth + width <= availW(breaker) + TOLERANCE;
-  if (state.currentLine.length > 0 && !fits()) flush(breaker, { consumedEnd: segment.src });
-  if (state.currentLine.length === 0 && !fits()) forcedPlacement(breaker, width);
+  if (state.currentLine.length > kept && !fits()) {
+    const moving = state.currentLine.splice(state.currentLine.length - kept);
+    flush(breaker, { consumedEnd: (moving[0] ?? segment).src });
+    for (const item of moving) if (item.kind === "text") placeTextSegment(breaker, item);
+  }
+  if (state.currentLine.length === kept && !fits()) forcedPlacement(breaker, width);
 }

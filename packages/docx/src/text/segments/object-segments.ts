@@ -38,6 +38,7 @@ export function pictureSegment(
     unavailableResourceKind: run.type === "unavailableDrawing" ? run.resourceKind : undefined,
     ...(anchor ? sizeOf(run) : inlineBox(run, isChart, orientation)),
     anchor,
+    ...(run.type === "shape" && run.holdsRoom && { holdsRoom: true }),
     positionPt: run.inlinePositionPt || undefined,
     rotation: run.rotation,
     flipH: run.flipH,

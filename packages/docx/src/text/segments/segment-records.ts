@@ -379,6 +379,8 @@ export interface PictureSegment
   readonly objectSizePt?: readonly [width: number, height: number];
   /** The object is anchored here. It takes no room on the line. */
   readonly anchor: boolean;
+  /** It stays on one line with the place right before it, from which its content hangs. */
+  readonly holdsRoom?: true;
   readonly positionPt?: number;
   /** Only the part is seen that lies within the line's height. */
   readonly clipToLine?: boolean;

@@ -122,7 +122,14 @@ export function inlineRuns(
     const run = { ...first.run, ...base };
     return [run.type === "shape" ? { ...run, inline: true } : run];
   }
-  const room: ShapeRun = { type: "shape", ...size, ...base, inline: true, subpaths: [] };
+  const room: ShapeRun = {
+    type: "shape",
+    ...size,
+    ...base,
+    inline: true,
+    holdsRoom: true,
+    subpaths: [],
+  };
   return [...anchoredRuns(members, groupAnchor(size, nextOccurrence(story)), place), room];
 }
 
