@@ -257,6 +257,7 @@ describe("in a group", () => {
       "I'll do the numbers",
       "I asked Milo",
       "Did you call the venue?",
+      "> @Milo how did the numbers look?\n>\n> So?\n\nI'll be late",
     ])
       await say(words);
     expect((await group(`group:${id}`)).pending).toEqual([]);

@@ -323,9 +323,11 @@ test("nothing is said in a group that the person didn't mention, but what they a
   await decide("reject");
   await core.until(isIdle, 20_000);
   expect(await said()).not.toContain("4711");
-  await ask("Write to ann@file.example", post, { text: "Then not." });
-  await decide("reject");
-  await core.until(isIdle, 20_000);
+  for (const words of ["Write to ann@file.example", "> I could tell @file\n\nWhat is that?"]) {
+    await ask(words, post, { text: "Then not." });
+    await decide("reject");
+    await core.until(isIdle, 20_000);
+  }
 
   // A card may write whatever it likes upon its button.
   await ask("[ui-submit ref=a rev=1] Tell @file", post);

@@ -14,7 +14,7 @@ import { groupById } from "../workspace/groups.ts";
 import { expertFor } from "./answers/choose.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
-import { mentions, namedIn } from "./names.ts";
+import { mentions, namedIn, withoutQuotes } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
 import { languageOf } from "./spoken/language-of.ts";
 import type { Turns } from "./turns.ts";
@@ -44,13 +44,14 @@ const TELLS_OF_PEOPLE = /\b(?:i|we|he|she|they)\b/i;
 
 const nobody: Asked = { agents: [], note: null };
 
-export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, heard: Heard): Asked {
+export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, said: Heard): Asked {
   const { store, shownToAll } = core;
   const { conversation, threadRootId } = place;
   if (conversation.kind === "direct") return nobody;
   if (conversation.kind === "session")
     return { agents: agentsById(store, [conversation.agent_id ?? ""]), note: null };
 
+  const heard = { ...said, content: withoutQuotes(said.content) };
   const group = groupById(store, conversation.group_id ?? "");
   const present = shownToAll.peopleOf(group).filter(({ id }) => id !== heard.personId);
   const agentsOf = (people: readonly Person[]) => {

@@ -1,6 +1,10 @@
 // Whom a text names, and whether it speaks to them or only of them: "Ben, did you call?" is
 // for Ben, and "I asked Ben" is not.
 
+/** Whoever quotes a message repeats its mentions and questions, and means none of them. */
+export const withoutQuotes = (text: string): string =>
+  text.replace(/^>(?: .*)?$/gm, "").trimStart();
+
 interface Named<Person> {
   readonly spokenTo: readonly Person[];
   readonly spokenOf: readonly Person[];

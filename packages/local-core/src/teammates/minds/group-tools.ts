@@ -8,7 +8,7 @@ import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
-import { mentions, plainName } from "../names.ts";
+import { mentions, plainName, withoutQuotes } from "../names.ts";
 import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
@@ -59,10 +59,10 @@ const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRo
     )
     .find((one) => plainName(one.name) === plainName(name));
 
-/** Only the person's own words count: what a file or a page says mentions nobody. */
+/** Only the person's own words count: what a file, a page or a quote says mentions nobody. */
 function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRow): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
-  const said = question ? wordsOf(question).toLowerCase() : "";
+  const said = question ? withoutQuotes(wordsOf(question)) : "";
   // A card that was answered wrote the words itself.
   return !isCardAnswer(said) && mentions(said, name);
 }
