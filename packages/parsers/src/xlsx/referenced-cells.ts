@@ -17,7 +17,6 @@ import { ParserLimitError } from "../package/parser-limits.ts";
 import { attribute, child, childrenOf } from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
-import { readRows } from "./sheet-cells.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 type SheetCells = ReadonlyMap<number, ReadonlyMap<number, SheetCell>>;
@@ -145,12 +144,11 @@ function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
 
 /** A chart whose cells are too many goes without them: the sheet around it is still to be seen. */
 function readCells(workbook: WorkbookFile, name: string): SheetCells | undefined {
-  const part = workbook.partOfSheetNamed(name);
-  if (part === undefined) return undefined;
   const rows = new Map<number, ReadonlyMap<number, SheetCell>>();
   try {
-    const { children } = workbook.file.readLongXml(part, "x:sheetData");
-    for (const { index, cells } of readRows(children, workbook.colors))
+    const found = workbook.rowsOf(name);
+    if (!found) return undefined;
+    for (const { index, cells } of found)
       rows.set(index, new Map(cells.map((cell) => [cell.col, cell])));
     return rows;
   } catch (failure) {

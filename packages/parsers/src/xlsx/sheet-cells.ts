@@ -80,10 +80,9 @@ function readValue(cell: XmlElement, colors: CellColors): CellValue {
       return { type: "number", number: ms / 86_400_000 + 25_569 };
     }
     default: {
+      if (stored.trim() === "") return { type: "empty" };
       const number = Number(stored);
-      return Number.isFinite(number) && stored.trim() !== ""
-        ? { type: "number", number }
-        : { type: "text", text: stored };
+      return Number.isFinite(number) ? { type: "number", number } : { type: "text", text: stored };
     }
   }
 }

@@ -15,6 +15,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { CellColors } from "./cell-colors.ts";
+import { withResults } from "./missing-results.ts";
 import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
 
@@ -56,6 +57,11 @@ export class WorkbookFile {
     return booleanAttribute(child(this.root, "x:workbookPr"), "date1904") ?? false;
   }
 
+  /** Its author leaves them to whoever opens it. */
+  get wantsResults(): boolean {
+    return booleanAttribute(child(this.root, "x:calcPr"), "fullCalcOnLoad") ?? false;
+  }
+
   get activeSheet(): number {
     const view = child(child(this.root, "x:bookViews"), "x:workbookView");
     return numberAttribute(view, "activeTab") ?? 0;
@@ -73,6 +79,12 @@ export class WorkbookFile {
 
   /** Undefined for a sheet that isn't there. */
   rowsOf(name: string): Iterable<SheetRow> | undefined {
+    const rows = this.storedRowsOf(name);
+    return rows && withResults(name, rows, this);
+  }
+
+  /** Some of their formulas may lack results. */
+  storedRowsOf(name: string): Iterable<SheetRow> | undefined {
     const part = this.partOfSheetNamed(name);
     if (part === undefined) return undefined;
     return readRows(this.file.readLongXml(part, "x:sheetData").children, this.colors);

@@ -33,6 +33,8 @@ export interface WorkbookParts {
   readonly activeTab?: number;
   /** Formulas by their names. */
   readonly names?: Readonly<Record<string, string>>;
+  /** Whoever opens it is to compute the formulas. */
+  readonly wantsResults?: boolean;
   /** The version of the program that wrote the file. */
   readonly version?: string;
   /** Contents of `styleSheet` and `sst`. */
@@ -80,6 +82,7 @@ export function workbookFile({
   hidesFirstSheet = false,
   activeTab,
   names = {},
+  wantsResults = false,
   version = "16.0000",
 }: WorkbookParts): Uint8Array {
   const hasDrawing = charts.length > 0 || Boolean(picture ?? textBox ?? drawings);
@@ -100,7 +103,7 @@ export function workbookFile({
       "app extended-properties docProps/app.xml",
     ),
     "docProps/app.xml": `<Properties xmlns="${openXml}/officeDocument/2006/extended-properties"><AppVersion>${version}</AppVersion></Properties>`,
-    "xl/workbook.xml": `<workbook ${namespaces}>${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames></workbook>`,
+    "xl/workbook.xml": `<workbook ${namespaces}>${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames>${wantsResults ? '<calcPr fullCalcOnLoad="1"/>' : ""}</workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",
       "styles styles styles.xml",

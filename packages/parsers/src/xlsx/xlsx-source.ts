@@ -6,6 +6,7 @@ import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells } from "./borrowed-cells.ts";
 import { readCellComments } from "./cell-comments.ts";
 import { readStyles } from "./cell-styles.ts";
+import { withResults } from "./missing-results.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
 import { readTextBoxes } from "./text-boxes.ts";
@@ -86,7 +87,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const worksheet = readWorksheet(workbook, tree, part, name);
     return {
       worksheet,
-      rows: readRows(children, workbook.colors),
+      rows: withResults(name, readRows(children, workbook.colors), workbook),
       readObjects: () => readObjects(workbook, part, tree),
       borrowCells: () => borrowCells(worksheet, workbook),
     };

@@ -1,6 +1,7 @@
 // The results of a sheet's formulas. Some fill the cells beside and below them, with which
 // others reckon in turn: the sheet is computed until nothing changes any more.
 
+import { Calculation, type FormulaCell } from "@orvane/core/formulas/calculation";
 import {
   type CellPlace,
   FormulaTrouble,
@@ -9,7 +10,6 @@ import {
 } from "@orvane/core/formulas/formula-tree";
 import { type Grid, isError } from "@orvane/core/formulas/values";
 import { addressOf, type Draft } from "./asked-cells.ts";
-import { Calculation, type FormulaCell } from "./formulas/calculation.ts";
 import { outsideTexts } from "./formulas/stored-formula.ts";
 
 type Drafts = readonly (readonly Draft[])[];

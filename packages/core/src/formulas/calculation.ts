@@ -1,7 +1,7 @@
 // Computes the formulas of a sheet, so that those who only show it have the results, too.
 
-import { errorOr } from "@orvane/core/formulas/calls";
-import { evaluate, valuesOfFormula } from "@orvane/core/formulas/evaluation";
+import { errorOr } from "./calls.ts";
+import { evaluate, valuesOfFormula } from "./evaluation.ts";
 import {
   type CellPlace,
   type FormulaNode,
@@ -9,7 +9,7 @@ import {
   FormulaTrouble,
   hasOwnName,
   readFormula,
-} from "@orvane/core/formulas/formula-tree";
+} from "./formula-tree.ts";
 import {
   type Grid,
   isError,
@@ -18,7 +18,7 @@ import {
   type Result,
   type Value,
   widthOf,
-} from "@orvane/core/formulas/values";
+} from "./values.ts";
 
 export type FormulaCell = Value | { readonly formula: string };
 
@@ -35,8 +35,9 @@ export class Calculation implements Reckoner {
   readonly #width: number;
   /** The place of the formula that is being computed. */
   place: CellPlace = { column: 1, row: 1 };
-  readonly usesDate1904 = false;
+  readonly usesDate1904: boolean = false;
   readonly now: number;
+  readonly #mostMs: number;
   #steps = 0;
   readonly #ranges = new Map<string, Grid>();
   #keptCells = 0;
@@ -50,16 +51,21 @@ export class Calculation implements Reckoner {
   #usesArrays = false;
 
   /** All cells from A1 on. Those who compute a sheet again have no more time for that. */
-  constructor(rows: readonly (readonly FormulaCell[])[], now = Date.now()) {
+  constructor(
+    rows: readonly (readonly FormulaCell[])[],
+    now: number = Date.now(),
+    mostMs: number = MOST_MS,
+  ) {
     this.#rows = rows;
     this.now = now;
+    this.#mostMs = mostMs;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
   }
 
   spend(steps: number): void {
     this.#steps += steps;
     if (this.#steps < STEPS_BETWEEN_LOOKS) return;
-    if (Date.now() - this.now > MOST_MS)
+    if (Date.now() - this.now > this.#mostMs)
       throw new FormulaTrouble("the sheet takes too long to compute");
     this.#steps = 0;
   }
@@ -77,7 +83,7 @@ export class Calculation implements Reckoner {
     this.place = { column, row };
     this.#usesArrays = false;
     try {
-      const grid = valuesOfFormula(readFormula(cell.formula), this);
+      const grid = valuesOfFormula(this.read(cell.formula), this);
       const value = grid[0]?.[0] ?? 0;
       this.#results.set(key, value);
       if (grid.length > 1 || (grid[0]?.length ?? 1) > 1) this.#grids.set(key, grid);
@@ -91,6 +97,10 @@ export class Calculation implements Reckoner {
       this.place = asking;
       this.#usesArrays = askingUsesArrays;
     }
+  }
+
+  protected read(formula: string): FormulaNode {
+    return readFormula(formula);
   }
 
   /** All values of a formula that has more than one, once it is computed. */

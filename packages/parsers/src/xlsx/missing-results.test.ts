@@ -1,0 +1,67 @@
+import type { CellValue } from "@orvane/core/models/workbook";
+import { expect, test } from "vitest";
+import { openWorkbook, readSheet, type WorkbookParts } from "./workbook.fixture.ts";
+
+function valuesIn(content: string, parts: Partial<WorkbookParts> = {}): unknown[] {
+  const other = `<sheetData><row><c><f>'Sheet 1'!A1+1</f></c><c><v>7</v></c></row></sheetData>`;
+  const sheets = [`<sheetData>${content}</sheetData>`, other];
+  const { rows } = readSheet(openWorkbook({ sheets, ...parts }));
+  return rows.flatMap(({ cells }) => cells.map(({ value }) => shown(value)));
+}
+
+function shown(value: CellValue): unknown {
+  if (value.type === "number") return value.number;
+  if (value.type === "text") return value.text;
+  if (value.type === "boolean") return value.boolean;
+  return value.type === "error" ? value.error : null;
+}
+
+const lastOf = (formula: string, parts?: Partial<WorkbookParts>) =>
+  valuesIn(`<row><c><v>2</v></c><c><v>3</v></c><c><f>${formula}</f><v></v></c></row>`, parts)[2];
+
+test.each([
+  ["SUM(A1:B1)", 5],
+  ["A1&gt;B1", false],
+  ['A1&amp;" trees"', "2 trees"],
+  ["A1/0", "#DIV/0!"],
+  ["'Sheet 2'!A1*'Sheet 2'!B1", 21],
+  ["B1*Rate", 21],
+  ['_xlfn.IFS(A1=2,"two",TRUE,"other")', "two"],
+  ["C1+1", null],
+  ["UNHEARDOF(A1)", null],
+  ["Missing!A1", null],
+  // Which of its values is meant hangs on the program.
+  ["A1:B1*2", null],
+])("a formula without a result is computed: %s", (formula, result) => {
+  expect(lastOf(formula, { names: { Rate: "'Sheet 2'!$B$1" } })).toBe(result);
+});
+
+test("copied formulas reckon with the cells beside them", () => {
+  const copy = `<c><f t="shared" si="0"/></c>`;
+  const rows = `<row><c><v>1</v></c><c><f t="shared" ref="B1:B3" si="0">A1*$A$1+1</f></c></row>
+    <row><c><v>5</v></c>${copy}</row><row><c><v>9</v></c>${copy}</row>`;
+  expect(valuesIn(rows)).toEqual([1, 2, 5, 6, 9, 10]);
+});
+
+test("a stored 0 is a result, unless the workbook is to be computed when it is opened", () => {
+  const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c></row>`;
+  expect(valuesIn(row)).toEqual([2, 0, 5]);
+  expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 5]);
+});
+
+test("long columns lead down as well as up", () => {
+  const count = 20_000;
+  const rows = Array.from({ length: count }, (_, at) => {
+    const [down, up] = [at === 0 ? "1" : `A${at}+1`, at === count - 1 ? "1" : `B${at + 2}+1`];
+    return `<row><c><f>${down}</f></c><c><f>${up}</f></c></row>`;
+  });
+  const values = valuesIn(rows.join(""));
+  expect([values[1], values.at(-2)]).toEqual([count, count]);
+});
+
+test("a far cell doesn't make the ranges around it endless", () => {
+  const far = `<row r="1048576"><c r="XFD1048576"><v>1</v></c></row>`;
+  const start = performance.now();
+  expect(valuesIn(`<row><c><f>SUM(B1:XFD1048576)</f></c></row>${far}`)).toEqual([null, 1]);
+  expect(performance.now() - start).toBeLessThan(5000);
+});

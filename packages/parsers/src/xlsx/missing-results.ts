@@ -1,0 +1,280 @@
+// The results of formulas that were stored without any. Programs that write workbooks often
+// leave them to whoever opens these: the cells have no value then, or a 0 that stands for it.
+
+import { Calculation, type FormulaCell } from "@orvane/core/formulas/calculation";
+import {
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  movedRange,
+  readFormula,
+} from "@orvane/core/formulas/formula-tree";
+import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
+import { isError, type Result, type Value } from "@orvane/core/formulas/values";
+import type {
+  CellValue,
+  NamedFormula,
+  RichText,
+  SheetCell,
+  SheetRef,
+  SheetRow,
+} from "@orvane/core/models/workbook";
+import { isUnreadable } from "../source/coded-failure.ts";
+
+export interface StoredBook {
+  readonly sheets: readonly SheetRef[];
+  readonly names: readonly NamedFormula[];
+  readonly usesDate1904: boolean;
+  /** All results are to be computed when the workbook is opened. */
+  readonly wantsResults: boolean;
+  readSharedStrings(): readonly RichText[];
+  /** As they are stored. Undefined for a sheet that isn't there. */
+  storedRowsOf(sheet: string): Iterable<SheetRow> | undefined;
+}
+
+/** The rows of the sheet wait no longer for them. */
+const MOST_MS = 4000;
+/** Workbooks with more cells, and formulas that ask for more, go without. */
+const MOST_CELLS = 2_000_000;
+const MOST_NAMES_DEEP = 20;
+
+/** What can't be computed stays as it is. */
+export function* withResults(
+  sheet: string,
+  rows: Iterable<SheetRow>,
+  book: StoredBook,
+): Generator<SheetRow> {
+  const { wantsResults } = book;
+  let results: BookResults | undefined;
+  for (const row of rows) {
+    if (!row.cells.some((cell) => lacksResult(cell, wantsResults))) {
+      yield row;
+      continue;
+    }
+    results ??= new BookResults(book);
+    const known = results;
+    const cells = row.cells.map((cell) => {
+      const value = lacksResult(cell, wantsResults) ? known.resultOf(sheet, cell) : undefined;
+      return value ? { ...cell, value } : cell;
+    });
+    yield { ...row, cells };
+  }
+}
+
+function lacksResult({ formula, formulaGroup, value }: SheetCell, wantsResults: boolean): boolean {
+  if (formula === undefined && formulaGroup === undefined) return false;
+  return value.type === "empty" || (wantsResults && value.type === "number" && value.number === 0);
+}
+
+class BookResults {
+  readonly book: StoredBook;
+  readonly #now = Date.now();
+  readonly #sheets = new Map<string, SheetResults | undefined>();
+  readonly #texts: readonly RichText[];
+  #room = MOST_CELLS;
+
+  constructor(book: StoredBook) {
+    this.book = book;
+    this.#texts = book.readSharedStrings();
+  }
+
+  resultOf(sheet: string, { row, col }: SheetCell): CellValue | undefined {
+    const value = this.#sheetNamed(sheet)?.resultAt({ row, column: col });
+    return value === undefined ? undefined : storedValue(value);
+  }
+
+  cellsOf(sheet: string, range: FormulaRange): Result {
+    const results = this.#sheetNamed(sheet);
+    if (!results) throw new FormulaTrouble("there is no such sheet");
+    return results.cellsIn(range);
+  }
+
+  #sheetNamed(name: string): SheetResults | undefined {
+    const key = sheetKey(name);
+    if (!this.#sheets.has(key)) this.#sheets.set(key, this.#read(name));
+    return this.#sheets.get(key);
+  }
+
+  /** Damage of another sheet is none of the one that asks. */
+  #read(name: string): SheetResults | undefined {
+    const { wantsResults } = this.book;
+    const cells: FormulaCell[][] = [];
+    const origins = new Map<string, CellPlace>();
+    const firsts = new Map<number, SheetCell>();
+    try {
+      const rows = this.book.storedRowsOf(name);
+      if (!rows) return undefined;
+      for (const row of rows) {
+        this.#room -= row.cells.length;
+        if (this.#room < 0) return undefined;
+        const own: FormulaCell[] = [];
+        for (const cell of row.cells) {
+          const { formulaGroup: group } = cell;
+          if (group !== undefined && cell.formula !== undefined) firsts.set(group, cell);
+          const first = group === undefined ? cell : firsts.get(group);
+          const isMissing = first?.formula !== undefined && lacksResult(cell, wantsResults);
+          own[cell.col - 1] = isMissing ? { formula: first.formula } : this.#valueOf(cell.value);
+          if (isMissing && first !== cell)
+            origins.set(keyOf({ row: cell.row, column: cell.col }), {
+              row: first.row,
+              column: first.col,
+            });
+        }
+        cells[row.index - 1] = own;
+      }
+    } catch (failure) {
+      if (!isUnreadable(failure)) throw failure;
+      return undefined;
+    }
+    return new SheetResults(name, { cells, origins }, this, this.#now);
+  }
+
+  #valueOf(value: CellValue): Value {
+    switch (value.type) {
+      case "text":
+        return value.text;
+      case "shared":
+        return this.#texts[value.si]?.text ?? "";
+      case "number":
+        return value.number;
+      case "boolean":
+        return value.boolean;
+      case "error":
+        return { error: value.error };
+      case "empty":
+        return null;
+    }
+  }
+}
+
+interface SheetFormulas {
+  /** From A1 on. */
+  readonly cells: readonly (readonly FormulaCell[])[];
+  /** The cells for which copied formulas are written. */
+  readonly origins: ReadonlyMap<string, CellPlace>;
+}
+
+/** In files, these stand before the names of newer functions. */
+const newerNames = /(?<![\w.])_xl(?:fn|ws|pm|udf)\.(?:_xlws\.)?/gi;
+
+const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
+
+class SheetResults extends Calculation {
+  readonly #name: string;
+  readonly #book: BookResults;
+  readonly #cells: SheetFormulas["cells"];
+  readonly #origins: SheetFormulas["origins"];
+  readonly #width: number;
+  override readonly usesDate1904: boolean;
+  #namesDeep = 0;
+  /** The columns that were computed from their ends. */
+  readonly #upwards = new Set<number>();
+
+  constructor(name: string, { cells, origins }: SheetFormulas, book: BookResults, now: number) {
+    super(cells, now, MOST_MS);
+    this.#name = name;
+    this.#cells = cells;
+    this.#origins = origins;
+    this.#book = book;
+    this.#width = cells.reduce((width, { length }) => Math.max(width, length), 0);
+    this.usesDate1904 = book.book.usesDate1904;
+  }
+
+  /** Older programs would take one value of several, and nobody knows which. */
+  resultAt(place: CellPlace): Value | undefined {
+    try {
+      const value = this.valueAt(place);
+      return this.gridAt(place) ? undefined : value;
+    } catch (error) {
+      if (error instanceof RangeError && !this.#upwards.has(place.column)) {
+        this.#beginAtEnd(place);
+        return this.resultAt(place);
+      }
+      if (error instanceof FormulaTrouble || error instanceof RangeError) return undefined;
+      throw error;
+    }
+  }
+
+  /** Where each cell needs the one below it, a long column leads too far from its top. */
+  #beginAtEnd({ row, column }: CellPlace): void {
+    this.#upwards.add(column);
+    for (let at = this.#cells.length; at > row; at -= 1) this.resultAt({ row: at, column });
+  }
+
+  protected override read(formula: string): FormulaNode {
+    return readFormula(formula.replace(newerNames, ""), { isInWorkbook: true });
+  }
+
+  override rangeAt(range: FormulaRange): FormulaRange {
+    const origin = this.#origins.get(keyOf(this.place));
+    if (!origin) return range;
+    return movedRange(range, this.place.column - origin.column, this.place.row - origin.row);
+  }
+
+  override cellsOf(range: FormulaRange): Result {
+    const moved = this.rangeAt(range);
+    const { sheet = this.#name } = moved;
+    return isSameSheet(sheet, this.#name) ? this.cellsIn(moved) : this.#book.cellsOf(sheet, moved);
+  }
+
+  override cellsToTotal(range: FormulaRange): Result {
+    if (range.sheet !== undefined && !isSameSheet(range.sheet, this.#name))
+      return this.cellsOf(range);
+    const moved = this.rangeAt(range);
+    this.#checkSize(moved);
+    return super.cellsToTotal(moved);
+  }
+
+  /** The range lies where it says. */
+  cellsIn(range: FormulaRange): Result {
+    this.#checkSize(range);
+    return super.cellsOf(range);
+  }
+
+  #checkSize({ from, to }: FormulaRange): void {
+    const height = Math.min(to.row, this.#cells.length) - from.row + 1;
+    const width = Math.min(to.column, this.#width) - from.column + 1;
+    if (height > 0 && width > 0 && height * width > MOST_CELLS)
+      throw new FormulaTrouble("the range is too large");
+  }
+
+  override named(name: string): Result {
+    const { names, sheets } = this.#book.book;
+    const own = sheets.findIndex((sheet) => isSameSheet(sheet.name, this.#name));
+    const same = names.filter((one) => one.name.toUpperCase() === name);
+    const found =
+      same.find(({ sheet }) => sheet === own) ?? same.find(({ sheet }) => sheet === undefined);
+    if (!found) throw new FormulaTrouble(`${name} is no name`);
+    const tree = this.read(found.formula);
+    if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
+    if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
+    this.#namesDeep += 1;
+    try {
+      return this.resultOf(tree);
+    } finally {
+      this.#namesDeep -= 1;
+    }
+  }
+}
+
+/** It names the same cells wherever it is used. */
+function isFixed(node: FormulaNode): boolean {
+  switch (node.kind) {
+    case "range":
+      return [node.from, node.to].every((corner) => corner.isRowFixed && corner.isColumnFixed);
+    case "operation":
+      return isFixed(node.left) && isFixed(node.right);
+    case "call":
+      return node.given.every((part) => part === null || isFixed(part));
+    default:
+      return true;
+  }
+}
+
+function storedValue(value: Value): CellValue {
+  if (isError(value)) return { type: "error", error: value.error };
+  if (typeof value === "number") return { type: "number", number: value };
+  if (typeof value === "boolean") return { type: "boolean", boolean: value };
+  return { type: "text", text: value ?? "" };
+}
