@@ -103,7 +103,11 @@ export function widenedForSpans(
     }
   }
   const isChanged = widened.some(({ maxPt }, at) => maxPt !== columns[at]?.maxPt);
-  return isChanged && sumOf(widened, ({ maxPt }) => maxPt) <= mostPt ? widened : undefined;
+  // Columns that nobody sized give it at least all the room there is.
+  const hasRoom =
+    sumOf(widened, ({ maxPt }) => maxPt) <= mostPt ||
+    columns.every(({ kind }) => kind === "content");
+  return isChanged && hasRoom ? widened : undefined;
 }
 
 export function sumOf<T>(items: readonly T[], lengthOf: (item: T) => number): number {

@@ -80,6 +80,13 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
     [{ text: "abcd efgh ij", span: 2 }],
   ],
   [
+    "give all the line to a title that is longer",
+    [{ text: "a" }, { text: "bcd" }],
+    "",
+    [40, 120],
+    [{ text: "abcd ".repeat(20), span: 2 }],
+  ],
+  [
     "stay as authored in a fixed table",
     [
       { text: "abcdefgh", width: points(20) },
