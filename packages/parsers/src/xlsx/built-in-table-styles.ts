@@ -17,6 +17,21 @@ export function builtInTableStyle(name: string, colors: CellColors): TablePart[]
   return family === "Dark 1" ? twoAccents(colors, place - 7) : families[family]?.(paint);
 }
 
+/** The usual one and its relatives are coloured; the headings and totals of all stand out. */
+export function builtInPivotStyle(name: string, colors: CellColors): TablePart[] | undefined {
+  const [, group, digits] = /^PivotStyle(Light|Medium|Dark)(\d{1,2})$/.exec(name) ?? [];
+  if (!group) return undefined;
+  const place = Number(digits) - 1;
+  const paint = new StylePaint(colors, place % 7);
+  const isUsual = group === "Light" && Math.floor(place / 7) === 2;
+  const ground = isUsual ? { font: bold, fill: paint.pale } : { font: bold };
+  const line = isUsual ? paint.line("thin", 0.4) : null;
+  return [
+    { kind: "headerRow", ...ground, ...(line && { borders: { bottom: line } }) },
+    { kind: "totalRow", ...ground, ...(line && { borders: { top: line } }) },
+  ];
+}
+
 /** The last four pair accents: one for the cells, the next for their headings. */
 function twoAccents(colors: CellColors, pair: number): TablePart[] | undefined {
   if (pair > 3) return undefined;

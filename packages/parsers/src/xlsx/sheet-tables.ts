@@ -11,7 +11,7 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
-import { builtInTableStyle } from "./built-in-table-styles.ts";
+import { builtInPivotStyle, builtInTableStyle } from "./built-in-table-styles.ts";
 import type { CellColors } from "./cell-colors.ts";
 import { readCellRange } from "./cell-places.ts";
 import { readChange, readLine } from "./cell-styles.ts";
@@ -22,7 +22,12 @@ export function readTables(workbook: WorkbookFile, sheet: XmlElement, part: stri
   const named = childrenOf(child(sheet, "x:tableParts"), "x:tablePart");
   const relationships = file.relationshipsOf(part);
   const ownStyleOf = ownStyles(workbook);
-  return named.flatMap((element) => {
+  const pivots = relationships.all.flatMap(({ kind, part: pivot }) => {
+    if (kind !== "pivotTable" || pivot === undefined) return [];
+    const table = readPivotTable(workbook, file.readXml(pivot), ownStyleOf);
+    return table ? [table] : [];
+  });
+  const tables = named.flatMap((element) => {
     const tablePart = relationships.partOf(attribute(element, "r:id") ?? "");
     const table =
       tablePart === undefined
@@ -30,6 +35,7 @@ export function readTables(workbook: WorkbookFile, sheet: XmlElement, part: stri
         : readTable(workbook, file.readXml(tablePart), ownStyleOf);
     return table ? [table] : [];
   });
+  return [...tables, ...pivots];
 }
 
 type StyleReader = (name: string) => readonly TablePart[];
@@ -66,6 +72,25 @@ function readTable(
     const part = isShown && style.find((one) => one.kind === kind);
     return part ? [part] : [];
   });
+  return parts.length > 0 ? { range, headerRows, totalRows, parts } : undefined;
+}
+
+/** Their results stand in the cells, but their looks don't. */
+function readPivotTable(
+  workbook: WorkbookFile,
+  pivot: XmlElement,
+  ownStyleOf: StyleReader,
+): SheetTable | undefined {
+  const location = child(pivot, "x:location");
+  const range = readCellRange(attribute(location, "ref"));
+  const name = attribute(child(pivot, "x:pivotTableStyleInfo"), "name");
+  if (!range || !name) return undefined;
+  const headerRows = numberAttribute(location, "firstDataRow") ?? 1;
+  const lastRow = childrenOf(child(pivot, "x:rowItems"), "x:i").at(-1);
+  const totalRows = attribute(lastRow, "t") === "grand" ? 1 : 0;
+  const style = builtInPivotStyle(name, workbook.colors) ?? ownStyleOf(name);
+  const shown: readonly TablePartKind[] = ["wholeTable", "headerRow", "totalRow"];
+  const parts = style.filter(({ kind }) => shown.includes(kind));
   return parts.length > 0 ? { range, headerRows, totalRows, parts } : undefined;
 }
 

@@ -50,6 +50,8 @@ export interface WorkbookParts {
   readonly talks?: string;
   /** The first sheet's cells lead to these, by the names "l0", "l1" … */
   readonly addresses?: readonly string[];
+  /** The pivot table of the first sheet: contents of `pivotTableDefinition`. */
+  readonly pivot?: string;
   /** The table of the first sheet, which has to name it as "t": `table`. */
   readonly table?: string;
   /** A text box lies over the first sheet. These are its paragraphs. */
@@ -78,6 +80,7 @@ export function workbookFile({
   talks,
   addresses = [],
   table,
+  pivot,
   isChartSheet = false,
   hidesFirstSheet = false,
   activeTab,
@@ -127,9 +130,13 @@ export function workbookFile({
       ...(talks === undefined ? [] : ["k threadedComment talks.xml"]),
       ...addresses.map((address, at) => `l${at} hyperlink ${address}`),
       ...(table === undefined ? [] : ["t table table.xml"]),
+      ...(pivot === undefined ? [] : ["q pivotTable pivot.xml"]),
     ),
     ...(table !== undefined && {
       "xl/table.xml": table.replace("<table ", `<table ${namespaces} `),
+    }),
+    ...(pivot !== undefined && {
+      "xl/pivot.xml": `<pivotTableDefinition ${namespaces}>${pivot}</pivotTableDefinition>`,
     }),
     ...(talks !== undefined && {
       "xl/talks.xml": `<ThreadedComments xmlns="http://schemas.microsoft.com/office/spreadsheetml/2018/threadedcomments">${talks}</ThreadedComments>`,

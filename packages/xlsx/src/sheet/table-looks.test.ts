@@ -1,6 +1,6 @@
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
-import { CellBook } from "./cell-book.ts";
+import { CellBook, type CellLook } from "./cell-book.ts";
 import { TableLooks } from "./table-looks.ts";
 
 /** A table of five rows with a heading and a total, of which a filter has hidden the third. */
@@ -49,4 +49,22 @@ test("a style of the workbook's own has other lines at its edge than inside", ()
     right: { style: "thin" },
   });
   expect(lookAt(2, 4).borders).toMatchObject({ left: { style: "thin" }, right: null });
+});
+
+test("pivot tables have a heading and a total that stand out", () => {
+  const lookAt = (items: string) => {
+    const pivot = `<location ref="B1:C4" firstHeaderRow="1" firstDataRow="1" firstDataCol="1"/>
+      <rowItems><i/><i/>${items}</rowItems><pivotTableStyleInfo name="PivotStyleLight16"/>`;
+    const archive = openWorkbook({ sheets: ["<sheetData/>"], pivot });
+    const cells = new CellBook(readModel(archive), "en-US");
+    const looks = new TableLooks(readSheet(archive), cells);
+    return [1, 2, 4].map((row) => looks.lookAt(row, 2, cells.lookOf()));
+  };
+  const isStrong = ({ font, fill }: CellLook) => [font.bold, fill.patternType === "solid"];
+  expect(lookAt('<i t="grand"/>').map(isStrong)).toEqual([
+    [true, true],
+    [false, false],
+    [true, true],
+  ]);
+  expect(lookAt("<i/>").map(isStrong)[2]).toEqual([false, false]);
 });
