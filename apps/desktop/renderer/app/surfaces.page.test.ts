@@ -25,3 +25,18 @@ test("A long conversation in a window of its own ends at the message box", async
   await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
   await expect.element(page.getByRole("textbox")).toHaveFocus();
 });
+
+test("The window of a topic comes back to it when that is opened again", async () => {
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
+  const core = orchardCore();
+  remove = showApplication(core);
+  await expect.element(page.getByText("Fern was here")).toBeVisible();
+  for (const [convStreamId, words] of [
+    ["session:moss", "Moss was here"],
+    ["session:fern", "Fern was here"],
+  ]) {
+    core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId });
+    await expect.element(page.getByText(words ?? "")).toBeVisible();
+  }
+});

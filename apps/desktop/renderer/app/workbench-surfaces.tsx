@@ -1,14 +1,17 @@
 // The windows with a workbench behind them: all of it, or one conversation taken out.
 
-import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { type ConvStreamId, parseConvStreamId } from "@orvane/protocol/conv-stream-id";
 import { type PropsWithChildren, useEffect } from "react";
 import { refuseStrayFiles } from "../conversation/composer/drop-zone.ts";
 import { useStrayKeys } from "../conversation/composer/typed-ahead.ts";
 import { ForwardAttachmentDialog } from "../conversation/files/forward-dialog.tsx";
 import { MediaViewer } from "../conversation/files/media-viewer.tsx";
 import { ConversationPane } from "../conversation/panes/conversation-pane.tsx";
+import { useCoreEvents } from "../data/hooks.ts";
 import { ScreenTracker } from "../data/screens.ts";
 import {
+  useGoTo,
+  useWorkbenchActions,
   useWorkbenchState,
   useWorkspaceId,
   WorkbenchStoreProvider,
@@ -71,6 +74,14 @@ function StrayKeys() {
 function DetachedConversation() {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
+  const goTo = useGoTo();
+  const { openThread } = useWorkbenchActions();
+  useCoreEvents(["navigation"], ({ kind, payload }) => {
+    const wanted = kind === "navigate_to" ? payload.convStreamId : undefined;
+    const ref = wanted === undefined ? undefined : parseConvStreamId(wanted);
+    if (ref?.kind === "thread") openThread(ref.rootMessageId);
+    else if (wanted !== undefined && wanted !== convStreamId) goTo({ convStreamId: wanted });
+  });
   return (
     convStreamId && (
       <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />

@@ -76,6 +76,8 @@ export function joinPages(managers: Managers, trusted: TrustedUrls): JoinedPages
       kind: "navigate_to",
       payload,
     });
+  windowManager.onDetachedAgain = (page, convStreamId) =>
+    navigate(page, { workspaceId: "", convStreamId });
   return {
     navigate,
     navigateMain(place) {

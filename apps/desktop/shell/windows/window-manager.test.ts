@@ -31,6 +31,16 @@ test("a conversation has one window, which opens where it stood", () => {
   expect([options.x, options.width]).toEqual([undefined, 700]);
 });
 
+test("a window that is opened again is told which conversation it is for", async () => {
+  const shell = createTestShell();
+  const { page } = detach(shell);
+  await page.call("core:subscribe", [["navigation"]]);
+  detach(shell);
+  expect(page.sent.at(-1)?.data).toMatchObject([
+    { kind: "navigate_to", payload: { convStreamId: "group:g" } },
+  ]);
+});
+
 test("the browser does not take a conversation's window for the main one, and open it as large", () => {
   const shell = createTestShell();
   const pathOf = (page: Page) => new URL(page.url()).pathname;

@@ -47,6 +47,8 @@ export class WindowManager {
   readonly #hiddenTrafficLights = new WeakSet<HostWindow>();
   readonly #closeRequests = new CloseRequests();
   #quitting = false;
+  /** People go on to other topics in the window of one: it has to come back to its own. */
+  onDetachedAgain = (_page: Page, _convStreamId: string): void => undefined;
 
   readonly #parts: WindowManagerParts;
 
@@ -95,9 +97,7 @@ export class WindowManager {
   }
 
   openOrFocusDetached({ targetKey, workspaceId, route, title }: DetachedWindowRequest): HostWindow {
-    const open = this.#detachedWindows.get(targetKey);
-    if (open && !open.isDestroyed()) return bringForward(open);
-
+    if (this.focusDetached(targetKey)) return this.#detachedWindows.get(targetKey) as HostWindow;
     const key = `detached:${targetKey}`;
     const { isMaximized: _, ...bounds } = this.#parts.stateStore.getBounds(key, {
       width: 920,
@@ -196,6 +196,7 @@ export class WindowManager {
     const window = this.#detachedWindows.get(targetKey);
     if (!window || window.isDestroyed()) return false;
     bringForward(window);
+    this.onDetachedAgain(window.page, targetKey);
     return true;
   }
 
