@@ -63,6 +63,18 @@ test("of two paintings only the one that was asked for last touches the canvas",
   expect(colourAt(canvas, 50, 50)).toBe("009");
 });
 
+test("a slide that cannot be painted says so, and is heard of", async () => {
+  const failure = new Error("out of order");
+  const onPictureFailure = vi.fn();
+  const errorPlaceholder = vi.fn(() => undefined);
+  const fontSources = { names: new Map(), ensure: () => Promise.reject(failure) };
+  await paintSlide(slideOf([]), { errorPlaceholder, onPictureFailure, fontSources });
+  expect(onPictureFailure).toHaveBeenCalledExactlyOnceWith(failure);
+  expect(errorPlaceholder).toHaveBeenCalledWith(
+    expect.objectContaining({ message: failure.message }),
+  );
+});
+
 test("a slide that could not be read says so in the words of the page", async () => {
   const errorPlaceholder = vi.fn(() => ({ title: "Broken", detail: null }));
   const onPaintComplete = vi.fn();

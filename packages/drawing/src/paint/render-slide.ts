@@ -4,6 +4,7 @@
 
 import { openCanvas } from "@orvane/core/canvas/canvas-size";
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
+import { asError } from "@orvane/core/errors/coded-errors";
 import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { Slide } from "@orvane/core/models/slide";
@@ -25,10 +26,19 @@ export async function renderSlide<Canvas extends PaintCanvas>(
   const sheet = layOutSheet(canvas, slideWidth, slideHeight, options);
   const owner = options.fetchImage ?? options.fetchMedia ?? slide;
   await withImageLease(owner, options.imageResources, async () => {
-    const paint =
-      slide.parseError === undefined
-        ? (await prepareSlide(slide, sheet, options, owner, isCurrent, onTextRun))?.paint
-        : await prepareErrorPlaceholder(slide, slide.parseError, sheet, options);
+    const explain = (message: string) => prepareErrorPlaceholder(slide, message, sheet, options);
+    const prepare = async () => {
+      if (slide.parseError !== undefined) return explain(slide.parseError);
+      try {
+        return (await prepareSlide(slide, sheet, options, owner, isCurrent, onTextRun))?.paint;
+      } catch (error) {
+        // An empty slide would pass for what its author made, but somebody has to hear of it.
+        if (!options.onPictureFailure || !isCurrent()) throw error;
+        options.onPictureFailure(error);
+        return explain(asError(error).message);
+      }
+    };
+    const paint = await prepare();
     if (!paint || !isCurrent()) return;
     paint(openCanvas(canvas, sheet.frame));
     options.onPaintComplete?.();
