@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
@@ -176,4 +176,11 @@ test("text that an outline sends down to its own line keeps clear of it there", 
   const [page] = pagesOf(body, { ...pictureFiles, settings: inMode(14) });
   const ends = collectPageRuns(page!).map(({ bounds }) => bounds.xPt + bounds.widthPt);
   expect(Math.max(...ends)).toBeLessThanOrEqual(20 + 188 + spacePt);
+});
+
+test("a word stays whole around the picture that hangs on it", () => {
+  const hanging = anchoredPicture("<wp:wrapNone/>");
+  const body = paragraph(run(`${"x".repeat(45)} ab`) + hanging + run("cdefgh end")) + section;
+  const [page] = pagesOf(body, pictureFiles);
+  expect(page?.roots.map(({ node }) => textOf(node))).toEqual([`${"x".repeat(45)} _abcdefgh end`]);
 });

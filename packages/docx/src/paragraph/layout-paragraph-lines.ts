@@ -42,7 +42,7 @@ export function layoutParagraphLines(
   const segments = isLongText(request)
     ? undefined
     : withObjectLineHeights(segmentsOf(request), request);
-  if (segments?.length === 0) return { ...layoutMarkLine(request, startYPt, true), ...spaces };
+  if (segments?.length === 0) return { ...layoutMarkLine(request, startYPt), ...spaces };
 
   const wrap = placement.wrap && wrapContextOf(request, placement.wrap, startYPt);
   const breakLines = (own: readonly MeasuredSegment[], startBoundary?: SourceBoundary) =>
@@ -54,10 +54,7 @@ export function layoutParagraphLines(
   const { lines, goesOn = false } = segments
     ? { lines: breakLines(segments, continuation?.boundary) }
     : breakWithinReach(request, breakLines, (own) => endsOf(own, request, startYPt));
-  if (lines.length === 0) {
-    const isEmpty = !segments?.some((segment) => segment.kind === "picture" && segment.anchor);
-    return { ...layoutMarkLine(request, startYPt, isEmpty), ...spaces };
-  }
+  if (lines.length === 0) return { ...layoutMarkLine(request, startYPt), ...spaces };
   const { advanced, uniformRubyAdvancePt } = allocateLineAdvances(lines, request);
   const whole = withVerticalMarkLine(advanced, request);
   const positioned = stackLines(whole, startYPt, joinsNextParagraph === true);

@@ -191,7 +191,7 @@ function advanceOf(
   const isNatural = !lineSpacing || lineSpacing.rule === "auto";
   if (!hasLinePitchGrid(grid) || !isNatural || ascent + descent < intendedSingle) return advancePt;
   const isPicturesHeight = line.segments.some(
-    (segment) => segment.kind === "picture" && !segment.anchor && segment.heightPt >= ascent,
+    (segment) => segment.kind === "picture" && segment.heightPt >= ascent,
   );
   return isPicturesHeight || holdsBullet ? onGrid(advancePt, grid) : advancePt;
 }

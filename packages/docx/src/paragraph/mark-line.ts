@@ -18,20 +18,13 @@ type MarkLayout = Omit<
   "placement" | "requestedSpaceBeforePt" | "requestedSpaceAfterPt"
 >;
 
-/** `isEmpty`: nothing hangs on the paragraph either. */
-export function layoutMarkLine(
-  request: LinesRequest,
-  startYPt: number,
-  isEmpty: boolean,
-): MarkLayout {
+export function layoutMarkLine(request: LinesRequest, startYPt: number): MarkLayout {
   const { paragraph, context, environment, continuation } = request;
   const { lineSpacing: spacing, grid, hasRuby } = context;
-  const { joinsNextParagraph } = paragraph;
   const bulletPt = continuation ? undefined : pictureBulletHeight(request);
   const labelPt = bulletPt === undefined ? labelAscent(request) : undefined;
-  const metrics = markMetrics(request, isEmpty, bulletPt ?? labelPt ?? 0);
-  const { ascentPt, descentPt, intendedSinglePt } = metrics;
-  const heightPt = joinsNextParagraph && !isEmpty ? 0 : metrics.advancePt;
+  const metrics = markMetrics(request, bulletPt ?? labelPt ?? 0);
+  const { ascentPt, descentPt, intendedSinglePt, advancePt: heightPt } = metrics;
   const { wrap } = request.placement;
   const window = wrap && besideFloats(request, wrap, startYPt, heightPt);
   const topPt = window?.topPt ?? startYPt;
@@ -70,11 +63,7 @@ export function layoutMarkLine(
   };
 }
 
-function markMetrics(
-  request: LinesRequest,
-  isEmpty: boolean,
-  minimumAscentPt: number,
-): LineBoxMetrics {
+function markMetrics(request: LinesRequest, minimumAscentPt: number): LineBoxMetrics {
   const { paragraph, context, environment } = request;
   const { lineSpacing: spacing, grid, hasRuby } = context;
   const { paragraphMarkShapeInput: shapeInput } = paragraph;
@@ -86,7 +75,7 @@ function markMetrics(
       grid,
       hasRuby,
       eastAsian: measuresMarkAsEastAsian(request),
-      probesLatin: isEmpty,
+      probesLatin: true,
       isVertical: hasVerticalLines(environment),
       minimumAscentPt,
       allocatesGrid: environment.compat.useFeLayout,
@@ -107,7 +96,7 @@ export function withVerticalMarkLine(
   const last = lines.at(-1)!.layout;
   const isMarkLine = lines.length > 1 && last.segments.length === 0 && !last.endsWithBreak;
   if (!isMarkLine || request.placement.wrap || !hasVerticalLines(request.environment)) return lines;
-  const { advancePt, ascentPt, descentPt, intendedSinglePt } = markMetrics(request, true, 0);
+  const { advancePt, ascentPt, descentPt, intendedSinglePt } = markMetrics(request, 0);
   const box = { ascent: ascentPt, descent: descentPt, intendedSingle: intendedSinglePt };
   return [...lines.slice(0, -1), { layout: { ...last, ...box }, advancePt }];
 }

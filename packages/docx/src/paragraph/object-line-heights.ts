@@ -19,7 +19,7 @@ export function withObjectLineHeights(
   const hasBullet = opensParagraph && segments.length > 0;
   const bulletPt = hasBullet ? pictureBulletHeight(request) : undefined;
   const all = bulletPt === undefined ? segments : [pictureBullet(bulletPt), ...segments];
-  const pictures = all.filter((segment) => segment.kind === "picture" && !segment.anchor);
+  const pictures = all.filter((segment) => segment.kind === "picture");
   if (pictures.length === 0) return all;
   const { lineSpacing } = request.context;
   const isMultiple = lineSpacing?.rule === "auto" && lineSpacing.value > 1;
@@ -35,7 +35,6 @@ function pictureBullet(heightPt: number): PictureSegment {
     content: "marker",
     widthPt: 0,
     heightPt,
-    anchor: false,
     measuredWidth: 0,
   };
 }

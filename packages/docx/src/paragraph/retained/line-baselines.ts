@@ -66,7 +66,7 @@ export function lineAxis(line: PositionedLine, request: RetainedLinesRequest): L
 }
 
 export function isInlineObject(segment: MeasuredSegment, countsCharts = true): boolean {
-  if (segment.kind !== "picture" || segment.anchor || segment.content === "marker") return false;
+  if (segment.kind !== "picture" || segment.content === "marker") return false;
   return segment.content !== "chart" || countsCharts;
 }
 

@@ -255,7 +255,7 @@ function retainSegment(
     case "tab":
       return retainTab(segment, range, runAt(segment), request.environment.layoutServices.text);
     case "picture":
-      return segment.anchor ? undefined : retainPicture(segment, range, { request, line, axis });
+      return retainPicture(segment, range, { request, line, axis });
     case "math":
       return retainMath(segment, range);
     case "break":

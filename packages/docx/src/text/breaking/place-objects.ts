@@ -14,10 +14,6 @@ const TOLERANCE = 1e-9;
 export function placeImageSegment(breaker: Breaker, picture: PictureSegment): void {
   const { running } = breaker.state;
   const { heightPt } = picture;
-  if (picture.anchor) {
-    picture.measuredWidth = 0;
-    return;
-  }
   if (picture.content === "marker") {
     picture.measuredWidth = 0;
     running.lineMarkerHeight = Math.max(running.lineMarkerHeight, heightPt);

@@ -22,7 +22,7 @@ function followWidth(breaker: Breaker, segment: MeasuredSegment): number {
     case "text":
       return breaker.measurer.advance(segment) + autoSpaceLeading(segment);
     case "picture":
-      return segment.anchor ? 0 : segment.widthPt;
+      return segment.widthPt;
     case "math":
       return segment.measuredWidth;
     default:
@@ -41,7 +41,7 @@ export function absorbUntilTab(breaker: Breaker): void {
       addToLine(breaker, next, box.width, box);
     } else if (next.kind === "math") {
       addMath(breaker, next);
-    } else if (!next.anchor) {
+    } else {
       addPicture(breaker, next);
     }
   }

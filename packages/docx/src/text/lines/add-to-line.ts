@@ -167,7 +167,7 @@ export function raiseLine(
     if (item.metricProbe) raiseSingle(running, item.metricProbe, true);
   } else {
     running.lineGridCountSingle = Math.max(running.lineGridCountSingle, ascent + descent);
-    if (item.kind === "picture" && !item.anchor) raisePicture(running, item);
+    if (item.kind === "picture") raisePicture(running, item);
   }
 }
 

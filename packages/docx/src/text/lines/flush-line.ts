@@ -102,7 +102,7 @@ function leastWidth(breaker: Breaker, segment: MeasuredSegment): number {
     case "text":
       return minimalLegalTextWidth(breaker, segment);
     case "picture":
-      return segment.anchor ? 0 : segment.widthPt;
+      return segment.widthPt;
     case "math":
       return segment.measuredWidth;
     default:

@@ -98,10 +98,9 @@ function shortestLegalHead({ request: { kinsoku } }: Breaker, segment: TextSegme
   return explicitBreaks?.find(isFree) ?? text.length;
 }
 
-/** Nothing that anybody sees in the line: the mark of a font, or a picture's anchor. */
+/** Nothing that anybody sees in the line: the mark of a font. */
 export function isInvisible(segment: MeasuredSegment): boolean {
-  if (segment.kind === "text") return segment.metricOnly === true;
-  return segment.kind === "picture" && segment.anchor;
+  return segment.kind === "text" && segment.metricOnly === true;
 }
 
 export function endsWithText({ state }: Breaker): boolean {

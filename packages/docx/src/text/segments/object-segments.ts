@@ -18,26 +18,24 @@ import { startRun } from "./text-segments.ts";
 export type ObjectRun =
   ParagraphImageRun | ParagraphChartRun | ParagraphShapeRun | ParagraphUnavailableRun;
 
-type Size = Pick<PictureSegment, "widthPt" | "heightPt">;
 type Extent = NonNullable<PictureSegment["effectExtent"]>;
 
-/** Shapes that are anchored take no room in their paragraph's lines. */
+/** What is anchored takes no room in its paragraph's lines, and parts no word. */
 export function pictureSegment(
   run: ObjectRun,
   sourceRunIndex: number,
   { uprightResourceOrientation: orientation }: SegmentEnvironment,
 ): PictureSegment | undefined {
-  if (run.type === "shape" && !run.inline) return undefined;
-  const anchor =
+  const isAnchored =
     run.anchorAcquisitionInput !== undefined || ("anchor" in run && run.anchor === true);
+  if (isAnchored || (run.type === "shape" && !run.inline)) return undefined;
   const isChart = run.type === "chart" || ("resourceKind" in run && run.resourceKind === "chart");
   return {
     kind: "picture",
     content: isChart ? "chart" : run.type === "shape" ? "shape" : "image",
     resourceKey: resourceKeyOf(run),
     unavailableResourceKind: run.type === "unavailableDrawing" ? run.resourceKind : undefined,
-    ...(anchor ? sizeOf(run) : inlineBox(run, isChart, orientation)),
-    anchor,
+    ...inlineBox(run, isChart, orientation),
     ...(run.type === "shape" && run.holdsRoom && { holdsRoom: true }),
     positionPt: run.inlinePositionPt || undefined,
     rotation: run.rotation,
@@ -45,8 +43,7 @@ export function pictureSegment(
     flipV: run.flipV,
     inlineOffsetYPt: run.type === "shape" ? run.inlineOffsetYPt : undefined,
     clipToLine:
-      (!anchor && !isChart && run.type !== "shape" && isTurned(run) && isDrawingML(run)) ||
-      undefined,
+      (!isChart && run.type !== "shape" && isTurned(run) && isDrawingML(run)) || undefined,
     measuredWidth: 0,
     sourceRunIndex,
   };
@@ -54,10 +51,6 @@ export function pictureSegment(
 
 function resourceKeyOf(run: ObjectRun): string | undefined {
   return run.type === "chart" || run.type === "image" ? run.resourceKey : undefined;
-}
-
-function sizeOf({ widthPt, heightPt }: ObjectRun): Size {
-  return { widthPt, heightPt };
 }
 
 function isDrawingML(run: ObjectRun): boolean {

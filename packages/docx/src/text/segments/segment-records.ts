@@ -377,8 +377,6 @@ export interface PictureSegment
   readonly effectExtent?: readonly [left: number, top: number, right: number, bottom: number];
   /** The size of the object itself, without effects and before it is turned. */
   readonly objectSizePt?: readonly [width: number, height: number];
-  /** The object is anchored here. It takes no room on the line. */
-  readonly anchor: boolean;
   /** It stays on one line with the place right before it, from which its content hangs. */
   readonly holdsRoom?: true;
   readonly positionPt?: number;
