@@ -1,6 +1,7 @@
-// Headings, drop caps, frames and floating tables go with the text behind them: a chain of them
-// leaves its column when an empty page holds more of what has to stand with it: the first lines
-// that follow, or the first row. Both are found out by placing them there.
+// Headings, drop caps, frames and floating tables go with the text behind them, and so may the
+// last rows of a table: a chain of them leaves its column when an empty page holds more of what
+// has to stand with it: the first lines that follow, or the first row. Both are found out by
+// placing them there.
 
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Steps } from "../flow/steps.ts";

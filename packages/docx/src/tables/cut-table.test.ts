@@ -66,6 +66,15 @@ test.each<[string, string, readonly [number, boolean]]>([
   expect([merged?.flowBounds.heightPt, merged?.clipBounds !== undefined]).toEqual(expected);
 });
 
+test("headings stand above a row that no page can hold", () => {
+  const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
+  const high = row(cell(lines("a", 20)), "<w:cantSplit/>");
+  const pages = pagesOf(`${table(heading + row(cell(lines("b", 6))) + high)}${page}`);
+  expect(pages.map(({ roots }) => textOf(roots[0]!.node).slice(0, 3))).toEqual(
+    Array.from({ length: 4 }, () => "[h;"),
+  );
+});
+
 test.each([
   ["that leave little room are repeated", 6, ["[h;a;b]", "[h;c;d]"]],
   ["that leave no room stand only once", 8, ["[h]", "[a;b;c;d]"]],

@@ -46,7 +46,7 @@ interface TakenRows {
 
 type RowsBand = FlowRoom & Pick<TableBand, "endRowIndex">;
 
-/** Headings that leave the page no room for any row are not repeated there. */
+/** Headings are not repeated above a row that would else have its room on the page. */
 function takeRows(
   table: AcquiredTable,
   band: RowsBand,
@@ -55,8 +55,11 @@ function takeRows(
   const headers = cursor && repeatedHeaders(table, cursor, band);
   if (!headers) return takeRowsBelow(undefined, table, band, cursor);
   const taken = takeRowsBelow(headers, table, { ...band, mustTake: false }, cursor);
-  const isStuck = band.mustTake && taken.pieces.length === 0;
-  return isStuck ? takeRowsBelow(undefined, table, band, cursor) : taken;
+  if (!band.mustTake || taken.pieces.length > 0) return taken;
+  const alone = takeRowsBelow(undefined, table, band, cursor);
+  const isWhole = alone.next?.rowIndex !== cursor.rowIndex;
+  const isCrowded = heightOf(headers.pieces) > band.freshHeightPt / 2;
+  return isWhole || isCrowded ? alone : takeRowsBelow(headers, table, band, cursor);
 }
 
 function takeRowsBelow(
