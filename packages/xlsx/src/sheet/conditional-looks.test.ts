@@ -95,6 +95,12 @@ test("a scale mixes the colours of its stops", () => {
   expect(grounds).toEqual(["000000", "ffffff", "8080ff", "0000ff", "0000ff"]);
 });
 
+test("a percentile may lie between two values", () => {
+  const stops = `<cfvo type="min"/><cfvo type="percentile" val="37.5"/><color rgb="FF000000"/><color rgb="FFFFFFFF"/>`;
+  const grounds = groundsOf(`<cfRule type="colorScale"><colorScale>${stops}</colorScale></cfRule>`);
+  expect(grounds).toEqual(["000000", "aaaaaa", "ffffff", "ffffff", "ffffff"]);
+});
+
 test("a busy computer takes no colours away", () => {
   let time = 0;
   // Each look at the clock finds that a quarter of a second has passed.

@@ -277,8 +277,11 @@ function pointOf({ type, value }: ScalePoint, numbers: Float64Array): number {
       return value;
     case "percent":
       return least + ((most - least) * value) / 100;
-    case "percentile":
-      return numbers[Math.round(((numbers.length - 1) * value) / 100)] ?? 0;
+    case "percentile": {
+      const place = (Math.max(0, numbers.length - 1) * Math.min(100, Math.max(0, value))) / 100;
+      const [before = 0, behind = before] = numbers.slice(Math.floor(place), Math.floor(place) + 2);
+      return before + (behind - before) * (place % 1);
+    }
   }
 }
 
