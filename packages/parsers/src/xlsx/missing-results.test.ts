@@ -43,6 +43,30 @@ test("copied formulas reckon with the cells beside them", () => {
   expect(valuesIn(rows)).toEqual([1, 2, 5, 6, 9, 10]);
 });
 
+test.each([
+  ["SUM(Trees[Price])", 30],
+  ["SUBTOTAL(109,[Price])", 30],
+  ["SUM(trees[[Count]:[Price]])", 33],
+  ["COUNTA(Trees[[#All],[Count]])", 3],
+  ["Trees[[#Headers],[Price]]", "Price"],
+  ['"[Price]"&amp;Trees[[#This Row],[Count]]', null],
+  ["SUM(Trees[Age])", null],
+])("tables are known by their names and titles: %s", (formula, result) => {
+  const columns = ["Count", "Price"].map((name) => `<tableColumn name="${name}"/>`);
+  const title = (text: string) => `<c t="inlineStr"><is><t>${text}</t></is></c>`;
+  const rows = `<row>${title("Count")}${title("Price")}</row><row><c><v>1</v></c><c><v>10</v></c></row>
+    <row><c><v>2</v></c><c><v>20</v></c></row><row><c/><c><f>${formula}</f></c></row>`;
+  const table = `<table ref="A1:B4" displayName="Trees" totalsRowCount="1"><tableColumns>${columns.join("")}</tableColumns></table>`;
+  expect(valuesIn(rows, { table }).at(-1)).toBe(result);
+});
+
+test("a row of a table reckons with itself", () => {
+  const own = `<c><f>"x["&amp;Trees[[#This Row],[Count]]*2</f></c>`;
+  const rows = `<row><c><v>7</v></c><c/></row><row><c><v>4</v></c>${own}</row>`;
+  const table = `<table ref="A1:B2" displayName="Trees"><tableColumns><tableColumn name="Count"/></tableColumns></table>`;
+  expect(valuesIn(rows, { table }).at(-1)).toBe("x[8");
+});
+
 test("a stored 0 is a result, unless the workbook is to be computed when it is opened", () => {
   const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c></row>`;
   expect(valuesIn(row)).toEqual([2, 0, 5]);

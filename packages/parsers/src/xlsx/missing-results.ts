@@ -21,6 +21,7 @@ import type {
   SheetRow,
 } from "@orvane/core/models/workbook";
 import { isUnreadable } from "../source/coded-failure.ts";
+import { type NamedTable, withPlaces } from "./table-references.ts";
 
 export interface StoredBook {
   readonly sheets: readonly SheetRef[];
@@ -29,6 +30,7 @@ export interface StoredBook {
   /** All results are to be computed when the workbook is opened. */
   readonly wantsResults: boolean;
   readSharedStrings(): readonly RichText[];
+  readNamedTables(): readonly NamedTable[];
   /** As they are stored. Undefined for a sheet that isn't there. */
   storedRowsOf(sheet: string): Iterable<SheetRow> | undefined;
 }
@@ -38,6 +40,8 @@ const MOST_MS = 4000;
 /** Workbooks with more cells, and formulas that ask for more, go without. */
 const MOST_CELLS = 2_000_000;
 const MOST_NAMES_DEEP = 20;
+/** No program reads longer formulas. */
+const MOST_LETTERS = 8192;
 
 /** What can't be computed stays as it is. */
 export function* withResults(
@@ -72,6 +76,7 @@ class BookResults {
   readonly #now = Date.now();
   readonly #sheets = new Map<string, SheetResults | undefined>();
   readonly #texts: readonly RichText[];
+  #tables: readonly NamedTable[] | undefined;
   #room = MOST_CELLS;
 
   constructor(book: StoredBook) {
@@ -82,6 +87,20 @@ class BookResults {
   resultOf(sheet: string, { row, col }: SheetCell): CellValue | undefined {
     const value = this.#sheetNamed(sheet)?.resultAt({ row, column: col });
     return value === undefined ? undefined : storedValue(value);
+  }
+
+  get tables(): readonly NamedTable[] {
+    this.#tables ??= this.#readTables();
+    return this.#tables;
+  }
+
+  #readTables(): readonly NamedTable[] {
+    try {
+      return this.book.readNamedTables();
+    } catch (failure) {
+      if (!isUnreadable(failure)) throw failure;
+      return [];
+    }
   }
 
   cellsOf(sheet: string, range: FormulaRange): Result {
@@ -203,7 +222,13 @@ class SheetResults extends Calculation {
   }
 
   protected override read(formula: string): FormulaNode {
-    return readFormula(formula.replace(newerNames, ""), { isInWorkbook: true });
+    this.spend(formula.length);
+    const { row, column: col } = this.place;
+    const placed =
+      formula.includes("[") && formula.length < MOST_LETTERS
+        ? withPlaces(formula, this.#name, { row, col }, this.#book.tables)
+        : formula;
+    return readFormula(placed.replace(newerNames, ""), { isInWorkbook: true });
   }
 
   override rangeAt(range: FormulaRange): FormulaRange {

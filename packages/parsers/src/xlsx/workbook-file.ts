@@ -18,6 +18,7 @@ import { CellColors } from "./cell-colors.ts";
 import { withResults } from "./missing-results.ts";
 import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
+import { type NamedTable, readNamedTables } from "./table-references.ts";
 
 export class WorkbookFile {
   readonly root: XmlElement;
@@ -81,6 +82,10 @@ export class WorkbookFile {
   rowsOf(name: string): Iterable<SheetRow> | undefined {
     const rows = this.storedRowsOf(name);
     return rows && withResults(name, rows, this);
+  }
+
+  readNamedTables(): NamedTable[] {
+    return readNamedTables(this);
   }
 
   /** Some of their formulas may lack results. */
