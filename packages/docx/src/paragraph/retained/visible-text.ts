@@ -69,7 +69,6 @@ export function acquireVisibleText(
     textShapeRequest,
     selectedFaceFontBox: segment.selectedFaceFontBox,
     retainedGeometry: probeRunDecorations(segment, color, context.text),
-    joinsPrevious: segment.joinPrev || undefined,
     rubyCell: segment.rubyGroup,
     fixedPitch: fitText !== undefined || segment.snapGrid !== undefined,
     fitText: fitText && {

@@ -1,7 +1,7 @@
 // Where a justified line opens, and how far: between its words, or between all of its
 // characters.
 
-import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
+import { graphemeClusterOffsets, mayShareGrapheme } from "@orvane/core/text/grapheme-clusters";
 import type {
   GapSegment,
   JustificationPlan,
@@ -126,12 +126,14 @@ function closedSegments(
     if (segment.kind !== "text" || next?.kind !== "text") continue;
     const region = segment.fitText?.regionIndex;
     const goesOn = region !== undefined && region === next.fitText?.regionIndex;
-    const seam = segment.text.length;
-    if (goesOn || !graphemeClusterOffsets(segment.text + next.text).includes(seam)) {
-      closed.add(index);
-    }
+    if (goesOn || sharesGrapheme(segment.text, next.text)) closed.add(index);
   }
   return closed;
+}
+
+function sharesGrapheme(text: string, next: string): boolean {
+  if (!mayShareGrapheme(text, next)) return false;
+  return !graphemeClusterOffsets(text + next).includes(text.length);
 }
 
 export function planTotal({ perSeg }: Pick<JustificationPlan, "perSeg">): number {
@@ -142,7 +144,7 @@ export function planTotal({ perSeg }: Pick<JustificationPlan, "perSeg">): number
   return total;
 }
 
-/** Even gaps that cannot open, inside a ligature or before joined text, leave their share to the others. */
+/** Even gaps that cannot open, inside a ligature or before a mark, leave their share to the others. */
 export function alignGapPlanToClusters(
   plan: JustificationPlan | undefined,
   segments: readonly RetainedSegment[],
@@ -155,8 +157,9 @@ export function alignGapPlanToClusters(
     const next = segments[index + 1];
     const splitBefore =
       segment.kind === "text" ? clusterSplits(segment, stretch.splitBefore) : stretch.splitBefore;
-    const trailingGap =
-      stretch.trailingGap && !(next?.kind === "text" && next.joinsPrevious === true);
+    const isClosed =
+      segment.kind === "text" && next?.kind === "text" && sharesGrapheme(segment.text, next.text);
+    const trailingGap = stretch.trailingGap && !isClosed;
     gaps += splitBefore.length + (trailingGap ? 1 : 0);
     perSeg.set(index, { ...stretch, splitBefore, trailingGap });
   }

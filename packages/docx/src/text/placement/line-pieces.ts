@@ -140,7 +140,6 @@ function pieceOf(segment: RetainedTextSegment, start: number, end: number): Reta
       return part ? { ...source, range: part } : [];
     }),
     ...(start > 0 && {
-      joinsPrevious: !text.slice(start - 1, start + 1).includes(" ") || undefined,
       autoSpace: undefined,
       leadingSeamPairPt: undefined,
     }),

@@ -82,6 +82,23 @@ test.each([
   expect(second!.origin.xPt - first!.origin.xPt).toBeGreaterThan(48);
 });
 
+test.each(["漢字「漢字」漢字、漢字漢字漢字", "aa  bb cc ddddddddd"])(
+  "the same gaps open in %s wherever its colour changes",
+  (text) => {
+    const lettersOf = (...runs: ParagraphRun[]) =>
+      textsOf(retainedLinesOf(runs, { widthPt: 63, alignment: "both" })[0]!)
+        .flatMap(({ bounds, clusters, text: own }) =>
+          clusters.map(({ offsetPt }, at) => own[at] + (bounds.xPt + offsetPt).toFixed(3)),
+        )
+        .filter((letter) => !letter.startsWith(" "));
+    const whole = lettersOf(textRun(text));
+    for (let at = 1; at < text.length; at++) {
+      const cut = [textRun(text.slice(0, at)), textRun(text.slice(at), { color: "FF0000" })];
+      expect(lettersOf(...cut)).toEqual(whole);
+    }
+  },
+);
+
 test("vertical lines turn ideographs upright and let Latin words lie", () => {
   const [line] = retainedLinesOf(["漢字", "abc", textRun("12", { eastAsianVert: true })], {
     environment: { verticalCJK: true },

@@ -251,8 +251,6 @@ export interface RetainedTextSegment extends RetainedText {
   readonly baselineShiftPt: number;
   readonly selectedFaceFontBox?: FontBox;
   readonly retainedGeometry?: RetainedTypography;
-  /** No line can end before the text, and justification opens no gap there. */
-  readonly joinsPrevious?: true;
   /** All pieces of text under one guide have the same object here. */
   readonly rubyCell?: object;
   /** Neither justification nor strokes between letters may widen the text. */
