@@ -32,6 +32,21 @@ test.each([
   expect(justifiedCompressionPt).toBeCloseTo(Math.max(0, overflow));
 });
 
+test.each([
+  ["", []],
+  [", in a run of its own", [1]],
+])("a justified line squeezes in one more ideograph%s", (_name, ends) => {
+  const text = "年に行く。";
+  const cuts = [0, ...ends, text.length];
+  const runs = cuts.slice(1).map((end, at) => textRun(text.slice(cuts[at], end), { bold: at > 0 }));
+  const { texts } = linesOf(["行、ABC word 123", ...runs], {
+    maxWidth: 75,
+    isJustified: true,
+    justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
+  });
+  expect(texts).toEqual(["行、ABC word 123年", "に行く。"]);
+});
+
 /** Its average character is a little wider than half an em, so spaces narrow by 2.4 points. */
 const calibri = {
   requestedFamily: "Calibri",

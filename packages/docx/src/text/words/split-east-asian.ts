@@ -82,6 +82,9 @@ function squeezeIn(
     justifiedCompressionEligible(breaker) &&
     [...breaker.state.currentLine, segment].some(hasAutoSpace);
   if (!isMixed && !isJustified) return undefined;
+  const next = breaker.state.queue.peek();
+  // As a whole, text is squeezed in along with what follows up to the next space.
+  const isPart = next?.kind === "text" && !next.joinPrev && !segment.text.endsWith(" ");
 
   let found: SqueezedHead | undefined;
   for (let at = count + 1; at < ends.length; at++) {
@@ -94,7 +97,7 @@ function squeezeIn(
       if (!fitsMixedSpaces(breaker, bound.pieces, width + bound.followingPt)) break;
     } else {
       compressionPt = justifiedCompressionFor(breaker, segment, end);
-      if (compressionPt === undefined || end === segment.text.length) break;
+      if (compressionPt === undefined || (end === segment.text.length && !isPart)) break;
     }
     const isLegal = kinsokuBreakAdjust(characters, at, breaker.request.kinsoku, 0) === at;
     if (isLegal) found = { end, compressionPt, narrowsSpaces: isMixed ? "mixed" : undefined };
