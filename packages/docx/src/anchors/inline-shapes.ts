@@ -15,6 +15,9 @@ export interface InlineShapes {
   readonly textBoxes: readonly TextBoxNode[];
 }
 
+/** What remembers a paragraph finds the same one as long as its shapes keep their sizes. */
+const latest = new WeakMap<ParagraphAcquisitionInput, ParagraphAcquisitionInput>();
+
 /** Shapes that fit their text are as high as that before any line is broken around them. */
 export function withFittedShapes(
   paragraph: ParagraphAcquisitionInput,
@@ -23,17 +26,24 @@ export function withFittedShapes(
   const isFitted = (run: ParagraphRun): run is ParagraphShapeRun =>
     run.type === "shape" && run.inline === true && run.textAutofit === "sp";
   if (!paragraph.runs.some(isFitted)) return paragraph;
+  const known = latest.get(paragraph);
+  let isKnown = known !== undefined;
   const runs = paragraph.runs.map((run, index): ParagraphRun => {
     if (!isFitted(run)) return run;
     const rect = { xPt: 0, yPt: 0, widthPt: run.widthPt ?? 0, heightPt: run.heightPt ?? 0 };
     const source = { ...request.source, path: [...request.source.path, index] };
     const id = `${request.id}:fitted:${index}`;
     const box = layoutTextBoxStory(run, { rect }, id, source, request);
-    if (!box) return run;
-    const { widthPt, heightPt } = box.flowBounds;
+    const { widthPt, heightPt } = box?.flowBounds ?? run;
+    const before = known?.runs[index];
+    isKnown &&=
+      before?.type === "shape" && before.widthPt === widthPt && before.heightPt === heightPt;
     return { ...run, widthPt, heightPt };
   });
-  return { ...paragraph, runs };
+  if (known && isKnown) return known;
+  const fitted = { ...paragraph, runs };
+  latest.set(paragraph, fitted);
+  return fitted;
 }
 
 export function inlineShapes(

@@ -4,6 +4,7 @@ import { layoutPages, openDocument, pagesOf } from "../document/laid-out-pages.f
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
+import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { ParagraphNode } from "./paragraph-node.ts";
 
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/>
@@ -17,34 +18,47 @@ const square = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>').replaceA
 const partsOn = ({ roots }: LaidOutPage) =>
   roots.flatMap(({ node }): ParagraphNode[] => (node.kind === "paragraph" ? [node] : []));
 
+/** The parts of one paragraph on its pages, and how often they asked this about text. */
+function layOut(content: string, question: keyof TextLayoutService) {
+  let asked = 0;
+  const plain = createLayoutServices({});
+  const text = new Proxy(plain.text, {
+    get(target, name) {
+      if (name === question) asked += 1;
+      return Reflect.get(target, name);
+    },
+  });
+  const document = readDocument(paragraph(content) + section, pictureFiles);
+  const pages = layoutPages(openDocument(document, {}, { ...plain, text }));
+  return { asked, parts: pages.flatMap(partsOn) };
+}
+
 test.each([
   ["its paragraph", 'relativeFrom="paragraph"'],
   ["its line", 'relativeFrom="line"'],
   ["the page", 'relativeFrom="page"'],
 ])("a long paragraph costs as much as its pages, with objects placed by %s", (_name, frame) => {
-  const object = square.replace('relativeFrom="paragraph"', frame);
-  const layOut = (objects: number) => {
-    let shaped = 0;
-    const plain = createLayoutServices({});
-    const shape: typeof plain.text.shape = (request) => {
-      shaped += 1;
-      return plain.text.shape(request);
-    };
-    const services = { ...plain, text: { ...plain.text, shape } };
-    const text = paragraph((words(30) + object).repeat(objects));
-    const pages = layoutPages(
-      openDocument(readDocument(text + section, pictureFiles), {}, services),
-    );
-    return { shaped, parts: pages.flatMap(partsOn) };
-  };
-  const { shaped, parts } = layOut(200);
-  expect(shaped).toBeLessThan(6 * layOut(50).shaped);
+  const part = words(30) + square.replace('relativeFrom="paragraph"', frame);
+  const { asked, parts } = layOut(part.repeat(200), "shape");
+  expect(asked).toBeLessThan(6 * layOut(part.repeat(50), "shape").asked);
   expect(parts.flatMap(({ drawings }) => drawings)).toHaveLength(200);
   // Nothing makes room for what stands on other pages.
   for (const { drawings, exclusions } of parts)
     expect(exclusions.map(({ anchorOccurrenceId }) => anchorOccurrenceId)).toEqual(
       drawings.map(({ anchorLayer }) => anchorLayer?.occurrenceId),
     );
+});
+
+test("a long paragraph costs as much as its pages, behind a box as high as its text", () => {
+  const box = `<w:r><w:drawing><wp:inline><wp:extent cx="914400" cy="914400"/>
+    <wp:docPr id="1" name="b"/><a:graphic><a:graphicData
+    uri="http://schemas.microsoft.com/office/word/2010/wordprocessingShape"><wps:wsp><wps:cNvSpPr/>
+    <wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="914400" cy="914400"/></a:xfrm>
+    <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></wps:spPr><wps:txbx><w:txbxContent>
+    ${paragraph(words(1))}</w:txbxContent></wps:txbx><wps:bodyPr><a:spAutoFit/></wps:bodyPr>
+    </wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const costOf = (count: number) => layOut(box + words(count), "resolve").asked;
+  expect(costOf(32_000)).toBeLessThan(6 * costOf(8000));
 });
 
 test("text flows around an object behind a thousand others of its paragraph", () => {
