@@ -20,6 +20,8 @@ import type { TableNode } from "./table-node.ts";
 export interface TableBand extends FlowRoom, FragmentPlace {
   /** The first row that belongs further on, whatever room is left. */
   readonly endRowIndex?: number | undefined;
+  /** Rows that are kept with their next are not parted. In a cell, text flows on regardless. */
+  readonly keepsRows?: true;
   /** Its first row has to stay with what stands above the table. */
   readonly followsKeepWithNext?: boolean;
 }
@@ -31,7 +33,7 @@ export interface TableCut {
 
 export function cutTable(table: AcquiredTable, band: TableBand, cursor?: TableCursor): TableCut {
   const full = takeRows(table, band, cursor);
-  const endRowIndex = keptRowsStart(table, band, cursor, full.next);
+  const endRowIndex = band.keepsRows && keptRowsStart(table, band, cursor, full.next);
   const taken =
     endRowIndex === undefined ? full : takeRows(table, { ...band, endRowIndex }, cursor);
   const { pieces, merged, next } = taken;

@@ -28,6 +28,12 @@ test.each([
   ],
   ["stay with the text below their table", 3, table("ABCDE"), ["[A;B;C;D;E] end"]],
   ["leave their table for the text below it", 3, table("abcDE"), ["[a;b;c]", "[D;E] end"]],
+  [
+    "flow on inside a cell",
+    5,
+    `<w:tbl><w:tr><w:tc>${table("ABCDe")}<w:p/></w:tc></w:tr></w:tbl>`,
+    ["[[A;B;C]]", "[[D;e]] end"],
+  ],
   ["follow their title", 4, text("T", true) + table("ABCDe"), ["T [A;B;C;D;e] end"]],
   [
     "stay with a title that leaves them no page",

@@ -60,9 +60,10 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
     heightPt: Math.max(0, endPt - yPt),
     freshHeightPt: freshPageBlockExtentPt,
     mustTake: !request.pageHasContent,
+    keepsRows: true,
     followsKeepWithNext,
     endRowIndex: lastEnd,
-  };
+  } as const;
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
   const ends = [
@@ -133,6 +134,7 @@ function measureFloatingTable(
         heightPt,
         freshHeightPt: freshPageBlockExtentPt,
         mustTake: !pageHasContent,
+        keepsRows: true,
       },
       cursor,
     );
