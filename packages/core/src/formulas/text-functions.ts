@@ -1,6 +1,8 @@
 // Functions that take texts apart and put them together.
 
-import { formatNumberText } from "../excel-number-format/format-number.ts";
+import { formatCellText, formatNumberText } from "../excel-number-format/format-number.ts";
+import { generalCellText, isGeneralCode } from "../excel-number-format/general-section.ts";
+import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import {
   type Call,
@@ -156,8 +158,12 @@ function regionOf(sheet: Reckoner): string {
 function inFormat(value: Value, code: string, sheet: Reckoner): Value {
   if (code === "") return "";
   const number = typeof value === "string" ? numberInText(value.trim()) : numberFrom(value);
-  if (typeof value === "string" && (code === "@" || Number.isNaN(number))) return value;
-  return formatNumberText(number, code, sheet.usesDate1904, regionOf(sheet));
+  if (typeof value === "string" && (code === "@" || Number.isNaN(number)))
+    return formatCellText(value, code);
+  const region = regionOf(sheet);
+  return isGeneralCode(code)
+    ? (generalCellText(number, numberSeparators(region).decimal) ?? "")
+    : formatNumberText(number, code, sheet.usesDate1904, region);
 }
 
 export const textFunctions: Readonly<Record<string, Call>> = {
