@@ -1,7 +1,8 @@
 import type { CellValue } from "@orvane/core/models/workbook";
-import { openWorkbook, readModel } from "@orvane/parsers/xlsx/workbook.fixture";
+import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test, vi } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
+import { openSheet } from "../sheet/open-sheet.ts";
 import { paintCellText } from "./cell-text.ts";
 
 /** What is written into a cell of 64 by 100 pixels whose corner is the origin, and where it begins. */
@@ -87,4 +88,18 @@ test.each([
 ])("a total that is underlined '%s' has %i lines below it", (kind, count) => {
   const value = { type: "number", number: 7 } as const;
   expect(written(value, "", `<u val="${kind}"/>`).lineCount).toBe(count);
+});
+
+test("rows are as high as their turned headings need, up to a limit", () => {
+  const rows = [1, 8, 800].map(
+    (count) => `<row><c t="inlineStr" s="1"><is><t>${"Name ".repeat(count)}</t></is></c></row>`,
+  );
+  const styles = `<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
+    <cellXfs><xf/><xf><alignment textRotation="90"/></xf></cellXfs>`;
+  const archive = openWorkbook({ sheets: [`<sheetData>${rows.join("")}</sheetData>`], styles });
+  const sheet = openSheet(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+  const [short = 0, long = 0, endless = 0] = [1, 2, 3].map((row) => sheet.rows.size(row));
+  expect(short).toBeGreaterThan(40);
+  expect(long).toBeGreaterThan(5 * short);
+  expect(endless).toBe(546);
 });

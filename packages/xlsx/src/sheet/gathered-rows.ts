@@ -3,6 +3,7 @@
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { SheetCell, SheetRow, Worksheet } from "@orvane/core/models/workbook";
+import { heightWithin } from "@orvane/parsers/xlsx/sheet-measures";
 import type { CellBook } from "./cell-book.ts";
 import {
   CELL_PADDING,
@@ -61,7 +62,7 @@ export class GatheredRows {
     if (height !== null) return height * PIXELS_PER_POINT;
     let needed = this.usualHeight;
     for (const cell of cells) needed = Math.max(needed, this.#neededHeight(cell) + 2);
-    return needed;
+    return heightWithin(needed / PIXELS_PER_POINT) * PIXELS_PER_POINT;
   }
 
   /** Merged cells have no say in the height of their row. */
