@@ -115,16 +115,22 @@ test("Who comes back to a draft goes on writing behind it", async () => {
   await expect.element(composer()).toHaveValue("From before and after");
 });
 
-test("A draft that the core refuses is saved later, though its composer is gone", async () => {
-  const core = new CoreDouble(workspaceAnswers());
-  core.answers["conv.saveDraft"] = coreFailure("internal", "disk_full", "The disk is full", true);
-  await open(core);
-  await composer().fill("Nearly lost");
-  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost"]));
-  remove();
-  core.answers["conv.saveDraft"] = null;
-  await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost", "Nearly lost"]));
-});
+test.each([
+  ["internal", "disk_full"],
+  ["validation", "message_too_long"],
+] as const)(
+  "A draft that the core refuses (%s: %s) is kept without its composer",
+  async (category, code) => {
+    const core = new CoreDouble(workspaceAnswers());
+    core.answers["conv.saveDraft"] = coreFailure(category, code, "It is not saved");
+    await open(core);
+    await composer().fill("Nearly lost");
+    await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost"]));
+    remove();
+    core.answers["conv.saveDraft"] = null;
+    await vi.waitFor(() => expect(savedTexts(core)).toEqual(["Nearly lost", "Nearly lost"]));
+  },
+);
 
 test("A draft follows other windows until somebody types here", async () => {
   const core = await open();

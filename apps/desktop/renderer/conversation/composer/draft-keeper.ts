@@ -38,9 +38,13 @@ class DraftKeeper {
 
   async #save(draft: ComposerDraft): Promise<boolean> {
     const result = await this.#transport.command("conv.saveDraft", { ...draft });
-    if (result.ok) this.#savedRevs.set(draft.convStreamId, result.rev);
+    if (result.ok) {
+      this.#savedRevs.set(draft.convStreamId, result.rev);
+      return true;
+    }
     // Any other failure: the conversation is gone, or not ours any more.
-    return result.ok || result.error.category !== "internal";
+    const { category, code } = result.error;
+    return category !== "internal" && code !== "message_too_long";
   }
 }
 
