@@ -8,6 +8,7 @@ import { sectionOnPage } from "../prepare/page-sides.ts";
 import { balanceColumns } from "./balance-columns.ts";
 import { fillRegion, type RegionEnd } from "./fill-region.ts";
 import type { FlowPlace, FlowPosition } from "./flow-position.ts";
+import { nextSectionNumber } from "./line-numbers.ts";
 import { openPage } from "./open-page.ts";
 import { copyPage, type PageDraft } from "./page-draft.ts";
 import type { PageHints } from "./page-hints.ts";
@@ -58,9 +59,8 @@ function openRegion(
   }
   const section = sectionOnPage(entry.section, page.start.pageIndex);
   page.isClosedToNotes ||= closesNotes(session, page, section);
+  page.nextLineNumber = nextSectionNumber(page, section);
   startRegion(page, section, belowRegion(page, before), "section");
-  const { start = 1, restart } = section.context.lineNumbering ?? {};
-  if (restart === "newSection") page.nextLineNumber = start;
   return { entryIndex: entryIndex + 1 };
 }
 

@@ -23,7 +23,8 @@ export interface FlowPosition {
   readonly pendingNotes: readonly PendingNote[];
   /** The page of each footnote that stands on one; below 0 for those at the end of the text. */
   readonly notePages: Map<string, number>;
-  readonly nextLineNumber: number;
+  /** Absent before the first line that is counted. */
+  readonly nextLineNumber?: number | undefined;
   /** The page holds nothing behind it, even if there is room. */
   readonly latestEnd?: FlowPlace | undefined;
 }

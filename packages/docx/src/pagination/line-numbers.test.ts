@@ -2,30 +2,58 @@ import type { LineNumbering } from "@orvane/core/models/word-section";
 import { expect, test } from "vitest";
 import { pagesOf } from "../document/laid-out-pages.fixture.ts";
 import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
-import { begin, lineSession, lines, section } from "./line-session.fixture.ts";
+import { begin, type LineDocument, lineSession, lines, section } from "./line-session.fixture.ts";
 import { paginateDocument } from "./paginate-document.ts";
+
+function numbered(
+  id: string,
+  lineNumbering: LineNumbering,
+  startType: BodySectionOwner["startType"] = "nextPage",
+): BodySectionOwner {
+  const owner = section(id, { startType });
+  return { ...owner, context: { ...owner.context, lineNumbering } };
+}
+
+function numbersOf(document: LineDocument): readonly string[] {
+  const walk = paginateDocument((facts) => lineSession(document, facts), []);
+  return [...walk].flatMap((fresh) => {
+    if (!fresh || !("page" in fresh)) return [];
+    const nodes = fresh.page.roots.map(({ node }) => node);
+    const numbers = nodes.flatMap((node) => (node.kind === "paragraph" ? node.lineNumbers : []));
+    return numbers.flatMap((number) => number?.text ?? []).join(" ");
+  });
+}
 
 test.each<[LineNumbering["restart"], string[]]>([
   ["newPage", ["5 10", "5", "5 10"]],
   ["continuous", ["5 10", "15", "20 25"]],
   ["newSection", ["5 10", "15", "5 10"]],
 ])("every fifth line is numbered, from one for: %s", (restart, expected) => {
-  const numbered = (id: string): BodySectionOwner => {
-    const owner = section(id);
-    return { ...owner, context: { ...owner.context, lineNumbering: { countBy: 5, restart } } };
-  };
   const document = {
-    initialSection: numbered("first"),
-    sequence: [lines("a", 17), begin(numbered("second")), lines("b", 10)],
+    initialSection: numbered("first", { countBy: 5, restart }),
+    sequence: [lines("a", 17), begin(numbered("second", { countBy: 5, restart })), lines("b", 10)],
   };
-  const walk = paginateDocument((facts) => lineSession(document, facts), []);
-  const pages = [...walk].flatMap((fresh) => {
-    if (!fresh || !("page" in fresh)) return [];
-    const nodes = fresh.page.roots.map(({ node }) => node);
-    const numbers = nodes.flatMap((node) => (node.kind === "paragraph" ? node.lineNumbers : []));
-    return numbers.map((number) => number?.text).join(" ");
-  });
-  expect(pages).toEqual(expected);
+  expect(numbersOf(document)).toEqual(expected);
+});
+
+test.each<[LineNumbering["restart"], string[]]>([
+  ["continuous", ["", "7 8", "", "9 10"]],
+  ["newPage", ["", "7 8", "", "7 8"]],
+])("sections without numbers leave the count as it is: %s", (restart, expected) => {
+  const numbering = { countBy: 1, start: 7, restart };
+  const document = {
+    initialSection: section("title"),
+    sequence: [
+      lines("a", 2),
+      begin(numbered("first", numbering)),
+      lines("b", 2),
+      begin(section("plain")),
+      lines("c", 12),
+      begin(numbered("second", numbering, "continuous")),
+      lines("d", 2),
+    ],
+  };
+  expect(numbersOf(document)).toEqual(expected);
 });
 
 test("lines without a number are not counted", () => {

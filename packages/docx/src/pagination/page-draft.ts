@@ -39,7 +39,7 @@ export interface PageDraft {
   /** Endnotes flow with the text, but are placed on the page by themselves. */
   readonly endnotes: PlacedStory[];
   readonly endnoteRules: BorderLine[];
-  nextLineNumber: number;
+  nextLineNumber: number | undefined;
   /**
    * Headings stay with the text below them. For those before this index it is known that
    * both have room.

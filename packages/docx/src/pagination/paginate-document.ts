@@ -153,7 +153,6 @@ function startOf({ input }: LayoutSession): FlowPosition {
         source.story === "footnote" ? [[source.storyInstance, -1]] : [],
       ),
     ),
-    nextLineNumber: 1,
   };
 }
 

@@ -1,5 +1,6 @@
 import type { BodySectionOwner } from "../prepare/body-layout-input.ts";
 import { sectionOnPage } from "../prepare/page-sides.ts";
+import { nextSectionNumber } from "./line-numbers.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { advanceColumn, regionOf } from "./page-regions.ts";
 
@@ -20,6 +21,7 @@ export function placeSection(page: PageDraft, incoming: BodySectionOwner): Entry
   advanceColumn(page, "section");
   // The columns go on under the new owner.
   const section = sectionOnPage(incoming, page.start.pageIndex);
+  page.nextLineNumber = nextSectionNumber(page, section);
   page.regions.splice(-1, 1, { ...regionOf(page), section });
   return { kind: "placed" };
 }
