@@ -19,7 +19,7 @@ import { hangsOnHeight } from "./reaches-page.ts";
 import { tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
 import type { TableBandWidth, TableFrame } from "./table-place.ts";
-import { ruleAbovePt } from "./table-rules.ts";
+import { ruleAbovePt, ruleBelowPt } from "./table-rules.ts";
 import { layoutVerticalText, type VerticalMode, verticalModeOf } from "./vertical-cells.ts";
 
 /** Fills the room of a cell from a place in it on. Places count from the content's corner. */
@@ -66,6 +66,8 @@ export interface AcquiredRow {
   readonly cells: readonly AcquiredCell[];
   /** The line above the row takes its room from it. */
   readonly topRulePt: number;
+  /** The room that the line below the row takes when its page ends there. */
+  readonly bottomRulePt: number;
   /** What the row asks for, whatever its cells hold. */
   readonly authoredPt: number;
 }
@@ -106,8 +108,9 @@ export function acquireTable(
       acquireCell(table, source, frame, place, host),
     );
     const topRulePt = isSpaced ? 0 : ruleAbovePt(table, grid, index);
+    const bottomRulePt = isSpaced ? 0 : ruleBelowPt(table, grid[index] ?? []);
     const row = table.rows[index]!;
-    return { row, cells, topRulePt, authoredPt: authoredHeight(row) };
+    return { row, cells, topRulePt, bottomRulePt, authoredPt: authoredHeight(row) };
   });
   const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
   return { table, source, frame, row };

@@ -87,6 +87,15 @@ test.each([
   expect(pages).toEqual(expected);
 });
 
+test("the line below the last row of a page ends with the page", () => {
+  const lined = ["top", "bottom", "insideH"].map((side) => `<w:${side} w:val="single" w:sz="48"/>`);
+  const borders = `<w:tblPr><w:tblBorders>${lined.join("")}</w:tblBorders>`;
+  const rows = Array.from({ length: 6 }, (_, at) => row(cell(paragraph(`r${at}`)))).join("");
+  const pages = pagesOf(table(rows).replace("<w:tblPr>", borders) + page);
+  // Rows are 16 points high, of which their upper line takes 6; a page has room for 80.
+  expect(pages.map(({ roots }) => roots[0]!.node.flowBounds.heightPt)).toEqual([70, 38]);
+});
+
 test("a table without rows does not ask for page after page", () => {
   expect(pagesOf(`${table("")}${paragraph("end")}${page}`)).toHaveLength(1);
 });

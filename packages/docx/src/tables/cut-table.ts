@@ -81,7 +81,9 @@ function takeRowsBelow(
   while (at.rowIndex < (band.endRowIndex ?? rowCount)) {
     const row = table.row(at.rowIndex);
     const mustTake = band.mustTake && pieces.length === headerCount;
-    const taken = takeRow(row, at, { heightPt, freshHeightPt, mustTake }, merges);
+    const { bottomRulePt: rulePt } = row;
+    const room = { heightPt: heightPt - rulePt, freshHeightPt: freshHeightPt - rulePt, mustTake };
+    const taken = takeRow(row, at, room, merges);
     if (!taken) break;
     const { piece, next } = taken;
     const isComplete = next.rowIndex > at.rowIndex;

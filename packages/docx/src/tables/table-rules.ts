@@ -178,6 +178,15 @@ export function ruleAbovePt(
   return Math.max(above, below);
 }
 
+/** The line below a row that is the last one of its page. */
+export function ruleBelowPt(table: Table, cells: readonly GridCell[]): number {
+  return mostOf(cells, (place) => {
+    const whole = place.mergedInto ?? place;
+    const around = bordersAround(table, whole.rowIndex);
+    return borderWidthPt(borderOf(bordersOf(whole), around, "bottom", true));
+  });
+}
+
 /** `columnsOf`: the edges of the columns in a row, which may be aligned by itself. */
 export function ruleLines(
   { horizontal, vertical }: TableRules,
