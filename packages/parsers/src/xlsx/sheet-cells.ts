@@ -47,6 +47,8 @@ function readCells(row: XmlElement, rowIndex: number, colors: CellColors): Sheet
       const group = attribute(written, "t") === "shared" && numberAttribute(written, "si");
       if (typeof group === "number") cell.formulaGroup = group;
     }
+    const richValue = cell.value.type === "error" && numberAttribute(element, "vm");
+    if (richValue) cell.richValue = richValue;
     const styleIndex = numberAttribute(element, "s");
     if (styleIndex) cell.styleIndex = styleIndex;
     cells.push(cell);

@@ -73,8 +73,12 @@ export class WorkbookFile {
     return items.map((item) => readRichText(item, this.colors));
   }
 
+  firstPart(kind: string): string | undefined {
+    return this.file.relationshipsOf(this.#part).firstPart(kind);
+  }
+
   readFirst(kind: string): XmlElement | undefined {
-    const part = this.file.relationshipsOf(this.#part).firstPart(kind);
+    const part = this.firstPart(kind);
     return part === undefined ? undefined : this.file.readXml(part);
   }
 

@@ -5,6 +5,7 @@ import type { OfficePackage } from "../package/office-package.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells } from "./borrowed-cells.ts";
 import { readCellComments } from "./cell-comments.ts";
+import { CellPictures } from "./cell-pictures.ts";
 import { readStyles } from "./cell-styles.ts";
 import { withResults } from "./missing-results.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
@@ -85,10 +86,15 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     const worksheet = readWorksheet(workbook, tree, part, name);
+    const rows = withResults(name, readRows(children, workbook.colors), workbook);
+    const pictures = new CellPictures(workbook, worksheet);
     return {
       worksheet,
-      rows: withResults(name, readRows(children, workbook.colors), workbook),
-      readObjects: () => readObjects(workbook, part, tree),
+      rows: pictures.takeFrom(rows),
+      readObjects: () => {
+        const { objects, ...others } = readObjects(workbook, part, tree);
+        return { ...others, objects: [...pictures.objects, ...objects] };
+      },
       borrowCells: () => borrowCells(worksheet, workbook),
     };
   }
