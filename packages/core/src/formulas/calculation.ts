@@ -37,7 +37,6 @@ export class Calculation implements Reckoner {
   place: CellPlace = { column: 1, row: 1 };
   readonly usesDate1904: boolean = false;
   readonly now: number;
-  readonly #mostMs: number;
   #steps = 0;
   readonly #ranges = new Map<string, Grid>();
   #keptCells = 0;
@@ -51,21 +50,16 @@ export class Calculation implements Reckoner {
   #usesArrays = false;
 
   /** All cells from A1 on. Those who compute a sheet again have no more time for that. */
-  constructor(
-    rows: readonly (readonly FormulaCell[])[],
-    now: number = Date.now(),
-    mostMs: number = MOST_MS,
-  ) {
+  constructor(rows: readonly (readonly FormulaCell[])[], now = Date.now()) {
     this.#rows = rows;
     this.now = now;
-    this.#mostMs = mostMs;
     this.#width = rows.reduce((width, { length }) => Math.max(width, length), 0);
   }
 
   spend(steps: number): void {
     this.#steps += steps;
     if (this.#steps < STEPS_BETWEEN_LOOKS) return;
-    if (Date.now() - this.now > this.#mostMs)
+    if (Date.now() - this.now > MOST_MS)
       throw new FormulaTrouble("the sheet takes too long to compute");
     this.#steps = 0;
   }

@@ -35,8 +35,6 @@ export interface StoredBook {
   storedRowsOf(sheet: string): Iterable<SheetRow> | undefined;
 }
 
-/** The rows of the sheet wait no longer for them. */
-const MOST_MS = 4000;
 /** Workbooks with more cells, and formulas that ask for more, go without. */
 const MOST_CELLS = 2_000_000;
 const MOST_NAMES_DEEP = 20;
@@ -191,7 +189,7 @@ class SheetResults extends Calculation {
   readonly #upwards = new Set<number>();
 
   constructor(name: string, { cells, origins }: SheetFormulas, book: BookResults, now: number) {
-    super(cells, now, MOST_MS);
+    super(cells, now);
     this.#name = name;
     this.#cells = cells;
     this.#origins = origins;
