@@ -67,6 +67,15 @@ test("a row of a table reckons with itself", () => {
   expect(valuesIn(rows, { table }).at(-1)).toBe("x[8");
 });
 
+test("a total over hidden rows is left out, as only some of these count", () => {
+  const rows = (attributes: string) =>
+    `<row ${attributes}><c><v>1</v></c></row><row><c><f>SUBTOTAL(9,A1:A1)</f></c></row>`;
+  expect([valuesIn(rows("")), valuesIn(rows('hidden="1"'))]).toEqual([
+    [1, 1],
+    [1, null],
+  ]);
+});
+
 test("a stored 0 is a result, unless the workbook is to be computed when it is opened", () => {
   const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c></row>`;
   expect(valuesIn(row)).toEqual([2, 0, 5]);

@@ -118,6 +118,7 @@ class BookResults {
     const { wantsResults } = this.book;
     const cells: FormulaCell[][] = [];
     const origins = new Map<string, CellPlace>();
+    const hiddenRows: number[] = [];
     const firsts = new Map<number, SheetCell>();
     try {
       const rows = this.book.storedRowsOf(name);
@@ -125,6 +126,7 @@ class BookResults {
       for (const row of rows) {
         this.#room -= row.cells.length;
         if (this.#room < 0) return undefined;
+        if (row.hidden) hiddenRows.push(row.index);
         const own: FormulaCell[] = [];
         for (const cell of row.cells) {
           const { formulaGroup: group } = cell;
@@ -144,7 +146,7 @@ class BookResults {
       if (!isUnreadable(failure)) throw failure;
       return undefined;
     }
-    return new SheetResults(name, { cells, origins }, this, this.#now);
+    return new SheetResults(name, { cells, origins, hiddenRows }, this, this.#now);
   }
 
   #valueOf(value: CellValue): Value {
@@ -170,6 +172,7 @@ interface SheetFormulas {
   readonly cells: readonly (readonly FormulaCell[])[];
   /** The cells for which copied formulas are written. */
   readonly origins: ReadonlyMap<string, CellPlace>;
+  readonly hiddenRows: readonly number[];
 }
 
 /** In files, these stand before the names of newer functions. */
@@ -182,17 +185,24 @@ class SheetResults extends Calculation {
   readonly #book: BookResults;
   readonly #cells: SheetFormulas["cells"];
   readonly #origins: SheetFormulas["origins"];
+  readonly #hiddenRows: SheetFormulas["hiddenRows"];
   readonly #width: number;
   override readonly usesDate1904: boolean;
   #namesDeep = 0;
   /** The columns that were computed from their ends. */
   readonly #upwards = new Set<number>();
 
-  constructor(name: string, { cells, origins }: SheetFormulas, book: BookResults, now: number) {
+  constructor(
+    name: string,
+    { cells, origins, hiddenRows }: SheetFormulas,
+    book: BookResults,
+    now: number,
+  ) {
     super(cells, now);
     this.#name = name;
     this.#cells = cells;
     this.#origins = origins;
+    this.#hiddenRows = hiddenRows;
     this.#book = book;
     this.#width = cells.reduce((width, { length }) => Math.max(width, length), 0);
     this.usesDate1904 = book.book.usesDate1904;
@@ -246,6 +256,9 @@ class SheetResults extends Calculation {
       return this.cellsOf(range);
     const moved = this.rangeAt(range);
     this.#checkSize(moved);
+    this.spend(this.#hiddenRows.length);
+    if (this.#hiddenRows.some((row) => row >= moved.from.row && row <= moved.to.row))
+      throw new FormulaTrouble("what a filter has hidden would not count");
     return super.cellsToTotal(moved);
   }
 
