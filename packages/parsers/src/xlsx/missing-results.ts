@@ -11,6 +11,7 @@ import {
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
+import { storedValue } from "@orvane/core/formulas/stored-value";
 import { isError, type Result, type Value } from "@orvane/core/formulas/values";
 import type {
   CellValue,
@@ -84,7 +85,7 @@ class BookResults {
 
   resultOf(sheet: string, { row, col }: SheetCell): CellValue | undefined {
     const value = this.#sheetNamed(sheet)?.resultAt({ row, column: col });
-    return value === undefined ? undefined : storedValue(value);
+    return value === undefined ? undefined : cellValue(value);
   }
 
   get tables(): readonly NamedTable[] {
@@ -133,7 +134,9 @@ class BookResults {
           if (group !== undefined && cell.formula !== undefined) firsts.set(group, cell);
           const first = group === undefined ? cell : firsts.get(group);
           const isMissing = first?.formula !== undefined && lacksResult(cell, wantsResults);
-          own[cell.col - 1] = isMissing ? { formula: first.formula } : this.#valueOf(cell.value);
+          own[cell.col - 1] = isMissing
+            ? { formula: first.formula }
+            : storedValue(cell.value, this.#texts);
           if (isMissing && first !== cell)
             origins.set(keyOf({ row: cell.row, column: cell.col }), {
               row: first.row,
@@ -147,23 +150,6 @@ class BookResults {
       return undefined;
     }
     return new SheetResults(name, { cells, origins, hiddenRows }, this, this.#now);
-  }
-
-  #valueOf(value: CellValue): Value {
-    switch (value.type) {
-      case "text":
-        return value.text;
-      case "shared":
-        return this.#texts[value.si]?.text ?? "";
-      case "number":
-        return value.number;
-      case "boolean":
-        return value.boolean;
-      case "error":
-        return { error: value.error };
-      case "empty":
-        return null;
-    }
   }
 }
 
@@ -308,7 +294,7 @@ function isFixed(node: FormulaNode): boolean {
   }
 }
 
-function storedValue(value: Value): CellValue {
+function cellValue(value: Value): CellValue {
   if (isError(value)) return { type: "error", error: value.error };
   if (typeof value === "number") return { type: "number", number: value };
   if (typeof value === "boolean") return { type: "boolean", boolean: value };

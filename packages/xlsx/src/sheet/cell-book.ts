@@ -12,7 +12,8 @@ import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { drawnWeight } from "@orvane/core/fonts/family-weight";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
-import { MOST_LETTERS, type Value } from "@orvane/core/formulas/values";
+import { storedValue } from "@orvane/core/formulas/stored-value";
+import type { Value } from "@orvane/core/formulas/values";
 import type {
   CellBorders,
   CellChange,
@@ -110,20 +111,7 @@ export class CellBook {
 
   /** What formulas reckon with. */
   valueOf(value: CellValue): Value {
-    switch (value.type) {
-      case "text":
-        return value.text.slice(0, MOST_LETTERS);
-      case "shared":
-        return (this.#model.sharedStrings[value.si]?.text ?? "").slice(0, MOST_LETTERS);
-      case "number":
-        return value.number;
-      case "boolean":
-        return value.boolean;
-      case "error":
-        return { error: value.error };
-      case "empty":
-        return null;
-    }
+    return storedValue(value, this.#model.sharedStrings);
   }
 
   textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {
