@@ -63,10 +63,14 @@ export class PageViews {
   }
 }
 
-/** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
+/**
+ * Whoever has just opened a view has the focus around it. Others are busy elsewhere, be it only
+ * with text that they have marked and may copy.
+ */
 function focusInside(frame: HTMLIFrameElement): void {
   const around = document.activeElement;
   if (!around || frame.style.visibility === "hidden") return;
+  if (getSelection()?.isCollapsed === false) return;
   const [outer, inner] = [around, frame].map((one) => one.getBoundingClientRect());
   const { left, right, top, bottom } = outer!;
   const x = inner!.left + inner!.width / 2;
