@@ -28,7 +28,6 @@ export interface CellHintsHooks {
 }
 
 const CARD_WIDTH = 280;
-const GAP = 6;
 
 export class CellHints {
   readonly #surface: SheetSurface;
@@ -97,11 +96,9 @@ export class CellHints {
     const area = sheet && comment && areaInWindow(sheet, window, wholeCell(sheet, comment));
     this.#place.hidden = !area;
     if (!area) return;
-    const [left, right] = [area.x * zoom, (area.x + area.width) * zoom];
+    const cell = new DOMRect(...[area.x, area.y, area.width, area.height].map((at) => at * zoom));
+    const { x, y } = placeOfCard(cell, this.#place.offsetHeight, host);
     const start = host.offsetLeft + host.clientLeft;
-    const fitsBehind = right + GAP + CARD_WIDTH <= host.clientWidth;
-    const x = fitsBehind ? right + GAP : Math.max(0, left - GAP - CARD_WIDTH);
-    const y = Math.max(0, Math.min(area.y * zoom, host.clientHeight - this.#place.offsetHeight));
     Object.assign(this.#place.style, { left: `${start + x}px`, top: `${host.offsetTop + y}px` });
   }
 
@@ -147,6 +144,24 @@ export class CellHints {
     const place = sheet && placeInWindow(sheet, this.#surface.window, x, y);
     return place && cornerOf(sheet, place);
   }
+}
+
+/**
+ * Beside the cell, or below or above it where a narrow view has no room. They touch: on the way to
+ * the card nobody points at another cell.
+ */
+function placeOfCard(
+  { left, right, top, bottom }: DOMRect,
+  height: number,
+  { clientWidth, clientHeight }: HTMLElement,
+): SurfacePoint {
+  const fitsBehind = right + CARD_WIDTH <= clientWidth;
+  if (fitsBehind || left >= CARD_WIDTH) {
+    const x = fitsBehind ? right : left - CARD_WIDTH;
+    return { x, y: Math.max(0, Math.min(top, clientHeight - height)) };
+  }
+  const x = Math.max(0, Math.min(left, clientWidth - CARD_WIDTH));
+  return { x, y: bottom + height <= clientHeight ? bottom : Math.max(0, top - height) };
 }
 
 function cornerOf(sheet: OpenSheet, place: CellPlace): CellPlace {

@@ -238,6 +238,20 @@ test("remarks are shown for the cell that is pointed at, or picked, and links ar
   expect(note()).toBeNull();
 });
 
+test.each([
+  ["beside its cell", 600, { left: 172, top: 22 }],
+  ["below it in a narrow view", 360, { left: 80, top: 42 }],
+])("a remark stands %s, and covers nothing of it", async (_name, width, expected) => {
+  container.style.width = `${width}px`;
+  const comments = `<authors><author>Ann</author></authors><commentList>
+    <comment ref="B1" authorId="0"><text><t>Why so much?</t></text></comment></commentList>`;
+  await viewer.load(workbookFile({ sheets: [first], comments }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  await userEvent.hover(host, { position: { x: 130, y: 34 } });
+  const { left, top } = container.querySelector("[role=note]")!.getBoundingClientRect();
+  expect({ left: Math.round(left), top: Math.round(top) }).toEqual(expected);
+});
+
 test("a link leads to a cell far behind all content", async () => {
   const sheet = `${first}<hyperlinks><hyperlink ref="A1" location="C999"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
