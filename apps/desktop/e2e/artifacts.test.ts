@@ -99,6 +99,7 @@ test("a protected document asks for its password until it is right", async () =>
     await shown("Wrong");
     await tryPassword("grün 7");
     await shown("Behind the password");
+    await app.until("document.activeElement.tabIndex === 0", "view");
   } finally {
     await app.discard();
   }
@@ -234,8 +235,6 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await ask("I need slides");
     await pressOn(`document.querySelector("[title='monday-meeting.pptx']")`);
     await reads("1 / 4");
-    // Whoever opened it reads on by keyboard.
-    await app.until(`document.activeElement.scrollHeight > innerHeight`, "view");
     // The first slide alone is blue.
     await sees(panel, isBlue, (share) => share > 0.15);
     const { height } = await app.evaluate<DOMRect>(`${panel}.getBoundingClientRect().toJSON()`);

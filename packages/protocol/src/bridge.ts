@@ -10,7 +10,7 @@ import type { CoreResult } from "./core-protocol.ts";
  */
 export const FRAME_ENDED = "orvane-frame-ended";
 
-/** A view tells the page around it that it has a use for keys, and hears the same when it gets them. */
+/** What a view tells the page around it when there is something to fill in. */
 export const WANTS_FOCUS = "wants-focus";
 
 /** A viewer asks its own host for this when it can't show its document. */

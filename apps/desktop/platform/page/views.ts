@@ -9,8 +9,6 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
-  /** What they show waits for keys. */
-  readonly #eager = new WeakSet<HTMLIFrameElement>();
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
@@ -19,9 +17,7 @@ export class PageViews {
       if (data !== WANTS_FOCUS) return;
       const frames = [...this.#frames.values()];
       const frame = frames.find(({ contentWindow }) => contentWindow === source);
-      if (!frame) return;
-      this.#eager.add(frame);
-      focusInside(frame);
+      if (frame && surrounds(document.activeElement, frame)) frame.focus();
     });
   }
 
@@ -48,13 +44,11 @@ export class PageViews {
     const frame = this.#frames.get(view);
     if (!frame) return;
     frame.title = name;
-    const wasHidden = frame.style.visibility === "hidden";
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
     frame.style.width = `${bounds.width}px`;
     frame.style.height = `${bounds.height}px`;
-    if (wasHidden && this.#eager.has(frame)) focusInside(frame);
   }
 
   close({ view }: Order<"closeView">): void {
@@ -63,20 +57,12 @@ export class PageViews {
   }
 }
 
-/**
- * Whoever has just opened a view has the focus around it. Others are busy elsewhere, be it only
- * with text that they have marked and may copy.
- */
-function focusInside(frame: HTMLIFrameElement): void {
-  const around = document.activeElement;
-  if (!around || frame.style.visibility === "hidden") return;
-  if (getSelection()?.isCollapsed === false) return;
-  const [outer, inner] = [around, frame].map((one) => one.getBoundingClientRect());
+/** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
+function surrounds(element: Element | null, frame: HTMLElement): boolean {
+  if (!element || frame.style.visibility === "hidden") return false;
+  const [outer, inner] = [element, frame].map((one) => one.getBoundingClientRect());
   const { left, right, top, bottom } = outer!;
   const x = inner!.left + inner!.width / 2;
   const y = inner!.top + inner!.height / 2;
-  if (x <= left || x >= right || y <= top || y >= bottom) return;
-  frame.focus({ preventScroll: true });
-  // The view knows what in it the keys are for.
-  frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
+  return x > left && x < right && y > top && y < bottom;
 }

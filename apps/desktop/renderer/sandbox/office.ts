@@ -25,7 +25,6 @@ class OfficeSandboxPage {
   #current = 0;
   #total = 0;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
-  #keysFor: HTMLElement | undefined;
 
   constructor() {
     document.documentElement.lang = this.#query.get("lang") ?? "";
@@ -48,9 +47,6 @@ class OfficeSandboxPage {
       Object.assign(part(id), { title: label, ariaLabel: label });
     }
     addEventListener("pagehide", () => this.#close());
-    addEventListener("message", ({ source, data }) => {
-      if (source === parent && data === WANTS_FOCUS) this.#focus();
-    });
   }
 
   async show(): Promise<void> {
@@ -68,8 +64,9 @@ class OfficeSandboxPage {
     });
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
-    const scrolled = part("host").querySelector<HTMLElement>("[tabindex='0']");
-    if (scrolled) this.#takeKeysFor(scrolled);
+    // Whoever has typed the password reads on by keyboard. Others may be writing a message.
+    if (document.hasFocus())
+      part("host").querySelector<HTMLElement>("[tabindex='0']")?.focus({ preventScroll: true });
   }
 
   /**
@@ -108,7 +105,12 @@ class OfficeSandboxPage {
       part("status-text").textContent = this.#query.get(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
-    this.#takeKeysFor(field);
+    if (document.hasFocus()) field.focus();
+    else {
+      // Whoever is typing elsewhere goes on there: the page around this one knows.
+      addEventListener("focus", () => field.focus(), { once: true });
+      parent.postMessage(WANTS_FOCUS, "*");
+    }
     return new Promise((resolve) => {
       const answer = (event: SubmitEvent) => {
         event.preventDefault();
@@ -118,20 +120,6 @@ class OfficeSandboxPage {
       };
       part("lock").addEventListener("submit", answer, { once: true });
     });
-  }
-
-  #takeKeysFor(element: HTMLElement): void {
-    this.#keysFor = element;
-    if (document.hasFocus()) this.#focus();
-    // Whoever is typing elsewhere goes on there: the page around this one knows.
-    else parent.postMessage(WANTS_FOCUS, "*");
-  }
-
-  #focus(): void {
-    if (!this.#keysFor) return;
-    // Only who comes by keyboard has to be told where they are.
-    this.#keysFor.style.outline = "none";
-    this.#keysFor.focus({ preventScroll: true });
   }
 
   #showControls(viewer: UnitViewer): void {
