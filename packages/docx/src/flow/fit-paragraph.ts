@@ -35,6 +35,8 @@ export interface ParagraphPlace<M extends MeasuredText, C extends LineCut> {
   readonly isBesideFloats: boolean;
   /** An empty paragraph may hang over the end. */
   readonly mayHang?: boolean;
+  /** The space below a paragraph needs room as well. Elsewhere it ends with the room. */
+  readonly holdsSpace?: boolean;
   /** This line goes on further with its object, and all behind it, if the first one stays. */
   readonly leavingLine?: number | undefined;
   readonly measure: (changes: MeasureChanges) => M;
@@ -59,12 +61,14 @@ export function fitParagraph<M extends MeasuredText, C extends LineCut>(
   first: M,
 ): FittedParagraph<M, C> | undefined {
   const { endPt, mustTake, isBesideFloats, mayHang = false, leavingLine, measure } = place;
+  const { holdsSpace = false } = place;
   if (!mustTake && leavingLine === 0) return undefined;
   const { shownAnchorIds = [] } = begun ?? {};
   let measured = first;
   if (first.layout.lines.length === 0) {
     const { layout: node } = first;
-    const hasRoom = mustTake || mayHang || fits(markEndPt(node), endPt);
+    const neededPt = holdsSpace ? node.flowBounds.yPt + node.advancePt : markEndPt(node);
+    const hasRoom = mustTake || mayHang || fits(neededPt, endPt);
     return hasRoom ? { node, measured } : undefined;
   }
   let changes: Omit<MeasureChanges, "absentIds"> = {};

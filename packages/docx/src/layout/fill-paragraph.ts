@@ -56,6 +56,7 @@ export function fillParagraph(
       deferredAnchorIds: absentIds,
     });
   const { mustTake, isBesideFloats } = room;
+  const holdsSpace = flow.options.cell !== undefined;
   const measured = measure({ absentIds: new Set(cursor.shownAnchorIds) });
   const leavingLine = lineWith(measured.layout, (id) => state.deferredAnchorIds.has(id));
   const fitted = fitParagraph(
@@ -64,12 +65,15 @@ export function fillParagraph(
       endPt,
       mustTake,
       isBesideFloats,
+      holdsSpace,
       ...(leavingLine >= 0 && { leavingLine }),
       measure,
       cut: ({ layout }, mostLines) => {
-        const { lines } = layout;
+        const { lines, flowBounds, advancePt } = layout;
         const beyond = lines.findIndex((line) => !fits(lineEndPt(line), endPt));
-        const fitting = fitLines(layout, beyond < 0 ? lines.length : beyond, input, room);
+        const isWhole = !holdsSpace || fits(flowBounds.yPt + advancePt, endPt);
+        const most = isWhole ? lines.length : lines.length - 1;
+        const fitting = fitLines(layout, beyond < 0 ? most : beyond, input, room);
         return { lineCount: Math.min(fitting, mostLines) };
       },
     },

@@ -27,6 +27,17 @@ test.each<[string, string, readonly string[]]>([
     ["p0 p1 p2 p3", "[a0/a1/a2/a3/a4|b0] end"],
   ],
   [
+    "needs room for the space below its text",
+    lines("p", 5) +
+      table(
+        ["a", "b"]
+          .map((name) => row(cell(paragraph(name))))
+          .join("")
+          .replaceAll("<w:pPr>", '<w:pPr><w:spacing w:after="200"/>'),
+      ),
+    ["p0 p1 p2 p3 p4 [a]", "[b] end"],
+  ],
+  [
     "lets a merged cell flow on beside the rows that follow",
     table(
       row(cell(lines("m", 10), '<w:vMerge w:val="restart"/>') + cell(lines("a", 4))) +
