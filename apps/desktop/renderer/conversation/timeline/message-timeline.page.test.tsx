@@ -342,21 +342,30 @@ test.each([
   expect(distanceToEnd(stage)).toBeLessThan(2);
 });
 
-test("Whoever sends a message sees it, though they pressed something in the list before", async () => {
-  stage = new Stage(60);
-  await settled();
-  const { list } = stage;
-  for (const type of ["pointerdown", "pointerup"])
-    list.querySelector("p")?.dispatchEvent(new PointerEvent(type, { bubbles: true }));
-  stage.draw({ tail: <div style={{ height: 120 }} /> });
-  await new Promise((resolve) => setTimeout(resolve, 700));
-  expect(distanceToEnd(stage)).toBeLessThan(2);
-  // On its way the message stood below the list, which is short until its row is measured.
-  stage.rows = [...stage.rows, { ...stage.row(2000, 0.6), isOwn: true }];
-  stage.draw({ tail: null });
-  await settled();
-  expect(distanceToEnd(stage)).toBeLessThan(2);
-});
+const click = ["pointerdown", "pointerup"].map((type) => new PointerEvent(type, { bubbles: true }));
+const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
+
+test.each([
+  ["a click", 700, click],
+  ["a click", 50, click],
+  ["Enter", 700, [enter]],
+])(
+  "Whoever sends a message sees it, though %s was for something in the list %i ms ago",
+  async (_press, ms, events) => {
+    stage = new Stage(60);
+    await settled();
+    const { list } = stage;
+    for (const event of events) list.querySelector("p")?.dispatchEvent(event);
+    stage.draw({ tail: <div style={{ height: 120 }} /> });
+    await new Promise((resolve) => setTimeout(resolve, ms));
+    expect(distanceToEnd(stage)).toBeLessThan(2);
+    // On its way the message stood below the list, which is short until its row is measured.
+    stage.rows = [...stage.rows, { ...stage.row(2000, 0.6), isOwn: true }];
+    stage.draw({ tail: null });
+    await settled();
+    expect(distanceToEnd(stage)).toBeLessThan(2);
+  },
+);
 
 test("A list that is made anew after a jump opens at its end", async () => {
   const target = jumpTo("m1010");

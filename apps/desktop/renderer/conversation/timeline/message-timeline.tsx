@@ -2,6 +2,7 @@
 
 import {
   type ComponentProps,
+  type KeyboardEvent,
   type ReactNode,
   type RefObject,
   startTransition,
@@ -92,6 +93,10 @@ function OneCell({ children, ...row }: ComponentProps<"div">) {
     </div>
   );
 }
+
+/** Whoever writes into a card, or presses a button of it, stays where they are. */
+const scrolls = ({ key, target, currentTarget }: KeyboardEvent) =>
+  /^(?:Arrow|Page|Home|End|Tab)/.test(key) || (key === " " && target === currentTarget);
 
 export function MessageTimeline({
   scrollerRef,
@@ -200,11 +205,11 @@ export function MessageTimeline({
         onScroll={keeper.scrolled}
         onWheel={keeper.touch}
         onKeyDown={(event) => {
-          keeper.work();
+          keeper.work(scrolls(event));
           keyboard.onKeyDown(event);
         }}
         onPointerDown={(event) => {
-          keeper.press();
+          keeper.press(event.target === event.currentTarget || event.pointerType === "touch");
           keyboard.onPointerDown(event);
         }}
         onContextMenu={keyboard.onContextMenu}

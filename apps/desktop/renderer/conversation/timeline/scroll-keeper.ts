@@ -74,6 +74,7 @@ export class ScrollKeeper {
   #holdUntil = 0;
   #seenWidth = 0;
   #pointerHeld = false;
+  #isClick = false;
   #stillTimer: ReturnType<typeof setTimeout> | undefined;
 
   subscribe = (listener: () => void): (() => void) => {
@@ -129,7 +130,8 @@ export class ScrollKeeper {
     const others = [...content.children].filter((element) => element !== list);
     for (const element of [scroller, rows, ...others]) observer.observe(element);
     const release = () => {
-      if (this.#pointerHeld) this.#forgetPress();
+      if (this.#pointerHeld && this.#isClick) this.#forgetTouch();
+      else if (this.#pointerHeld) this.#forgetPress();
       this.#pointerHeld = false;
     };
     addEventListener("pointerup", release);
@@ -344,10 +346,15 @@ export class ScrollKeeper {
   };
 
   /** Whoever works with a message doesn't want it moved to the middle again. */
-  work = (): void => {
-    this.touch();
+  work = (mayScroll = true): void => {
+    if (mayScroll) this.touch();
     if (this.#reading.at === "message") this.readLine();
   };
+
+  #forgetTouch(): void {
+    this.#isTouchUnanswered = false;
+    this.#touchedAt = Number.NEGATIVE_INFINITY;
+  }
 
   /** A press that moves nothing soon is no scrolling: the list moves by itself after that. */
   #forgetPress(): void {
@@ -357,9 +364,11 @@ export class ScrollKeeper {
     }, USER_SCROLL_MS);
   }
 
-  press = (): void => {
+  /** A click on what stands in the list scrolls nothing, however soon the list moves after it. */
+  press = (mayScroll: boolean): void => {
     this.work();
     this.#pointerHeld = true;
+    this.#isClick = !mayScroll;
   };
 
   scrolled = (): void => {
@@ -415,8 +424,7 @@ export class ScrollKeeper {
 
   /** Whatever the reader did before, from here on they want to see what comes. */
   toEnd = (): void => {
-    this.#isTouchUnanswered = false;
-    this.#touchedAt = Number.NEGATIVE_INFINITY;
+    this.#forgetTouch();
     this.#mustGlide = true;
     if (!this.#read(atEnd)) this.#settle();
   };
