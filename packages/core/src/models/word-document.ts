@@ -122,6 +122,9 @@ export interface DocSettings {
   readonly doNotUseIndentAsNumberingTabStop?: boolean;
   readonly noTabHangInd?: boolean;
   readonly doNotUseHtmlParagraphAutoSpacing?: boolean;
+  /** Of page borders that keep a distance from the text. */
+  readonly bordersDoNotSurroundHeader?: boolean;
+  readonly bordersDoNotSurroundFooter?: boolean;
   readonly adjustLineHeightInTable?: boolean;
   readonly useFeLayout?: boolean;
   readonly balanceSingleByteDoubleByteWidth?: boolean;

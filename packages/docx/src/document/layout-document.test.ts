@@ -1,4 +1,4 @@
-import { readDocument } from "@orvane/parsers/docx/document.fixture";
+import { part, readDocument } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
@@ -88,6 +88,27 @@ test("a picture that is lifted above its note covers nothing before that", () =>
     };
   });
   expect(after!.picturePt).toBeGreaterThanOrEqual(before!.endPt - 0.01);
+});
+
+test.each([
+  ["the header and footer", "", [5, 115]],
+  ["only the text between them", "Header Footer", [25, 95]],
+])("a border around the text surrounds %s", (_name, outside, expected) => {
+  const settings = outside
+    .split(" ")
+    .map((band) => band && `<w:bordersDoNotSurround${band}/>`)
+    .join("");
+  const band = (name: string) => part(name, text("a") + text("b"));
+  const border =
+    '<w:pgBorders w:offsetFrom="text"><w:top w:val="single" w:sz="8"/><w:bottom w:val="single" w:sz="8"/></w:pgBorders>';
+  const bands =
+    '<w:headerReference w:type="default" r:id="h"/><w:footerReference w:type="default" r:id="f"/>';
+  const [laidOut] = pagesOf(`${text("a")}${page(bands + border)}`, {
+    settings,
+    links: ["h header header1.xml", "f footer footer1.xml"],
+    files: { "word/header1.xml": band("w:hdr"), "word/footer1.xml": band("w:ftr") },
+  });
+  expect(laidOut?.border?.lines.map(({ from }) => from.yPt)).toEqual(expected);
 });
 
 test("the first page of a section is counted as its own, behind one with a title page", () => {

@@ -35,7 +35,7 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
     line,
     pointToPage: multiply(standUp(context, bandOf(line, topPt)), translation(0, topPt)),
   });
-  const border = planPageBorders(section, start.opensSection);
+  const border = planPageBorders(session.input, draft);
   const background = pageBackground(session, section);
   return {
     pageIndex: start.pageIndex,

@@ -20,6 +20,8 @@ export interface BodyLayoutInput {
   readonly keepsFootnotesWhole?: boolean;
   /** Text that no style sizes is this large, and so are line numbers. */
   readonly defaultBodyFontSizePt: number;
+  /** Page borders around the text stand between it and these. */
+  readonly outsideBorders?: readonly ("header" | "footer")[];
   readonly pageBackground?: PageBackground;
 }
 

@@ -58,6 +58,10 @@ export function* buildBodyLayoutInput(document: DocModel): Steps<BodyLayoutInput
     initialSection,
     sequence,
     noteLayoutSettings,
+    outsideBorders: [
+      ...(settings?.bordersDoNotSurroundHeader ? (["header"] as const) : []),
+      ...(settings?.bordersDoNotSurroundFooter ? (["footer"] as const) : []),
+    ],
     defaultBodyFontSizePt: defaultBodyFontSize ?? DEFAULT_FONT_SIZE_PT,
     ...(pageBackground && { pageBackground }),
   };

@@ -12,6 +12,8 @@ const layoutSwitches = [
   "printTwoOnOne",
   "gutterAtTop",
   "mirrorMargins",
+  "bordersDoNotSurroundHeader",
+  "bordersDoNotSurroundFooter",
 ] as const;
 
 const compatibilitySwitches = [
