@@ -5,6 +5,7 @@ import { paragraphFontSize } from "../paragraph/font-shape-input.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
+import { greatest, least } from "../text/extremes.ts";
 import { type Interval, outlineIntervals } from "../text/floats/wrap-polygons.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import type { Point } from "../text/rects.ts";
@@ -69,8 +70,8 @@ function inkSpan({ bounds, placements }: RetainedLine, letterPt: number): Interv
   );
   if (ink.length === 0) return { from: bounds.xPt, to: bounds.xPt + letterPt };
   return {
-    from: Math.min(...ink.map(({ bounds: own }) => own.xPt)),
-    to: Math.max(...ink.map(({ bounds: own }) => own.xPt + own.widthPt)),
+    from: least(ink.map(({ bounds: own }) => own.xPt)),
+    to: greatest(ink.map(({ bounds: own }) => own.xPt + own.widthPt)),
   };
 }
 

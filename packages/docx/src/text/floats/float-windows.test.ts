@@ -189,3 +189,15 @@ test("however many floats may not overlap, none covers another", () => {
   expect(new Set(placed.map(({ xPt, yPt }) => `${xPt},${yPt}`)).size).toBe(700);
   expect(Math.max(...placed.map(({ yPt }) => yPt))).toBe(690);
 });
+
+test("a line finds its place below an outline of any height", () => {
+  const bottom = 1e9;
+  const wrapPolygon = [
+    { xPt: 100, yPt: 0 },
+    { xPt: 500, yPt: 0 },
+    { xPt: 500, yPt: bottom },
+    { xPt: 100, yPt: bottom },
+  ];
+  const high = float([100, 0, 500, bottom], { authoredWrap: "tight", wrapPolygon });
+  expect(windowOf([high], 0)).toEqual([bottom, 0, 400]);
+});

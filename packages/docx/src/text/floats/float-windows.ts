@@ -16,6 +16,8 @@ import { boundsOf, type Interval, mergeIntervals, outlineIntervals } from "./wra
 const TOLERANCE = 1e-9;
 /** The sides of an outline recede gradually: a line looks for room in steps. */
 const OUTLINE_STEP = 1;
+/** No page is higher than that. From there on, a line looks for room where an outline has a corner. */
+const MOST_STEPS = 2000;
 /** The search for a place between two steps ends at this distance. */
 const FINEST_STEP = 0.01;
 
@@ -35,7 +37,7 @@ export function floatLineWindow(
   const { floats } = exclusions;
   let top = request.topYPt;
   let closedPt = top;
-  for (;;) {
+  for (let steps = 0; ; steps += 1) {
     const window = windowAt(floats, top, request, frame);
     if (window) {
       const isGradual =
@@ -44,7 +46,7 @@ export function floatLineWindow(
       return isGradual ? firstWindowBehind(closedPt, window, floats, request, frame) : window;
     }
     closedPt = top;
-    top = nextTop(exclusions, top, request.probeHeightPt);
+    top = nextTop(exclusions, top, request.probeHeightPt, steps < MOST_STEPS);
   }
 }
 
@@ -118,7 +120,12 @@ function windowAt(
 }
 
 /** The next top at which there may be more room. */
-function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number): number {
+function nextTop(
+  exclusions: FloatExclusionSet,
+  top: number,
+  probeHeight: number,
+  isPatient: boolean,
+): number {
   let next = Math.max(exclusions.bottomPt, top + TOLERANCE);
   const propose = (candidate: number | undefined) => {
     if (candidate !== undefined && candidate > top && candidate < next) next = candidate;
@@ -126,7 +133,10 @@ function nextTop(exclusions: FloatExclusionSet, top: number, probeHeight: number
   for (const float of exclusions.floats) {
     propose(float.yBottom);
     propose(float.exemptLinePt?.yPt);
-    if (outlineOf(float) && meetsBand(float, top, top + probeHeight)) propose(top + OUTLINE_STEP);
+    const outline = outlineOf(float);
+    if (!outline || !meetsBand(float, top, top + probeHeight)) continue;
+    if (isPatient) propose(top + OUTLINE_STEP);
+    else for (const { yPt } of outline) propose(yPt);
   }
   return next;
 }
