@@ -10,15 +10,20 @@ import { sourceCalls } from "@orvane/parsers/source/serve-source";
 import { SourceHere } from "@orvane/parsers/source/source-here";
 import { DocumentCore } from "./document-core.ts";
 
-const PARAGRAPHS = 50;
+/** The document may come soon: a short one has soon been through all of the code. */
+const PARAGRAPHS = [10, 120];
 
 /** The signal ends it: whoever waits for a real document comes first. */
 export async function warmUp(signal: AbortSignal): Promise<void> {
+  for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
+}
+
+async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void> {
   const source = sourceCalls(
     "docx",
     (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits)),
   );
-  const input = { file: plainDocument(PARAGRAPHS), limits: defaultResourcePolicy };
+  const input = { file, limits: defaultResourcePolicy };
   const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, () => {});
   const settings = {
     regionalFormat: "en",

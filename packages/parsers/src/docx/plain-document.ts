@@ -17,6 +17,7 @@ const relationships = (...parts: readonly (readonly [kind: string, target: strin
 };
 
 const line = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="808080"/>`;
+const fontOf = (name: string) => `<w:rFonts w:ascii="${name}" w:hAnsi="${name}"/>`;
 const lines = ["top", "left", "bottom", "right", "insideH", "insideV"].map(line).join("");
 
 const styles = `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" w:hAnsi="Calibri"/>
@@ -30,10 +31,11 @@ const styles = `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" 
   </w:tblBorders><w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/>
   </w:tblCellMar></w:tblPr><w:tblStylePr w:type="firstRow"><w:rPr><w:b/></w:rPr></w:tblStylePr></w:style>`;
 
-const level = (format: string, text: string) =>
+const level = (format: string, text: string, font: string) =>
   `<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>
-  <w:pPr><w:ind w:left="720" w:hanging="360"/></w:pPr></w:lvl>`;
-const lists = [level("bullet", "•"), level("decimal", "%1.")];
+  <w:pPr><w:ind w:left="720" w:hanging="360"/></w:pPr><w:rPr>${fontOf(font)}</w:rPr></w:lvl>`;
+// Symbol fonts have their signs where other fonts have none.
+const lists = [level("bullet", "\uf0b7", "Symbol"), level("decimal", "%1.", "Calibri")];
 const numbering = [
   ...lists.map((own, id) => `<w:abstractNum w:abstractNumId="${id}">${own}</w:abstractNum>`),
   ...lists.map((_, id) => `<w:num w:numId="${id + 1}"><w:abstractNumId w:val="${id}"/></w:num>`),
@@ -58,20 +60,23 @@ const run = (text: string, properties = "") =>
 const edge = `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="9000"/></w:tabs></w:pPr>
   ${run("Page")}<w:r><w:tab/></w:r><w:fldSimple w:instr=" PAGE ">${run("1")}</w:fldSimple></w:p>`;
 
+/** It takes a while until the first text in a font is measured. */
+const fonts = ["Arial", "Times New Roman", "Cambria", "Tahoma", "Verdana", "Courier New"];
+
 /** Each stands a little differently in the markup, as in documents that people have written. */
 function paragraph(at: number): string {
   const isHeading = at % 10 === 0;
   const list =
     at % 10 > 6 ? `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${1 + (at % 2)}"/></w:numPr>` : "";
   const note = at % 8 === 3 ? `<w:r><w:footnoteReference w:id="${at + 2}"/></w:r>` : "";
-  const font = ["Arial", "Times New Roman", "Cambria"][at % 5];
-  const ownFont = font ? `<w:rFonts w:ascii="${font}" w:hAnsi="${font}"/>` : "";
+  const font = fonts[at % (2 * fonts.length)];
+  const ownFont = font ? fontOf(font) : "";
   const length = isHeading ? 4 : at % 20 === 5 ? 300 : 10 + (at % 7) * 12;
   return `<w:p w:rsidR="00${at}"><w:pPr><w:pStyle w:val="${isHeading ? "Heading1" : "Normal"}"/>${list}
     <w:jc w:val="${at % 3 === 0 ? "both" : "left"}"/></w:pPr>
     <w:bookmarkStart w:id="${at}" w:name="b${at}"/>${run(textOf(length, at), `${ownFont}<w:sz w:val="${20 + (at % 4)}"/>`)}
-    <w:bookmarkEnd w:id="${at}"/>${run(textOf(5, at + 1), "<w:b/><w:i/>")}${note}<w:r><w:tab/><w:t>${at}</w:t></w:r>
-    ${run("•", '<w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/>')}</w:p>`;
+    <w:bookmarkEnd w:id="${at}"/>${run(textOf(5, at + 1), `${ownFont}<w:b/>${at % 2 ? "<w:i/>" : ""}`)}${note}<w:r><w:tab/><w:t>${at}</w:t></w:r>
+    ${run("•", fontOf("Symbol"))}</w:p>`;
 }
 
 function table(seed: number): string {
