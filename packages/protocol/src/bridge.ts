@@ -10,7 +10,7 @@ import type { CoreResult } from "./core-protocol.ts";
  */
 export const FRAME_ENDED = "orvane-frame-ended";
 
-/** What a view tells the page around it when there is something to fill in. */
+/** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */
 export const WANTS_FOCUS = "wants-focus";
 
 /** A viewer asks its own host for this when it can't show its document. */

@@ -44,11 +44,14 @@ export class PageViews {
     const frame = this.#frames.get(view);
     if (!frame) return;
     frame.title = name;
+    const wasHidden = frame.style.visibility === "hidden";
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
     frame.style.width = `${bounds.width}px`;
     frame.style.height = `${bounds.height}px`;
+    // One that comes back may still have something to fill in, and answers with the same.
+    if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
   }
 
   close({ view }: Order<"closeView">): void {

@@ -105,15 +105,21 @@ class OfficeSandboxPage {
       part("status-text").textContent = this.#query.get(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
-    if (document.hasFocus()) field.focus();
-    else {
+    const answered = new AbortController();
+    const { signal } = answered;
+    const wantFocus = () => {
+      if (document.hasFocus()) field.focus();
       // Whoever is typing elsewhere goes on there: the page around this one knows.
-      addEventListener("focus", () => field.focus(), { once: true });
-      parent.postMessage(WANTS_FOCUS, "*");
-    }
+      else parent.postMessage(WANTS_FOCUS, "*");
+    };
+    addEventListener("focus", () => field.focus(), { signal });
+    // Asked when the view comes back. The password would be typed into a message otherwise.
+    addEventListener("message", ({ data }) => data === WANTS_FOCUS && wantFocus(), { signal });
+    wantFocus();
     return new Promise((resolve) => {
       const answer = (event: SubmitEvent) => {
         event.preventDefault();
+        answered.abort();
         show(false, "loading");
         resolve(field.value);
         field.value = "";
