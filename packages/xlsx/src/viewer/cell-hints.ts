@@ -56,11 +56,15 @@ export class CellHints {
       this.#pointAt(event.buttons ? undefined : this.#cellAt(event));
       if (this.#pointedAt) this.#showLink(this.#hooks.drawnAt(surface.pointOf(event)));
     });
-    host.addEventListener("pointerleave", ({ relatedTarget }) => {
-      // Long remarks are scrolled.
-      if (!(relatedTarget instanceof Node && this.#place.contains(relatedTarget)))
-        this.#pointAt(undefined);
-    });
+    // Long remarks are scrolled.
+    for (const [left, kept] of [
+      [host, this.#place],
+      [this.#place, host],
+    ] as const)
+      left.addEventListener("pointerleave", ({ relatedTarget }) => {
+        if (!(relatedTarget instanceof Node && kept.contains(relatedTarget)))
+          this.#pointAt(undefined);
+      });
     host.addEventListener("pointerdown", (event) => {
       this.#pressed = event.button === 0 && !event.shiftKey ? this.#cellAt(event) : undefined;
     });

@@ -248,8 +248,14 @@ test.each([
   await viewer.load(workbookFile({ sheets: [first], comments }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
   await userEvent.hover(host, { position: { x: 130, y: 34 } });
-  const { left, top } = container.querySelector("[role=note]")!.getBoundingClientRect();
+  const note = container.querySelector("[role=note]")!;
+  const { left, top } = note.getBoundingClientRect();
   expect({ left: Math.round(left), top: Math.round(top) }).toEqual(expected);
+  // It stays for whoever scrolls it, and goes with them.
+  await userEvent.hover(note);
+  expect(note.checkVisibility()).toBe(true);
+  await userEvent.hover(container.querySelector("[role=tab]")!);
+  expect(note.checkVisibility()).toBe(false);
 });
 
 test("a link leads to a cell far behind all content", async () => {
