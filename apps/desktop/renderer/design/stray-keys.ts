@@ -70,8 +70,14 @@ interface StrayKeys {
   take(): string;
 }
 
-/** `isLeaving` tells whether another conversation was chosen than the one that still shows. */
-export function catchStrayKeys(isLeaving: () => boolean): StrayKeys {
+/**
+ * `isLeaving` tells whether another conversation was chosen than the one that still shows.
+ * `keep` gets what was typed for one that doesn't come.
+ */
+export function catchStrayKeys(
+  isLeaving: () => boolean,
+  keep: (words: string) => void = () => undefined,
+): StrayKeys {
   const held: (string | DataTransfer)[] = [];
   const hold = (event: Event, key: string | DataTransfer) => {
     event.preventDefault();
@@ -92,7 +98,8 @@ export function catchStrayKeys(isLeaving: () => boolean): StrayKeys {
       const composer = composerOf(focused);
       if (isLeaving() || !composer || composer.disabled) {
         const isAwaited = isLeaving() || composer !== null;
-        if (!isAwaited || performance.now() - since > LATEST_MS) held.length = 0;
+        if (!isAwaited) held.length = 0;
+        else if (performance.now() - since > LATEST_MS) keep(textOf(held.splice(0)));
         continue;
       }
       composer.focus();

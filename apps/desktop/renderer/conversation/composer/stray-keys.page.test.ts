@@ -110,6 +110,20 @@ test("What is pasted on the way to another conversation waits for it, too", asyn
   expect(keptIn(core, "session:s1")).toBe("");
 });
 
+test("What is typed for a conversation that takes too long is its draft", async () => {
+  const core = await open();
+  const release = core.hold("conv.getDraft");
+  await row("Ivy").click();
+  await userEvent.keyboard("Dear Ivy");
+  const later = performance.now() + 20_000;
+  const clock = vi.spyOn(performance, "now").mockReturnValue(later);
+  await vi.waitFor(() => expect(clock.mock.calls.length).toBeGreaterThan(2));
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  clock.mockRestore();
+  release();
+  await vi.waitFor(() => expect(keptIn(core, "session:s3")).toBe("Dear Ivy"), 5000);
+});
+
 test("What is typed for a conversation that never came, as the page ended, is its draft", async () => {
   const place = { workspaceId: "w1", convStreamId: "session:s3" };
   (await open()).hold("conv.getDraft");

@@ -61,17 +61,18 @@ export function useStrayKeys(): void {
       timer = setTimeout(() => void addWithin(Math.min(retryMs * 2, LONGEST_RETRY_MS)), retryMs);
     };
     void addWithin(FIRST_RETRY_MS);
+    const isLeaving = () => isAdding.current || getState().goingTo !== null;
+    const keys = catchStrayKeys(isLeaving, (words) => {
+      keep(words);
+      clearTimeout(timer);
+      if (!isAdding.current) void addWithin(FIRST_RETRY_MS);
+    });
+    const forgetKeys = unsavedOf(core).beforeLeaving(() => keep(keys.take()));
     return () => {
       isLeft = true;
       clearTimeout(timer);
-    };
-  }, [add]);
-  useEffect(() => {
-    const keys = catchStrayKeys(() => isAdding.current || getState().goingTo !== null);
-    const forgetKeys = unsavedOf(core).beforeLeaving(() => keep(keys.take()));
-    return () => {
       forgetKeys();
       keys.stop();
     };
-  }, [core, getState, keep]);
+  }, [add, core, getState, keep]);
 }
