@@ -173,6 +173,20 @@ test.each(["ภาษาไทยประเทศไทยสวยงาม",
   },
 );
 
+test.each<[string, Partial<BreakRequest>]>([
+  ["on a grid of characters", { characterGrid: { type: "snapToChars", characterPitchPt: 10.5 } }],
+  ["where Latin words are cut anywhere", { breaksWords: true }],
+])("lines end at the same places wherever a text turns bold, %s", (_name, settings) => {
+  const text = "The quick well-known brown fox jumped over lazy dogs";
+  for (let maxWidth = 60; maxWidth < 150; maxWidth += 3) {
+    const { texts } = linesOf(text, { maxWidth, ...settings });
+    for (let at = 1; at < text.length; at++) {
+      const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
+      expect(linesOf(runs, { maxWidth, ...settings }).texts).toEqual(texts);
+    }
+  }
+});
+
 test("no line from right to left begins with the space that another run begins with", () => {
   const runs = ["שלום לכולם", textRun(" ועוד מילים", { bold: true })];
   const { texts } = linesOf(runs, { baseRtl: true, maxWidth: 50 });

@@ -41,16 +41,36 @@ export function clusterCellCount(
 
 /** How much wider the head of the text makes the line; it may fill up a cell that is begun. */
 export function advanceOnLine(
-  { state: { snapBlock }, measurer, request }: Breaker,
+  breaker: Breaker,
   segment: TextSegment,
   end = segment.text.length,
 ): number {
-  if (!snapBlock || snapBlock.kind !== gridCellClass(segment, request.characterGrid)) {
-    return measurer.advance(segment, 0, end);
+  return advanceTogether(breaker, [{ segment, text: segment.text.slice(0, end) }]);
+}
+
+/** How much wider the heads of some neighbours make the line. */
+export function advanceTogether(
+  { state: { snapBlock }, measurer, request: { characterGrid: grid } }: Breaker,
+  pieces: readonly { readonly segment: TextSegment; readonly text: string }[],
+): number {
+  let block: Pick<NonNullable<typeof snapBlock>, "kind" | "naturalWidthPt"> | undefined = snapBlock;
+  let allocatedPt = snapBlock?.allocatedWidthPt ?? 0;
+  let width = 0;
+  for (const { segment, text } of pieces) {
+    const kind = gridCellClass(segment, grid);
+    if (!kind || kind === "eastAsia") {
+      width += measurer.advance(segment, 0, text.length);
+      block = undefined;
+      continue;
+    }
+    if (block?.kind !== kind) [block, allocatedPt] = [{ kind, naturalWidthPt: 0 }, 0];
+    const pitch = cellPitch(grid)!;
+    const naturalWidthPt = block.naturalWidthPt + measurer.naturalAdvance(segment, 0, text.length);
+    const cellsPt = gridCellCount(naturalWidthPt, pitch) * pitch;
+    width += cellsPt - allocatedPt;
+    [block, allocatedPt] = [{ kind, naturalWidthPt }, cellsPt];
   }
-  const pitch = cellPitch(request.characterGrid)!;
-  const width = snapBlock.naturalWidthPt + measurer.naturalAdvance(segment, 0, end);
-  return gridCellCount(width, pitch) * pitch - snapBlock.allocatedWidthPt;
+  return width;
 }
 
 /** Puts text into the cells behind those of the line; returns how much wider the line becomes. */

@@ -39,7 +39,7 @@ export function lastFitting(
   width: number,
 ): number {
   const fits = (at: number) => advanceOnLine(breaker, segment, ends[at]) <= width + TOLERANCE;
-  if (width <= 0) return 0;
+  if (width < 0) return 0;
   // A line holds little of a long text: what is measured grows from the beginning.
   let low = 0;
   let high = 0;

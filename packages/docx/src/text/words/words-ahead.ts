@@ -2,6 +2,7 @@
 // before a word that does not fit, and not inside it.
 
 import type { Breaker } from "../lines/breaker-records.ts";
+import { advanceTogether, cellPitch } from "../lines/character-grid.ts";
 import {
   fitsLine,
   fitsMeasuredWidth,
@@ -12,7 +13,7 @@ import {
 } from "../lines/line-widths.ts";
 import { fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
-import { breakableEastAsianText, hasHangul } from "../shaping/text-classes.ts";
+import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import {
   defersWordAfterClassChange,
   type JoinedWordRequest,
@@ -38,7 +39,7 @@ export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): b
   const mayBreakInside =
     breakableEastAsianText(segment.text) ||
     (segment.seaBreaks !== undefined && hasBreaks) ||
-    (breaker.request.breaksWords === true && hasHangul(segment.text));
+    breaker.request.breaksWords === true;
   if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
     const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
     const fits = fitsLine(breaker, width) || fitsMixedSpaces(breaker, pieces, width);
@@ -73,8 +74,12 @@ function measureWord(
     trailingSpace: trailingSpaceOf(breaker, segment, width),
     mode,
   });
+  const { pieces } = word;
+  // There, spaces have cells of their own, and neighbours share theirs.
+  const hasCells = cellPitch(breaker.request.characterGrid) !== undefined;
+  if (hasCells) return { pieces, width: advanceTogether(breaker, pieces) };
   const hanging = rtlWithoutVisiblePrefix(breaker) ? 0 : word.trailingSpace;
-  return { pieces: word.pieces, width: word.width - hanging };
+  return { pieces, width: word.width - hanging };
 }
 
 /** Text without spaces between its words begins a new line if that holds it up to its next space. */
