@@ -163,7 +163,7 @@ function endsWithHangingMark(breaker: Breaker, segment: TextSegment): boolean {
   }
   if (!hangsAtLineEnd(breaker, segment, mark, text.charAt(end))) return false;
   const before = breaker.measurer.advance(segment, 0, end - mark.length);
-  return fitsLine(breaker, leadingWordBoundaryPt + before);
+  return fitsLine(breaker, leadingWordBoundaryPt + autoSpaceLeading(segment) + before);
 }
 
 /** The word began on this line, since no whole line would hold it. */
