@@ -173,11 +173,18 @@ test.each(["ภาษาไทยประเทศไทยสวยงาม",
   },
 );
 
-test.each<[string, Partial<BreakRequest>]>([
-  ["on a grid of characters", { characterGrid: { type: "snapToChars", characterPitchPt: 10.5 } }],
-  ["where Latin words are cut anywhere", { breaksWords: true }],
-])("lines end at the same places wherever a text turns bold, %s", (_name, settings) => {
-  const text = "The quick well-known brown fox jumped over lazy dogs";
+const sentence = "The quick well-known brown fox jumped over lazy dogs";
+const sentences = "The quick, well-known fox. Jumped over it, lazy dogs. Ends.";
+
+test.each<[string, string, Partial<BreakRequest>]>([
+  [
+    "on a grid of characters",
+    sentence,
+    { characterGrid: { type: "snapToChars", characterPitchPt: 10.5 } },
+  ],
+  ["where Latin words are cut anywhere", sentence, { breaksWords: true }],
+  ["where full stops may hang", sentences, { overflowPunct: true }],
+])("lines end at the same places wherever a text turns bold, %s", (_name, text, settings) => {
   for (let maxWidth = 60; maxWidth < 150; maxWidth += 3) {
     const { texts } = linesOf(text, { maxWidth, ...settings });
     for (let at = 1; at < text.length; at++) {

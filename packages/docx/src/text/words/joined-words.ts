@@ -30,7 +30,7 @@ export interface JoinedWordMeasure {
   readonly next?: MeasuredSegment;
   readonly pieces: readonly WordPiece[];
 }
-interface WordPiece {
+export interface WordPiece {
   readonly segment: TextSegment;
   readonly text: string;
 }

@@ -2,7 +2,7 @@
 
 import { textSegmentBox } from "../lines/add-to-line.ts";
 import type { Breaker } from "../lines/breaker-records.ts";
-import { advanceOnLine, cellPitch } from "../lines/character-grid.ts";
+import { advanceOnLine, cellPitch, gridCellClass } from "../lines/character-grid.ts";
 import { fitsLatinSpaces } from "../lines/latin-spaces.ts";
 import {
   endsWithText,
@@ -28,7 +28,7 @@ import { placeOptionalHyphenWord } from "./hyphenated-words.ts";
 import { admitJustifiedUnit } from "./interword-compression.ts";
 import { defersWordAfterClassChange } from "./joined-words.ts";
 import { continuedGraphemeLength } from "./kinsoku-retraction.ts";
-import { hangsAtLineEnd, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
+import { fitsBeforeMark, splitAtSeaBreaks, splitEastAsianText } from "./split-east-asian.ts";
 import {
   breakLineBefore,
   leaveLine,
@@ -97,7 +97,7 @@ function fitTextSegment(breaker: Breaker, candidate: TextCandidate): void {
     return;
   }
   const width = fitWidthOf(breaker, candidate);
-  if (fitsWhole(breaker, candidate, width) || hangsBehindSpaces(breaker, segment)) {
+  if (fitsWhole(breaker, candidate, width) || hangsBehindText(breaker, segment)) {
     placeWhole(breaker, candidate);
     return;
   }
@@ -144,26 +144,16 @@ function fitsWhole(breaker: Breaker, candidate: TextCandidate, width: number): b
     state.narrowsSpaces = "mixed";
     return true;
   }
-  return endsWithHangingMark(breaker, segment);
+  return fitsBeforeMark(breaker, { segment, text: segment.text }, width);
 }
 
-/** Spaces behind spaces hang over the line's end, however many there are. */
-function hangsBehindSpaces(breaker: Breaker, { text, joinPrev }: TextSegment): boolean {
+/** Spaces hang over the line's end, however many there are, and also behind a mark that does. */
+function hangsBehindText(breaker: Breaker, segment: TextSegment): boolean {
   const previous = breaker.state.currentLine.at(-1);
-  if (!joinPrev || previous?.kind !== "text" || rtlWithoutVisiblePrefix(breaker)) return false;
-  return visibleLength(text) === 0 && previous.text.endsWith(" ");
-}
-
-function endsWithHangingMark(breaker: Breaker, segment: TextSegment): boolean {
-  const { text, leadingWordBoundaryPt = 0 } = segment;
-  const end = visibleLength(text);
-  const mark = Array.from(text.slice(Math.max(0, end - 2), end)).at(-1);
-  if (mark === undefined || (end === mark.length && breaker.state.currentLine.length === 0)) {
-    return false;
-  }
-  if (!hangsAtLineEnd(breaker, segment, mark, text.charAt(end))) return false;
-  const before = breaker.measurer.advance(segment, 0, end - mark.length);
-  return fitsLine(breaker, leadingWordBoundaryPt + autoSpaceLeading(segment) + before);
+  if (!segment.joinPrev || previous?.kind !== "text") return false;
+  if (rtlWithoutVisiblePrefix(breaker) || visibleLength(segment.text) > 0) return false;
+  const hasCells = gridCellClass(segment, breaker.request.characterGrid) !== undefined;
+  return !hasCells || previous.text.endsWith(" ");
 }
 
 /** The word began on this line, since no whole line would hold it. */

@@ -6,7 +6,13 @@ import { kinsokuBreakAdjust } from "@orvane/core/text/kinsoku";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { closingMarkHangBlocked, isOverflowPunctuation } from "../lines/line-edge-policy.ts";
 import { justifiedCompressionEligible } from "../lines/line-gaps.ts";
-import { isInvisible, minimalLegalTextWidth, roomBehind } from "../lines/line-widths.ts";
+import {
+  fitsLine,
+  isInvisible,
+  minimalLegalTextWidth,
+  roomBehind,
+  visibleLength,
+} from "../lines/line-widths.ts";
 import { forcedPlacement } from "../lines/line-window.ts";
 import { boundPieces, fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
@@ -14,6 +20,7 @@ import type { MeasuredSegment, TextSegment } from "../segments/segment-records.t
 import { isNoBreakOffset } from "../segments/slice-segment.ts";
 import { hasEastAsianCharacter } from "../shaping/text-classes.ts";
 import { justifiedCompressionFor } from "./interword-compression.ts";
+import type { WordPiece } from "./joined-words.ts";
 import { leaveLine, placeEmergencyHead, placeHead, type TextCandidate } from "./text-on-line.ts";
 import { lastFitting } from "./text-splits.ts";
 
@@ -105,8 +112,24 @@ function squeezeIn(
   return found;
 }
 
+/** Whether all fits but for the last mark, which may hang. The width is that of a word up to its spaces. */
+export function fitsBeforeMark(
+  breaker: Breaker,
+  { segment, text }: WordPiece,
+  width: number,
+  next?: string,
+): boolean {
+  const end = visibleLength(text);
+  const mark = Array.from(text.slice(Math.max(0, end - 2), end)).at(-1);
+  if (mark === undefined || (end === mark.length && breaker.state.currentLine.length === 0)) {
+    return false;
+  }
+  if (!hangsAtLineEnd(breaker, segment, mark, text.charAt(end) || next)) return false;
+  return fitsLine(breaker, width - breaker.measurer.advance(segment, end - mark.length, end));
+}
+
 /** Whether the mark, the first that does not fit, may stand beyond the margin. */
-export function hangsAtLineEnd(
+function hangsAtLineEnd(
   { request, state }: Breaker,
   { style, script, metricEastAsian }: TextSegment,
   mark: string | undefined,

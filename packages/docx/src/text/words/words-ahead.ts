@@ -10,16 +10,19 @@ import {
   lineWidthAt,
   roomBehind,
   rtlWithoutVisiblePrefix,
+  visibleLength,
 } from "../lines/line-widths.ts";
 import { fitsMixedSpaces } from "../lines/mixed-spaces.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import {
   defersWordAfterClassChange,
+  type JoinedWordMeasure,
   type JoinedWordRequest,
   measureJoinedWord,
   widestWord,
 } from "./joined-words.ts";
+import { fitsBeforeMark } from "./split-east-asian.ts";
 import { breakLineBefore, type TextCandidate, trailingSpaceOf } from "./text-on-line.ts";
 import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
 
@@ -41,8 +44,12 @@ export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): b
     (segment.seaBreaks !== undefined && hasBreaks) ||
     breaker.request.breaksWords === true;
   if (startsWord && (joined || followsBreak) && (joined?.hardJoinPrev || !mayBreakInside)) {
-    const { pieces, width } = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
-    const fits = fitsLine(breaker, width) || fitsMixedSpaces(breaker, pieces, width);
+    const word = measureWord(breaker, candidate, defers ? "whole-word" : "prefix");
+    const { pieces, width } = word;
+    const fits =
+      fitsLine(breaker, width) ||
+      fitsMixedSpaces(breaker, pieces, width) ||
+      fitsBeforeLastMark(breaker, word);
     if (!fits && !isFreshLine(breaker, width)) {
       breakLineBefore(breaker, segment, width);
       return true;
@@ -64,11 +71,13 @@ function cutBeforeLastPart(breaker: Breaker, candidate: TextCandidate): boolean 
   return true;
 }
 
+type MeasuredWord = Pick<JoinedWordMeasure, "pieces" | "width" | "next">;
+
 function measureWord(
   breaker: Breaker,
   { segment, width }: TextCandidate,
   mode: JoinedWordRequest["mode"],
-) {
+): MeasuredWord {
   const word = measureJoinedWord(breaker, segment, {
     width,
     trailingSpace: trailingSpaceOf(breaker, segment, width),
@@ -77,9 +86,19 @@ function measureWord(
   const { pieces } = word;
   // There, spaces have cells of their own, and neighbours share theirs.
   const hasCells = cellPitch(breaker.request.characterGrid) !== undefined;
-  if (hasCells) return { pieces, width: advanceTogether(breaker, pieces) };
+  if (hasCells) return { ...word, width: advanceTogether(breaker, pieces) };
   const hanging = rtlWithoutVisiblePrefix(breaker) ? 0 : word.trailingSpace;
-  return { pieces, width: word.width - hanging };
+  return { ...word, width: word.width - hanging };
+}
+
+function fitsBeforeLastMark(breaker: Breaker, { pieces, width, next }: MeasuredWord): boolean {
+  const at = pieces.findLastIndex(({ text }) => visibleLength(text) > 0);
+  const last = pieces[at];
+  if (!last) return false;
+  const isCut = next === last.segment;
+  const behind = pieces[at + 1]?.text ?? (next?.kind === "text" ? next.text : "");
+  const following = behind.charAt(isCut ? last.text.length : 0) || " ";
+  return fitsBeforeMark(breaker, last, width, following);
 }
 
 /** Text without spaces between its words begins a new line if that holds it up to its next space. */
