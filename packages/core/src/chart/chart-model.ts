@@ -162,7 +162,8 @@ export interface ChartModel extends ValAxisFields, CatAxisFields {
   readonly titleFontColor?: string;
   readonly titleManualLayout?: ManualLayout;
   readonly showLegend?: boolean;
-  readonly legendPos?: "r" | "l" | "t" | "b";
+  /** "tr" is the corner at the top right. */
+  readonly legendPos?: "r" | "l" | "t" | "b" | "tr";
   /** The legend lies on the plot, which makes no room for it. */
   readonly legendOverlay?: boolean;
   /** What the file says of single entries; `idx` is an entry's place in the legend. */

@@ -316,9 +316,11 @@ function readLegend(
   { context }: ChartScope,
 ): Partial<ChartModel> {
   if (!legend) return {};
+  const side = attribute(legend, "pos") ?? "r";
+  const isInCorner = side === "r" && attribute(legend, "align") === "min";
   return {
     showLegend: true,
-    legendPos: readLegendSide(attribute(legend, "pos")),
+    legendPos: readLegendSide(isInCorner ? "tr" : side),
     legendOverlay: booleanAttribute(legend, "overlay") ?? false,
     legendTextStyle: look.text(legend, "legend"),
     legendStyle: readBoxStyle(child(legend, "cx:spPr"), context),

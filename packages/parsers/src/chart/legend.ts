@@ -32,9 +32,8 @@ export function readLegend(chart: XmlElement | undefined, scope: ChartScope): Pa
   };
 }
 
-/** The corner counts as the side that it is on. */
 export function readLegendSide(side: string | undefined): ChartModel["legendPos"] {
-  return side === "l" || side === "t" || side === "b" ? side : "r";
+  return side === "l" || side === "t" || side === "b" || side === "tr" ? side : "r";
 }
 
 export function readDataTable(

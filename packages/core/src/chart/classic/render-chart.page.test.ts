@@ -193,6 +193,15 @@ describe("a legend", () => {
     expect(right.map(({ text }) => text)).toEqual(["North", "South", "East"]);
   });
 
+  test.each(["", "Title"])("begins at the top in the corner, below a title (%j)", (title) => {
+    const { texts } = paint({ ...legend, title, legendPos: "tr" });
+    const [first = 0, second = 0, last = 0] = texts.slice(-3).map(({ y }) => y);
+    const above = title ? texts[0]!.y : 0;
+    expect(first).toBeGreaterThan(above);
+    expect(first).toBeLessThan(above + 40);
+    expect(last - second).toBe(second - first);
+  });
+
   test("that was made wide runs along, whatever its side", () => {
     const legendManualLayout = { xMode: "edge", yMode: "edge", x: 0, y: 0, w: 1, h: 0.1 } as const;
     const { texts } = paint({ ...legend, legendPos: "r", legendManualLayout });
@@ -230,18 +239,19 @@ test("a long title takes further lines", () => {
   expect(new Set(texts.map(({ y }) => y)).size).toBeGreaterThan(1);
 });
 
-test("a branch has the theme's colour, and what grows from it too unless it has its own", () => {
+test("a branch has its colour of the theme, and what grows from it too unless it has its own", () => {
   const { pixel } = paint({
     chartType: "treemap",
     chartexTreemap: {
       rows: [
         { path: ["Fruit", "Pears"], value: 2 },
         { path: ["Fruit", "Apples"], value: 1 },
+        { path: ["Sold out"], value: null },
         { path: ["Milk"], value: 3 },
       ],
-      branchColors: ["FF0000", "00FF00"],
+      branchColors: ["FF0000", "FFFF00", "00FF00"],
     },
-    series: [testSeries([2, 1, 3], { dataPointOverrides: [{ idx: 2, color: "0000FF" }] })],
+    series: [testSeries([2, 1, null, 3], { dataPointOverrides: [{ idx: 2, color: "0000FF" }] })],
   });
   const colors = new Set<string>();
   for (let x = 0; x < 400; x += 10) {

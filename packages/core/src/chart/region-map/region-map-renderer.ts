@@ -120,7 +120,7 @@ function paintColorScale(
   const band = size + widest + 2 * gap;
   const strip = {
     x: isLeft ? room.x : room.x + room.w - band + gap,
-    y: room.y + room.h * 0.3,
+    y: room.y + (chart.legendPos === "tr" ? size : room.h * 0.3),
     w: size,
     h: room.h * 0.4,
   };

@@ -38,7 +38,7 @@ export function paintHierarchyChart(
   if (layout.kind !== "ok") return;
   const { branches, labels } = layout;
   const named = branches.toSorted((one, other) => one.index - other.index);
-  const colors = colorsOfNodes(chart, named);
+  const colors = colorsOfNodes(chart, branches);
   const framed: ChartModel = {
     ...chart,
     chartType: "pie",
@@ -79,7 +79,10 @@ function colorsOfNodes(
 ): Map<HierarchyNode, string> {
   const automatic = (chartexSunburst ?? chartexTreemap)?.branchColors;
   const colors = new Map<HierarchyNode, string>();
-  const open = branches.map((node, at) => ({ node, above: automatic?.[at] ?? paletteColor(at) }));
+  const open = branches.map((node) => ({
+    node,
+    above: automatic?.[node.place] ?? paletteColor(node.place),
+  }));
   for (let next = open.pop(); next; next = open.pop()) {
     const { node, above } = next;
     const color = pointOverride(series?.dataPointOverrides, node.index)?.color ?? above;

@@ -27,6 +27,8 @@ export interface MeasuredLegendEntry extends LegendEntry {
 }
 
 export interface LegendLayout extends LegendReserve {
+  /** It stands at the top of its side, not in the middle. */
+  readonly isInCorner: boolean;
   readonly entries: readonly MeasuredLegendEntry[];
   readonly itemGap: number;
   readonly rowHeight: number;
@@ -61,13 +63,14 @@ export function measureLegend(
     measureEntry(context, chart, entry, scale),
   );
   if (entries.length === 0) return undefined;
-  const side = chart.legendPos ?? "r";
+  const isInCorner = chart.legendPos === "tr";
+  const side = isInCorner ? "r" : (chart.legendPos ?? "r");
   const largestFont = Math.max(...entries.map(({ fontSize }) => fontSize));
   const rowHeight = largestFont * 1.5;
   const itemGap = largestFont * 1.2;
   const verticalPadding = 6 * scale;
   const sidePadding = 12 * scale;
-  const metrics = { side, entries, itemGap, rowHeight, verticalPadding, sidePadding };
+  const metrics = { side, isInCorner, entries, itemGap, rowHeight, verticalPadding, sidePadding };
   if (side === "l" || side === "r") {
     // All texts get the room that the widest swatch leaves them.
     const widest =

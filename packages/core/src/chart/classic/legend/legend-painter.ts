@@ -56,13 +56,14 @@ export function paintLegend(
 }
 
 function automaticBox(
-  { side, reserveW, reserveH, sidePadding }: LegendLayout,
+  { side, isInCorner, reserveW, reserveH, sidePadding }: LegendLayout,
   { x, y, w, h }: Rect,
   plot: Rect,
   belowTitle: number,
 ): Rect {
   const margin = Math.min(sidePadding, reserveW) / 2;
-  const beside = { y: plot.y, w: reserveW - 2 * margin, h: plot.h };
+  const top = isInCorner ? Math.min(plot.y, y + belowTitle + margin) : plot.y;
+  const beside = { y: top, w: reserveW - 2 * margin, h: plot.y + plot.h - top };
   const across = { x: x + 4, w: w - 8, h: reserveH };
   switch (side) {
     case "r":
@@ -113,12 +114,12 @@ function placeRows(
 }
 
 /**
- * The entries stand in the middle of the box when all fit. Otherwise they begin at its top,
- * close together, and the last ones are left out.
+ * The entries stand in the middle of the box when all fit, those of a corner at its top.
+ * Otherwise they begin there, close together, and the last ones are left out.
  */
 function placeColumn(
   context: Context2d,
-  { entries, sidePadding }: LegendLayout,
+  { entries, isInCorner, sidePadding }: LegendLayout,
   box: Rect,
 ): PlacedLegend {
   const widestSwatch = Math.max(...entries.map(({ swatchWidth }) => swatchWidth));
@@ -138,7 +139,8 @@ function placeColumn(
     total += height;
     fitting.push({ ...entry, height });
   }
-  let top = box.y + (fitting.length === entries.length ? (box.h - total) / 2 : 0);
+  const isCentred = fitting.length === entries.length && !isInCorner;
+  let top = box.y + (isCentred ? (box.h - total) / 2 : 0);
   const padding = sidePadding / 3;
   const content = {
     x: box.x - padding,

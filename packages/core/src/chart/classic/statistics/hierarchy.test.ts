@@ -62,6 +62,7 @@ test("rectangles are as large as their nodes weigh, and no slivers", () => {
   const nodes = [6, 6, 4, 3, 2, 2, 1].map((weight, index) => ({
     name: "",
     index,
+    place: index,
     depth: 1,
     weight,
     children: [],

@@ -16,6 +16,8 @@ export interface HierarchyNode {
    * go by it.
    */
   readonly index: number;
+  /** Its place among its siblings, from 0, which those without a value have too. */
+  readonly place: number;
   /** 1 for the branches at the root. */
   readonly depth: number;
   readonly weight: number;
@@ -97,10 +99,10 @@ function buildBranches(rows: readonly HierarchyRow[]): HierarchyNode[] {
 }
 
 function closeNodes({ children }: OpenNode, depth: number): HierarchyNode[] {
-  const nodes = [...children.values()].map((open): HierarchyNode => {
+  const nodes = [...children.values()].map((open, place): HierarchyNode => {
     const below = closeNodes(open, depth + 1);
     const weight = below.reduce((sum, child) => sum + child.weight, open.value);
-    return { name: open.name, index: open.index, depth, weight, children: below };
+    return { name: open.name, index: open.index, place, depth, weight, children: below };
   });
   return nodes
     .filter(({ weight }) => weight > 0)
