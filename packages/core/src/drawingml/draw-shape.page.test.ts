@@ -54,12 +54,43 @@ test.each<[string, GradientFill, LineEnd, number[][]]>([
   expect([60, 95, 139].map((x) => pixel(context, x, 99))).toEqual(colours);
 });
 
-test.each<LineEnd["type"]>(["triangle", "oval"])("a line doesn't show through its %s", (type) => {
+const halfRed = { color: "FF000080" };
+const halfGradient: GradientFill = {
+  fillType: "gradient",
+  gradType: "linear",
+  angle: 0,
+  stops: [
+    { position: 0, color: "FF000080" },
+    { position: 1, color: "0000FF80" },
+  ],
+};
+
+test.each<[LineEnd["type"], string, Partial<Line>]>([
+  ["triangle", "colour", halfRed],
+  ["oval", "colour", halfRed],
+  ["triangle", "gradient", { fill: halfGradient }],
+  ["oval", "path gradient", { fill: { ...halfGradient, gradType: "radial", path: "rect" } }],
+  [
+    "triangle",
+    "pattern",
+    { fill: { fillType: "pattern", preset: "pct50", fg: "FF000080", bg: "0000FF80" } },
+  ],
+  [
+    "triangle",
+    "picture",
+    { fill: { fillType: "image", imagePath: "a.png", mimeType: "image/png", alpha: 0.5 } },
+  ],
+])("a line doesn't show through its %s in a see-through %s", (type, _name, look) => {
   const context = canvas();
-  const stroke: Line = { width: 8, color: "FF000080", headEnd: { type }, tailEnd: { type } };
-  drawShape(context, shape("line", { rect: { x: 50, y: 100, w: 100, h: 0 }, stroke }), 1);
+  const stroke: Line = { width: 8, ...look, headEnd: { type }, tailEnd: { type } };
+  const picture: PicturePainter = (target, { x, y, w, h }) => {
+    target.fillStyle = "#00ff0080";
+    target.fillRect(x - 20, y - 20, w + 40, h + 40);
+  };
+  const line = shape("line", { rect: { x: 50, y: 100, w: 100, h: 0 }, stroke });
+  drawShape(context, line, 1, { pictureOf: () => picture });
   const along = Array.from({ length: 90 }, (_, at) => pixel(context, 55 + at, 100)[3]!);
-  expect(Math.max(...along)).toBe(128);
+  expect(Math.abs(Math.max(...along) - 128)).toBeLessThan(2);
 });
 
 test("a shape is turned and mirrored with its line and arrowheads", () => {

@@ -162,15 +162,15 @@ class ShapePainter {
 
   /** A line must not show through its own ends. False for one that has none, or cannot be seen. */
   #strokeUpToEnds(
-    { color = "", fill }: Line,
+    line: Line,
     boxOf: () => Rect | undefined,
     draw: (context: Context2d) => void,
   ): boolean {
     const { arrows } = this.#geometry;
-    const box = !fill && arrows.length > 0 && parseColor(color).alpha < 1 ? boxOf() : undefined;
+    const box = arrows.length > 0 && isSeeThrough(line) ? boxOf() : undefined;
     if (!box) return false;
     return paintAsOne(this.#context, box, (layer) => {
-      draw(layer);
+      this.#withLinePicture(boxOf, draw, contextForLine(layer, line));
       layer.globalCompositeOperation = "destination-out";
       for (const arrow of arrows) paintLineEnd(layer, this.#tipOf(arrow), arrow.geometry, "#000");
     });
@@ -181,18 +181,35 @@ class ShapePainter {
   }
 
   /** What is drawn in one go shows the picture that the line is made of, if it is. */
-  #withLinePicture(boxOf: () => Rect | undefined, draw: (context: Context2d) => void): void {
+  #withLinePicture(
+    boxOf: () => Rect | undefined,
+    draw: (context: Context2d) => void,
+    context = this.#context,
+  ): void {
     const picture = this.#linePicture;
     const box = picture && boxOf();
     if (!picture || !box) {
-      draw(this.#context);
+      draw(context);
       return;
     }
     const { rect, stroke, transform } = this.#shape;
     const reach = stroke?.align === "in" ? 0 : ((stroke?.width ?? 0) * this.#scale) / 2;
     const { x, y, w, h } = rect;
     const host = { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
-    paintMasked(this.#context, box, draw, (layer) => picture(layer, host, transform));
+    paintMasked(context, box, draw, (layer) => picture(layer, host, transform));
+  }
+}
+
+function isSeeThrough({ color = "", fill }: Line): boolean {
+  switch (fill?.fillType) {
+    case "gradient":
+      return fill.stops.some((stop) => parseColor(stop.color).alpha < 1);
+    case "pattern":
+      return [fill.fg, fill.bg].some((ink) => parseColor(ink).alpha < 1);
+    case "image":
+      return (fill.alpha ?? 1) < 1;
+    default:
+      return parseColor(fill?.fillType === "solid" ? fill.color : color).alpha < 1;
   }
 }
 
