@@ -18,10 +18,11 @@ import type { Surface } from "../canvas/surfaces.ts";
 import { brushSurfaceUnavailable, createBrushSurface, surfacePattern } from "./brush-surface.ts";
 import type { OutlineRoutine } from "./captured-outline.ts";
 import { colorToCss } from "./colours.ts";
-import type { Edges, Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
+import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.ts";
 import { rectStrokeBox } from "./enclosure-box.ts";
 import { isRectOrShapeRadialGradient, rasterisePathGradient } from "./path-gradient.ts";
 import { patternBrush } from "./pattern-brush.ts";
+import { insetRect } from "./rect-bounds.ts";
 
 export type Brush = string | CanvasGradient | CanvasPattern;
 
@@ -78,10 +79,6 @@ function isMirrored(context: Context2d): boolean {
   return transform !== undefined && determinant(transform) < 0;
 }
 
-function inset({ x, y, w, h }: Rect, { l = 0, t = 0, r = 0, b = 0 }: Edges = {}): Rect {
-  return { x: x + w * l, y: y + h * t, w: w * (1 - l - r), h: h * (1 - t - b) };
-}
-
 function centreOf({ x, y, w, h }: Rect): Point {
   return { x: x + w / 2, y: y + h / 2 };
 }
@@ -107,7 +104,7 @@ function untiledGradient(
   context: Context2d,
   { rect: frame, rotation = 0, drawOutline, enclosure }: FillPlace,
 ): Brush | undefined {
-  const rect = inset(frame, fill.tileRect);
+  const rect = insetRect(frame, fill.tileRect);
   if (fill.gradType !== "radial") return linearGradient(fill, context, rect, frame, rotation);
   const raster = isRectOrShapeRadialGradient(fill)
     ? rasterisePathGradient(
@@ -160,7 +157,7 @@ function radialGradient(
   rotation: number,
   frame: Rect = rect,
 ): CanvasGradient {
-  const focus = centreOf(inset(rect, fill.fillToRect));
+  const focus = centreOf(insetRect(rect, fill.fillToRect));
   const reachX = Math.max(Math.abs(focus.x - rect.x), Math.abs(rect.x + rect.w - focus.x));
   const reachY = Math.max(Math.abs(focus.y - rect.y), Math.abs(rect.y + rect.h - focus.y));
   const radius = fill.path === "rect" ? Math.max(reachX, reachY) : Math.hypot(reachX, reachY);
@@ -181,7 +178,7 @@ function tiledGradient(
   rotation: number,
 ): CanvasPattern | undefined {
   if (!isTiled(fill)) return undefined;
-  const tile = inset(frame, fill.tileRect);
+  const tile = insetRect(frame, fill.tileRect);
   const [width, height] = [Math.abs(tile.w), Math.abs(tile.h)];
   const drawable = [width, height].every(
     (length) => Number.isFinite(length) && length >= SMALLEST_LENGTH,

@@ -1,5 +1,5 @@
 import type { Point } from "../canvas/affine.ts";
-import type { Rect } from "./drawing-records.ts";
+import type { Edges, Rect } from "./drawing-records.ts";
 
 /** Around the rectangle, from its top left. */
 export function cornersOf({ x, y, w, h }: Rect): readonly [Point, Point, Point, Point] {
@@ -21,6 +21,11 @@ export function boundsOf(points: readonly Point[]): Rect {
     bottom = Math.max(bottom, y);
   }
   return { x: left, y: top, w: right - left, h: bottom - top };
+}
+
+/** What the insets leave; its sides are negative where they leave nothing. */
+export function insetRect({ x, y, w, h }: Rect, { l = 0, t = 0, r = 0, b = 0 }: Edges = {}): Rect {
+  return { x: x + w * l, y: y + h * t, w: w * (1 - l - r), h: h * (1 - t - b) };
 }
 
 /** The smallest rectangle that holds both. */

@@ -4,6 +4,7 @@
 import { rotationAbout } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
+import { insetRect } from "../drawingml/rect-bounds.ts";
 import type { ShapeTransform } from "../drawingml/shape-geometry.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
@@ -60,13 +61,13 @@ function turnedBounds({ x, y, w, h }: Rect, degrees: number): Rect {
 
 function stretchPicture(
   context: Context2d,
-  { fillRect: { l = 0, t = 0, r = 0, b = 0 } = {}, srcRect }: ImageFill,
+  { fillRect, srcRect }: ImageFill,
   image: DrawableImage,
-  { x, y, w, h }: Rect,
+  box: Rect,
 ): boolean {
-  const [width, height] = [w * (1 - l - r), h * (1 - t - b)];
-  if (!(width > 0 && height > 0)) return false;
-  drawCroppedImage(context, image, srcRect, x + l * w, y + t * h, width, height);
+  const { x, y, w, h } = insetRect(box, fillRect);
+  if (!(w > 0 && h > 0)) return false;
+  drawCroppedImage(context, image, srcRect, x, y, w, h);
   return true;
 }
 

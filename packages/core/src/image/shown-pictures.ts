@@ -3,7 +3,8 @@
 // ask for them with the fill or element that shows them. One that cannot be had is told of,
 // and leaves a sign in its place. Paint under a lease of the owner.
 
-import type { Duotone, Edges, ImageFill } from "../drawingml/drawing-records.ts";
+import type { Duotone, ImageFill } from "../drawingml/drawing-records.ts";
+import { insetRect } from "../drawingml/rect-bounds.ts";
 import { isImageLimitOrEffectError } from "../errors/coded-errors.ts";
 import { type AcquireOptions, acquireDecodedImage, probeImageHeader } from "./acquire-image.ts";
 import { acquirePictureImage } from "./effect-image.ts";
@@ -83,15 +84,19 @@ export function shownImage(
   return picture && "image" in picture ? picture.image : undefined;
 }
 
-/** Lengths are points. None for a picture of which nothing is seen. */
+/** The size is that of the picture's frame, in points. None for a picture of which nothing is seen. */
 export function placesOfPicture(
   picture: PictureSource & PictureHost,
-  { width, height }: Size,
+  frame: Size,
   pixelsPerPt: number,
   host: PictureHost = picture,
   shownBy: object | string = picture,
 ): PicturePlace[] {
-  const { mimeType, srcRect } = picture;
+  const { mimeType, srcRect, fillRect } = picture;
+  const { w: width, h: height } = insetRect(
+    { x: 0, y: 0, w: frame.width, h: frame.height },
+    fillRect,
+  );
   const change = pictureChange(picture, host);
   // Effects are measured on the whole picture, with what the crop hides.
   const whole = effectFrameSize(width, height, srcRect);
@@ -106,14 +111,12 @@ export function placesOfPicture(
 /** The size is that of what it fills. */
 export function placesOfFill(
   fill: ImageFill,
-  { width, height }: Size,
+  size: Size,
   pixelsPerPt: number,
   host: PictureHost = {},
 ): PicturePlace[] {
   if (fill.tile) return [{ shownBy: fill, picture: fill, change: pictureChange(fill, host) }];
-  const { l = 0, t = 0, r = 0, b = 0 }: Edges = fill.fillRect ?? {};
-  const filled = { width: width * (1 - l - r), height: height * (1 - t - b) };
-  return placesOfPicture(fill, filled, pixelsPerPt, host);
+  return placesOfPicture(fill, size, pixelsPerPt, host);
 }
 
 export async function decodePictures(

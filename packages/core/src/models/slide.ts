@@ -5,6 +5,7 @@ import type { ChartModel } from "../chart/chart-model.ts";
 import type {
   Crop,
   Duotone,
+  Edges,
   Fill,
   Line,
   PatternFill,
@@ -184,6 +185,8 @@ export interface PictureElement extends ElementBase, Effects3D, ShapeEffects {
   readonly mimeType: string;
   readonly svgImagePath?: string;
   readonly srcRect?: Crop;
+  /** The picture fills this part of its frame, which cuts off what reaches beyond it. */
+  readonly fillRect?: Edges;
   readonly alpha?: number;
   readonly blipEffects?: readonly PictureEffect[];
   readonly duotone?: Duotone;

@@ -6,6 +6,7 @@ import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { paintInside } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
+import { insetRect } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
@@ -75,20 +76,21 @@ function tracePath(context: Context2d, outline: ElementOutline, frame: Rect): vo
 
 function paintBody(
   context: Context2d,
-  { fill, rotation, srcRect }: PictureElement,
+  { fill, fillRect, rotation, srcRect }: PictureElement,
   image: DrawableImage,
   outline: ElementOutline,
   frame: Rect,
   scale: number,
 ): void {
-  const { x, y, w, h } = frame;
+  const { x, y, w, h } = insetRect(frame, fillRect);
   const patternScale = emuPerPoint * scale;
   const brush = fillBrush(fill, context, { rect: frame, rotation, patternScale });
   if (brush) {
     context.fillStyle = brush;
     fillSilhouette(context, outline, frame);
   }
-  const isPlain = outline.kind === "preset" && outline.name === "rect";
+  if (!(w > 0 && h > 0)) return;
+  const isPlain = outline.kind === "preset" && outline.name === "rect" && !fillRect;
   const draw = (target: Context2d) => drawCroppedImage(target, image, srcRect, x, y, w, h);
   // What effects have added around a plain picture shows around its frame.
   if (isPlain) draw(context);

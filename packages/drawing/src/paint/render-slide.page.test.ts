@@ -126,6 +126,14 @@ test("a refused picture is a failure when nobody else is told of it", async () =
   expect(onPaintComplete).not.toHaveBeenCalled();
 });
 
+test.each([
+  ["leaves a part of its frame free", { l: 0.5 }, ["999", "999", "900", "009"]],
+  ["is cut at its frame", { l: -1, r: -0.25 }, ["999", "009", "009", "009"]],
+])("a picture %s", async (_name, fillRect, colours) => {
+  const at = await paintSlide(slideOf([pictureAt([20, 0, 80, 100], { fillRect })]), { fetchImage });
+  expect([10, 40, 70, 90].map((x) => at(x, 50))).toEqual(colours);
+});
+
 test.each<[string, Partial<ImageFill>, string]>([
   ["as it is", {}, "900"],
   ["changed for the size at which it shows", { blipEffects: [{ type: "grayscale" }] }, "222"],

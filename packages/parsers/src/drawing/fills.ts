@@ -137,6 +137,11 @@ export function readCrop(blipFill: XmlElement | undefined): Crop | undefined {
   return l || t || r || b ? { l, t, r, b } : undefined;
 }
 
+/** Where in its frame a picture is stretched; nothing when it fills it. */
+export function readFillRect(blipFill: XmlElement | undefined): Edges | undefined {
+  return readEdges(child(child(blipFill, "a:stretch"), "a:fillRect"));
+}
+
 function readSides(element: XmlElement | undefined): Crop {
   const side = (name: string) => fractionAttribute(element, name) ?? 0;
   return { l: side("l"), t: side("t"), r: side("r"), b: side("b") };
@@ -157,7 +162,7 @@ export function readImageFill(element: XmlElement, context: DrawingContext): Ima
     srcRect: readCrop(element),
     ...(tile
       ? { tile: readTile(tile), ...(dpi && { dpi }) }
-      : { stretch: true, fillRect: readEdges(child(child(element, "a:stretch"), "a:fillRect")) }),
+      : { stretch: true, fillRect: readFillRect(element) }),
     ...readRotation(element),
   };
 }

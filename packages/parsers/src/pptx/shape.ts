@@ -10,7 +10,7 @@ import type {
 } from "@orvane/core/models/slide";
 import { diagramTextOffset, runsAcross } from "../drawing/diagrams.ts";
 import type { Sourced } from "../drawing/drawing-context.ts";
-import { readCrop } from "../drawing/fills.ts";
+import { readCrop, readFillRect } from "../drawing/fills.ts";
 import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
 import { readBlip } from "../drawing/picture-effects.ts";
@@ -218,6 +218,7 @@ export function readPicture(
     ...base,
     ...blip,
     srcRect: readCrop(source),
+    fillRect: readFillRect(source),
     ...(booleanAttribute(source, "rotWithShape") === false && { rotWithShape: false }),
     ...readMask(layers, own),
     ...readShapeLook(layers, place.groupFill),

@@ -123,7 +123,8 @@ test("leaves hidden drawings out", () => {
 });
 
 const picture = (blip: string, media = "") => `<p:pic><p:nvPicPr><p:cNvPr id="7" name=""/>
-  <p:nvPr>${media}</p:nvPr></p:nvPicPr><p:blipFill><a:blip ${blip}/><a:srcRect t="50000"/></p:blipFill>
+  <p:nvPr>${media}</p:nvPr></p:nvPicPr><p:blipFill><a:blip ${blip}/><a:srcRect t="50000"/>
+  <a:stretch><a:fillRect l="25000" r="-5000"/></a:stretch></p:blipFill>
   <p:spPr>${frame(1, 2, 3, 4)}<a:prstGeom prst="ellipse"/></p:spPr></p:pic>`;
 
 test("reads pictures and media, and says which picture is missing", () => {
@@ -149,6 +150,7 @@ test("reads pictures and media, and says which picture is missing", () => {
       imagePath: "ppt/media/a.png",
       mimeType: "image/png",
       srcRect: { t: 0.5 },
+      fillRect: { l: 0.25, r: -0.05 },
     },
     { ...media, mediaPath: "ppt/media/b.mp4" },
     media,

@@ -1,7 +1,8 @@
-// Pictures. One with an outline or a shadow, or cut to a shape, is a shape that the picture fills.
+// Pictures. One with an outline, a shadow or insets, or cut to a shape, is a shape that the
+// picture fills.
 
 import type { ImageRun, ShapeRun, UnavailableRun } from "@orvane/core/models/word-drawings";
-import { readCrop, readImageFill } from "../../drawing/fills.ts";
+import { readCrop, readFillRect, readImageFill } from "../../drawing/fills.ts";
 import { readBlip } from "../../drawing/picture-effects.ts";
 import { readLook } from "../../drawing/shape-look.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
@@ -29,7 +30,7 @@ export function readPicture(
   const { stroke } = look;
   const effects = effectsOf(look);
   const isPlain = !stroke && Object.values(effects).every((effect) => effect === undefined);
-  if (isPlain && geometry.presetGeometry === "rect") {
+  if (isPlain && geometry.presetGeometry === "rect" && !readFillRect(source)) {
     return { type: "image", ...size, ...turn, ...blip, srcRect: readCrop(source) };
   }
   const fill = readImageFill(source, context);
