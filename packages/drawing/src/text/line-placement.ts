@@ -170,6 +170,25 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   }
 }
 
+/** The box holds the lines the other way about: the first one stands at its bottom. */
+export function placeFromBelow(lines: readonly PlacedLine[], { y, h }: Rect): PlacedLine[] {
+  return lines.map((line) => {
+    const down = 2 * (y - line.top) + h - line.height;
+    const { bullet, gradientBox, pieces } = line;
+    const moved = <Part extends Placed>(part: Part) => ({
+      ...part,
+      baseline: part.baseline + down,
+    });
+    return {
+      ...line,
+      top: line.top + down,
+      pieces: pieces.map(moved),
+      bullet: bullet && moved(bullet),
+      gradientBox: gradientBox && { ...gradientBox, y: gradientBox.y + down },
+    };
+  });
+}
+
 function leadingOf(segment: TextSegment): number {
   return segment.kind === "text" ? segment.leading : 0;
 }

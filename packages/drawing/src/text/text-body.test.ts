@@ -14,8 +14,26 @@ function paint(body: TextBody, w = 100, h = 100) {
   return drawn.map(({ text, x, y }) => [text, round(x), round(y)]);
 }
 
-const hanging = { marL: 20 * point, indent: -20 * point };
 const dot = { type: "char", char: "•" } as const;
+
+/** The canvas doesn't turn what is written down: its lines run from the top to the bottom. */
+test("Mongolian text has its first line on the left, other text that runs down on the right", () => {
+  const lines = [paragraph("one", { bullet: dot }), paragraph("two")];
+  const across = (vert: TextBody["vert"]) => paint(textBody(lines, { vert }), 40, 100);
+  const text = (rows: ReturnType<typeof paint>) => rows.map(([word, , y]) => [word, y]);
+  expect(text(across("vert"))).toEqual([
+    ["•", -10.4],
+    ["one", -10.4],
+    ["two", 1.6],
+  ]);
+  expect(text(across("mongolianVert"))).toEqual([
+    ["•", 17.6],
+    ["one", 17.6],
+    ["two", 5.6],
+  ]);
+});
+
+const hanging = { marL: 20 * point, indent: -20 * point };
 
 test.each<[string, TextBody, ReturnType<typeof paint>]>([
   [

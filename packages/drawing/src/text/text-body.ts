@@ -15,6 +15,7 @@ import { frameColumns } from "./body-columns.ts";
 import { type BodyOptions, defaultColor, layOutBody, placeBody } from "./body-layout.ts";
 import { contentHeight } from "./body-lines.ts";
 import { type LetterDrawing, plainLetters, uprightLetters } from "./draw-text.ts";
+import { placeFromBelow } from "./line-placement.ts";
 import {
   type LetterSetting,
   type LinePainting,
@@ -146,7 +147,9 @@ function paintHorizontal(
   painting: TextBodyPainting,
   letters: LetterDrawing,
 ): void {
-  const lines = placeBody(body, box, new TextRuler(context), painting);
+  const placed = placeBody(body, box, new TextRuler(context), painting);
+  // Turned, the first line stands on the left.
+  const lines = body.vert === "mongolianVert" ? placeFromBelow(placed, box) : placed;
   const linePainting = { ...linePaintingOf(context, box, painting), letters };
   for (const line of lines) paintLine(line, linePainting);
 }
