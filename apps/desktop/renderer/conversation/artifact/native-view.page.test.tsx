@@ -3,7 +3,9 @@ import type { ArtifactPlacement, OfficeViewerLabels } from "@orvane/protocol/bri
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { toMediaUrl } from "../../data/media-url.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
+import { FileChip } from "../files/file-chip.tsx";
 import { DocumentPreview } from "./document-preview.tsx";
 import { prepareView } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
@@ -167,4 +169,27 @@ test("Of three documents read in turn, none makes room for the next", async () =
   closed.length = 0;
   for (const name of ["x", "y", "z", "x"]) await show(name);
   expect([opened, closed]).toEqual([4, []]);
+});
+
+test("Who points at the file that is open starts no other viewer", async () => {
+  const ask = vi.spyOn(window, "fetch").mockImplementation(async () => new Response("x"));
+  const nothing = () => undefined;
+  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onEscape: nothing };
+  const url = "/api/app/files/7?name=plan.xlsx";
+  const file = { url: toMediaUrl(url), name: "plan.xlsx" };
+  await isShown();
+  place = null;
+  root.render(
+    <>
+      <div style={{ position: "fixed", top: 300 }}>
+        <FileChip name={file.name} url={url} onOpen={nothing} />
+      </div>
+      <DocumentPreview kind="office" {...{ file, ...exits }} />
+    </>,
+  );
+  await isShown();
+  const before = opened;
+  await page.getByRole("button", { name: "plan.xlsx" }).hover();
+  expect(opened).toBe(before);
+  ask.mockRestore();
 });
