@@ -52,7 +52,20 @@ export interface Reflection {
   readonly rotWithShape?: boolean;
 }
 
+export interface Blur {
+  readonly radius: number;
+  /** What is blurred grows beyond its bounds. */
+  readonly grow: boolean;
+}
+export interface FillOverlay {
+  readonly fill: Fill;
+  readonly blend: BlendMode;
+}
+
 export interface ShapeEffects {
+  /** Laid over all that is painted of the shape. Pictures are left out. */
+  readonly fillOverlay?: FillOverlay;
+  readonly blur?: Blur;
   readonly shadow?: Shadow;
   readonly innerShadow?: Shadow;
   readonly glow?: Glow;
@@ -107,8 +120,7 @@ export type PictureEffect =
   | { readonly type: "alphaMod"; readonly container: EffectContainer }
   /** Shrinks when the radius is negative. */
   | { readonly type: "alphaOutset"; readonly radius: number }
-  /** Grows beyond the picture only with `grow`. */
-  | { readonly type: "blur"; readonly radius: number; readonly grow: boolean }
+  | ({ readonly type: "blur" } & Blur)
   | { readonly type: "softEdge"; readonly radius: number }
   | { readonly type: "glow"; readonly glow: Glow }
   | { readonly type: "shadow"; readonly shadow: Shadow; readonly inner: boolean }
@@ -128,7 +140,7 @@ export type PictureEffect =
       readonly ty: number;
     }
   | { readonly type: "fill"; readonly fill: Fill }
-  | { readonly type: "fillOverlay"; readonly fill: Fill; readonly blend: BlendMode }
+  | ({ readonly type: "fillOverlay" } & FillOverlay)
   | { readonly type: "container"; readonly container: EffectContainer }
   | { readonly type: "blend"; readonly blend: BlendMode; readonly container: EffectContainer }
   /** A container's name, or "fill", "fillLine", "line" or "children". */

@@ -1,8 +1,9 @@
-// Two effects that change a shape itself: a shadow on its inside, and edges that fade.
+// Effects that change a shape itself: a shadow on its inside, edges that fade, a fill over
+// all of it, and a blur.
 // Where the platform refuses a surface, the shape stays as it is.
 
 import type { Context2d } from "../canvas/context-2d.ts";
-import { createSurface, releaseSurface } from "../canvas/surfaces.ts";
+import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { colorToCss } from "./colours.ts";
 import type { Rect } from "./drawing-records.ts";
 import {
@@ -14,7 +15,7 @@ import {
   makeOpaque,
   paintLayer,
 } from "./effect-layer.ts";
-import type { Shadow, SoftEdge } from "./effect-records.ts";
+import type { BlendMode, Shadow, SoftEdge } from "./effect-records.ts";
 
 /** Painted over the shape. `scale` is the target's pixels to an EMU. */
 export function drawInnerShadow(
@@ -46,6 +47,43 @@ export function drawInnerShadow(
     releaseSurface(silhouette);
   }
   if (shade) releaseSurface(shade);
+}
+
+const blends = {
+  over: "source-over",
+  mult: "multiply",
+  screen: "screen",
+  darken: "darken",
+  lighten: "lighten",
+} as const satisfies Record<BlendMode, GlobalCompositeOperation>;
+
+/** Lays what is painted over the content, and nowhere else. */
+export function layOver(content: Surface, blend: BlendMode, paint: LayerPainter): void {
+  const { canvas, context } = content;
+  const shape = createSurface(canvas.width, canvas.height);
+  if (!shape) return;
+  shape.context.drawImage(canvas, 0, 0);
+  // Edges that are half there would let the fill through as it is.
+  makeOpaque(content);
+  context.globalCompositeOperation = blends[blend];
+  paint(context);
+  context.globalCompositeOperation = "destination-in";
+  context.drawImage(shape.canvas, 0, 0);
+  context.globalCompositeOperation = "source-over";
+  releaseSurface(shape);
+}
+
+/** Nothing is left beyond the bounds, if there are any. */
+export function blurContent({ canvas, context }: Surface, radius: number, bounds?: Rect): void {
+  context.globalCompositeOperation = "copy";
+  context.filter = blurFilter(radius);
+  context.drawImage(canvas, 0, 0);
+  context.filter = "none";
+  if (bounds) {
+    context.globalCompositeOperation = "destination-in";
+    context.fillRect(bounds.x, bounds.y, bounds.w, bounds.h);
+  }
+  context.globalCompositeOperation = "source-over";
 }
 
 /** Painted in place of the shape, which fades out within the radius of its edges. */

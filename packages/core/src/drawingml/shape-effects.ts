@@ -1,4 +1,4 @@
-// Shadow, glow, reflection and soft edges of shapes and pictures. What casts them is
+// Shadow, glow, reflection, soft edges and the like of shapes and pictures. What casts them is
 // painted once, on a surface of the device's own pixels; they are made from there and
 // laid behind it. Without surfaces it is painted as it is.
 
@@ -26,8 +26,11 @@ import {
   type LayerPainter,
   paintLayer,
 } from "./effect-layer.ts";
-import type { Glow, Reflection, Shadow, ShapeEffects } from "./effect-records.ts";
-import { drawInnerShadow, drawSoftEdge } from "./shadow-passes.ts";
+import type { FillOverlay, Glow, Reflection, Shadow, ShapeEffects } from "./effect-records.ts";
+import { fillBrush } from "./fill-brush.ts";
+import { blurContent, drawInnerShadow, drawSoftEdge, layOver } from "./shadow-passes.ts";
+
+const emuPerPoint = 12_700;
 
 /** Where something stands, in the units that its context draws in. */
 export interface EffectPlacement {
@@ -45,11 +48,11 @@ export interface EffectPlacement {
  */
 export function paintWithEffects(
   context: Context2d,
-  { shadow, glow, reflection, softEdge }: ShapeEffects,
+  { fillOverlay, blur, shadow, glow, reflection, softEdge }: ShapeEffects,
   placement: EffectPlacement,
   paint: LayerPainter,
 ): void {
-  if (!shadow && !glow && !reflection && !softEdge) {
+  if (!fillOverlay && !blur && !shadow && !glow && !reflection && !softEdge) {
     paint(context);
     return;
   }
@@ -58,12 +61,18 @@ export function paintWithEffects(
   const paintPlain = onStage(stage, paint);
   context.save();
   context.resetTransform();
-  const area = contentArea(stage);
+  const blurRadius = (blur?.radius ?? 0) * pixelsPerEmu;
+  const area = contentArea(stage, blur?.grow ? blurRadius : 0);
   const content = paintLayer(context, area, (layer) => {
     if (softEdge) drawSoftEdge(layer, paintPlain, ink, softEdge, pixelsPerEmu, width, height);
     else paintPlain(layer);
   });
   if (content) {
+    if (fillOverlay) layFillOver(content, area, stage, placement, fillOverlay);
+    if (blurRadius > 0) {
+      const bounds = { ...ink, x: ink.x - area.x, y: ink.y - area.y };
+      blurContent(content, blurRadius, blur?.grow ? undefined : bounds);
+    }
     const caster = { context, stage, content, area };
     if (reflection) castReflection(caster, reflection);
     if (shadow) castShadow(caster, shadow);
@@ -136,12 +145,36 @@ function onStage({ toDevice }: Stage, paint: LayerPainter): LayerPainter {
 }
 
 /** What may be seen of the content, itself or as a shadow: no more than a screen away. */
-function contentArea({ ink, width, height }: Stage): Rect {
-  const x = Math.floor(Math.max(ink.x, -width)) - 1;
-  const y = Math.floor(Math.max(ink.y, -height)) - 1;
-  const right = Math.ceil(Math.min(ink.x + ink.w, 2 * width)) + 1;
-  const bottom = Math.ceil(Math.min(ink.y + ink.h, 2 * height)) + 1;
+function contentArea({ ink, width, height }: Stage, reach: number): Rect {
+  const x = Math.floor(Math.max(ink.x - reach, -width)) - 1;
+  const y = Math.floor(Math.max(ink.y - reach, -height)) - 1;
+  const right = Math.ceil(Math.min(ink.x + ink.w + reach, 2 * width)) + 1;
+  const bottom = Math.ceil(Math.min(ink.y + ink.h + reach, 2 * height)) + 1;
   return { x, y, w: right - x, h: bottom - y };
+}
+
+function layFillOver(
+  content: Surface,
+  area: Rect,
+  stage: Stage,
+  { frame, ink, scale }: EffectPlacement,
+  { fill, blend }: FillOverlay,
+): void {
+  const { a, b } = stage.toDevice;
+  const rotation = (Math.atan2(b, a) * 180) / Math.PI;
+  const paint = onStage(stage, (layer) => {
+    const place = { rect: frame, rotation, patternScale: scale * emuPerPoint };
+    const brush = fillBrush(fill, layer, place);
+    if (!brush) return;
+    layer.fillStyle = brush;
+    layer.fillRect(ink.x, ink.y, ink.w, ink.h);
+  });
+  layOver(content, blend, (layer) => {
+    layer.save();
+    layer.translate(-area.x, -area.y);
+    paint(layer);
+    layer.restore();
+  });
 }
 
 interface Caster {

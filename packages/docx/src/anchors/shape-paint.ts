@@ -56,9 +56,17 @@ function planOutline(
       ...(projection && { projection }),
     }),
   );
-  const { shadow, innerShadow, glow, softEdge, reflection } = shape;
-  const hasEffects = shadow ?? innerShadow ?? glow ?? softEdge ?? reflection;
-  const effects: ShapeEffects = { shadow, innerShadow, glow, softEdge, reflection };
+  const { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection } = shape;
+  const effects: ShapeEffects = {
+    fillOverlay,
+    blur,
+    shadow,
+    innerShadow,
+    glow,
+    softEdge,
+    reflection,
+  };
+  const hasEffects = Object.values(effects).some((effect) => effect !== undefined);
   const drawn = (plan: DrawingmlShape): ShapeCommand => ({
     kind: "drawingml-shape",
     plan: resolved(plan),

@@ -68,10 +68,15 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   context.restore();
 }
 
-/** Text is mirrored with its shape, and casts the shadow of one that has no fill. */
-function sharesEffects({ fill, shadow, glow, reflection, softEdge }: ShapeElement): boolean {
+/**
+ * Text is mirrored with its shape, and casts the shadow of one that has no fill. What changes
+ * the shape itself leaves it as it is.
+ */
+function sharesEffects(shape: ShapeElement): boolean {
+  const { fill, fillOverlay, blur, shadow, glow, reflection, softEdge } = shape;
   const isFilled = fill !== null && fill !== undefined && fill.fillType !== "none";
-  return !softEdge && Boolean(reflection || (!isFilled && (shadow || glow)));
+  const isChanged = softEdge ?? blur ?? fillOverlay;
+  return !isChanged && Boolean(reflection || (!isFilled && (shadow || glow)));
 }
 
 /** Text is never mirrored: in a shape that stands on its head it does so too. */

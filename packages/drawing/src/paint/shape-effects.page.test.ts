@@ -102,6 +102,35 @@ test.each<[string, ShapeEffects, degrees: number, [x: number, y: number, colour:
     ],
   ],
   [
+    "a blur reaches beyond the shape",
+    { blur: { radius: 40, grow: true } },
+    0,
+    [
+      [50, 50, "900"],
+      [64, 50, "900"],
+      [85, 50, "."],
+    ],
+  ],
+  [
+    "or stays within it",
+    { blur: { radius: 40, grow: false } },
+    45,
+    [
+      [50, 50, "900"],
+      [66, 50, "."],
+    ],
+  ],
+  [
+    "a fill is laid over the shape alone, and its shadow stays as it is",
+    { fillOverlay: { fill: { fillType: "solid", color: "00FF00" }, blend: "screen" }, shadow },
+    0,
+    [
+      [50, 50, "990"],
+      [38, 50, "."],
+      [70, 50, "009"],
+    ],
+  ],
+  [
     "soft edges soften the shadow too",
     { softEdge: { radius: 20 }, shadow },
     0,

@@ -6,6 +6,7 @@ import { readFill, readFillElement, themeFill } from "./fills.ts";
 import { groupPlacement, placedDirectly, readFrame } from "./frames.ts";
 import { readCustomGeometry, readPreset } from "./geometry.ts";
 import { readLine, themeLine } from "./lines.ts";
+import { readLook } from "./shape-look.ts";
 
 /** What arrives at the other side, where members without a value are gone. */
 const sent = (value: unknown): unknown =>
@@ -163,6 +164,15 @@ test("reads effects in EMU, degrees and fractions", () => {
       algn: "bl",
       rotWithShape: false,
     },
+  });
+});
+
+test("reads what blurs a shape and what is laid over it", () => {
+  const properties = markup(`<a:effectLst><a:blur rad="63500" grow="0"/>
+    <a:fillOverlay blend="mult"><a:solidFill><a:srgbClr val="FFC000"/></a:solidFill></a:fillOverlay></a:effectLst>`);
+  expect(readLook([{ properties, context }])).toMatchObject({
+    blur: { radius: 63500, grow: false },
+    fillOverlay: { fill: { fillType: "solid", color: "FFC000" }, blend: "mult" },
   });
 });
 

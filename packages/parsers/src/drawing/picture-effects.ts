@@ -5,7 +5,9 @@
 import type { Duotone, ImageFill } from "@orvane/core/drawingml/drawing-records";
 import type {
   BlendMode,
+  Blur,
   EffectContainer,
+  FillOverlay,
   PictureEffect,
 } from "@orvane/core/drawingml/effect-records";
 import {
@@ -150,11 +152,7 @@ const readers: ReadonlyMap<string, EffectReader> = new Map(
       hue: angleAttribute(element, "hue") ?? 0,
       amt: signedShare(element, "amt"),
     }),
-    "a:blur": (element) => ({
-      type: "blur",
-      radius: Math.max(0, emuAttribute(element, "rad") ?? 0),
-      grow: booleanAttribute(element, "grow") ?? true,
-    }),
+    "a:blur": (element) => ({ type: "blur", ...readBlur(element) }),
     "a:softEdge": (element) => ({ type: "softEdge", ...readSoftEdge(element) }),
     "a:relOff": (element) => ({
       type: "relativeOffset",
@@ -190,8 +188,8 @@ const readers: ReadonlyMap<string, EffectReader> = new Map(
       return fill ? { type: "fill", fill } : [];
     },
     "a:fillOverlay": (element, context) => {
-      const fill = readFill(element, context);
-      return fill ? { type: "fillOverlay", fill, blend: readBlend(element) } : [];
+      const overlay = readFillOverlay(element, context);
+      return overlay ? { type: "fillOverlay", ...overlay } : [];
     },
     "a:blend": (element, context) => {
       const container = readContainer(child(element, "a:cont"), context);
@@ -223,6 +221,19 @@ function readContainer(element: XmlElement | undefined, context: DrawingContext)
     effects: element?.children.flatMap((effect) => readEffect(effect, context)) ?? [],
     ...(name && { name }),
   };
+}
+
+export function readBlur(element: XmlElement): Blur {
+  const radius = Math.max(0, emuAttribute(element, "rad") ?? 0);
+  return { radius, grow: booleanAttribute(element, "grow") ?? true };
+}
+
+export function readFillOverlay(
+  element: XmlElement,
+  context: DrawingContext,
+): FillOverlay | undefined {
+  const fill = readFill(element, context);
+  return fill && { fill, blend: readBlend(element) };
 }
 
 function readBlend(element: XmlElement): BlendMode {

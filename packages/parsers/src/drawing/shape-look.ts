@@ -10,6 +10,7 @@ import type { DrawingContext, Sourced } from "./drawing-context.ts";
 import { readEffects, themeEffects } from "./effects.ts";
 import { fillElement, readFill, readFillElement, themeFill } from "./fills.ts";
 import { readLine, themeLine } from "./lines.ts";
+import { readBlur, readFillOverlay } from "./picture-effects.ts";
 import { readScene, readSolid } from "./scenes.ts";
 
 export interface ShapeLook extends ShapeEffects, Effects3D {
@@ -79,5 +80,12 @@ function effectHost({ properties, style, context }: LookSource): Sourced | undef
 function effectsOf(source: LookSource): ShapeEffects | undefined {
   const host = effectHost(source);
   const list = child(host?.element, "a:effectLst");
-  return list && host && readEffects(list, host.context);
+  if (!list || !host) return undefined;
+  const overlay = child(list, "a:fillOverlay");
+  const blur = child(list, "a:blur");
+  return {
+    ...readEffects(list, host.context),
+    ...(overlay && { fillOverlay: readFillOverlay(overlay, host.context) }),
+    ...(blur && { blur: readBlur(blur) }),
+  };
 }

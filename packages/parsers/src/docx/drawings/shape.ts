@@ -54,8 +54,8 @@ export function readShape(
 }
 
 export function effectsOf(look: ShapeEffects): ShapeEffects {
-  const { shadow, innerShadow, glow, softEdge, reflection } = look;
-  return { shadow, innerShadow, glow, softEdge, reflection };
+  const { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection } = look;
+  return { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection };
 }
 
 export function readTurn(
