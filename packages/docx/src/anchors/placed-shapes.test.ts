@@ -1,4 +1,4 @@
-import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, part, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
@@ -50,6 +50,45 @@ test("a box that grows with its text keeps to the bottom margin", () => {
     paragraph(anchored(100, 10, { text: lines(5), fits: true }, place) + run("b")),
   );
   expect(host?.drawings[0]?.flowBounds).toMatchObject({ yPt: 130, heightPt: 50 });
+});
+
+const besideMargin = (place: string) =>
+  paragraph(run("a"), `<w:framePr w:vAnchor="margin" ${place}/>`);
+const smallBox = (frame: string, align: string) =>
+  paragraph(anchored(100, 10, { text: "" }, ["column", frame, `<wp:align>${align}</wp:align>`]));
+
+test.each([
+  ["a box at the top margin", smallBox("margin", "top"), "", 40],
+  ["a box at the bottom margin", smallBox("margin", "bottom"), "", 150],
+  ["a frame at the top margin", besideMargin('w:yAlign="top"'), "", 40],
+  [
+    "a table at the bottom margin",
+    `<w:tbl><w:tblPr><w:tblpPr w:vertAnchor="margin" w:tblpYSpec="bottom"/></w:tblPr><w:tr><w:tc>${lines(1)}</w:tc></w:tr></w:tbl>`,
+    "",
+    150,
+  ],
+  ["a footer's own box within the margin", "", smallBox("bottomMargin", "center"), 175],
+])("%s makes room for a header and footer beyond the margins", (_name, body, footed, yPt) => {
+  const references = ["header", "footer"].map(
+    (kind) => `<w:${kind}Reference w:type="default" r:id="${kind}"/>`,
+  );
+  const distances = 'w:header="200" w:footer="200"/>';
+  const ending = section
+    .replace("<w:sectPr>", `<w:sectPr>${references.join("")}`)
+    .replace(/\/>(?=<\/w:sectPr>)/, ` ${distances}`);
+  const [page] = pagesOf(`${body}${lines(1)}${ending}`, {
+    links: ["header header header.xml", "footer footer footer.xml"],
+    files: {
+      "word/header.xml": part("w:hdr", lines(3)),
+      "word/footer.xml": part("w:ftr", footed + lines(footed ? 2 : 3)),
+    },
+  });
+  const [found] = page!.roots.flatMap(({ node, pointToPage, layer }) => {
+    if (layer !== (footed ? "footer" : "body")) return [];
+    const [drawing] = node.kind === "paragraph" ? node.drawings : [];
+    return (drawing ?? node).flowBounds.yPt + pointToPage.f;
+  });
+  expect(found).toBeCloseTo(yPt);
 });
 
 test("a box in the text that grows moves what follows it", () => {

@@ -26,7 +26,7 @@ interface KnownBand {
 type ChangingText = (environment: LayoutEnvironment) => string | number | undefined;
 
 /** A page and the next one have two each, and may be tried with others. */
-const KEPT_OF_PAGES = 8;
+const KEPT_OF_PAGES = 16;
 
 export class BandStories {
   /** The latest last. */
@@ -51,6 +51,7 @@ export class BandStories {
     const texts = this.#textsIn(request).map((textIn) => textIn(environment));
     const side = scene.pageIndex % 2;
     const roomPt = cut?.room.heightPt;
+    const { textSpan } = scene;
     return JSON.stringify([
       story,
       storyInstance,
@@ -58,6 +59,7 @@ export class BandStories {
       bandTranslationPt,
       `${roomPt}`,
       side,
+      textSpan,
       texts,
     ]);
   }

@@ -63,6 +63,8 @@ function hasSameLines(one: BoxPlace, other: BoxPlace): boolean {
 function isSamePlace(one: BoxPlace, other: BoxPlace): boolean {
   return (
     (other.request.unplaced || isSamePoint(one.request.bounds, other.request.bounds)) &&
-    isSamePoint(one.originPt, other.originPt)
+    isSamePoint(one.originPt, other.originPt) &&
+    one.scene.textSpan?.topPt === other.scene.textSpan?.topPt &&
+    one.scene.textSpan?.endPt === other.scene.textSpan?.endPt
   );
 }

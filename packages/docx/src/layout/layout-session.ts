@@ -60,6 +60,11 @@ export interface PageScene extends FloatScene {
   readonly section: SectionLayout;
   /** The text is that of a header or footer. */
   readonly isInBand?: true;
+  /**
+   * The heights between which the page has room for text, if a header or footer reaches beyond
+   * its margin.
+   */
+  readonly textSpan?: { readonly topPt: number; readonly endPt: number };
   /** The pages on which earlier notes stand. */
   readonly notePages: NotePages;
 }

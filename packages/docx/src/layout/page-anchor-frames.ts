@@ -1,30 +1,33 @@
 import { multiply, translation } from "@orvane/core/canvas/affine";
 import type { PageAnchorFrames } from "../anchors/anchor-records.ts";
-import type { SectionColumn, SectionLayout } from "../prepare/section-layout.ts";
 import { standUpObjects } from "../prepare/vertical-section.ts";
 import type { Point, RectPt } from "../text/rects.ts";
+import type { PageScene } from "./layout-session.ts";
 
 /** What anchored objects are measured from, as far as the page knows it. */
-export function pageAnchorFrames(
-  section: SectionLayout,
-  column: SectionColumn | undefined,
-  pageIndex: number,
-): PageAnchorFrames {
+export function pageAnchorFrames({
+  section,
+  pageIndex,
+  textSpan,
+}: Pick<PageScene, "section" | "pageIndex" | "textSpan">): PageAnchorFrames {
   const { geometry } = section;
   const standUp = standUpObjects(section);
   const { pageWidth, pageHeight, marginLeft, marginRight, headerDistance, footerDistance } =
     geometry;
-  const [topPt, bottomPt] = [Math.abs(geometry.marginTop), Math.abs(geometry.marginBottom)];
+  const { topPt, endPt } = textSpan ?? {
+    topPt: Math.abs(geometry.marginTop),
+    endPt: pageHeight - Math.abs(geometry.marginBottom),
+  };
   const margin = {
     xPt: marginLeft,
     yPt: topPt,
     widthPt: Math.max(0, pageWidth - marginLeft - marginRight),
-    heightPt: Math.max(0, pageHeight - topPt - bottomPt),
+    heightPt: Math.max(0, endPt - topPt),
   };
   return {
     page: { xPt: 0, yPt: 0, widthPt: pageWidth, heightPt: pageHeight },
     margin,
-    column: column ? { ...margin, xPt: column.xPt, widthPt: column.wPt } : margin,
+    column: margin,
     pageParity: pageIndex % 2 === 0 ? "odd" : "even",
     ...(standUp && { standUp }),
     pageBandDistances: { headerPt: headerDistance, footerPt: footerDistance },

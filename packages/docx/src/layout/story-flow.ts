@@ -83,7 +83,7 @@ export function anchorFramesOf({
   options,
 }: Pick<Flow, "bounds" | "scene" | "options">): PageAnchorFrames {
   const { bandTranslationPt: originPt, cell } = options;
-  const ofPage = pageAnchorFrames(scene.section, undefined, scene.pageIndex);
+  const ofPage = pageAnchorFrames(scene);
   const frames = originPt ? anchorFramesFrom(ofPage, originPt) : ofPage;
   const { xPt, widthPt } = bounds;
   return cell ? frames : { ...frames, column: { ...frames.column, xPt, widthPt } };
@@ -142,10 +142,19 @@ export function framedParagraph(
   asked: FlowingParagraph,
   contents: FrameContents,
 ): ParagraphMeasurement | undefined {
-  const { section, pageIndex } = scene;
+  const { section, pageIndex, textSpan } = scene;
   const { floats, frozenAnchorFrames: frozen } = beside;
   const { bandTranslationPt: originPt } = options;
   const cursorPt = { xPt: bounds.xPt, yPt };
-  const place = { availableBounds: bounds, cursorPt, section, pageIndex, floats, frozen };
-  return measureFrameMember(frame, asked, { ...place, ...(originPt && { originPt }) }, contents);
+  const place = {
+    availableBounds: bounds,
+    cursorPt,
+    section,
+    pageIndex,
+    floats,
+    frozen,
+    ...(textSpan && { textSpan }),
+    ...(originPt && { originPt }),
+  };
+  return measureFrameMember(frame, asked, place, contents);
 }

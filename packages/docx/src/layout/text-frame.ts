@@ -14,12 +14,13 @@ import { alignedSide } from "../text/floats/anchor-axis.ts";
 import { avoidFloatBlockers } from "../text/floats/float-avoidance.ts";
 import { type Point, type RectPt, unionBounds } from "../text/rects.ts";
 import type { FrameContents } from "./frame-contents.ts";
-import type { ParagraphMeasurement } from "./layout-session.ts";
+import type { PageScene, ParagraphMeasurement } from "./layout-session.ts";
 import { anchorFramesFrom, pageAnchorFrames } from "./page-anchor-frames.ts";
 import type { FlowingParagraph } from "./paragraph-request.ts";
 
 export interface FramePlace
-  extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt" | "section" | "pageIndex"> {
+  extends Pick<BodyAcquisitionLocation, "availableBounds" | "cursorPt">,
+    Pick<PageScene, "section" | "pageIndex" | "textSpan"> {
   /** Where the story around the frame begins on the page. */
   readonly originPt?: Point;
   /** Where an earlier try of the page left its floats. */
@@ -97,9 +98,10 @@ function frameBox(
   { framePr: frame, members }: FrameGroup,
   widthPt: number,
   heightPt: number,
-  { availableBounds, cursorPt, section, pageIndex, originPt }: FramePlace,
+  place: FramePlace,
 ): RectPt {
-  const page = pageAnchorFrames(section, undefined, pageIndex);
+  const { availableBounds, cursorPt, originPt } = place;
+  const page = pageAnchorFrames(place);
   const frames = originPt ? anchorFramesFrom(page, originPt) : page;
   const text = { ...availableBounds, yPt: cursorPt.yPt, heightPt };
   // Wherever it is anchored, a drop cap without a place of its own stands where its text begins.

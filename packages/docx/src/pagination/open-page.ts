@@ -25,7 +25,7 @@ export function openPage(
     ...emptyScene(position),
     ...earlyScene(hints),
   };
-  const bands = pageBands(session, position, scene);
+  const { textSpan, ...bands } = pageBands(session, position, scene);
   const page: PageDraft = {
     start: position,
     hints,
@@ -43,7 +43,11 @@ export function openPage(
     keptUntilIndex: 0,
     missingNotesPt: 0,
   };
-  page.scene = { ...scene, floats: [...scene.floats, ...bandFloats(page, scene.section)] };
+  page.scene = {
+    ...scene,
+    floats: [...scene.floats, ...bandFloats(page, scene.section)],
+    ...(textSpan && { textSpan }),
+  };
   startRegion(page, section, page.contentTopPt, arrivals[position.reason]);
   placePendingNotes(session, page);
   return page;

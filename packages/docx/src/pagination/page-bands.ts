@@ -1,6 +1,7 @@
 // Headers and footers. They are laid out when a page opens, since the body starts below
 // the one and ends above the other.
 
+import type { PageGeometry } from "@orvane/core/models/word-section";
 import { flowStart } from "../flow/flow-cursor.ts";
 import type { LayoutSession, PageScene } from "../layout/layout-session.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
@@ -14,7 +15,15 @@ const LEAST_BODY = 0.1;
 /** Enough for stories whose objects stand on the page itself to settle. */
 const MAX_MOVES = 16;
 
-export type PageBands = Pick<PageDraft, "header" | "footer" | "contentTopPt" | "contentBottomPt">;
+export type PageBands = Pick<PageDraft, "header" | "footer" | "contentTopPt" | "contentBottomPt"> &
+  Pick<PageScene, "textSpan">;
+
+type TextSpan = NonNullable<PageScene["textSpan"]>;
+
+interface Placed {
+  readonly header: PlacedStory | undefined;
+  readonly footer: PlacedStory | undefined;
+}
 
 export function pageBands(
   session: LayoutSession,
@@ -27,45 +36,65 @@ export function pageBands(
   const { geometry } = sheet;
   const { pageHeight, marginTop, marginBottom, headerDistance, footerDistance } = geometry;
   const { displayNumber } = scene.pageNumber;
-  const place = (
-    sources: StorySources,
-    originOf: (advancePt: number) => number,
-    mostPt = Number.POSITIVE_INFINITY,
-  ) => {
-    const source = storyOf(section, sources, opensSection, displayNumber);
-    const sides = section.bandSides ?? geometry;
-    return source && placeStory(session, scene, source, sides, originOf, mostPt);
-  };
   const headerPt = () => headerDistance;
   const footerPt = (advancePt: number) => pageHeight - footerDistance - advancePt;
-  let header = place(section.headers, headerPt);
-  let footer = place(section.footers, footerPt);
   const leastPt = pageHeight * LEAST_BODY;
   const sharedPt = pageHeight - leastPt - headerDistance - footerDistance;
-  const [abovePt, belowPt] = [header, footer].map((one) => one?.story.advancePt ?? 0) as [
-    number,
-    number,
-  ];
-  // Higher than the page together: each ends where the other one, or its half, begins.
-  if (abovePt + belowPt > sharedPt) {
-    header = place(section.headers, headerPt, Math.max(sharedPt / 2, sharedPt - belowPt));
-    footer = place(section.footers, footerPt, Math.max(sharedPt / 2, sharedPt - abovePt));
-  }
+  const placeIn = (around: PageScene): Placed => {
+    const place = (
+      sources: StorySources,
+      originOf: (advancePt: number) => number,
+      mostPt = Number.POSITIVE_INFINITY,
+    ) => {
+      const source = storyOf(section, sources, opensSection, displayNumber);
+      const sides = section.bandSides ?? geometry;
+      return source && placeStory(session, around, source, sides, originOf, mostPt);
+    };
+    const header = place(section.headers, headerPt);
+    const footer = place(section.footers, footerPt);
+    const [abovePt, belowPt] = [header?.story.advancePt ?? 0, footer?.story.advancePt ?? 0];
+    if (abovePt + belowPt <= sharedPt) return { header, footer };
+    // Higher than the page together: each ends where the other one, or its half, begins.
+    return {
+      header: place(section.headers, headerPt, Math.max(sharedPt / 2, sharedPt - belowPt)),
+      footer: place(section.footers, footerPt, Math.max(sharedPt / 2, sharedPt - abovePt)),
+    };
+  };
+  const spanBetween = ({ header, footer }: Placed): TextSpan => {
+    const bottomPt = pageHeight - bandPt(marginBottom, footerDistance, footer);
+    const topPt = Math.min(bandPt(marginTop, headerDistance, header), pageHeight - leastPt);
+    return { topPt, endPt: Math.max(bottomPt, topPt + leastPt) };
+  };
+  let placed = placeIn(scene);
   if (vertical) {
     // Beside them, lines run on: they take no room.
     const { pageHeight: endPt, marginTop: topPt, marginBottom: restPt } = section.context.geometry;
-    const bands = { ...(header && { header }), ...(footer && { footer }) };
-    return { ...bands, contentTopPt: topPt, contentBottomPt: endPt - restPt };
+    return { ...bandsOf(placed), contentTopPt: topPt, contentBottomPt: endPt - restPt };
   }
-  const topPt = bandPt(marginTop, headerDistance, header);
-  const bottomPt = pageHeight - bandPt(marginBottom, footerDistance, footer);
-  const contentTopPt = Math.min(topPt, pageHeight - leastPt);
+  const moved = movedSpan(geometry, spanBetween(placed));
+  // Their own objects can hang on the margins that they have just moved.
+  const holdsObjects = [placed.header, placed.footer].some((one) => one?.story.bandDependent);
+  if (moved.textSpan && holdsObjects) placed = placeIn({ ...scene, ...moved });
+  const span = spanBetween(placed);
   return {
-    ...(header && { header }),
-    ...(footer && { footer }),
-    contentTopPt,
-    contentBottomPt: Math.max(bottomPt, contentTopPt + leastPt),
+    ...bandsOf(placed),
+    ...movedSpan(geometry, span),
+    contentTopPt: span.topPt,
+    contentBottomPt: span.endPt,
   };
+}
+
+/** The margins that a page has anyway don't have to be told. */
+function movedSpan(
+  { pageHeight, marginTop, marginBottom }: PageGeometry,
+  { topPt, endPt }: TextSpan,
+): Pick<PageScene, "textSpan"> {
+  const isMoved = topPt > Math.abs(marginTop) || endPt < pageHeight - Math.abs(marginBottom);
+  return isMoved ? { textSpan: { topPt, endPt } } : {};
+}
+
+function bandsOf({ header, footer }: Placed): Pick<PageBands, "header" | "footer"> {
+  return { ...(header && { header }), ...(footer && { footer }) };
 }
 
 function storyOf(

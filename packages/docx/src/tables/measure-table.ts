@@ -9,6 +9,7 @@ import { floatsBeyond } from "../anchors/object-floats.ts";
 import type { WrapExclusion } from "../anchors/wrap-exclusion.ts";
 import { fits } from "../flow/fit-lines.ts";
 import type { TableCursor } from "../flow/flow-cursor.ts";
+import type { PageScene } from "../layout/layout-session.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
 import type { RectPt } from "../text/rects.ts";
@@ -22,10 +23,12 @@ import type { TableNode } from "./table-node.ts";
 
 const TOLERANCE_PT = 0.01;
 
+type TableScene = FloatScene & Pick<PageScene, "textSpan">;
+
 export function measureTable(
   acquired: AcquiredTable,
   request: TableMeasureRequest,
-  scene: FloatScene,
+  scene: TableScene,
 ): TableMeasurement {
   const { tblpPr: position } = acquired.table;
   if (position) return measureFloatingTable(acquired, position, request, scene);
@@ -116,14 +119,14 @@ function measureFloatingTable(
   acquired: AcquiredTable,
   position: TablePosition,
   request: TableMeasureRequest,
-  { floats, frozenAnchorFrames }: FloatScene,
+  { floats, frozenAnchorFrames, textSpan }: TableScene,
 ): TableMeasurement {
   const { location, cursor, freshPageBlockExtentPt, pageHasContent } = request;
   const { availableBounds, section, pageIndex, flowDomainId } = location;
   const { table, source, frame } = acquired;
   const { overlap = "overlap" } = table;
   const isContinued = cursor?.floatingContinuationFrame === "fresh-text";
-  const frames = pageAnchorFrames(section, undefined, pageIndex);
+  const frames = pageAnchorFrames({ section, pageIndex, ...(textSpan && { textSpan }) });
   const isOnPage = !isContinued && position.vertAnchor !== "text";
   const cutAt = (origin: Pick<RectPt, "xPt" | "yPt">, heightPt: number) =>
     cutTable(
