@@ -45,6 +45,8 @@ export function limitedFetch(
           },
           flush: () => clearTimeout(timer),
         }),
+        // Once nobody holds the response itself, its own stream hears of no end.
+        { signal },
       );
       if (!counted) clearTimeout(timer);
       const { status, statusText, headers } = answer;
