@@ -40,17 +40,21 @@ export async function describeAdapter(
   limitMs: number,
 ): Promise<FoundProgram> {
   const running = startProgram({ command: executable, args: ["describe"], folder, surroundings });
-  const timer = setTimeout(() => running.end(), limitMs);
+  let isSilent = false;
+  const timer = setTimeout(() => {
+    isSilent = true;
+    running.end();
+  }, limitMs);
   const lines: Told[] = [];
   for await (const line of linesOf(running)) lines.push(line);
   clearTimeout(timer);
   const [about = {}] = lines;
   const name = textIn(about, "name");
-  if (textIn(about, "protocol") !== ADAPTER_PROTOCOL || name === "")
-    throw new ProgramTrouble(
-      "other",
-      (await running.complaint()) || `${executable} doesn't speak ${ADAPTER_PROTOCOL}`,
-    );
+  if (textIn(about, "protocol") !== ADAPTER_PROTOCOL || name === "") {
+    const isUnheard = isSilent && lines.length === 0;
+    const problem = isUnheard ? "didn't answer in time" : `doesn't speak ${ADAPTER_PROTOCOL}`;
+    throw new ProgramTrouble("other", (await running.complaint()) || `${executable} ${problem}`);
+  }
   const models = (Array.isArray(about.models) ? (about.models as Told[]) : [])
     .map((model) => ({ id: textIn(model, "id"), name: textIn(model, "name") }))
     .filter((model) => model.id !== "");

@@ -13,6 +13,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { build } from "vite";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { describeAdapter } from "./adapter-program.ts";
 import { AgentHost } from "./agent-host.ts";
 import { isInside } from "./folder.ts";
 import { ProtocolProgram } from "./protocol-program.ts";
@@ -259,6 +260,17 @@ test("a program that falls silent is given up, and one that won't stop is ended"
   };
   await expect(hang(300, 60_000, false)).rejects.toMatchObject({ kind: "silent" });
   expect(await hang(60_000, 300, true)).toBe("stopped");
+});
+
+test.each([
+  ["is silent", "exec sleep 30", "didn't answer in time"],
+  ["talks of something else", "echo '{}'", "doesn't speak fleet-local-agent-v1"],
+  ["says what it lacks", "echo 'No licence' >&2", "No licence"],
+])("an adapter that %s is refused for that", async (_name, script, reason) => {
+  const executable = join(folder, "odd");
+  writeFileSync(executable, `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const place = { id: "own", executable, surroundings: { PATH: process.env.PATH ?? "" } };
+  await expect(describeAdapter(place, folder, 500)).rejects.toThrow(reason);
 });
 
 test("the adapter of the documentation works as it stands", async () => {

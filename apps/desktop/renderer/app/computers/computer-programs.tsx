@@ -242,10 +242,11 @@ function CustomProgramDialog({ computerId, open, onOpenChange }: CustomProgramDi
   const text = useNamespacedT("settings.computers");
   const toast = useToast();
   const workspaceId = useWorkspaceId();
-  const { execute, pending: busy } = useCoreCommand(
-    "POST /api/app/computers/{id}/agents",
-    text("custom_add_failed"),
-  );
+  const { execute, pending: busy } = useCoreCommand("POST /api/app/computers/{id}/agents", {
+    failed: text("custom_add_failed"),
+    // What the program itself complained of.
+    reasons: ({ code, message }) => (code === "computer_capability_missing" ? message : undefined),
+  });
   const [path, setPath] = useState("");
   const id = useId();
   const executable = path.trim();

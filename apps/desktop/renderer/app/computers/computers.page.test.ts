@@ -216,6 +216,21 @@ test("What is wrong with programs is told, and one in use can't be removed", asy
   await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
 });
 
+test("What a program complained of is told when it can't be added", async () => {
+  service["POST /api/app/computers/oak/agents"] = coreFailure(
+    "validation",
+    "computer_capability_missing",
+    "/opt/notary can't be run",
+  );
+  await openComputer(computer("oak", {}));
+  await page.getByRole("tab", { name: "Agents" }).click();
+  await page.getByRole("button", { name: "Add custom" }).click();
+  await page.getByRole("textbox").last().fill("/opt/notary");
+  await page.getByRole("button", { name: "Register agent" }).click();
+  await expect.element(page.getByText("Couldn't register the custom local agent")).toBeVisible();
+  await expect.element(page.getByText("/opt/notary can't be run")).toBeVisible();
+});
+
 test("This computer is unlinked by its own program, and a refusal keeps the question", async () => {
   core.answers["host.getStatus"] = hostStatus({ computer_id: "oak" });
   core.answers["host.disconnectSpace"] = coreFailure("conflict", "in_use", "In use");
