@@ -316,3 +316,14 @@ test("keeps the headers of a section that has no text", () => {
   );
   expect(headers?.default?.body).toMatchObject([{ runs: [{ text: "Above" }] }]);
 });
+
+test("tells whether borders of the page surround the header and the footer", () => {
+  const stored = new Uint8Array(500);
+  // Only the header.
+  stored[411] = 0x10;
+  const { settings } = read(
+    writtenDocument([{ text: "a\r" }], { [storedList.settings]: [...stored] }),
+  );
+  expect(settings).not.toHaveProperty("bordersDoNotSurroundHeader");
+  expect(settings).toHaveProperty("bordersDoNotSurroundFooter", true);
+});

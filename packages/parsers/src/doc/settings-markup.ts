@@ -33,6 +33,11 @@ const switches: Bits = [
   ["evenAndOddHeaders", 0, 0],
   ["mirrorMargins", 6, 5],
 ];
+/** These are on where their bit is off. */
+const switchedOff: Bits = [
+  ["bordersDoNotSurroundHeader", 411, 4],
+  ["bordersDoNotSurroundFooter", 411, 5],
+];
 
 const compatibility: Bits = [
   ["noTabHangInd", 8, 0],
@@ -66,6 +71,7 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
   const rules = customRules === 2 ? { before: signs(92, 96), after: signs(94, 298) } : {};
   const markup = element("w:settings", {}, [
     ...switches.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? setting(name) : [])),
+    ...switchedOff.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? [] : setting(name))),
     setting("defaultTabStop", stored.word(10)),
     setting("characterSpacingControl", justifications[(typography >> 1) & 3]),
     ...(rules.before ? [setting("noLineBreaksBefore", rules.before)] : []),
