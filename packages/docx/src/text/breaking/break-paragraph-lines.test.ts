@@ -194,6 +194,27 @@ test.each<[string, string, Partial<BreakRequest>]>([
   }
 });
 
+const squeezing: Partial<BreakRequest> = {
+  isJustified: true,
+  justifiedCompression: { admissionOnly: false, lineEndIdeographicSpaceHangs: true },
+};
+
+test.each<[string, string, Partial<BreakRequest>]>([
+  ["Thai words", "ภาษาไทยประเทศไทยสวยงาม", {}],
+  ["words on a grid", sentence, { characterGrid: { type: "snapToChars", characterPitchPt: 10.5 } }],
+  ["words that spaces make room for", "안녕하세요 여러분, 반갑습니다. 좋은 하루", squeezing],
+  ["ideographs that spaces make room for", "漢字「漢字」漢字、abc漢字。def ghi漢字漢字", squeezing],
+])("an object that hangs between %s changes no line", (_name, text, settings) => {
+  const anchor = { type: "anchorHost", anchorOccurrenceId: "1" } as const;
+  for (let maxWidth = 42; maxWidth < 120; maxWidth += 7) {
+    const { texts } = linesOf(text, { maxWidth, ...settings });
+    for (const at of graphemeClusterOffsets(text)) {
+      const runs = [text.slice(0, at), anchor, text.slice(at)];
+      expect(linesOf(runs, { maxWidth, ...settings }).texts).toEqual(texts);
+    }
+  }
+});
+
 test("no line from right to left begins with the space that another run begins with", () => {
   const runs = ["שלום לכולם", textRun(" ועוד מילים", { bold: true })];
   const { texts } = linesOf(runs, { baseRtl: true, maxWidth: 50 });

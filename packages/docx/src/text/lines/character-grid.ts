@@ -8,6 +8,7 @@ import type { MeasuredSegment, SnapGridPlace, TextSegment } from "../segments/se
 import { scriptGroup } from "../shaping/shape-request.ts";
 import type { ShapedCluster } from "../shaping/shaping-records.ts";
 import type { Breaker } from "./breaker-records.ts";
+import { isInvisible } from "./line-widths.ts";
 
 const TOLERANCE = 1e-9;
 
@@ -57,6 +58,7 @@ export function advanceTogether(
   let allocatedPt = snapBlock?.allocatedWidthPt ?? 0;
   let width = 0;
   for (const { segment, text } of pieces) {
+    if (isInvisible(segment)) continue;
     const kind = gridCellClass(segment, grid);
     if (!kind || kind === "eastAsia") {
       width += measurer.advance(segment, 0, text.length);
@@ -77,6 +79,7 @@ export function advanceTogether(
 export function placeInCells(breaker: Breaker, item: MeasuredSegment): number {
   const { state, measurer, request } = breaker;
   const { characterGrid: grid } = request;
+  if (isInvisible(item)) return item.measuredWidth;
   const cellClass = item.kind === "text" ? gridCellClass(item, grid) : undefined;
   if (item.kind !== "text" || !cellClass) {
     state.snapBlock = undefined;

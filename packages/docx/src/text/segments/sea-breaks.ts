@@ -50,12 +50,14 @@ function breakPhrase({ segments, text }: Phrase, before: string, after: string):
   let start = before.length;
   let previous = "";
   for (const segment of segments) {
+    // The place of an anchored object does not part a word, and joins none.
+    if (segment.text === "") continue;
     const end = start + segment.text.length;
     while (breaks[next]! < start) next += 1;
     const isBreak = breaks[next] === start;
     if (isBreak) next += 1;
     const isSeam = needsLineBreakAlgorithm(previous) || needsLineBreakAlgorithm(segment.text);
-    if (isSeam && start > 0 && end > start && !isBreak && !segment.explicitBreakBefore) {
+    if (isSeam && start > 0 && !isBreak && !segment.explicitBreakBefore) {
       segment.joinPrev = true;
     }
     const first = next;
@@ -64,7 +66,7 @@ function breakPhrase({ segments, text }: Phrase, before: string, after: string):
       const inside = breaks.slice(first, next).map((offset) => offset - start);
       segment.seaBreaks = inside.filter((offset) => !isNoBreakOffset(segment, offset));
     }
-    if (end > start) previous = segment.text;
+    previous = segment.text;
     start = end;
   }
 }

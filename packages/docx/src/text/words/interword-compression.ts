@@ -59,7 +59,7 @@ function* unitFollowers({ state }: Breaker, first: TextSegment): Generator<TextS
     const isWord = visibleLength(next.text) > 0;
     if (!next.joinPrev && ((endsWithSpace && isWord) || next.autoSpaceBeforePt)) break;
     yield next;
-    endsWithSpace = next.text.endsWith(" ");
+    if (next.text !== "") endsWithSpace = next.text.endsWith(" ");
   }
 }
 

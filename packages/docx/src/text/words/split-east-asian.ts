@@ -89,7 +89,7 @@ function squeezeIn(
     justifiedCompressionEligible(breaker) &&
     [...breaker.state.currentLine, segment].some(hasAutoSpace);
   if (!isMixed && !isJustified) return undefined;
-  const next = breaker.state.queue.peek();
+  const next = nextVisible(breaker);
   // As a whole, text is squeezed in along with what follows up to the next space.
   const isPart = next?.kind === "text" && !next.joinPrev && !segment.text.endsWith(" ");
 
@@ -112,6 +112,12 @@ function squeezeIn(
   return found;
 }
 
+/** What the place of an anchored object does not part from this text. */
+function nextVisible({ state }: Breaker): MeasuredSegment | undefined {
+  for (const item of state.queue) if (!isInvisible(item)) return item;
+  return undefined;
+}
+
 /** Whether all fits but for the last mark, which may hang. The width is that of a word up to its spaces. */
 export function fitsBeforeMark(
   breaker: Breaker,
@@ -130,14 +136,15 @@ export function fitsBeforeMark(
 
 /** Whether the mark, the first that does not fit, may stand beyond the margin. */
 function hangsAtLineEnd(
-  { request, state }: Breaker,
+  breaker: Breaker,
   { style, script, metricEastAsian }: TextSegment,
   mark: string | undefined,
   next: string | undefined,
 ): boolean {
+  const { request, state } = breaker;
   if (!request.overflowPunct || !mark || state.gapTransaction?.endsAtExclusion) return false;
   const nextCharacter = () => {
-    const queued = state.queue.peek();
+    const queued = nextVisible(breaker);
     return next || (queued?.kind === "text" ? queued.text : undefined);
   };
   const { cjkClosingMarkHang: mode, kinsoku } = request;
