@@ -61,6 +61,8 @@ export function axesMarkup(
       valueElement("c:delete", !category || (isSecondary && !isDrawn(category))),
       valueElement("c:axPos", across),
       ...common(category, titled.category),
+      // Whether the dates of the cells make the axis one of dates is settled.
+      valueElement("c:auto", false),
       valueElement("c:crossAx", secondId),
       ...crossing(nodeOf(value, chartType.valueRange)),
     ]),

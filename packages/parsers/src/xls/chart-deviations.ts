@@ -76,9 +76,7 @@ function errorsMarkup(
   const hasCaps = values.u8() !== 0;
   values.skip(1);
   const lengths = (tag: string, side: ListedSeries | undefined) =>
-    side && amount === "cust"
-      ? pointsMarkup(tag, side, sourceOf.values, "c:numRef", surroundings)
-      : undefined;
+    side && amount === "cust" ? pointsMarkup(tag, side, sourceOf.values, surroundings) : undefined;
   return element("c:errBars", {}, [
     valueElement("c:errDir", axis),
     valueElement("c:errBarType", plus && minus ? "both" : plus ? "plus" : "minus"),

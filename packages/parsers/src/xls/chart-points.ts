@@ -7,14 +7,20 @@ import { type ChartNode, chartType, numberAt, valuesOf } from "./chart-records.t
 import { recordType } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
 
-/** Elements of points, by what they are for and their series. */
-export type StoredPoints = ReadonlyMap<string, readonly XmlElement[]>;
+interface PointList {
+  readonly points: XmlElement[];
+  /** None of them is a text. */
+  isNumeric: boolean;
+}
+
+/** By what they are for and their series. */
+export type StoredPoints = ReadonlyMap<string, PointList>;
 
 export const pointsKey = (kind: number, series: number) => `${kind} ${series}`;
 
 /** They stand beside the chart, as cells do: a row for each point, a column for each series. */
 export function readStoredPoints(nodes: readonly ChartNode[], edition: TextEdition): StoredPoints {
-  const points = new Map<string, XmlElement[]>();
+  const lists = new Map<string, PointList>();
   let kind = 0;
   for (const node of nodes) {
     const { type } = node.record;
@@ -27,16 +33,18 @@ export function readStoredPoints(nodes: readonly ChartNode[], edition: TextEditi
     const text = isNumber ? String(reader.float()) : readText(reader, edition, 2).text;
     const point = element("c:pt", { idx }, [element("c:v", {}, text)]);
     const key = pointsKey(kind, series);
-    const known = points.get(key);
-    if (known) known.push(point);
-    else points.set(key, [point]);
+    const list = lists.get(key) ?? { points: [], isNumeric: true };
+    lists.set(key, list);
+    list.points.push(point);
+    list.isNumeric &&= isNumber;
   }
-  return points;
+  return lists;
 }
 
-export function literalMarkup(
-  name: "c:numLit" | "c:strLit",
-  points: readonly XmlElement[],
-): XmlElement {
-  return element(name, {}, [valueElement("c:ptCount", points.length), ...points]);
+export function literalMarkup({ points, isNumeric }: PointList, formatCode: string): XmlElement {
+  return element(isNumeric ? "c:numLit" : "c:strLit", {}, [
+    isNumeric ? element("c:formatCode", {}, formatCode) : undefined,
+    valueElement("c:ptCount", points.length),
+    ...points,
+  ]);
 }

@@ -43,8 +43,7 @@ export function seriesMarkup(
   const first = isLine ? FIRST_LINE : FIRST_AREA;
   const color = paletteColor([], first + (index % AUTOMATIC_COLORS)) ?? "000000";
   const automatic = isLine ? { line: color } : { fill: color, line: "000000" };
-  const data = (tag: string, kind: number, numeric: "c:numRef" | "c:strRef") =>
-    pointsMarkup(tag, listed, kind, numeric, surroundings);
+  const data = (tag: string, kind: number) => pointsMarkup(tag, listed, kind, surroundings);
   const written = storedText(series, surroundings);
   const title =
     referenceMarkup(listed, sourceOf.name, "c:strRef", surroundings) ??
@@ -60,9 +59,9 @@ export function seriesMarkup(
     ...pointLooks(formats, surroundings),
     labelsMarkup(whole),
     ...deviationsMarkup(listed, all, surroundings),
-    data(isXy ? "c:xVal" : "c:cat", sourceOf.categories, isXy ? "c:numRef" : "c:strRef"),
-    data(isXy ? "c:yVal" : "c:val", sourceOf.values, "c:numRef"),
-    isXy ? data("c:bubbleSize", sourceOf.sizes, "c:numRef") : undefined,
+    data(isXy ? "c:xVal" : "c:cat", sourceOf.categories),
+    data(isXy ? "c:yVal" : "c:val", sourceOf.values),
+    isXy ? data("c:bubbleSize", sourceOf.sizes) : undefined,
     valueElement("c:smooth", (numberAt(nodeOf(whole, chartType.seriesLook), 0) & 0x1) !== 0),
   ]);
 }

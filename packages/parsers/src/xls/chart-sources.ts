@@ -4,7 +4,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { ChartSurroundings } from "./chart-looks.ts";
 import { literalMarkup, pointsKey, type StoredPoints } from "./chart-points.ts";
-import { type ChartNode, chartType, nodesOf } from "./chart-records.ts";
+import { type ChartNode, chartType, nodesOf, numberAt } from "./chart-records.ts";
 
 /** What a source is for. */
 export const sourceOf = { name: 0, values: 1, categories: 2, sizes: 3 } as const;
@@ -21,19 +21,23 @@ export interface SeriesSurroundings extends ChartSurroundings {
   readonly points: StoredPoints;
 }
 
-type ReferenceName = "c:numRef" | "c:strRef";
-
+/** Cells that hold texts are taken for such, whatever the reference is called. */
 export function referenceMarkup(
-  { node }: ListedSeries,
+  series: ListedSeries,
   kind: number,
-  name: ReferenceName,
+  name: "c:numRef" | "c:strRef",
   { nameCells }: ChartSurroundings,
 ): XmlElement | undefined {
-  const source = nodesOf(node, chartType.source).find(
-    ({ record: { data } }) => data[0] === kind && data[1] === IS_REFERENCE,
-  );
-  const cells = source && nameCells(source.record.data.subarray(SOURCE_HEADER_BYTES));
+  const source = sourceNode(series, kind);
+  const isReference = source?.record.data[1] === IS_REFERENCE;
+  const cells = isReference
+    ? nameCells(source.record.data.subarray(SOURCE_HEADER_BYTES))
+    : undefined;
   return cells === undefined ? undefined : element(name, {}, [element("c:f", {}, cells)]);
+}
+
+function sourceNode({ node }: ListedSeries, kind: number): ChartNode | undefined {
+  return nodesOf(node, chartType.source).find(({ record }) => record.data[0] === kind);
 }
 
 /** An element of the name `tag` with the points; nothing where there are none. */
@@ -41,12 +45,11 @@ export function pointsMarkup(
   tag: string,
   series: ListedSeries,
   kind: number,
-  name: ReferenceName,
   surroundings: SeriesSurroundings,
 ): XmlElement | undefined {
-  const reference = referenceMarkup(series, kind, name, surroundings);
+  const reference = referenceMarkup(series, kind, "c:numRef", surroundings);
   if (reference) return element(tag, {}, [reference]);
   const kept = surroundings.points.get(pointsKey(kind, series.index));
-  const literal = name === "c:numRef" ? "c:numLit" : "c:strLit";
-  return kept && element(tag, {}, [literalMarkup(literal, kept)]);
+  const format = surroundings.formatOf(numberAt(sourceNode(series, kind), 4));
+  return kept && element(tag, {}, [literalMarkup(kept, format)]);
 }

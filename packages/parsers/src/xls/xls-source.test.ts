@@ -224,6 +224,8 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
   const series = node(
     ...([chartType.series, words(1, 1, 2, 2)] as const),
     record(chartType.source, [1, 1], [1, 2], ...words(0, 0, 0)),
+    // Categories that are numbers are months.
+    record(chartType.source, [1, 2], [1, 2], ...words(0, 17, 0)),
     record(chartType.seriesGroup, [2, 0]),
   );
   const axis = (kind: number, ...content: readonly Uint8Array[]) =>
@@ -255,6 +257,7 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     ...[point(0, 0, 10), point(1, 0, 20), point(0, 1, 30)],
     record(chartType.storedKind, [2, 2]),
     record(recordType.label, ...words(1, 0, 0, 3), [1, 0], "May"),
+    point(0, 1, 39_173),
   ];
   const sheet = readSheet(open(writtenWorkbook({ sheets: [chart], isChart: true })));
   expect(sheet).toMatchObject({ isChart: true, rows: [] });
@@ -268,7 +271,7 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     chartFill: { fillType: "pattern", preset: "dkHorz" },
     series: [
       { values: [10, 20], color: "9999FF" },
-      { values: [30], color: "993366" },
+      { values: [30], color: "993366", categoriesNumeric: true, catFormatCode: "mmm-yy" },
     ],
   });
 });

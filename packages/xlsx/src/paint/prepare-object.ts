@@ -123,6 +123,6 @@ function isTextAt(run: SlideTextRunReport, point: Point): boolean {
 function staysInFrame(element: SlideElement): boolean {
   if (element.type === "chart") return true;
   if (element.type !== "picture" || element.rotation !== 0) return false;
-  const { stroke, shadow, glow, reflection, scene3d, sp3d } = element;
-  return !(stroke || shadow || glow || reflection || scene3d || sp3d);
+  const { stroke, blur, shadow, glow, reflection, scene3d, sp3d } = element;
+  return !(stroke || blur || shadow || glow || reflection || scene3d || sp3d);
 }
