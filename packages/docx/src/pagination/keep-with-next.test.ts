@@ -1,6 +1,6 @@
-import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, layoutPages, openDocument, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 
 /** 16 lines high, and 52 letters wide. */
@@ -32,4 +32,36 @@ test.each([
     collectPageRuns(page).some(({ text }) => text.startsWith("title")),
   );
   expect(found).toBe(expected);
+});
+
+test("a chain that fills pages of two columns, each line with a note, takes few tries", () => {
+  const ids = Array.from({ length: 200 }, (_, at) => at + 1);
+  const body = ids.map((id) => heading("line", `<w:r><w:footnoteReference w:id="${id}"/></w:r>`));
+  const notes = ids.map((id) => `<w:footnote w:id="${id}">${lines(1)}</w:footnote>`);
+  const columns = section.replace("</w:sectPr>", '<w:cols w:num="2"/></w:sectPr>');
+  const document = readDocument(body.join("") + columns, {
+    footnotes: notes.join(""),
+    settings: inMode(15),
+  });
+  const { openPass, pageFields } = openDocument(document);
+  let asked = 0;
+  const pages = layoutPages({
+    pageFields,
+    openPass: (...pass) => {
+      const session = openPass(...pass);
+      return {
+        ...session,
+        measureParagraph: (...request) => {
+          asked += 1;
+          return session.measureParagraph(...request);
+        },
+        layoutStory: (...request) => {
+          asked += 1;
+          return session.layoutStory(...request);
+        },
+      };
+    },
+  });
+  expect(pages.length).toBeLessThan(16);
+  expect(asked / ids.length).toBeLessThan(26);
 });

@@ -12,7 +12,7 @@ import type {
   TableBlockInput,
 } from "../prepare/body-layout-input.ts";
 import { keepsWithNext, keptEndOf } from "../tables/kept-rows.ts";
-import type { EntryCursor } from "./flow-position.ts";
+import type { EntryCursor, FlowPosition } from "./flow-position.ts";
 import { copyPage, type EntryResult, type PageDraft } from "./page-draft.ts";
 import { noHints } from "./page-hints.ts";
 import { canRelocate, regionOf, startRegion } from "./page-regions.ts";
@@ -50,11 +50,32 @@ function* hasRoomWithNext(
   const here = yield* placeChain(session, trial, entryIndex, cursor);
   page.missingNotesPt = trial.missingNotesPt;
   if (here.held < 2) {
-    const elsewhere = yield* placeChain(session, emptyPage(page), entryIndex, keptFrom);
-    if (elsewhere.held > here.held) return false;
+    if ((yield* heldElsewhere(session, page, entryIndex, keptFrom)) > here.held) return false;
   }
   page.keptUntilIndex = here.endIndex;
   return true;
+}
+
+/** By page, since each try of one asks about the same chains. */
+const knownElsewhere = new WeakMap<FlowPosition, Map<string, PlacedChain["held"]>>();
+
+function* heldElsewhere(
+  session: LayoutSession,
+  page: PageDraft,
+  entryIndex: number,
+  keptFrom: EntryCursor | undefined,
+): Steps<PlacedChain["held"]> {
+  const { start } = page;
+  const known = knownElsewhere.get(start) ?? new Map<string, PlacedChain["held"]>();
+  knownElsewhere.set(start, known);
+  const { section, columnIndex } = regionOf(page);
+  const { sectionOccurrenceId } = section;
+  const key = JSON.stringify([entryIndex, columnIndex, sectionOccurrenceId, keptFrom]);
+  const before = known.get(key);
+  if (before !== undefined) return before;
+  const { held } = yield* placeChain(session, emptyPage(page), entryIndex, keptFrom);
+  known.set(key, held);
+  return held;
 }
 
 /** What goes with the next entry: all of this one, or the last rows of a table. */

@@ -59,17 +59,23 @@ export function layoutBands(session: LayoutSession, position: FlowPosition): Lai
  * The higher the notes below all columns may become, the more of them there is room for, but the
  * less text that refers to them. A page holds most where the one takes over from the other: that
  * height is found by halving, with what the last try would have needed as a guess in between.
+ * The first time, the share that notes have had so far comes closer than the middle.
  */
 function* fitNotes(session: LayoutSession, first: FilledPage): Steps<FilledPage> {
   const { start, contentTopPt, contentBottomPt } = first.page;
   let best = first;
   let lowPt = notesHeightPt(first);
-  let highPt = contentBottomPt - contentTopPt;
+  const highestPt = contentBottomPt - contentTopPt;
+  let highPt = highestPt;
   let guessPt = first.page.missingNotesPt;
-  for (let isGuess = true; highPt - lowPt > PRECISION_PT; isGuess = !isGuess) {
-    const isBetween = guessPt > lowPt && guessPt < highPt;
-    const noteReservePt = isGuess && isBetween ? guessPt : (lowPt + highPt) / 2;
+  let latest = first;
+  for (let tries = 0; highPt - lowPt > PRECISION_PT; tries += 1) {
+    const wantedPt = tries === 1 ? highestPt * notesShare(latest) : guessPt;
+    const isGuess = tries < 2 || tries % 2 === 0;
+    const isBetween = wantedPt > lowPt && wantedPt < highPt;
+    const noteReservePt = isGuess && isBetween ? wantedPt : (lowPt + highPt) / 2;
     const tried = yield* settleFloats(session, start, { ...noHints, noteReservePt });
+    latest = tried;
     const holdsAsMuch = compareFlow(best.next, tried.next) >= 0;
     if (holdsAsMuch) best = tried;
     if (lacksNotes(session, tried)) {
@@ -90,6 +96,16 @@ function lacksNotes({ input }: LayoutSession, { page, next }: FilledPage): boole
   if (page.regions.every(({ columns }) => columns.length === 1)) return false;
   const owesOnlyNotes = next?.entryIndex === input.sequence.length;
   return owesOnlyNotes || page.missingNotesPt > page.hints.noteReservePt;
+}
+
+/** The part of what stands on the page that belongs to its notes. */
+function notesShare(filled: FilledPage): number {
+  const notesPt = notesHeightPt(filled);
+  const textPt = filled.page.regions.reduce((sum, { endsPt, topPt }) => {
+    const ownPt = endsPt.reduce((total, endPt) => total + endPt - topPt, 0);
+    return sum + ownPt / endsPt.length;
+  }, 0);
+  return notesPt / Math.max(1, notesPt + textPt);
 }
 
 function notesHeightPt({ page }: FilledPage): number {

@@ -7,7 +7,7 @@ import type { FlowRoom } from "../flow/flow-cursor.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import { mostOf } from "../tables/column-limits.ts";
 import type { RectPt } from "../text/rects.ts";
-import { fitNote } from "./fitted-footnotes.ts";
+import { fitNote, knownArea, rememberArea } from "./fitted-footnotes.ts";
 import type { PendingNote } from "./flow-position.ts";
 import { continuationNotice, noteSeparator } from "./note-separators.ts";
 import { isSamePlace, noteRoom } from "./note-stack.ts";
@@ -118,15 +118,32 @@ function layoutArea(
   rules: NoteRules,
 ): NoteArea | undefined {
   const packer = { session, page, place, known, added };
+  if (place.columns.length === 1) return withNotice(packer, roomPt, rules);
+  const notes = [...(known?.notes ?? []), ...added];
+  const before = knownArea(session, page, { ...place, notes }, roomPt);
+  if (before) return before;
   const full = withNotice(packer, roomPt, rules);
-  if (!full || place.columns.length === 1 || full.pending.length > 0) return full;
-  // The columns of notes end at one height, which is no less than their mean.
-  let [best, lowPt] = [full, meanHeightPt(full) - 1];
+  if (!full || full.pending.length > 0) return full;
+  const even = withEvenColumns(packer, full);
+  rememberArea(session, page, even);
+  return even;
+}
+
+/** The columns of notes end at one height. */
+function withEvenColumns(packer: Packer, full: NoteArea): NoteArea {
+  const { known } = packer;
+  // It is no less than their mean, nor than it was without the last notes, and hardly more.
+  const beforePt = known?.pending.length === 0 ? known.heightPt : 0;
+  const stepPt = Math.max(
+    1,
+    mostOf(full.parts, ({ story }) => story.advancePt),
+  );
+  let [best, lowPt] = [full, Math.max(meanHeightPt(full), beforePt) - 1];
   while (best.heightPt - lowPt > 1) {
-    const middlePt = (best.heightPt + lowPt) / 2;
-    const tried = pack(packer, middlePt, "refuse");
-    if (tried?.pending.length === 0 && fits(tried.heightPt, middlePt)) best = tried;
-    else lowPt = middlePt;
+    const triedPt = Math.min((best.heightPt + lowPt) / 2, lowPt + stepPt);
+    const tried = pack(packer, triedPt, "refuse");
+    if (tried?.pending.length === 0 && fits(tried.heightPt, triedPt)) best = tried;
+    else lowPt = triedPt;
   }
   return best;
 }
