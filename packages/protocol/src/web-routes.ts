@@ -222,9 +222,13 @@ export type WebRoutes = Routes<{
     workspace: true;
     body: { readonly enabled: boolean };
     answer: Done;
-    errors: "already_run";
+    errors: "already_run" | "agent_archived";
   };
-  "POST /api/app/scheduled-tasks/{id}/run": { workspace: true; answer: Done };
+  "POST /api/app/scheduled-tasks/{id}/run": {
+    workspace: true;
+    answer: Done;
+    errors: "agent_archived";
+  };
   "DELETE /api/app/scheduled-tasks/{id}": { workspace: true; answer: Done };
   "GET /api/app/scheduled-tasks/{id}/runs": {
     workspace: true;

@@ -27,6 +27,7 @@ import {
 import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { asksOf } from "../teammates/personas.ts";
+import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   addAgent,
@@ -43,6 +44,7 @@ export interface AgentRouteNeeds {
   readonly memberComputers: MemberComputers | undefined;
   readonly models: ModelServers;
   readonly programs: LocalPrograms;
+  readonly tasks: ScheduledTasks;
 }
 
 type AgentRequest = WebRequest<never, AgentRouteNeeds>;
@@ -207,6 +209,10 @@ export const agentRoutes = {
     if (callsign !== agent.callsign) renameAuthor(call.store, agent.id, callsign);
     tell(request, agent);
     request.changes.lists("/api/app/groups");
+    if (archived !== undefined) {
+      request.changes.lists("/api/app/scheduled-tasks");
+      if (!archived) request.changes.afterwards(() => call.core.tasks.takeUp(agent.id));
+    }
     return {};
   },
   "DELETE /api/app/agents/{id}": (request) => {

@@ -328,6 +328,33 @@ test("a reminder is kept, and runs in a conversation of its own", async () => {
   expect((await tasks())[0]?.run_count).toBe(4);
 });
 
+test("what an archived agent was to do by the clock waits for its return", async () => {
+  const workspaceId = await core.signIn();
+  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
+    callsign: "Fern",
+  });
+  const convStreamId = await core.session(workspaceId, "Fern");
+  const tasks = async () =>
+    (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
+  await core.send(workspaceId, convStreamId, "Remind me every Monday at 8:30 to water the plants.");
+  await core.until(async () => (await tasks()).length === 1);
+  const [{ id } = { id: "" }] = await tasks();
+  const path = `/api/app/scheduled-tasks/${id}`;
+  await core.call("PATCH", `/api/app/agents/${agent.id}`, { archived: true });
+  expect(await tasks()).toMatchObject([
+    { enabled: false, agent_archived: true, next_run_at: null },
+  ]);
+  await expect(core.call("POST", `${path}/run`)).rejects.toThrow("agent_archived");
+  await expect(core.call("PATCH", path, { enabled: true })).rejects.toThrow("agent_archived");
+  core.core.store.run("UPDATE scheduled_tasks SET next_run_at = ?", Date.now() - 1000);
+  core.core.tasks.lookNow();
+  expect(await tasks()).toMatchObject([{ run_count: 0 }]);
+  await core.call("PATCH", `/api/app/agents/${agent.id}`, { archived: false });
+  const [back] = await tasks();
+  expect(back).toMatchObject({ enabled: true, agent_archived: false, run_count: 0 });
+  expect(new Date(back?.next_run_at ?? 0).getDay()).toBe(1);
+});
+
 test("reminders of earlier versions keep their moment, and late ones say when they were due", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");

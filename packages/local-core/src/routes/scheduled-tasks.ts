@@ -7,6 +7,7 @@ import { fail, notFound } from "../failure.ts";
 import { flag, wholeNumber } from "../input.ts";
 import type { ScheduledTasks, TaskRow } from "../teammates/scheduled-tasks.ts";
 import { leads, requireRole, roleIn } from "../workspace/access.ts";
+import { agentById } from "../workspace/agents.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
 const MOST_TASKS = 100;
@@ -18,6 +19,12 @@ function taskOf({ call, params }: WebRequest<"id">): TaskRow {
   if (!task) return notFound("The task");
   const role = roleIn(call.store, task.workspace_id, call.account.id);
   return role && (task.owner_id === call.account.id || leads(role)) ? task : notFound("The task");
+}
+
+/** An archived agent answers nobody, and no clock either. */
+function requireAgent({ call }: WebRequest, task: TaskRow): void {
+  if (agentById(call.store, task.agent_id).archived_at !== null)
+    fail("conflict", "agent_archived", "This agent is archived");
 }
 
 function tell({ changes }: WebRequest, id: string): void {
@@ -44,9 +51,10 @@ export const scheduledTaskRoutes = {
   "GET /api/app/scheduled-tasks": ({ call, workspaceId, query }) => {
     const { store, account } = call;
     requireRole(store, workspaceId, account.id);
-    const tasks = store.all<TaskRow>(
-      `SELECT * FROM scheduled_tasks WHERE workspace_id = ? AND owner_id = ?
-       ORDER BY created_at DESC LIMIT ?`,
+    const tasks = store.all<TaskRow & { readonly is_archived: number }>(
+      `SELECT t.*, a.archived_at IS NOT NULL AS is_archived
+       FROM scheduled_tasks t JOIN agents a ON a.id = t.agent_id
+       WHERE t.workspace_id = ? AND t.owner_id = ? ORDER BY t.created_at DESC LIMIT ?`,
       workspaceId,
       account.id,
       Math.min(wholeNumber(query, "limit") ?? MOST_TASKS, MOST_TASKS),
@@ -59,9 +67,10 @@ export const scheduledTaskRoutes = {
           title: task.title,
           prompt: task.prompt,
           schedule: task.schedule,
-          enabled: task.enabled === 1,
+          enabled: task.enabled === 1 && task.is_archived === 0,
           paused_by_admin: false,
-          next_run_at: task.next_run_at,
+          agent_archived: task.is_archived === 1,
+          next_run_at: task.is_archived === 1 ? null : task.next_run_at,
           last_run_at: task.last_run_at,
           last_status: task.last_status,
           last_error: task.last_error,
@@ -76,12 +85,15 @@ export const scheduledTaskRoutes = {
   },
   "PATCH /api/app/scheduled-tasks/{id}": (request) => {
     const task = taskOf(request);
-    request.call.core.tasks.enable(task, flag(request.body, "enabled") ?? task.enabled === 1);
+    const isEnabled = flag(request.body, "enabled") ?? task.enabled === 1;
+    if (isEnabled) requireAgent(request, task);
+    request.call.core.tasks.enable(task, isEnabled);
     tell(request, task.id);
     return {};
   },
   "POST /api/app/scheduled-tasks/{id}/run": (request) => {
     const task = taskOf(request);
+    requireAgent(request, task);
     request.changes.afterwards(() => request.call.core.tasks.run(task.id));
     return {};
   },

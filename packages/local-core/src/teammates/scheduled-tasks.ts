@@ -61,6 +61,9 @@ const ARRIVAL_MS = 10_000;
 /** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
+/** Those of archived agents wait for nothing but them. */
+const WAITING = "enabled = 1 AND agent_id NOT IN (SELECT id FROM agents WHERE archived_at > 0)";
+
 /** Some applications know no moments, and take these fields. */
 function dateFields(at: number, timeZone: string): string {
   const { minute, hour, day, month } = wallTimeAt(at, timeZone);
@@ -130,7 +133,7 @@ export class ScheduledTasks {
 
   #dueBy(now: number): readonly TaskRow[] {
     return this.#core.store.all<TaskRow>(
-      "SELECT * FROM scheduled_tasks WHERE enabled = 1 AND next_run_at <= ? ORDER BY next_run_at",
+      `SELECT * FROM scheduled_tasks WHERE ${WAITING} AND next_run_at <= ? ORDER BY next_run_at`,
       now,
     );
   }
@@ -230,6 +233,18 @@ export class ScheduledTasks {
     this.#wait();
   }
 
+  /** Its agent answers again. What came round meanwhile is left out, but for what happens once. */
+  takeUp(agentId: string): void {
+    const now = Date.now();
+    for (const task of this.#core.store.all<TaskRow>(
+      "SELECT * FROM scheduled_tasks WHERE agent_id = ? AND enabled = 1 AND next_run_at <= ?",
+      agentId,
+      now,
+    ))
+      this.#plan(task.id, nextRun(task, now));
+    this.#wait();
+  }
+
   /** Those whose owners have left the workspace, or are gone altogether. */
   pauseOrphans(): void {
     this.#core.store.run(
@@ -245,7 +260,7 @@ export class ScheduledTasks {
     this.#isArriving = false;
     this.#lookedAt = Date.now();
     const next = this.#core.store.value<number | null>(
-      "SELECT min(next_run_at) FROM scheduled_tasks WHERE enabled = 1",
+      `SELECT min(next_run_at) FROM scheduled_tasks WHERE ${WAITING}`,
     );
     if (typeof next !== "number") return;
     const pause = Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT_MS);

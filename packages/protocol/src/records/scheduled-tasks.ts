@@ -14,6 +14,8 @@ export interface ScheduledTask {
   readonly missed_at?: number | null;
   readonly enabled: boolean;
   readonly paused_by_admin: boolean;
+  /** It waits until somebody restores its agent, and counts as paused meanwhile. */
+  readonly agent_archived?: boolean;
   readonly next_run_at: number | null;
   readonly last_run_at: number | null;
   readonly last_status: RunStatus | null;

@@ -6,7 +6,7 @@ import { useState } from "react";
 import { type QueryResult, useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useToast } from "../../design/toast.tsx";
-import { useNamespacedT } from "../../i18n/provider.tsx";
+import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
 const MOST = 100;
 
@@ -17,8 +17,9 @@ export function useScheduledTasks(): QueryResult<{ readonly tasks: readonly Sche
 
 export interface ScheduledTaskActions {
   readonly busy: boolean;
-  /** What has run as often as it was to can only be run by hand. */
-  readonly isOver: boolean;
+  /** No switch helps what has run as often as it was to, nor an archived agent. */
+  readonly isFixed: boolean;
+  readonly canRun: boolean;
   /** What the switch shows: the user's wish, until the list has it or it was refused. */
   readonly enabled: boolean;
   readonly setEnabled: (enabled: boolean) => Promise<void>;
@@ -31,17 +32,28 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
   const text = useNamespacedT("settings.scheduled");
   const toast = useToast();
   const workspaceId = useWorkspaceId();
-  const change = useCoreCommand("PATCH /api/app/scheduled-tasks/{id}", text("update_failed"));
-  const run = useCoreCommand("POST /api/app/scheduled-tasks/{id}/run", text("run_failed"));
+  const { t } = useI18n();
+  const reasons = { agent_archived: t("settings.threads.send_error.agent_archived") };
+  const change = useCoreCommand("PATCH /api/app/scheduled-tasks/{id}", {
+    failed: text("update_failed"),
+    reasons,
+  });
+  const run = useCoreCommand("POST /api/app/scheduled-tasks/{id}/run", {
+    failed: text("run_failed"),
+    reasons,
+  });
   const removal = useCoreCommand("DELETE /api/app/scheduled-tasks/{id}", text("delete_failed"));
   const [wanted, setWanted] = useState<boolean>();
   // Fulfilled: from here on the switch follows the list, whoever changes it.
   if (wanted === task.enabled) setWanted(undefined);
 
   const which = { id: task.id, workspaceId };
+  const isArchived = task.agent_archived === true;
+  const isOver = !task.enabled && task.repeat !== null && task.run_count >= task.repeat;
   return {
     busy: run.pending || removal.pending,
-    isOver: !task.enabled && task.repeat !== null && task.run_count >= task.repeat,
+    isFixed: isOver || isArchived,
+    canRun: !isArchived,
     enabled: wanted ?? task.enabled,
     async setEnabled(enabled) {
       setWanted(enabled);

@@ -100,6 +100,14 @@ test("The switch shows what is wanted until it is refused, then what is", async 
   }
 });
 
+test("A job of an archived agent says so, and offers nothing that can only fail", async () => {
+  await open(task("Report", { enabled: false, agent_archived: true }));
+  await expect.element(card("Report").getByText("Archived")).toBeVisible();
+  await expect.element(card("Report").getByRole("switch")).toBeDisabled();
+  await expect.element(card("Report").getByRole("button", { name: "Run now" })).toBeDisabled();
+  await expect.element(card("Report").getByRole("button", { name: "Delete" })).toBeEnabled();
+});
+
 test("A job is gone once the service has deleted it, not before", async () => {
   await open(task("water"));
   await card("water").getByRole("button", { name: "Delete" }).click();

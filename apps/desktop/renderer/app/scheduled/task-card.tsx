@@ -22,7 +22,8 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const { t, locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
-  const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
+  const { busy, isFixed, canRun, enabled, setEnabled, runNow, remove } =
+    useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const { last_status: status, repeat } = job;
   const error = useRunError(job.last_error);
@@ -40,7 +41,9 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
             {status && <RunStatusPill status={status} />}
             {!job.enabled && (
               <Badge tone="warning">
-                {text(job.paused_by_admin ? "paused_by_admin" : "paused")}
+                {job.agent_archived
+                  ? t("settings.agents.badge_archived")
+                  : text(job.paused_by_admin ? "paused_by_admin" : "paused")}
               </Badge>
             )}
             {job.missed_at && (
@@ -73,7 +76,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
             className="mr-1.5"
             aria-label={text("toggle_label")}
             checked={enabled}
-            disabled={busy || isOver}
+            disabled={busy || isFixed}
             onCheckedChange={(next) => void setEnabled(next)}
           />
           <TooltipHint content={text("run_now")}>
@@ -81,7 +84,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
               variant="ghost"
               size="icon-sm"
               aria-label={text("run_now")}
-              disabled={busy}
+              disabled={busy || !canRun}
               onClick={() => void runNow()}
             >
               <Play />

@@ -27,7 +27,8 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
   const { locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
-  const { busy, isOver, enabled, setEnabled, runNow, remove } = useScheduledTaskActions(job);
+  const { busy, isFixed, canRun, enabled, setEnabled, runNow, remove } =
+    useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const error = useRunError(job.last_error);
   return (
@@ -52,7 +53,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
         size="sm"
         aria-label={text("toggle_label")}
         checked={enabled}
-        disabled={busy || isOver}
+        disabled={busy || isFixed}
         onCheckedChange={(next) => void setEnabled(next)}
       />
       <DropdownMenu>
@@ -64,7 +65,7 @@ export function TaskRow({ job }: { readonly job: ScheduledTask }) {
           <Ellipsis />
         </DropdownMenuTrigger>
         <DropdownMenuContent align="end">
-          <DropdownMenuItem onClick={() => void runNow()}>
+          <DropdownMenuItem disabled={!canRun} onClick={() => void runNow()}>
             <Play /> {text("run_now")}
           </DropdownMenuItem>
           <DropdownMenuItem variant="destructive" onClick={() => setAsked(true)}>
