@@ -42,7 +42,7 @@ const numbering = [
 ].join("");
 
 const syllables =
-  "some bo dy will soon read a do cu ment here and “find” it long-winded, café".split(" ");
+  "some bo dy will soon read a do cu ment here and “find” it long-winded, café nő".split(" ");
 
 /** Other words each time: those that are known by now take another way. */
 function textOf(count: number, seed: number): string {

@@ -98,7 +98,8 @@ function paintedWords(texts: URLSearchParams): PaintedWords {
 /** What most documents ask for, while it is still on its way. */
 function prepare(...workers: readonly WorkerAhead[]): void {
   for (const worker of workers) worker.prepare();
-  void loadStandInFonts([{ families: ["Calibri", "Symbol"], text: "" }]);
+  // The fonts come in parts: one has the usual letters, another "ő" and the like.
+  void loadStandInFonts([{ families: ["Calibri", "Cambria", "Symbol"], text: "ő" }]);
   void probeNativeRouteSentinels(document.fonts);
 }
 
