@@ -22,9 +22,15 @@ export function fontWeightFromName(family: string): number | undefined {
 
 const SEMIBOLD = 600;
 
-/** What stands in for a missing family of heavy letters has to be as heavy. */
+/**
+ * What stands in for a missing family of heavy letters has to be as heavy. Undefined for all
+ * other families.
+ */
+export function standInWeight(family: string): number | undefined {
+  const named = fontWeightFromName(family) ?? 0;
+  return named >= SEMIBOLD && !isFamilyInstalled(family) ? named : undefined;
+}
+
 export function drawnWeight(family: string, isBold: boolean): number {
-  const usual = isBold ? 700 : 400;
-  const named = fontWeightFromName(family) ?? usual;
-  return named >= SEMIBOLD && named > usual && !isFamilyInstalled(family) ? named : usual;
+  return Math.max(isBold ? 700 : 400, standInWeight(family) ?? 0);
 }

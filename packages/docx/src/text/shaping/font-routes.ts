@@ -5,6 +5,7 @@
 import { type CjkLanguage, regionOfLanguage } from "@orvane/core/fonts/cjk-language";
 import { cssFamilyName } from "@orvane/core/fonts/css-family";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
+import { standInWeight } from "@orvane/core/fonts/family-weight";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import type {
   FaceSource,
@@ -22,12 +23,15 @@ export function makeFontRoute(
   return { familyList, scope, fingerprint: `${scope}|${lang ?? ""}|${familyList}`, lang };
 }
 
-export function pinRouteLanguage({ familyList, scope }: FontRoute, lang: string): FontRoute {
-  return makeFontRoute(familyList, scope, lang);
+export function pinRouteLanguage(
+  { familyList, scope, leastWeight }: FontRoute,
+  lang?: string,
+): FontRoute {
+  return { ...makeFontRoute(familyList, scope, lang), ...(leastWeight && { leastWeight }) };
 }
 
 export function languageFreeRoute(route: FontRoute): FontRoute {
-  return route.lang === undefined ? route : makeFontRoute(route.familyList, route.scope);
+  return route.lang === undefined ? route : pinRouteLanguage(route);
 }
 
 export function sameFontRoute(one: FontRoute, other: FontRoute): boolean {
@@ -36,12 +40,12 @@ export function sameFontRoute(one: FontRoute, other: FontRoute): boolean {
 
 /** A canvas "px" stands for the unit of the caller's lengths. */
 export function routeCanvasFont(
-  { familyList }: FontRoute,
+  { familyList, leastWeight = 0 }: FontRoute,
   size: number,
   weight: number,
   style: FaceStyle,
 ): string {
-  return `${style} ${weight} ${size}px ${familyList}`;
+  return `${style} ${Math.max(weight, leastWeight)} ${size}px ${familyList}`;
 }
 
 /** A face that the page's font set holds under a name of its own. */
@@ -95,7 +99,9 @@ export function createFontRouteResolver({
       const route = makeFontRoute(list, "generic");
       return { ...common, resolvedFamily: genericFamily, route, source: "generic" };
     }
-    const native = { resolvedFamily: family, route: makeFontRoute(list, "native") };
+    const leastWeight = standInWeight(family);
+    const route = { ...makeFontRoute(list, "native"), ...(leastWeight && { leastWeight }) };
+    const native = { resolvedFamily: family, route };
     const installedFamily = installed.has(normalizeFamilyKey(family)) || undefined;
     return { ...common, ...native, source: "native", installedFamily };
   }

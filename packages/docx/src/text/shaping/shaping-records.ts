@@ -50,6 +50,8 @@ export interface FontRoute {
   readonly fingerprint: string;
   /** The text is drawn in this language, where its fonts know the difference. */
   readonly lang?: string;
+  /** The family is one of heavy letters, and what stands in for it is no lighter than this. */
+  readonly leastWeight?: number;
 }
 
 export type FaceSource = "embedded" | "local" | "native" | "generic";
