@@ -14,5 +14,6 @@ test.each([
   ["这是**重要**的", "这是重要的"],
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],
   ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],
+  ["\\*so\\* `a\\*b` C:\\new \\`x\\`", "*so* a\\*b C:\\new `x`"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

@@ -10,7 +10,7 @@ const LONGEST_PREVIEW = 1000;
 const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
 /** A number alone may be that of a day. */
 const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
-const code = /(`+)([^`]+)\1(?!`)/g;
+const codeOrEscape = /(`+)([^`]+)\1(?!`)|(?<!¯)\\([*_~[\]`<>#$|])/g;
 const link = /!?\[([^[\]]*)\]\([^)]*\)/g;
 const strong = /(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/g;
 const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
@@ -35,18 +35,23 @@ export const plainTables = (markdown: string) =>
       .join(" · "),
   );
 
-/** Marks in code stand for themselves, and are these, which no text holds, until all others are gone. */
-const marks = "*_~[]";
+/**
+ * Marks in code, and those behind a backslash, stand for themselves, and are these, which no
+ * text holds, until all others are gone.
+ */
+const marks = "*_~[]`<>#$|";
 const FIRST_KEPT = 0xfdd0;
-const kept = /[\ufdd0-\ufdd4]/g;
+const kept = /[\ufdd0-\ufdda]/g;
 const keep = (text: string) =>
-  text.replace(/[*_~[\]]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
+  text.replace(/[*_~[\]`<>#$|]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
 
 export function stripPreviewMarkup(preview: string): string {
   const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
     .replace(firstMark, "")
-    .replace(code, (_code, _marks, inner: string) => keep(inner))
+    .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
+      keep(inner ?? mark ?? ""),
+    )
     .replace(link, "$1");
   return withoutStress(words)
     .replace(kept, (mark) => marks.charAt(mark.charCodeAt(0) - FIRST_KEPT))

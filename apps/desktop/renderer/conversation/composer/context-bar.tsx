@@ -1,5 +1,6 @@
 // What goes along with the text: a reply's target, files and quotes.
 
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { Reply, X } from "lucide-react";
 import type { ReactNode } from "react";
@@ -45,7 +46,7 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
   return (
     <ul className="flex flex-col px-3">
       {quotes.map(({ id, text, messageId, senderName }) => {
-        const line = text.replace(/\s+/g, " ");
+        const line = stripPreviewMarkup(text) || text;
         return (
           <li key={id} className="flex h-7 items-center gap-2 text-muted-foreground text-ui">
             <span className="h-4 w-0.5 shrink-0 rounded-full bg-input" />

@@ -1,5 +1,7 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { describe, expect, test } from "vitest";
+import { quotableText } from "../../prose/mentions/ranges.ts";
 import {
   isReadFromRight,
   mentionEdgeForArrow,
@@ -97,6 +99,16 @@ test("Each line has a direction of its own for the arrow keys", () => {
     false,
     false,
   ]);
+});
+
+test("A name that holds marks is quoted as it is written, and all else as markdown", () => {
+  const text = "**Ask** @*Zed*_1, *now*";
+  const entities = [
+    { type: "mention", offset: 8, length: 8, kind: "user", id: "z", name: "*Zed*_1" },
+  ];
+  const quotable = quotableText(text, entities);
+  expect(quotable).toBe("**Ask** @\\*Zed\\*\\_1, *now*");
+  expect(stripPreviewMarkup(quotable)).toBe("Ask @*Zed*_1, now");
 });
 
 test("Quotes lead the message, and its mentions move with the text", () => {

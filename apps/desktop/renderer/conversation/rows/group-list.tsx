@@ -15,6 +15,7 @@ import { useCoreCommand } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
+import { quotableText } from "../../prose/mentions/ranges.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
 import type { MessageActions, QuoteRequest } from "../timeline/message-actions.ts";
@@ -195,7 +196,12 @@ export function GroupMessageList({
       text,
       reply: () => replyTo(message),
       quote: text.trim()
-        ? () => onQuote({ text, messageId: id, senderName: sender.name })
+        ? () =>
+            onQuote({
+              text: quotableText(text, message.entities),
+              messageId: id,
+              senderName: sender.name,
+            })
         : undefined,
       thread: onOpenThread && canOpenThread ? () => onOpenThread(message) : undefined,
       threadWindow:

@@ -577,5 +577,16 @@ test("Text of one message can be quoted, text across two can't", async () => {
     messageId: "m1000",
     senderName: "Fern",
   });
+  const mention = document.createElement("a");
+  mention.dataset.mention = "user";
+  mention.textContent = "@*Zed*";
+  first?.before(mention);
+  const range = document.createRange();
+  range.selectNodeContents(mention.parentElement as Element);
+  getSelection()?.removeAllRanges();
+  getSelection()?.addRange(range);
+  const { text, quotable } = selectionQuoteTarget(stage.list) ?? {};
+  expect(text).toMatch(/^@\*Zed\*m1000/);
+  expect(quotable).toMatch(/^@\\\*Zed\\\*m1000/);
   expect(select(second as Text)).toBeUndefined();
 });

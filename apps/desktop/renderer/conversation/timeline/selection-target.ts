@@ -1,6 +1,7 @@
 // Which selected text can be quoted: text of one message, and of nothing else.
 
 import { textWithMarks } from "../../prose/copied-text.ts";
+import { quotableSelection } from "../../prose/mentions/ranges.ts";
 
 export interface SelectionTarget {
   readonly rectTop: number;
@@ -11,6 +12,8 @@ export interface SelectionTarget {
   readonly boundsTop: number;
   readonly boundsBottom: number;
   readonly text: string;
+  /** The same as markdown. */
+  readonly quotable: string;
   readonly messageId: string | null;
   readonly senderName: string | null;
   readonly range: Range;
@@ -116,6 +119,10 @@ export function selectionQuoteTarget(container: Element | null): SelectionTarget
     boundsTop: bounds.top,
     boundsBottom: bounds.bottom,
     text,
+    quotable: quotableSelection(
+      text,
+      [...message.querySelectorAll("[data-mention]")].filter((one) => range.intersectsNode(one)),
+    ),
     messageId: message.dataset.messageId || null,
     senderName: message.dataset.senderName || null,
     range: selected.cloneRange(),

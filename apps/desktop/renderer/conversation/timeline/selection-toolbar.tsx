@@ -139,7 +139,7 @@ export function SelectionToolbar({ containerRef, onQuote }: SelectionToolbarProp
             type="button"
             className={button}
             onClick={() => {
-              onQuote(target.text, target.messageId, target.senderName);
+              onQuote(target.quotable, target.messageId, target.senderName);
               getSelection()?.removeAllRanges();
               hide();
             }}
