@@ -1,11 +1,12 @@
 // The renderer cuts a message into blocks and draws each by itself, so mentions,
 // whose ranges count from the start of the message, must find their block first.
 
+import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
 import { createElement } from "react";
 import { Block, type BlockProps, defaultRehypePlugins } from "streamdown";
 import { blocksOf, type PlacedBlock } from "./blocks.ts";
 import { asWritten } from "./doubles.ts";
-import { ENTITY_TAG, stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
+import { stripEntityNonce, wrapMentionEntities } from "./mark-entities.ts";
 import { isMentionText, type MentionRange } from "./mentions/ranges.ts";
 
 const nonce = crypto.randomUUID();

@@ -2,11 +2,10 @@
 // This runs before raw HTML is parsed. Whoever writes the element into a message
 // by hand can't know the page's nonce, and the last step removes what lacks it.
 
+import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
 import type { Element, ElementContent, Root, RootContent } from "hast";
 import { alignSourceToText } from "./align-source.ts";
 import type { MentionRange } from "./mentions/ranges.ts";
-
-export const ENTITY_TAG = "orvane-entity";
 
 type Parent = Root | Element;
 type Child = RootContent | ElementContent;

@@ -91,6 +91,21 @@ test.each([
   expect(marked(text, { isOpen: true, links: new Set() })).toBe(read);
 });
 
+test.each([
+  ["a **bold", "a **bold**"],
+  ["see `the co", "see `the co`"],
+  ["**a *b `c", "**a *b `c`***"],
+  ["next **", "next "],
+  ["see [the guide](https://a.exa", "see the guide"],
+  ["```js\nlet a;\n``", "```js\nlet a;"],
+  ["<b>so", "<b>so"],
+  ["The sum:\n42", "The sum:\n42"],
+  ["let $f(x) = ", "let $f(x) = "],
+  ["```mermaid\ngraph", "```mermaid\ngraph"],
+])("What was cut off keeps its words, and no mark without a partner: %j", (text, read) => {
+  expect(marked(text, { isCutOff: true })).toBe(read);
+});
+
 test("A long text of marks without an end is read in moments", () => {
   const started = performance.now();
   for (const part of ["\\(a ", "$a ", "`a ``b ", "*a_ ", "<a b='", "[a](", "[a][", "<b>", "__a "])

@@ -3,17 +3,19 @@
 // meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
 // it, and doubles in it come back as they were.
 
+import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
 import { withTableBegun } from "./open-tables.ts";
-import { Tags } from "./tags.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
   readonly isByPerson: boolean;
   /** The next letters go here: what they may close is closed, what they must tell waits. */
   readonly isOpen: boolean;
+  /** Nothing more comes, though its writer wasn't done: what is open is closed, and nothing waits. */
+  readonly isCutOff?: boolean | undefined;
   /** Names of those that are told at the end of the text. */
   readonly notes: ReadonlySet<string>;
   /** While more arrives, the names of links that are known by now. */
@@ -103,6 +105,8 @@ class MarkReader {
   /** Its end goes when only what follows can tell what it means. */
   #text: string;
   readonly #writing: Writing;
+  /** Marks at the end may lack their partners. */
+  readonly #isUnended: boolean;
   readonly #tags: Tags;
   readonly #emphasis = new OpenEmphasis();
   readonly #parts: string[] = [];
@@ -114,6 +118,7 @@ class MarkReader {
   constructor(text: string, writing: Writing) {
     this.#text = text;
     this.#writing = writing;
+    this.#isUnended = writing.isOpen || writing.isCutOff === true;
     this.#tags = new Tags(text);
   }
 
@@ -124,7 +129,7 @@ class MarkReader {
       at = this.#readMark(found[0], found.index);
     }
     const text = this.#parts.join("") + this.#text.slice(this.#done);
-    if (!this.#writing.isOpen) return text;
+    if (!this.#isUnended) return text;
     const ending = this.#ending + this.#emphasis.ending;
     return withTableBegun(ending === "" ? text : text.trimEnd() + ending);
   }
@@ -189,8 +194,8 @@ class MarkReader {
   }
 
   #readLineStart(at: number): number {
-    const { isByPerson, isOpen } = this.#writing;
-    if (isOpen && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
+    const { isByPerson } = this.#writing;
+    if (this.#isUnended && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
     const compared = this.#match(comparison, at)?.[0];
     if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
     const containers = this.#match(lineStart, at)?.[0] ?? "";
@@ -240,6 +245,7 @@ class MarkReader {
   /** Whether nothing stands in the last line yet but marks, or what may be one. */
   #isBegun(at: number): boolean {
     if (this.#match(onlyMarks, at)) return true;
+    if (!this.#writing.isOpen) return false;
     const above = this.#lineAbove(at);
     if (this.#match(begunNumber, at)) return /^$|:$|^\s*(?:[-*+]|\d+[.)]) |^\s/.test(above);
     return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(above);
@@ -268,14 +274,14 @@ class MarkReader {
       const inner = text.slice(end + 1, lineEnd).replace(/^[ \t>]+/, "");
       if (inner.startsWith(marks) && /^(.)\1*\s*$/.test(inner)) return lineEnd;
       // The next letters may make it the end of the code.
-      if (next < 0 && this.#writing.isOpen && inner !== "" && marks.startsWith(inner))
+      if (next < 0 && this.#isUnended && inner !== "" && marks.startsWith(inner))
         return this.#wait(end);
       end = lineEnd;
     }
-    if (!this.#writing.isOpen) return end;
+    if (!this.#isUnended) return end;
     // What language it is in isn't told before the line ends.
     if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
-    if (/^[`~]+\s*mermaid\b/.test(line)) {
+    if (this.#writing.isOpen && /^[`~]+\s*mermaid\b/.test(line)) {
       this.#exchange(from, "");
       this.#parts.push(` ${unfinished}`);
     }
@@ -300,7 +306,7 @@ class MarkReader {
       return /\n[ \t]*\n/.test(text.slice(from, start)) ? from : end;
     }
     const rest = text.slice(from);
-    if (!this.#writing.isOpen || /\n[ \t]*\n/.test(rest)) return from;
+    if (!this.#isUnended || /\n[ \t]*\n/.test(rest)) return from;
     if (rest.trim() === "") return this.#wait(at);
     this.#ending = marks;
     return this.#wait(text.length - (/`+$/.exec(rest)?.[0].length ?? 0));
@@ -315,7 +321,7 @@ class MarkReader {
       return this.#keep(at, name[0].length);
     const isProduct = isByPerson && run === "*" && /[\p{L}\p{N}]/u.test(before);
     if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
-    const isLast = end === this.#text.length && this.#writing.isOpen;
+    const isLast = end === this.#text.length && this.#isUnended;
     if (isLast && !this.#emphasis.isEndedBy(run, before)) return this.#wait(at);
     const isMeant = this.#emphasis.read(run, before, this.#text.charAt(end));
     return isMeant ? this.#keep(at, run.length) : end;
@@ -362,14 +368,15 @@ class MarkReader {
   }
 
   #readTag(at: number): number {
-    const { isByPerson, isOpen } = this.#writing;
+    const { isByPerson } = this.#writing;
+    const isUnended = this.#isUnended;
     const passed = this.#match(outsideAddress, at) ?? (!isByPerson && this.#match(comment, at));
     if (passed) return at + passed[0].length;
-    if (isOpen && !isByPerson && this.#match(begunComment, at)) return this.#wait(at);
-    const length = this.#tags.lengthAt(at, isByPerson, isOpen);
+    if (isUnended && !isByPerson && this.#match(begunComment, at)) return this.#wait(at);
+    const length = this.#tags.lengthAt(at, isByPerson, isUnended);
     if (length !== undefined) return at + length;
-    if (isOpen && this.#match(begunAddress, at)) return this.#drop(at, 1);
-    if (isOpen && this.#tags.isBegunAt(at)) return this.#wait(at);
+    if (isUnended && this.#match(begunAddress, at)) return this.#drop(at, 1);
+    if (isUnended && this.#tags.isBegunAt(at)) return this.#wait(at);
     return this.#keep(at, 1);
   }
 
@@ -411,7 +418,7 @@ class MarkReader {
   }
 
   #readBegunLink(mark: string, at: number): number | undefined {
-    const begun = this.#writing.isOpen ? this.#match(begunLink, at) : null;
+    const begun = this.#isUnended ? this.#match(begunLink, at) : null;
     if (!begun) return undefined;
     const [{ length }, words = ""] = begun;
     if (mark === "![" || words === "" || words.startsWith("^")) return this.#wait(at);

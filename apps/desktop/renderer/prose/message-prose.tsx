@@ -2,6 +2,7 @@
 // did not change while an answer streams in; it can only do so when it is handed
 // the same option objects every time, so all of them are made once for the page.
 
+import { ENTITY_TAG } from "@orvane/protocol/prose-tags";
 import {
   type MouseEvent,
   memo,
@@ -21,7 +22,6 @@ import { EntitySpan } from "./entity-span.tsx";
 import { Formula } from "./formula.tsx";
 import { MarkdownImage } from "./image.tsx";
 import { MarkdownLink } from "./links.tsx";
-import { ENTITY_TAG } from "./mark-entities.ts";
 import { useMarkdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
 import { collectMentionRanges, type MentionRange } from "./mentions/ranges.ts";
@@ -57,6 +57,8 @@ export interface MessageProseProps extends MessageProseActions {
   readonly tone?: "prose" | "body" | "card";
   /** The text is still arriving, and shows no mentions yet. */
   readonly streaming?: boolean;
+  /** Its writer was stopped in the middle of it. */
+  readonly isCutOff?: boolean | undefined;
   /** The message's mentions, as the core keeps them. */
   readonly entities?: readonly unknown[] | undefined;
   readonly viewerUserId?: string | undefined;
@@ -97,13 +99,17 @@ export const MessageProse = memo(function MessageProse({
   variant = "agent",
   tone = variant === "human" ? "body" : "prose",
   streaming = false,
+  isCutOff,
   entities,
   viewerUserId,
   isOwnMessage = false,
   className,
   ...actions
 }: MessageProseProps) {
-  const prose = useMemo(() => readProse(content, streaming), [content, streaming]);
+  const prose = useMemo(
+    () => readProse(content, streaming, isCutOff),
+    [content, streaming, isCutOff],
+  );
   const stretches = useMemo(() => stretchesOf(prose.passages), [prose]);
   const noteNumbers = useSameNumbers(prose.noteNumbers);
   const mentions = useMemo(

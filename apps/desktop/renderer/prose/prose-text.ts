@@ -21,6 +21,8 @@ export interface ProsePassage extends Passage {
   /** More of the text is to come, and it goes on here. */
   readonly isArriving: boolean;
   readonly isOpen: boolean;
+  /** The text broke off here. */
+  readonly isCutOff?: boolean;
 }
 
 export interface ProseNote {
@@ -39,17 +41,18 @@ const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
 /** Nobody would see these marks and remarks. */
 const nothingButMarks = /^(?:[\s*_#>=~`|+-]|<!--[^>]*-->)+$/;
 
-export function readProse(text: string, isArriving: boolean): ProseText {
+export function readProse(text: string, isArriving: boolean, isCutOff = false): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
       ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
       : passagesOf(text);
-  const open = isArriving ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
+  const last = isArriving || isCutOff ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
   const read = all.map((passage, index): ProsePassage => {
     const { links = "", notes = "" } = names?.used[index] ?? {};
-    return { ...passage, links, notes, isArriving, isOpen: index === open };
+    const isOpen = isArriving && index === last;
+    return { ...passage, links, notes, isArriving, isOpen, isCutOff: !isOpen && index === last };
   });
   const noteNumbers = names?.noteNumbers ?? noNumbers;
   return {
@@ -148,11 +151,12 @@ export function markdownOf(
   isByPerson: boolean,
   mentions: readonly MentionPlace[] = [],
 ): string {
-  const { text, head = "", links, notes, isArriving, isOpen } = passage;
+  const { text, head = "", links, notes, isArriving, isOpen, isCutOff } = passage;
   const ahead = offsetOf(passage) - head.length;
   const marked = readMarks(head + text, {
     isByPerson,
     isOpen,
+    isCutOff,
     notes: new Set(notes.split(" ")),
     links: isArriving ? new Set(namesOf(links, linkName).map(sameName)) : undefined,
     mentions: mentions.map(({ start, end }) => ({ start: start - ahead, end: end - ahead })),
@@ -170,6 +174,7 @@ export function isSamePassage(one: ProsePassage, other: ProsePassage): boolean {
     one.links === other.links &&
     one.notes === other.notes &&
     one.isArriving === other.isArriving &&
-    one.isOpen === other.isOpen
+    one.isOpen === other.isOpen &&
+    one.isCutOff === other.isCutOff
   );
 }

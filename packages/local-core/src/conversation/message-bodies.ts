@@ -14,6 +14,7 @@ export interface ChatBody {
 export type GroupBody = Pick<
   GroupMessage,
   | "content"
+  | "is_cut_off"
   | "entities"
   | "attachments"
   | "reply_to_id"

@@ -41,7 +41,7 @@ export function addMessage(
   const { conversation, threadRootId } = place;
   const { author, now } = message;
   const body = withinDepth(message.body) as NewMessage["body"];
-  const plainText = plainTextOf(body);
+  const plainText = plainTextOf(body, author.kind === "agent");
   const row = store.get<MessageRow>(
     `INSERT INTO messages (id, conversation_id, thread_root_id, author_kind, author_id,
        author_name, created_at, body, plain_text, search_text)

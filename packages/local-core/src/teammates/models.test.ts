@@ -136,6 +136,26 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
 });
 
+test("an answer that is stopped says so, and lists show its words without its marks", async () => {
+  const text = "See <b>the</b> **bold te";
+  server.answers = [
+    (response) => {
+      const choices = [{ index: 0, delta: { content: text }, finish_reason: null }];
+      response.write(`data: ${JSON.stringify({ choices })}\n\n`);
+    },
+    { text: "Well." },
+  ];
+  await core.send(workspaceId, convStreamId, "Go on");
+  await core.until(async () => (await chat()).streaming_preview?.content === text);
+  await core.run("conv.stopAnswers", { workspaceId, convStreamId });
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)?.blocks).toEqual([{ type: "text", text, isCutOff: true }]);
+  const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+  expect(rows.map(({ preview }) => preview)).toContain("See the bold te");
+  expect(await ask({ text: "Well." })).toEqual([{ type: "text", text: "Well." }]);
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain(text);
+});
+
 test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
   const id = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
   const path = `/api/app/agents/${id}`;
@@ -359,7 +379,7 @@ test("a group reads what was said before an answer broke off", async () => {
   // All of it came before the reader's eyes.
   expect((await row())?.unread).toBe(false);
   const [words, reason] = (await open()).messages.slice(-2);
-  expect(words).toMatchObject({ content: "Oaks grow slowly.", sender: { name: "Milo" } });
+  expect(words).toMatchObject({ content: "Oaks grow slowly.", is_cut_off: true });
   expect(words?.error).toBeUndefined();
   expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });
 });

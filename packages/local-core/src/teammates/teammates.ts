@@ -187,6 +187,7 @@ export class Teammates implements Answering {
       console.error("[Core] a teammate could not answer:", error);
       reply = { ...(turn.draft?.reply ?? { text: "" }), error: "internal" };
     }
+    if (turn.stop.signal.aborted || reply.error) reply = { ...reply, isCutOff: true };
     if (!core.isClosed) this.#finish(turn, heardReply(reply, turn.note));
   }
 

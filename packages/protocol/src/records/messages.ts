@@ -41,6 +41,8 @@ export type MessageBlock =
       readonly billingNotice?: "credits_depleted" | "agent_limit" | "member_limit";
       readonly previewOf?: string;
       readonly streaming?: boolean;
+      /** Whoever wrote it was stopped, or failed, in the middle of it. */
+      readonly isCutOff?: true;
     }
   | {
       readonly type: "attachment";
@@ -173,6 +175,8 @@ export interface GroupMessage {
     readonly avatar?: AvatarValue | null;
   };
   readonly content: string;
+  /** Whoever wrote it was stopped, or failed, in the middle of it. */
+  readonly is_cut_off?: true;
   /** Mentions in the content, as `ComposerMention` describes them. */
   readonly entities?: readonly unknown[];
   readonly attachments?: GroupAttachments | null;

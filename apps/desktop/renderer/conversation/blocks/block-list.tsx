@@ -164,6 +164,7 @@ function MessageBlockView({
           content={block.text}
           variant={variant}
           streaming={block.streaming === true || isPreview(block)}
+          isCutOff={block.isCutOff}
           currentWorkspaceId={currentWorkspaceId}
           onNavigateLink={onNavigateLink}
           onOpenImage={rows.onOpenFile}

@@ -321,6 +321,7 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
         <MessageProse
           content={text}
           variant={isAgent ? "agent" : "human"}
+          isCutOff={message.is_cut_off}
           entities={error ? undefined : message.entities}
           viewerUserId={rows.viewerUserId}
           isOwnMessage={isOwnMessage(message, rows)}

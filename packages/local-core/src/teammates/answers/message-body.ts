@@ -11,7 +11,7 @@ import type { Figures, Reply, Wish } from "./reply.ts";
 export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string): MessageBlock[] {
   return [
     ...(reply.before ?? []),
-    ...(reply.text === "" ? [] : [{ type: "text", text: reply.text } as const]),
+    ...(reply.text === "" ? [] : [textBlock(reply)]),
     ...(reply.paused ? [pauseBlock(reply.paused)] : []),
     ...(reply.quoted ? [quotedBlock(reply.quoted)] : []),
     ...(reply.figures ? figureBlocks(reply.figures) : []),
@@ -21,6 +21,12 @@ export function answerBlocks(reply: Reply, files: readonly FileRow[], id: string
     ...(reply.error ? [errorNotice(reply.error, reply.recoveryHint)] : []),
   ];
 }
+
+const textBlock = ({ text, isCutOff }: Reply): MessageBlock => ({
+  type: "text",
+  text,
+  ...(isCutOff && { isCutOff }),
+});
 
 /** The code with which a turn fails, if it does. */
 export const errorOf = ({ paused, error }: Reply) => (paused ? "limit_reached" : error);
@@ -79,6 +85,7 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
   const error = errorOf(reply);
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
+    ...(reply.isCutOff && { is_cut_off: true }),
     ...(reply.card !== undefined && { ui: reply.card }),
     ...(error && {
       error: { code: error, ...(reply.recoveryHint && { recovery_hint: true }) },

@@ -57,6 +57,8 @@ export interface Reply {
   readonly document?: DocumentDraft;
   /** The turn failed, for the reason that this code names. */
   readonly error?: string;
+  /** It was stopped, or failed, before it was whole. */
+  readonly isCutOff?: true;
   /** The failure may pass, and a colleague could take over meanwhile. */
   readonly recoveryHint?: boolean;
   /** There is no answer, because a limit is reached. */

@@ -4,6 +4,7 @@
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
 import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
+import { plainTextOf } from "../../conversation/plain-text.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";
@@ -140,8 +141,9 @@ const saidIn = (messages: readonly MessageRow[]) =>
 
 /** The message as it was written. An answer may have other parts, whose words count. */
 export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
-  if (author_kind !== "user") return plain_text;
+  if (author_kind === "system") return plain_text;
   const told = JSON.parse(body) as ChatBody | GroupBody;
+  if (author_kind === "agent") return plainTextOf(told);
   if ("content" in told) return told.content;
   return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
 }

@@ -1,7 +1,8 @@
 // Which tags a message may hold. All others are text: agents write "<name>" where a name
 // belongs, and "List<String>" where they mean just that.
 
-import { ENTITY_TAG } from "./mark-entities.ts";
+/** Pages make this of a mention. */
+export const ENTITY_TAG = "orvane-entity";
 
 const known = new Set(
   (
@@ -80,4 +81,29 @@ export class Tags {
     }
     return last;
   }
+}
+
+const withinWords = new Set(
+  "a b code del em font i ins kbd mark q s samp small span strike strong sub sup u var".split(" "),
+);
+const codeOrTag =
+  /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\2(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|</gm;
+
+/** What an agent wrote as pages show it: pictures are what they are called, and tags are gone. */
+export function withoutTags(text: string): string {
+  if (!/<[a-z/!]/i.test(text)) return text;
+  const tags = new Tags(text);
+  const parts: string[] = [];
+  let done = 0;
+  for (const { 0: found, index } of text.matchAll(codeOrTag)) {
+    if (index < done || !found.startsWith("<")) continue;
+    const length = found === "<" ? tags.lengthAt(index, false, false) : found.length;
+    if (length === undefined) continue;
+    const written = text.slice(index, index + length);
+    const [, name = ""] = /^<\/?([a-z\d]+)/i.exec(written) ?? [];
+    const [, , called = ""] = /\salt\s*=\s*(["'])(.*?)\1/is.exec(written) ?? [];
+    parts.push(text.slice(done, index), withinWords.has(name.toLowerCase()) ? "" : ` ${called} `);
+    done = index + length;
+  }
+  return parts.join("") + text.slice(done);
 }
