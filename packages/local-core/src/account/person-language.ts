@@ -27,7 +27,9 @@ export function keepLanguage(
     return;
   }
   const isChosen = choice === "system" ? 0 : 1;
-  const chosenAt = Date.now() - Math.max(0, choiceAgeMs ?? 0);
+  const now = Date.now();
+  // A clock that is ahead of ours would put a choice of unknown age before all time.
+  const chosenAt = now - Math.min(now, Math.max(0, choiceAgeMs ?? 0));
   store.run(
     `UPDATE accounts
      SET locale = @locale, has_chosen_locale = @isChosen, locale_chosen_at = @chosenAt
