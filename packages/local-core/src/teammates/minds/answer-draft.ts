@@ -137,7 +137,8 @@ export class AnswerDraft {
 
 /** A command of several lines is told as one, and what is left out leaves a sign. */
 export function inOneLine(title: string): string {
-  const line = title.trim().replace(/\s*\n\s*/g, " ↵ ");
+  const lines = title.split("\n").map((part) => part.trim());
+  const line = lines.filter(Boolean).join(" ↵ ");
   return line.length > LONGEST_STEP ? `${cutText(line, LONGEST_STEP)}…` : line;
 }
 
