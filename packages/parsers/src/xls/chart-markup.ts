@@ -44,7 +44,11 @@ export function chartMarkup(
   const all = nodesOf(chart, chartType.series)
     .slice(0, MOST_SERIES)
     .map((node, index) => ({ node, index }));
-  const withPoints = { ...surroundings, points: readStoredPoints(nodes, surroundings.edition) };
+  const withPoints = {
+    ...surroundings,
+    points: readStoredPoints(nodes, surroundings.edition),
+    textBoxes: nodesOf(chart, chartType.textBox),
+  };
   const settings = nodeOf(chart, chartType.sheetSettings);
   const groups = pairs.flatMap(groupsOf);
   const legend = groups.map((group) => nodeOf(group, chartType.legend)).find(Boolean);

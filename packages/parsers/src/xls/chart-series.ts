@@ -3,6 +3,7 @@
 import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { deviationsMarkup } from "./chart-deviations.ts";
+import { labelsMarkup } from "./chart-labels.ts";
 import { type ChartSurroundings, markerMarkup, shapeMarkup, storedText } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import {
@@ -57,7 +58,7 @@ export function seriesMarkup(
     isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
     ...(isPie ? sliceColors(series, group) : []),
     ...pointLooks(formats, surroundings),
-    labelsMarkup(whole),
+    labelsMarkup(whole, listed, surroundings),
     ...deviationsMarkup(listed, all, surroundings),
     data(isXy ? "c:xVal" : "c:cat", sourceOf.categories),
     data(isXy ? "c:yVal" : "c:val", sourceOf.values),
@@ -102,19 +103,4 @@ function pointLooks(formats: readonly ChartNode[], surroundings: ChartSurroundin
         shapeMarkup(format, surroundings, {}),
       ]);
     });
-}
-
-function labelsMarkup(format: ChartNode | undefined): XmlElement | undefined {
-  const flags = numberAt(nodeOf(format, chartType.label), 0);
-  if (flags === 0) return undefined;
-  const shows = (bits: number) => (flags & bits) !== 0;
-  return element("c:dLbls", {}, [
-    valueElement("c:showLegendKey", false),
-    valueElement("c:showVal", shows(0x1)),
-    valueElement("c:showCatName", shows(0x14)),
-    valueElement("c:showSerName", shows(0x40)),
-    valueElement("c:showPercent", shows(0x6)),
-    valueElement("c:showBubbleSize", shows(0x20)),
-    valueElement("c:showLeaderLines", false),
-  ]);
 }

@@ -18,6 +18,8 @@ export interface ListedSeries {
 }
 
 export interface SeriesSurroundings extends ChartSurroundings {
+  /** The texts of the chart. Those of labels say how these look. */
+  readonly textBoxes: readonly ChartNode[];
   readonly points: StoredPoints;
 }
 

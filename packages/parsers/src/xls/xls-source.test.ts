@@ -298,6 +298,37 @@ test.each([
   expect(elementsOn(sheet, "chart")[0]?.chart.title).toBe(title);
 });
 
+test("labels stand where the text that is linked to their series says", () => {
+  const series = (place: number) =>
+    node(
+      ...([chartType.series, words(1, 1, 2, 2)] as const),
+      node(
+        ...([chartType.dataFormat, words(0xffff, place, 0, 0)] as const),
+        record(chartType.label, [2, 1]),
+      ),
+      record(chartType.seriesGroup, [2, 0]),
+    );
+  const labels = (place: number, position: number) =>
+    node(
+      ...([chartType.textBox, words(...Array(14).fill(0), position, 0)] as const),
+      record(chartType.source, [1, 0], [1, 1], ...words(1, 9, 0)),
+      record(chartType.linkedObject, ...words(4, place, 0xffff)),
+    );
+  const group = node(chartType.group, words(...Array(10).fill(0)), record(chartType.lines, [2, 0]));
+  const chart = node(
+    ...([chartType.chart, []] as const),
+    ...[series(0), series(1), labels(1, 5), labels(0, 6)],
+    node(chartType.axisGroup, words(0), group),
+  );
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
+  const looks = elementsOn(sheet, "chart")[0]?.chart.series.map((one) => one.seriesDataLabels);
+  const shown = { showVal: true, formatCode: "0%" };
+  expect(looks).toMatchObject([
+    { ...shown, position: "b" },
+    { ...shown, position: "t" },
+  ]);
+});
+
 test("trend lines and error bars belong to the series that they name", () => {
   const series = (...content: readonly Uint8Array[]) =>
     node(...([chartType.series, words(1, 1, 2, 2)] as const), ...content);
