@@ -11,7 +11,7 @@ import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 import { wholeData } from "./xls-records.ts";
-import { readText, type TextEdition } from "./xls-text.ts";
+import { readFontChanges, readText, richText, type TextEdition } from "./xls-text.ts";
 
 export interface ChartSurroundings extends ArtSurroundings {
   readonly edition: TextEdition;
@@ -129,16 +129,21 @@ export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefi
 }
 
 /** `a:defRPr` and `a:rPr` say the same of a text. */
-export function fontMarkup(
+function fontMarkup(
   name: "a:defRPr" | "a:rPr",
   owner: ChartNode | undefined,
   { fontOf }: ChartSurroundings,
 ): XmlElement | undefined {
   const node = nodeOf(owner, chartType.font);
   const font = node && fontOf(numberAt(node, 0));
-  if (!font) return undefined;
-  const { size, bold, italic, color, name: typeface } = font;
-  return element(name, { sz: Math.round(size * 100), b: bold, i: italic }, [
+  return font && letterMarkup(name, font);
+}
+
+function letterMarkup(
+  name: "a:defRPr" | "a:rPr",
+  { size, bold, italic, color, name: typeface }: Partial<CellFont>,
+): XmlElement {
+  return element(name, { sz: size && Math.round(size * 100), b: bold, i: italic }, [
     color ? solidFill(color) : undefined,
     element("a:latin", { typeface }),
   ]);
@@ -151,6 +156,27 @@ export function textLookMarkup(
 ): XmlElement | undefined {
   const look = fontMarkup("a:defRPr", owner, colors);
   return look && element("c:txPr", {}, [element("a:p", {}, [element("a:pPr", {}, [look])])]);
+}
+
+/** The paragraphs of a text whose letters may change their font on the way. */
+export function paragraphsMarkup(
+  text: string,
+  box: ChartNode,
+  surroundings: ChartSurroundings,
+): XmlElement[] {
+  const look = fontMarkup("a:rPr", box, surroundings);
+  const reader = valuesOf(nodeOf(box, chartType.fontChanges));
+  const changes = reader ? readFontChanges(reader, reader.u16(), 2) : [];
+  const { runs = [{ text }] } = richText({ text, changes }, surroundings.fontOf);
+  const paragraphs: XmlElement[][] = [[]];
+  for (const run of runs) {
+    const own = run.font ? letterMarkup("a:rPr", run.font) : look;
+    for (const [index, line] of run.text.split(/\r\n|\r|\n/).entries()) {
+      if (index > 0) paragraphs.push([]);
+      if (line) paragraphs.at(-1)?.push(element("a:r", {}, [own, element("a:t", {}, line)]));
+    }
+  }
+  return paragraphs.map((pieces) => element("a:p", {}, pieces));
 }
 
 export function storedText(owner: ChartNode, { edition }: ChartSurroundings): string | undefined {

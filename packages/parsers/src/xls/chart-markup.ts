@@ -6,7 +6,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type AxisPair, axesMarkup, axisIds } from "./chart-axes.ts";
 import {
   type ChartSurroundings,
-  fontMarkup,
+  paragraphsMarkup,
   shapeMarkup,
   storedText,
   textLookMarkup,
@@ -101,17 +101,13 @@ function titleMarkup(
   const box = textBoxOf(parent, link);
   const text = box && storedText(box, surroundings);
   if (!box || !text) return undefined;
-  const look = fontMarkup("a:rPr", box, surroundings);
   const turn = numberAt(box, 30);
   const degrees = turn <= 90 ? -turn : turn <= 180 ? turn - 90 : undefined;
-  const paragraphs = text
-    .split(/\r\n|\r|\n/)
-    .map((line) => element("a:p", {}, [element("a:r", {}, [look, element("a:t", {}, line)])]));
   return element("c:title", {}, [
     element("c:tx", {}, [
       element("c:rich", {}, [
         element("a:bodyPr", { rot: degrees && degrees * 60_000 }),
-        ...paragraphs,
+        ...paragraphsMarkup(text, box, surroundings),
       ]),
     ]),
     valueElement("c:overlay", false),
