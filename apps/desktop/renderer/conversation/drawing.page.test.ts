@@ -131,3 +131,20 @@ test("Who listens hears that an answer broke off, however long it was", async ()
   const heard = page.getByRole("status").filter({ hasText: "So many apples" });
   await expect.element(heard).toHaveTextContent(/^Fern: So many .*… The model call failed/);
 });
+
+test("Who listens hears of answers that hold no words of their own", async () => {
+  const { core, messages } = await openConversation(3);
+  const answer = message("m9", "agent", "");
+  const heard = page.getByRole("status").filter({ hasText: "Fern:" });
+  const limit = { type: "text", text: "Paused", billingNotice: "agent_limit" } as const;
+  core.answers["conv.open"] = snapshot([...messages, { ...answer, blocks: [limit] }]);
+  core.emit("conv:session:s1", "outbox_changed");
+  await expect.element(heard).toHaveTextContent(/^Fern: This agent has reached its monthly/);
+  const silence = {
+    ...message("m10", "agent", ""),
+    blocks: [{ type: "notice", key: "silent_turn" } as const],
+  };
+  core.answers["conv.open"] = snapshot([...messages, silence]);
+  core.emit("conv:session:s1", "outbox_changed");
+  await expect.element(heard).toHaveTextContent(/^Fern: The agent finished this turn without/);
+});

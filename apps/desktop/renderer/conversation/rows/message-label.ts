@@ -1,7 +1,7 @@
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
-import type { ChatMessage } from "@orvane/protocol/records/messages";
+import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
@@ -24,20 +24,39 @@ const wordsBesideText = ({ blocks }: ChatMessage) =>
     })
     .join(", ");
 
+/** What a block says in words that the message doesn't hold: how the answer ended, or what came of it. */
+function useNoticeText(): (block: MessageBlock) => string {
+  const { t } = useI18n();
+  const errorText = useTurnErrorText();
+  return (block) => {
+    if (block.type === "text" && block.billingNotice)
+      return t(`settings.threads.billing_notice.${block.billingNotice}`);
+    if (block.type !== "notice") return "";
+    switch (block.key) {
+      case "turn_error":
+        return errorText("", block);
+      case "silent_turn":
+        return t("settings.threads.silent_turn_notice");
+      case "sent_to_agents":
+        return t("settings.threads.sent_to_agents_notice", { count: block.targets.length });
+      case "sent_to_group":
+        return t("settings.threads.sent_to_group_notice", { group: block.post.groupName });
+      default:
+        return "";
+    }
+  };
+}
+
 /** The same for a message of a session, which may also say why it broke off or holds nothing. */
 export function useSessionRowLabel(): (name: string | null, message: ChatMessage) => string {
   const rowLabel = useMessageRowLabel();
-  const errorText = useTurnErrorText();
+  const noticeText = useNoticeText();
   return (name, message) => {
     const words = messageToMarkdown(message) || wordsBesideText(message);
-    const failure = message.blocks
-      .flatMap((block) =>
-        block.type === "notice" && block.key === "turn_error" ? [errorText("", block)] : [],
-      )
-      .join(", ");
-    // However long the words are, the reason is never cut off with them.
-    return words && failure
-      ? `${rowLabel(name, words)}… ${failure}`
-      : rowLabel(name, words || failure);
+    const notices = message.blocks.map(noticeText).filter(Boolean).join(", ");
+    // However long the words are, the notices are never cut off with them.
+    return words && notices
+      ? `${rowLabel(name, words)}… ${notices}`
+      : rowLabel(name, words || notices);
   };
 }
