@@ -104,12 +104,22 @@ export const scheduledTaskRoutes = {
     return {};
   },
   "GET /api/app/scheduled-tasks/{id}/runs": (request) => {
-    const runs = request.call.store.all<ScheduledTaskRun>(
-      `SELECT session_id, preview, error, created_at FROM task_runs WHERE task_id = ?
+    const runs = request.call.store.all<ScheduledTaskRun & { readonly id: number }>(
+      `SELECT id, session_id, preview, error, created_at FROM task_runs WHERE task_id = ?
        ORDER BY created_at DESC, id DESC LIMIT ?`,
       taskOf(request).id,
       MOST_RUNS + 1,
     );
-    return { runs: runs.slice(0, MOST_RUNS), has_more: runs.length > MOST_RUNS };
+    const running = new Set(
+      request.call.store.values<number>(
+        "SELECT note ->> '$.runId' FROM turns WHERE note IS NOT NULL",
+      ),
+    );
+    return {
+      runs: runs
+        .slice(0, MOST_RUNS)
+        .map(({ id, ...run }) => ({ ...run, running: running.has(id) })),
+      has_more: runs.length > MOST_RUNS,
+    };
   },
 } satisfies Partial<WebHandlers<{ tasks: ScheduledTasks }>>;

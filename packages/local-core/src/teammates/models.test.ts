@@ -495,10 +495,14 @@ test("a task runs at its time, as often as it should, and tells how it went", as
   const tasks = async () =>
     (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
   const [{ id } = { id: "" }] = await tasks();
+  const history = async () =>
+    (await core.call<{ runs: ScheduledTaskRun[] }>("GET", `/api/app/scheduled-tasks/${id}/runs`))
+      .runs;
   const run = async (answer: TestAnswer) => {
     const before = server.requests.length;
     server.answers = [answer];
     await core.call("POST", `/api/app/scheduled-tasks/${id}/run`);
+    expect((await history())[0]).toMatchObject({ running: true });
     await core.until(() => server.requests.length > before, 20_000);
     await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
     return (await tasks())[0];
@@ -512,13 +516,9 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     enabled: false,
     next_run_at: null,
   });
-  const { runs } = await core.call<{ runs: ScheduledTaskRun[] }>(
-    "GET",
-    `/api/app/scheduled-tasks/${id}/runs`,
-  );
-  expect(runs).toMatchObject([
-    { preview: "", error: "model_key_refused" },
-    { preview: "Seven trees.", error: null },
+  expect(await history()).toMatchObject([
+    { preview: "", error: "model_key_refused", running: false },
+    { preview: "Seven trees.", error: null, running: false },
   ]);
 });
 

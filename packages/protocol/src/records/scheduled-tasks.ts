@@ -31,6 +31,8 @@ export interface ScheduledTaskRun {
   readonly preview: string;
   /** Why it failed. */
   readonly error?: string | null;
+  /** Its answer is still on the way. */
+  readonly running?: boolean;
   readonly created_at: number;
 }
 

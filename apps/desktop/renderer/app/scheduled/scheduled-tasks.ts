@@ -17,7 +17,9 @@ export function useScheduledTasks(): QueryResult<{ readonly tasks: readonly Sche
 
 export interface ScheduledTaskActions {
   readonly busy: boolean;
-  /** No switch helps what has run as often as it was to, nor an archived agent. */
+  /** It has run as often as it was to. */
+  readonly isOver: boolean;
+  /** No switch helps what is over, nor an archived agent. */
   readonly isFixed: boolean;
   readonly canRun: boolean;
   /** What the switch shows: the user's wish, until the list has it or it was refused. */
@@ -52,6 +54,7 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
   const isOver = !task.enabled && task.repeat !== null && task.run_count >= task.repeat;
   return {
     busy: run.pending || removal.pending,
+    isOver,
     isFixed: isOver || isArchived,
     canRun: !isArchived,
     enabled: wanted ?? task.enabled,

@@ -158,6 +158,21 @@ test("A list of runs that ends before the first of them isn't called whole", asy
   await expect.element(page.getByRole("button", { name: /^Day 1/ })).toBeVisible();
 });
 
+test("A run that is on its way or broke off isn't taken for a whole one", async () => {
+  const run = (day: number, fields: Partial<ScheduledTaskRun>) => ({
+    session_id: "run",
+    preview: "",
+    created_at: Date.UTC(2026, 2, day),
+    ...fields,
+  });
+  runs = [run(3, { running: true }), run(2, { preview: "Half", error: "model_error" })];
+  await open(task("water", { enabled: false, repeat: 2, run_count: 2 }));
+  await expect.element(card("water").getByRole("button", { name: /^Running/ })).toBeVisible();
+  await expect.element(card("water").getByRole("button", { name: /^Half.*failed/ })).toBeVisible();
+  // It is over, and nobody paused it.
+  expect(card("water").getByText("paused").query()).toBeNull();
+});
+
 test("Schedules stand in words", async () => {
   const texts = {
     "*/30 * * * *": "Every 30 minutes",

@@ -22,7 +22,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
   const { t, locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const scheduleText = useScheduleText();
-  const { busy, isFixed, canRun, enabled, setEnabled, runNow, remove } =
+  const { busy, isOver, isFixed, canRun, enabled, setEnabled, runNow, remove } =
     useScheduledTaskActions(job);
   const [asked, setAsked] = useState(false);
   const { last_status: status, repeat } = job;
@@ -39,7 +39,7 @@ export function TaskCard({ job }: { readonly job: ScheduledTask }) {
               <Clock className="size-3" aria-hidden="true" /> {scheduleText(job)}
             </Badge>
             {status && <RunStatusPill status={status} />}
-            {!job.enabled && (
+            {!job.enabled && !isOver && (
               <Badge tone="warning">
                 {job.agent_archived
                   ? t("settings.agents.badge_archived")

@@ -8,7 +8,7 @@ import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { formatTimestampOrDash, useRunError } from "./task-parts.tsx";
+import { formatTimestampOrDash, RunStatusPill, useRunError } from "./task-parts.tsx";
 
 const SHOWN_AT_FIRST = 3;
 
@@ -75,10 +75,11 @@ interface RunRowProps {
 }
 
 function RunRow({ run, onOpen }: RunRowProps) {
-  const { locale } = useI18n();
+  const { t, locale } = useI18n();
   const text = useNamespacedT("settings.scheduled");
   const error = useRunError(run.error);
-  const preview = stripPreviewMarkup(run.preview) || error;
+  const said = stripPreviewMarkup(run.preview);
+  const preview = said || error;
   return (
     <li>
       <button
@@ -92,8 +93,9 @@ function RunRow({ run, onOpen }: RunRowProps) {
             !preview && "text-muted-foreground italic",
           )}
         >
-          {preview || text("run_silent")}
+          {preview || (run.running ? t("settings.chat.activity_running") : text("run_silent"))}
         </span>
+        {said && error && <RunStatusPill status="error" title={error} />}
         <time className="shrink-0 text-faint-foreground text-xs tabular-nums">
           {formatTimestampOrDash(run.created_at, locale)}
         </time>
