@@ -61,11 +61,15 @@ export class Preferences {
     return this.locale !== before;
   }
 
-  change(wanted: { locale?: string | null; theme?: string | null }): void {
+  change(
+    wanted: { locale?: string | null; theme?: string | null },
+    /** When the language was chosen, or 0 where only the choice is known. */
+    chosenAt = Date.now(),
+  ): void {
     const known =
       wanted.locale === "system" || supportedLocales.some(({ code }) => code === wanted.locale);
     const locale = wanted.locale && known ? wanted.locale : this.#saved.locale;
-    const localeChosenAt = known ? Date.now() : this.#saved.localeChosenAt;
+    const localeChosenAt = known ? chosenAt : this.#saved.localeChosenAt;
     const theme = /^(?:light|dark|system)$/.test(wanted.theme ?? "")
       ? wanted.theme
       : this.#saved.theme;

@@ -197,6 +197,23 @@ test("the language chosen last holds, whichever computer connects later", async 
   expect(spoken()).toBe("th");
 });
 
+test("a language that came along is no later choice than the one on its way", async () => {
+  const first = await begin("Ann", undefined, { locale: "ko" });
+  const link = house.service.entrance.makeLink("ann@x.y");
+  const spoken = () => house.service.core.store.value("SELECT locale FROM accounts");
+  await first.until(() => spoken() === "ko");
+  await house.service.close();
+  await first.run("settings.setAppearance", { locale: "ja" });
+  await first.core.shutdown();
+  await house.reopen();
+  // Connections that were kept from before fail once.
+  await fetch(link).catch(() => undefined);
+  const second = await begin("Ann", link, { theme: "dark" });
+  expect((await second.get("settings.getLanguage")).preference).toBe("ko");
+  await first.restart();
+  await first.until(() => spoken() === "ja");
+});
+
 test("whoever deletes their account at a service hears that it is done", async () => {
   const ann = await begin("Ann");
   expect(await ann.call("DELETE", "/api/app/me")).toEqual({});

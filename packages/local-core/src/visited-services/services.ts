@@ -228,7 +228,8 @@ export class Services {
     const { preferences } = core;
     if (preferences.toldLanguage.choice) return;
     core.attempt(() => {
-      preferences.change({ locale });
+      // Any choice is later than this one, also one that is still on its way.
+      preferences.change({ locale }, 0);
       core.announce((changes) => changes.language(preferences.language));
       this.tellLanguage();
     });
