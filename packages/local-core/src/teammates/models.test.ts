@@ -503,6 +503,7 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     server.answers = [answer];
     await core.call("POST", `/api/app/scheduled-tasks/${id}/run`);
     expect((await history())[0]).toMatchObject({ running: true });
+    expect((await tasks())[0]).toMatchObject({ last_status: null, last_error: null });
     await core.until(() => server.requests.length > before, 20_000);
     await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
     return (await tasks())[0];

@@ -333,9 +333,10 @@ export class ScheduledTasks {
       const isAhead = task.run_at !== null && task.run_at > now;
       const after = { ...task, run_count: task.run_count + (isAhead ? 0 : 1) };
       const isEnabled = task.enabled === 1 && !isDone(after);
+      // How the run before it ended says nothing of this one.
       store.run(
         `UPDATE scheduled_tasks SET last_run_at = ?, run_count = ?, enabled = ?, next_run_at = ?,
-           missed_at = NULL WHERE id = ?`,
+           last_status = NULL, last_error = NULL, missed_at = NULL WHERE id = ?`,
         now,
         after.run_count,
         Number(isEnabled),
