@@ -19,7 +19,6 @@ export interface WrapExclusion {
   readonly verticalOwnership?: AxisOwnership;
   /** One line keeps its full width: that with this top, in the column that begins here. */
   readonly exemptLinePt?: Point;
-  readonly topEdgeInclusiveFromYPt?: number;
 }
 
 export function areSameExclusions(

@@ -60,9 +60,8 @@ export function wrapContextOf(
 }
 
 function floatRecord(exclusion: WrapExclusion): FloatRecord {
-  const { wrap, wrapSide = "bothSides", bounds, polygon } = exclusion;
+  const { wrap, wrapSide = "bothSides", bounds, polygon, exemptLinePt } = exclusion;
   const { xPt, yPt, widthPt, heightPt } = bounds;
-  const { exemptLinePt, topEdgeInclusiveFromYPt } = exclusion;
   const isTight = wrap === "tight" || wrap === "through";
   return {
     mode: wrap === "topAndBottom" ? "topAndBottom" : "square",
@@ -73,7 +72,6 @@ function floatRecord(exclusion: WrapExclusion): FloatRecord {
     yBottom: yPt + heightPt,
     ...(isTight && { authoredWrap: wrap, wrapPolygon: polygon }),
     ...(exemptLinePt && { exemptLinePt }),
-    ...(topEdgeInclusiveFromYPt !== undefined && { topEdgeInclusiveFromYPt }),
   };
 }
 

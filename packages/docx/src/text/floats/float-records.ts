@@ -18,8 +18,6 @@ export interface FloatRecord {
   readonly wrapPolygon?: readonly Point[];
   /** The line is not held off that has this top, in the column that begins here: the float hangs on it. */
   readonly exemptLinePt?: Point;
-  /** From here on a line that only touches the top edge is held off too. */
-  readonly topEdgeInclusiveFromYPt?: number;
 }
 
 /** Floats prepared for many questions; made by `compileFloatExclusions`. */

@@ -151,11 +151,7 @@ function isExempt({ exemptLinePt: line }: FloatRecord, top: number, columnX: num
 }
 
 function meetsBand(float: FloatRecord, top: number, bottom: number): boolean {
-  if (top >= float.yBottom - TOLERANCE) return false;
-  if (bottom > float.yTop + TOLERANCE) return true;
-  const { topEdgeInclusiveFromYPt: inclusiveFrom } = float;
-  const touches = bottom >= float.yTop - TOLERANCE;
-  return touches && inclusiveFrom !== undefined && top >= inclusiveFrom - TOLERANCE;
+  return top < float.yBottom - TOLERANCE && bottom > float.yTop + TOLERANCE;
 }
 
 function blocksColumn(
