@@ -172,12 +172,19 @@ function layoutObject(
     settled = settle(place.frame, anchor, request, frames, others);
     painted = paintMembers(ordered, settled, request);
   }
-  const { commands, textBoxes } = painted;
   const isInCell = cellOf(request, behavior) !== undefined;
+  const risen = isInCell ? undefined : risenOntoPage(settled, painted, place, request, frames);
+  if (risen) {
+    settled = risen;
+    painted = paintMembers(ordered, settled, request);
+  }
+  const { commands, textBoxes } = painted;
   const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
+  // Headers and footers are laid out before it is known how far down they stand.
+  const keepsToPage = risen !== undefined && ["header", "footer"].includes(request.source.story);
   const ownership: AnchorOwnership = {
     horizontalOwnership: isOwn(place.horizontal) ? "host" : "page",
-    verticalOwnership: isOwn(place.vertical) ? "host" : "page",
+    verticalOwnership: isOwn(place.vertical) && !keepsToPage ? "host" : "page",
   };
   const id = `${request.id}:anchor-drawing:${occurrenceId}`;
   const drawing: DrawingNode = {
@@ -374,11 +381,38 @@ function settle(
   return { ...frame, xPt: frame.xPt + xPt, yPt: frame.yPt + yPt };
 }
 
+/** Nobody could read text that stands below its page: it ends where the page does. */
+function risenOntoPage(
+  frame: RectPt,
+  { textBoxes }: PaintedMembers,
+  { vertical }: ResolvedPlace,
+  { anchorFrames: known, unplaced }: ParagraphLayoutRequest,
+  { page, line }: AnchorFrames,
+): RectPt | undefined {
+  const endPt = page.yPt + page.heightPt;
+  if (!known || frame.yPt < endPt || !textBoxes.some(holdsText)) return undefined;
+  // A line that belongs to the next page takes its objects along.
+  if (isHosted(vertical) && (unplaced || line.yPt >= endPt)) return undefined;
+  return { ...frame, yPt: Math.max(page.yPt, endPt - frame.heightPt) };
+}
+
+function holdsText({ story }: TextBoxNode): boolean {
+  return story.blocks.some(
+    (block) =>
+      block.kind === "table" || block.lines.some(({ placements }) => placements.length > 0),
+  );
+}
+
+interface PaintedMembers {
+  readonly commands: readonly DrawingCommand[];
+  readonly textBoxes: readonly TextBoxNode[];
+}
+
 function paintMembers(
   members: readonly Member[],
   frame: RectPt,
   request: ParagraphLayoutRequest,
-): { readonly commands: readonly DrawingCommand[]; readonly textBoxes: readonly TextBoxNode[] } {
+): PaintedMembers {
   const commands: DrawingCommand[] = [];
   const textBoxes: TextBoxNode[] = [];
   for (const { run, index, anchor } of members) {

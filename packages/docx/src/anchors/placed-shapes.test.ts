@@ -91,6 +91,30 @@ test.each([
   expect(found).toBeCloseTo(yPt);
 });
 
+const offset = (lengthPt: number) => `<wp:posOffset>${emu(lengthPt)}</wp:posOffset>`;
+const below = (frame: string, lengthPt: number, text = lines(1)) =>
+  paragraph(anchored(100, 30, { text }, ["column", frame, offset(lengthPt)]) + run("b"));
+
+test.each([
+  ["its page", below("page", 250), "", 170],
+  ["its page, by an offset from the text", below("paragraph", 250), "", 170],
+  ["its page, but holds no text", below("page", 250, ""), "", 250],
+  ["its page in a footer", "", below("paragraph", 90), 170],
+  ["the margin", below("page", 185), "", 185],
+])("a box that stands below %s can be read", (_name, body, footed, yPt) => {
+  const footer = '<w:footerReference w:type="default" r:id="footer"/>';
+  const [page] = pagesOf(`${body}${lines(1)}${section.replace("<w:sectPr>", `$&${footer}`)}`, {
+    links: ["footer footer footer.xml"],
+    files: { "word/footer.xml": part("w:ftr", footed || "<w:p/>") },
+  });
+  const found = page!.roots.flatMap(({ node, pointToPage }) =>
+    node.kind === "paragraph"
+      ? node.drawings.map(({ flowBounds }) => flowBounds.yPt + pointToPage.f)
+      : [],
+  );
+  expect(found).toEqual([yPt]);
+});
+
 test("a box in the text that grows moves what follows it", () => {
   const [host, next] = paragraphsOf(
     paragraph(inText(100, 10, { text: lines(5), fits: true })) + paragraph(run("b")),
