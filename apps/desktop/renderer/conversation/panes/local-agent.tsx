@@ -15,6 +15,7 @@ export const LOCAL_DEFAULT_MODEL = "__default__";
 
 interface IssuePlace {
   readonly computerId: string | null;
+  /** Null once the computer was disconnected: no return of it brings the agent back. */
   readonly computerName: string | null;
   readonly canManageComputer: boolean;
 }
@@ -98,8 +99,10 @@ export function FetchingNote({ name }: { readonly name: string }) {
 }
 
 function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: string] {
+  const { t } = useI18n();
   const say = useTextsFrom("settings.threads.local_unavailable_");
   const computer = issue.computerName ?? "";
+  if (issue.computerName === null) return [say("offline_title"), t("desktop.agents.computer_gone")];
   if (issue.kind === "computer_offline")
     return [
       say("offline_title"),
@@ -130,6 +133,8 @@ export function LocalAgentIssueBanner({
   const [title, body] = useIssueTexts(issue);
   const { kind, computerId } = issue;
   const isOffline = kind === "computer_offline";
+  const isGone = issue.computerName === null;
+  const { t } = useI18n();
   const buttonText = useTextsFrom("settings.threads.local_unavailable_");
   return (
     <div
@@ -155,9 +160,9 @@ export function LocalAgentIssueBanner({
               {buttonText(isDetecting ? "detecting" : "detect_again")}
             </Button>
           )}
-          {kind === "model_unavailable" && canEditAgent && onEditAgent && (
+          {(kind === "model_unavailable" || isGone) && canEditAgent && onEditAgent && (
             <Button size="sm" variant="outline" onClick={onEditAgent}>
-              {buttonText("edit_agent")}
+              {isGone ? t("settings.agents.page_edit_profile") : buttonText("edit_agent")}
             </Button>
           )}
           {onManageComputers && (

@@ -28,6 +28,8 @@ export const spanish: DesktopTranslation = {
     "El agente ha cambiado este archivo desde que empezaste. Al guardar, se reemplaza lo que escribió.",
   "desktop.agents.archive_hint":
     "Un agente archivado no responde a nadie. Sus datos se conservan y puedes restaurarlo.",
+  "desktop.agents.computer_gone":
+    "El equipo en el que trabajaba se ha desconectado. Elige uno en su perfil.",
   "desktop.agents.restore_hint": "Restaura este agente y volverá a responder.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",

@@ -28,6 +28,8 @@ export const japanese: DesktopTranslation = {
     "書き始めたあとで、エージェントがこのファイルを変更しました。保存すると、その変更は置き換えられます。",
   "desktop.agents.archive_hint":
     "アーカイブしたエージェントは誰にも答えません。データは残り、あとで復元できます。",
+  "desktop.agents.computer_gone":
+    "このエージェントが使っていたコンピューターは、接続が解除されました。プロフィールでコンピューターを選んでください。",
   "desktop.agents.restore_hint": "このエージェントを復元すると、また答えるようになります。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
