@@ -277,20 +277,35 @@ test("references tell the page on which their place came to stand", () => {
   expect(textOf(pages[0]!.roots[0]!.node)).toBe(`${at + 1}/${first.length}/${pages.length}`);
 });
 
-test("a long page number that pushes its place to a page with a shorter one settles", () => {
-  const reference = `<w:fldSimple w:instr="PAGEREF here"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;
-  const space = '<w:r><w:t xml:space="preserve"> </w:t></w:r>';
-  const place = '<w:p><w:bookmarkStart w:id="1" w:name="here"/><w:r><w:t>here</w:t></w:r></w:p>';
-  const roman = section(one).replace(">", '><w:pgNumType w:fmt="lowerRoman"/>');
-  const shown = Array.from({ length: 18 }, (_, lines) => {
-    const rest = "<w:p><w:r><w:t>a</w:t></w:r></w:p>".repeat(lines + 36);
-    const pages = pagesOf(`<w:p>${(reference + space).repeat(40)}</w:p>${rest}${place}${roman}`);
-    const at = pages.findIndex(({ roots }) => roots.some(({ node }) => textOf(node) === "here"));
-    const [number] = textOf(pages[0]!.roots[0]!.node).split(" ");
-    return `${number} ${["i", "ii", "iii", "iv", "v"][at]}`;
-  });
-  expect(new Set(shown)).toEqual(new Set(["iii iii", "iv iv"]));
-});
+test.each<[string, (paragraphs: readonly string[]) => string]>([
+  ["text", (paragraphs) => paragraphs.join("")],
+  [
+    "rows of a table",
+    (paragraphs) => {
+      const rows = paragraphs.map((paragraph) => `<w:tr><w:tc>${paragraph}</w:tc></w:tr>`);
+      return `<w:tbl><w:tblGrid><w:gridCol w:w="900"/></w:tblGrid>${rows.join("")}</w:tbl><w:p/>`;
+    },
+  ],
+])(
+  "a long page number that pushes its place in %s to a page with a shorter one settles",
+  (_name, bodyOf) => {
+    const reference = `<w:fldSimple w:instr="PAGEREF here"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;
+    const space = '<w:r><w:t xml:space="preserve"> </w:t></w:r>';
+    const place = '<w:p><w:bookmarkStart w:id="1" w:name="here"/><w:r><w:t>here</w:t></w:r></w:p>';
+    const roman = section(one).replace(">", '><w:pgNumType w:fmt="lowerRoman"/>');
+    const shown = Array.from({ length: 18 }, (_, lines) => {
+      const rest = Array.from({ length: lines + 36 }, () => "<w:p><w:r><w:t>a</w:t></w:r></w:p>");
+      const body = bodyOf([...rest, place]);
+      const pages = pagesOf(`<w:p>${(reference + space).repeat(40)}</w:p>${body}${roman}`);
+      const at = pages.findIndex(({ roots }) =>
+        roots.some(({ node }) => textOf(node).includes("here")),
+      );
+      const [number] = textOf(pages[0]!.roots[0]!.node).split(" ");
+      return `${number} ${["i", "ii", "iii", "iv", "v"][at]}`;
+    });
+    expect(new Set(shown)).toEqual(new Set(["iii iii", "iv iv"]));
+  },
+);
 
 test("a word that goes on over pages keeps its letters behind a page number that grows", () => {
   const field = `<w:fldSimple w:instr="PAGE \\* roman"><w:r><w:t>i</w:t></w:r></w:fldSimple>`;

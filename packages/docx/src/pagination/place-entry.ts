@@ -1,8 +1,10 @@
+import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { SequenceEntry } from "../prepare/body-layout-input.ts";
 import type { EntryCursor } from "./flow-position.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
+import { canRelocate } from "./page-regions.ts";
 import { placeBreak } from "./place-break.ts";
 import { placeNoteAtEnd } from "./place-note-at-end.ts";
 import { placeParagraph } from "./place-paragraph.ts";
@@ -33,21 +35,30 @@ export function* placeEntry(
       return placeBreak(session, page, entry);
     case "begin-section":
       return placeSection(page, entry.section);
-    case "body-block":
-      return entry.block.kind === "table"
-        ? yield* placeTable(
-            session,
-            page,
-            entry.block,
-            cursor?.kind === "table" ? cursor.table : undefined,
-            endRowIndex,
-          )
-        : placeParagraph(
-            session,
-            page,
-            entry.block,
-            entryIndex,
-            cursor?.kind === "paragraph" ? cursor.text : undefined,
-          );
+    case "body-block": {
+      const { block } = entry;
+      if (block.kind === "table") {
+        const table = cursor?.kind === "table" ? cursor.table : undefined;
+        const behindIndex = firstRowBehind(page, entryIndex, table);
+        const ends = [endRowIndex, behindIndex].filter((end) => end !== undefined);
+        const end = ends.length > 0 ? Math.min(...ends) : undefined;
+        return yield* placeTable(session, page, block, table, end);
+      }
+      const text = cursor?.kind === "paragraph" ? cursor.text : undefined;
+      return placeParagraph(session, page, block, entryIndex, text);
+    }
   }
+}
+
+/** The first row that may not stand on the page any more. One that was cut there moves as a whole. */
+function firstRowBehind(
+  page: PageDraft,
+  entryIndex: number,
+  begun: TableCursor | undefined,
+): number | undefined {
+  const { latestEnd } = page.start;
+  if (latestEnd?.entryIndex !== entryIndex || latestEnd.cursor?.kind !== "table") return undefined;
+  const { rowIndex } = latestEnd.cursor.table;
+  const firstIndex = begun?.rowIndex ?? (canRelocate(page) ? -1 : 0);
+  return rowIndex > firstIndex ? rowIndex : undefined;
 }
