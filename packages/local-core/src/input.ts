@@ -1,7 +1,7 @@
 // Pages are trusted with their texts, not with their shapes: each argument is
 // read once, here.
 
-import { cutText } from "@orvane/protocol/cut-text";
+import { nameFrom } from "@orvane/protocol/names";
 import { isRecord, type RawRecord } from "@orvane/protocol/raw-record";
 import { fail } from "./failure.ts";
 
@@ -41,16 +41,6 @@ export function optionalName<Fields extends object>(
   length: number,
 ): string {
   return nameFrom(optionalText(args, name) ?? "", length);
-}
-
-/** These would turn around, or break, the sentences in which a name stands. */
-const unnameable = /[\p{Cc}\u2028-\u202e\u2066-\u2069]+/gu;
-const unseen = /^[\s\p{Cf}\u115f\u1160\u2800\u3164\uffa0]*$/u;
-
-/** Names stand in lists, buttons and questions: in one line, and to be seen. */
-export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): string {
-  const name = written.replace(unnameable, " ").trim();
-  return unseen.test(name) ? "" : cutText(name, length);
 }
 
 export function flag<Fields extends object>(

@@ -2,10 +2,10 @@
 
 import { randomUUID } from "node:crypto";
 import type { ModelServers } from "@orvane/model-servers";
+import { nameFrom } from "@orvane/protocol/names";
 import { keepLanguage, type ToldLanguage } from "../account/person-language.ts";
 import type { Changes } from "../changes.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
-import { nameFrom } from "../input.ts";
 import type { AccountRow } from "../store/rows.ts";
 import { requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import { joinByCode } from "../workspace/invites.ts";

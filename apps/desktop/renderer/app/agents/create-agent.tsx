@@ -1,5 +1,6 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
+import { nameFrom } from "@orvane/protocol/names";
 import {
   type AgentRecord,
   LONGEST_AGENT_NAME,
@@ -143,7 +144,7 @@ function CreateAgentForm({
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (submitting || !isPlaced) return;
-    const callsign = name.trim();
+    const callsign = nameFrom(name);
     setNameProblem(callsign ? undefined : text("create.name_required"));
     if (!callsign) {
       nameField.current?.focus();

@@ -1,5 +1,6 @@
 // What a save sends: the texts always, everything else only where it changed.
 
+import { nameFrom } from "@orvane/protocol/names";
 import type { AgentChanges, AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { sameAvatar } from "../../data/avatar-image.ts";
@@ -69,7 +70,7 @@ export function profileChanges(
 ): ProfileOutcome {
   const { local, model } = draft;
   const isLocal = agent.runtime_kind === "local";
-  const callsign = draft.name.trim();
+  const callsign = nameFrom(draft.name);
   if (!callsign) return invalidChange("settings_name_required");
   if (isLocal && !(local.computerId && local.programId && local.modelId))
     return invalidChange("create.local_agent_required");

@@ -1,6 +1,7 @@
 // Makes agents of the programs that were found on a computer. Each row keeps its own
 // name and outcome, so that what failed can be mended and tried again alone.
 
+import { nameFrom } from "@orvane/protocol/names";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { BotMessageSquare } from "lucide-react";
@@ -115,7 +116,7 @@ export function AddComputerAgents({ computerId, onClose }: AddComputerAgentsProp
     setBusy(true);
     let failed = false;
     for (const program of selection) {
-      const name = current[program.id]?.name.trim();
+      const name = nameFrom(current[program.id]?.name ?? "");
       if (!name) {
         change(program.id, { error: text("name_required") });
         failed = true;

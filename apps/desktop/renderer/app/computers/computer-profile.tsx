@@ -1,3 +1,4 @@
+import { nameFrom } from "@orvane/protocol/names";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { type FormEvent, useId, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -94,9 +95,9 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   };
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (!name.trim() || upload || saving) return;
+    if (!nameFrom(name) || upload || saving) return;
     onLock(true);
-    const profile = { name: name.trim(), description: description.trim(), logo_url: logo };
+    const profile = { name: nameFrom(name), description: description.trim(), logo_url: logo };
     const { ok } = await change({ id: computer.id, workspaceId, body: profile });
     onLock(false);
     if (!ok) return;
@@ -164,7 +165,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
         <Button
           type="submit"
           loading={saving || isUploading}
-          disabled={upload !== null || !name.trim()}
+          disabled={upload !== null || !nameFrom(name)}
         >
           {text(isUploading ? "uploading_logo" : "save_changes")}
         </Button>

@@ -1,5 +1,6 @@
 // A new group: its name, who can see it, and who is in it from the start.
 
+import { nameFrom } from "@orvane/protocol/names";
 import { LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { Globe, Lock, type LucideIcon } from "lucide-react";
 import {
@@ -81,7 +82,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
   const [touched, setTouched] = useState(false);
   const [picks, setPicks] = useState<ReadonlySet<string>>(new Set());
   const isPrivate = visibility === "private";
-  const isNameless = name.trim() === "";
+  const isNameless = nameFrom(name) === "";
   useUnsaved(!isNameless || picks.size > 0, forget);
   const pickedAgents = agents.filter(({ key }) => picks.has(key));
   const pickedPeople = people.filter(({ key, id }) => picks.has(key) && id !== viewer?.user_id);
@@ -98,7 +99,7 @@ function GroupForm({ visibility, onVisibility, onClose }: GroupFormProps) {
     const result = await execute({
       workspaceId,
       body: {
-        name: name.trim(),
+        name: nameFrom(name),
         visibility,
         agent_ids: isPrivate ? pickedAgents.map(({ id }) => id) : [],
         user_ids: isPrivate ? pickedPeople.map(({ id }) => id) : [],

@@ -1,6 +1,7 @@
 // What a group is called, who sees it, how agents behave in it, and who belongs to it.
 
 import { containingConversation } from "@orvane/protocol/conv-stream-id";
+import { nameFrom } from "@orvane/protocol/names";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import {
   type GroupChanges,
@@ -344,11 +345,13 @@ interface NameFieldProps {
 function NameField({ record: { group }, name: [name, setName], canEdit }: NameFieldProps) {
   const { t } = useI18n();
   const { change, pending } = useGroupChange(group.id);
-  const wanted = name.trim();
+  const wanted = nameFrom(name);
   const isNew = canEdit && wanted !== "" && wanted !== group.name;
   useUnsaved(isNew);
   const save = () => {
-    if (isNew && !pending) void change({ name: wanted });
+    if (!isNew || pending) return;
+    setName(wanted);
+    void change({ name: wanted });
   };
   return (
     <div className="flex items-end gap-3">

@@ -1,5 +1,6 @@
 // Asks for the name under which somebody joins the workspace.
 
+import { nameFrom } from "@orvane/protocol/names";
 import { type FormEvent, type ReactNode, useId, useState } from "react";
 import { Button } from "../../design/button.tsx";
 import {
@@ -79,7 +80,7 @@ function AddForm({
   const fieldId = useId();
   const [typed, setTyped] = useState(suggestedName);
   useUnsaved(typed !== suggestedName);
-  const name = typed.trim();
+  const name = nameFrom(typed);
   const isReady = name !== "" && !busy && !blockedBecause;
   const submit = (event: FormEvent) => {
     event.preventDefault();

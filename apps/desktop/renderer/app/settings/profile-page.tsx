@@ -1,3 +1,4 @@
+import { nameFrom } from "@orvane/protocol/names";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { Camera, UserRound } from "lucide-react";
 import { type FormEvent, useId, useRef } from "react";
@@ -48,14 +49,14 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     "PATCH /api/app/me",
     t("settings.account.profile.save_failed"),
   );
-  const isDirty = name.trim() !== saved.name || image !== saved.image;
+  const isDirty = nameFrom(name) !== saved.name || image !== saved.image;
   useUnsaved(isDirty, forget);
   const isBusy = isUploading || pending;
   const text = useNamespacedT("settings.account.profile");
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (!isDirty || !name.trim() || isBusy) return;
-    const body = { name: name.trim(), image };
+    if (!isDirty || !nameFrom(name) || isBusy) return;
+    const body = { name: nameFrom(name), image };
     if (!(await change({ workspaceId, body })).ok) return;
     // Whoever has typed on meanwhile goes on from there.
     if (latest() === typed) forget();
@@ -94,7 +95,11 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
       </div>
       <div className="flex gap-2">
-        <Button type="submit" loading={pending} disabled={!isDirty || !name.trim() || isUploading}>
+        <Button
+          type="submit"
+          loading={pending}
+          disabled={!isDirty || !nameFrom(name) || isUploading}
+        >
           {text(pending ? "saving" : "save")}
         </Button>
         {isDirty && (

@@ -1,3 +1,4 @@
+import { nameFrom } from "@orvane/protocol/names";
 import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { type FormEvent, useId, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
@@ -65,7 +66,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
   );
   const [name, setName] = useState(workspace.name);
   const [avatar, setAvatar] = useState({ value: workspace.avatar, ready: true });
-  const wanted = name.trim();
+  const wanted = nameFrom(name);
   const changes = {
     ...(wanted !== workspace.name && { name: wanted }),
     ...(!sameAvatar(avatar.value, workspace.avatar) && { avatar: avatar.value }),

@@ -1,3 +1,4 @@
+import { nameFrom } from "@orvane/protocol/names";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
@@ -30,7 +31,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
   });
   const openWorkspace = useOpenWorkspace();
   useModalScreen("workspace_create", open);
-  const wanted = name.trim();
+  const wanted = nameFrom(name);
 
   const create = async () => {
     if (!wanted || pending) return;

@@ -168,6 +168,21 @@ test("Settings show what the service has accepted", async () => {
   await expect.element(seat).toBeChecked();
 });
 
+test("A new name is offered to be saved as it will be kept, and none that nobody sees", async () => {
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const dialog = page.getByRole("dialog");
+  const name = dialog.getByRole("textbox", { name: "Name" });
+  const save = dialog.getByRole("button", { name: "Save" });
+  await name.fill("\u200b\u2060");
+  await expect.element(save).not.toBeInTheDocument();
+  await name.fill("Pears\u202e");
+  await save.click();
+  await expect.element(name).toHaveValue("Pears");
+  expect(core.called("api.request")).toContainEqual(
+    expect.objectContaining({ method: "PATCH", body: { name: "Pears" } }),
+  );
+});
+
 test("Screen readers reach what messages hold, and the menus over them", async () => {
   const faults = async () => {
     // In the list of conversations some buttons are named by what they do, not by their text.

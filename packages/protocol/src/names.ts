@@ -1,0 +1,14 @@
+// What becomes of a name that somebody typed. The core keeps it so, and pages offer to save
+// nothing else.
+
+import { cutText } from "./cut-text.ts";
+
+/** These would turn around, or break, the sentences in which a name stands. */
+const unnameable = /[\p{Cc}\u2028-\u202e\u2066-\u2069]+/gu;
+const unseen = /^[\s\p{Cf}\u115f\u1160\u2800\u3164\uffa0]*$/u;
+
+/** Names stand in lists, buttons and questions: in one line, and to be seen. */
+export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): string {
+  const name = written.replace(unnameable, " ").trim();
+  return unseen.test(name) ? "" : cutText(name, length);
+}
