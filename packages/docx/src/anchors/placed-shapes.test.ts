@@ -319,3 +319,9 @@ test.each([
   expect(placesOf(true).length).toBeGreaterThan(0);
   expect(placesOf(false)).toEqual(placesOf(true));
 });
+
+test("a group that has moved on to the next line makes the one before it no higher", () => {
+  const large = group(200, 20).replace("<w:r>", '<w:r><w:rPr><w:sz w:val="96"/></w:rPr>');
+  const [host] = paragraphsOf(paragraph(run("a ".repeat(20)) + large));
+  expect(host?.lines.map(({ bounds }) => bounds.heightPt > 20)).toEqual([false, true]);
+});

@@ -7,6 +7,7 @@ import { flush } from "../lines/flush-line.ts";
 import { availW } from "../lines/line-widths.ts";
 import { forcedPlacement } from "../lines/line-window.ts";
 import type { MathSegment, MeasuredSegment, PictureSegment } from "../segments/segment-records.ts";
+import { takeItemsBack } from "../words/kinsoku-retraction.ts";
 import { placeTextSegment } from "../words/place-text.ts";
 
 const TOLERANCE = 1e-9;
@@ -66,7 +67,7 @@ function makeRoom(breaker: Breaker, segment: MeasuredSegment, width: number, kep
   const { state } = breaker;
   const fits = () => state.currentWidth + width <= availW(breaker) + TOLERANCE;
   if (state.currentLine.length > kept && !fits()) {
-    const moving = state.currentLine.splice(state.currentLine.length - kept);
+    const moving = kept > 0 ? takeItemsBack(breaker, state.currentLine.length - kept) : [];
     flush(breaker, { consumedEnd: (moving[0] ?? segment).src });
     for (const item of moving) if (item.kind === "text") placeTextSegment(breaker, item);
   }

@@ -150,7 +150,7 @@ function retractAtPoint(breaker: Breaker, { index, offset }: LinePosition): Retr
 }
 
 /** Builds the line anew without the items from the index on, and returns these. */
-function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegment[] {
+export function takeItemsBack(breaker: Breaker, index: number): readonly MeasuredSegment[] {
   const { state } = breaker;
   const { currentLine, currentBoxes, running } = state;
   const blockedLength = Math.min(state.kinsokuBlockedLength, index);
