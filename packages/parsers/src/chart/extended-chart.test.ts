@@ -99,6 +99,15 @@ test.each([
   expect(chart).toMatchObject(expected);
 });
 
+test.each([
+  ['pos="r" align="min"', "tr"],
+  ['pos="r" align="ctr"', "r"],
+  ['pos="t" align="min"', "t"],
+])("a legend with %s stands at %s", (place, legendPos) => {
+  const legend = `<cx:chart><cx:plotArea/><cx:legend ${place}/></cx:chart>`;
+  expect(readPart(element("cx:chartSpace", legend))).toMatchObject({ legendPos });
+});
+
 test("what says nothing about its look has that of the chart's style", () => {
   const line = (color: string, width: number) =>
     `<cs:spPr><a:ln w="${width}" cap="rnd"><a:solidFill><a:schemeClr val="${color}"/></a:solidFill></a:ln>

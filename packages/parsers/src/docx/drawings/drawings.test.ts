@@ -56,6 +56,12 @@ test("puts pictures into the line, and outlined or glowing ones as filled shapes
   ]);
 });
 
+test("a picture that leaves a part of its frame free fills a shape", () => {
+  const stretched = '<a:stretch><a:fillRect l="25000"/></a:stretch></pic:blipFill>';
+  const [run] = runsOf(inline(picture().replace("</pic:blipFill>", stretched)));
+  expect(run).toMatchObject({ type: "shape", fill: { fillType: "image", fillRect: { l: 0.25 } } });
+});
+
 test("a picture leads where it says, or else where the text around it does", () => {
   const own = '<wp:docPr id="1" name="logo"><a:hlinkClick r:id="home"/></wp:docPr>';
   const plain = inline(picture());
