@@ -110,9 +110,23 @@ function titleMarkup(
         ...paragraphsMarkup(text, box, surroundings),
       ]),
     ]),
+    movedMarkup(box),
     valueElement("c:overlay", false),
     shapeMarkup(nodeOf(box, chartType.frame), surroundings),
   ]);
+}
+
+/** Counted from where the text would stand by itself. */
+const FROM_USUAL_PLACE = 2;
+/** So many units are as long as a side of the chart. */
+const UNITS_OF_CHART = 4000;
+
+function movedMarkup(box: ChartNode): XmlElement | undefined {
+  const place = nodeOf(box, chartType.position);
+  const [x = 0, y = 0] = [4, 8].map((at) => ((numberAt(place, at) << 16) >> 16) / UNITS_OF_CHART);
+  if (numberAt(place, 0) !== FROM_USUAL_PLACE || (x === 0 && y === 0)) return undefined;
+  const moved = element("c:manualLayout", {}, [valueElement("c:x", x), valueElement("c:y", y)]);
+  return element("c:layout", {}, [moved]);
 }
 
 /** This is one of the text box's flags. */

@@ -45,6 +45,7 @@ export const chartType = {
   seriesParent: 0x104a,
   trendLine: 0x104b,
   numberFormat: 0x104e,
+  position: 0x104f,
   fontChanges: 0x1050,
   source: 0x1051,
   errorBars: 0x105b,

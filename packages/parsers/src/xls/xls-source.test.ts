@@ -298,12 +298,13 @@ test.each([
   expect(elementsOn(sheet, "chart")[0]?.chart.title).toBe(title);
 });
 
-test("a title keeps its lines and the fonts of its letters", () => {
+test("a title keeps its place, its lines and the fonts of its letters", () => {
   const font = (weight: number) =>
     record(recordType.font, ...words(220, 0, 0x7fff, weight, 0, 0, 0), [1, 1], [1, 0], "A");
   const title = node(
     ...([chartType.textBox, words(...Array(16).fill(0))] as const),
     record(chartType.font, [2, 0]),
+    record(chartType.position, ...words(2, 2), [4, -1000], [4, 400], [8, 0]),
     record(chartType.fontChanges, ...words(2, 0, 1, 4, 0)),
     record(chartType.text, [2, 0], [1, 6], [1, 0], "Bold\nx"),
     record(chartType.linkedObject, ...words(1, 0, 0)),
@@ -313,6 +314,7 @@ test("a title keeps its lines and the fonts of its letters", () => {
   const sheet = readSheet(open(writtenWorkbook(workbook)));
   expect(elementsOn(sheet, "chart")[0]?.chart).toMatchObject({
     title: "Bold\nx",
+    titleManualLayout: { x: -0.25, y: 0.1 },
     titleRichRuns: [{ text: "Bold", bold: true }, { text: "\n" }, { text: "x", bold: false }],
   });
 });
