@@ -107,3 +107,17 @@ export function withoutTags(text: string): string {
   }
   return parts.join("") + text.slice(done);
 }
+
+/** What an agent wrote, for lists: they would show its tags, and marks that nothing ends. */
+export function answerAsRead(written: string, isCutOff = false): string {
+  const text = withoutTags(written);
+  if (!isCutOff) return text;
+  const start = text.lastIndexOf("\n\n") + 1;
+  let last = text.slice(start);
+  for (const mark of [/(?<!`)`(?!`)/g, /\*\*/g]) {
+    const found = [...last.matchAll(mark)];
+    const begun = found.length % 2 === 1 ? found.at(-1) : undefined;
+    if (begun) last = last.slice(0, begun.index) + last.slice(begun.index + begun[0].length);
+  }
+  return text.slice(0, start) + last;
+}

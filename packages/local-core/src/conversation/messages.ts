@@ -3,6 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
+import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type {
   AnsweredMessage,
@@ -249,11 +250,15 @@ function answeredElsewhere(
   );
   return new Map(
     found.map((row) => {
-      const { content, attachments, error, ui } = readBody<GroupBody>(row);
+      const { content, is_cut_off, attachments, error, ui } = readBody<GroupBody>(row);
       const sender = { name: row.author_name };
-      const words = cutText(content || textOfCard(ui), ANSWERED_LENGTH);
-      const said = { id: row.id, sender, content: words };
-      return [row.id, { ...said, ...(attachments && { attachments }), ...(error && { error }) }];
+      const said = row.author_kind === "agent" ? answerAsRead(content, is_cut_off) : content;
+      const words = cutText(said || textOfCard(ui), ANSWERED_LENGTH);
+      const answered = { id: row.id, sender, content: words };
+      return [
+        row.id,
+        { ...answered, ...(attachments && { attachments }), ...(error && { error }) },
+      ];
     }),
   );
 }

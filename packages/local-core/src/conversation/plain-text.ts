@@ -1,13 +1,13 @@
 // The words of a message, for search and previews, or why it has none.
 
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
-import { withoutTags } from "@orvane/protocol/prose-tags";
+import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 
 /** As it was written; or, for what an agent wrote, without what its readers don't see. */
 export function plainTextOf(body: ChatBody | GroupBody, isReadByPeople = false): string {
-  const read = isReadByPeople ? readByAgent : (text: string) => text;
+  const read = isReadByPeople ? answerAsRead : (text: string) => text;
   const parts =
     "blocks" in body
       ? wordsOf(body.blocks).map((block) =>
@@ -20,20 +20,6 @@ export function plainTextOf(body: ChatBody | GroupBody, isReadByPeople = false):
           textOfCard(body.ui),
         ];
   return parts.filter(Boolean).join("\n");
-}
-
-/** Lists would show tags, and marks that nothing ends. */
-function readByAgent(written: string, isCutOff = false): string {
-  const text = withoutTags(written);
-  if (!isCutOff) return text;
-  const start = text.lastIndexOf("\n\n") + 1;
-  let last = text.slice(start);
-  for (const mark of [/(?<!`)`(?!`)/g, /\*\*/g]) {
-    const found = [...last.matchAll(mark)];
-    const begun = found.length % 2 === 1 ? found.at(-1) : undefined;
-    if (begun) last = last.slice(0, begun.index) + last.slice(begun.index + begun[0].length);
-  }
-  return text.slice(0, start) + last;
 }
 
 /** What a model's server says of its own trouble is not the teammate's word. */

@@ -117,6 +117,15 @@ test("An answer to one message says to which", async () => {
   });
 });
 
+test("An answer to a teammate's message says its words, without tags and half-open marks", async () => {
+  core.answers["conv.open"] = groupSnapshot([
+    { ...said("m1", "Fern", "<b>Pick</b> a **da"), is_cut_off: true },
+    { ...said("m2", "Moss", "Monday"), reply_to_id: "m1" },
+  ]);
+  core.emit("conv:group:harvest", "conversation_changed");
+  await expect.element(page.getByRole("button", { name: "Fern: Pick a da" })).toBeVisible();
+});
+
 test("An answer to a message that is only a card says what stands on it", async () => {
   const ui = { children: [{ type: "heading", text: "Pick a day" }] };
   core.answers["conv.open"] = groupSnapshot([

@@ -1,6 +1,7 @@
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 
@@ -20,12 +21,15 @@ export function replyPreviewText(text: string): string {
   return stripPreviewMarkup(text.replace(/^[ \t]*(?:[#>*-]+[ \t]+)+/gm, ""));
 }
 
-type LineSource = Pick<GroupMessage, "content" | "error" | "attachments" | "ui">;
+type LineSource = Pick<GroupMessage, "content" | "is_cut_off" | "error" | "attachments" | "ui"> & {
+  readonly sender: { readonly name: string; readonly kind?: string };
+};
 
 /** What a line says of a message. Some hold nothing but files or a card. */
 export function useMessageLine(): (message: LineSource) => string {
   const errorText = useTurnErrorText();
-  return ({ content, error, attachments, ui }) => {
+  return ({ sender, content: written, is_cut_off, error, attachments, ui }) => {
+    const content = sender.kind === "agent" ? answerAsRead(written, is_cut_off) : written;
     const { images = [], files = [] } = attachments ?? {};
     const names = [...images.map(({ alt = "" }) => alt), ...files.map(({ name }) => name)];
     return errorText(content, error) || [...names, textOfCard(ui)].filter(Boolean).join(", ");

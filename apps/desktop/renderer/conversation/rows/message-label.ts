@@ -1,6 +1,7 @@
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -52,7 +53,10 @@ export function useSessionRowLabel(): (name: string | null, message: ChatMessage
   const rowLabel = useMessageRowLabel();
   const noticeText = useNoticeText();
   return (name, message) => {
-    const words = messageToMarkdown(message) || wordsBesideText(message);
+    const markdown = messageToMarkdown(message);
+    const isCutOff = message.blocks.some((block) => block.type === "text" && block.isCutOff);
+    const said = message.author === "agent" ? answerAsRead(markdown, isCutOff) : markdown;
+    const words = said || wordsBesideText(message);
     const notices = message.blocks.map(noticeText).filter(Boolean).join(", ");
     // However long the words are, the notices are never cut off with them.
     return words && notices
