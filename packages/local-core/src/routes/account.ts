@@ -8,6 +8,7 @@ import { renameAuthor } from "../conversation/messages.ts";
 import { fail, notFound } from "../failure.ts";
 import { optionalName, optionalText, text } from "../input.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { memberOf } from "../workspace/members.ts";
 import { withdrawOrphans } from "../workspace/orphans.ts";
 import { pictureAddress } from "../workspace/pictures.ts";
@@ -45,6 +46,7 @@ function fateOfWorkspaces({ call }: WebRequest): AccountDeletionCheck {
 export interface AccountRouteNeeds extends AccountNeeds {
   readonly connectors: Connectors;
   readonly tasks: ScheduledTasks;
+  readonly turns: Turns;
 }
 
 export const accountRoutes = {
@@ -80,7 +82,10 @@ export const accountRoutes = {
       changes.inbox(workspaceId);
     }
     call.core.tasks.pauseOrphans();
-    changes.afterwards(() => withdrawOrphans(call.core));
+    changes.afterwards(() => {
+      withdrawOrphans(call.core);
+      call.core.turns.stopUnwanted(call.store);
+    });
     return {};
   },
   "GET /api/auth/list-sessions": (request): AuthSessionRecord[] =>

@@ -28,6 +28,7 @@ import type { AgentRow } from "../store/rows.ts";
 import { learningsOf } from "../teammates/learnings.ts";
 import { asksOf } from "../teammates/personas.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { requireRole } from "../workspace/access.ts";
 import {
   addAgent,
@@ -45,6 +46,7 @@ export interface AgentRouteNeeds {
   readonly models: ModelServers;
   readonly programs: LocalPrograms;
   readonly tasks: ScheduledTasks;
+  readonly turns: Turns;
 }
 
 type AgentRequest = WebRequest<never, AgentRouteNeeds>;
@@ -211,18 +213,20 @@ export const agentRoutes = {
     request.changes.lists("/api/app/groups");
     if (archived !== undefined) {
       request.changes.lists("/api/app/scheduled-tasks");
-      if (!archived) request.changes.afterwards(() => call.core.tasks.takeUp(agent.id));
+      const { tasks, turns } = call.core;
+      request.changes.afterwards(() =>
+        archived ? turns.stopUnwanted(call.store) : tasks.takeUp(agent.id),
+      );
     }
     return {};
   },
   "DELETE /api/app/agents/{id}": (request) => {
     const agent = agentToChange(request);
     refuseBuiltIn(agent);
-    request.call.store.run(
-      "DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?",
-      agent.id,
-    );
-    request.call.store.run("DELETE FROM agents WHERE id = ?", agent.id);
+    const { core, store } = request.call;
+    store.run("DELETE FROM group_members WHERE kind = 'agent' AND person_id = ?", agent.id);
+    store.run("DELETE FROM agents WHERE id = ?", agent.id);
+    request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, agent);
     request.changes.lists("/api/app/scheduled-tasks");
     return {};

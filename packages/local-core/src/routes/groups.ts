@@ -10,6 +10,7 @@ import { markRead } from "../conversation/read-marks.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalName, optionalText, requiredName, texts, type Unchecked } from "../input.ts";
 import { type ConversationRow, type GroupRow, parseStored } from "../store/rows.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentIn, mayTalkTo } from "../workspace/agents.ts";
 import {
@@ -166,11 +167,12 @@ export const groupRoutes = {
     return {};
   },
   "DELETE /api/app/groups/{id}": (request) => {
-    const { store, account } = request.call;
+    const { core, store, account } = request.call;
     const group = groupOf(request);
     if (!isLastPersonOf(store, group, account.id)) groupToChange(request);
     tell(request, group);
     store.run("DELETE FROM groups WHERE id = ?", group.id);
+    request.changes.afterwards(() => core.turns.stopUnwanted(store));
     return {};
   },
   "POST /api/app/groups/{id}/members": (request) => {
@@ -213,4 +215,4 @@ export const groupRoutes = {
     tell(request, group);
     return {};
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<{ turns: Turns }>>;

@@ -1,6 +1,7 @@
 // A person's conversations with agents. Only their owner can delete them.
 
 import { notFound } from "../failure.ts";
+import type { Turns } from "../teammates/turns.ts";
 import type { WebHandlers } from "./web-request.ts";
 
 export const sessionRoutes = {
@@ -12,8 +13,9 @@ export const sessionRoutes = {
         streamId,
         call.account.id,
       ) ?? notFound("The conversation");
+    changes.afterwards(() => call.core.turns.stopUnwanted(call.store));
     changes.conversation(streamId);
     changes.ownInbox(call.account.id, workspaceId);
     return {};
   },
-} satisfies Partial<WebHandlers>;
+} satisfies Partial<WebHandlers<{ turns: Turns }>>;

@@ -11,6 +11,7 @@ import { fail, notFound } from "../failure.ts";
 import { optionalName, optionalText, requiredName, text, wholeNumber } from "../input.ts";
 import { furnishWorkspace, requireWorkspaceOf } from "../teammates/first-workspace.ts";
 import type { ScheduledTasks } from "../teammates/scheduled-tasks.ts";
+import type { Turns } from "../teammates/turns.ts";
 import { requireRole, roleIn } from "../workspace/access.ts";
 import { agentRecord, agentsOf } from "../workspace/agents.ts";
 import { leaveGroups } from "../workspace/groups.ts";
@@ -47,6 +48,7 @@ export interface WorkspaceRouteNeeds
   readonly connectors: Connectors;
   readonly models: ModelServers;
   readonly tasks: ScheduledTasks;
+  readonly turns: Turns;
 }
 
 export const workspaceRoutes = {
@@ -77,7 +79,10 @@ export const workspaceRoutes = {
     const people = membersOf(store, workspaceId);
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
     request.changes.concernsWorkspaces = true;
-    request.changes.afterwards(() => withdrawOrphans(core));
+    request.changes.afterwards(() => {
+      withdrawOrphans(core);
+      core.turns.stopUnwanted(store);
+    });
     for (const { user_id } of people) {
       const person = accountById(store, user_id);
       if (person) requireWorkspaceOf(core, person, Date.now());

@@ -317,6 +317,20 @@ test.each([
   expect(await ask(order)).toContainEqual({ type: "notice", key: "turn_error", code });
 });
 
+test.each([
+  ["archived", () => core.call("PATCH", `/api/app/agents/${agent.id}`, { archived: true })],
+  ["deleted", () => core.call("DELETE", `/api/app/agents/${agent.id}`)],
+  [
+    "asked in a conversation that is deleted",
+    () => core.call("DELETE", `/api/app/sessions/${convStreamId.replace("session:", "")}`),
+  ],
+])("an agent that is %s leaves what it is doing", async (_how, end) => {
+  await core.send(workspaceId, convStreamId, "run sleep");
+  await core.call("POST", `${await question()}/approve`);
+  await end();
+  await core.until(() => core.core.turns.all.length === 0);
+});
+
 test("a computer that is turned off, and a program that is gone, are named as the reason", async () => {
   const reason = async () => (await blocksOf()).findLast((block) => block.type === "notice");
   await core.send(workspaceId, convStreamId, "count 100000");

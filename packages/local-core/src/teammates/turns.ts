@@ -1,6 +1,7 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
 import type { ConversationPlace } from "../conversation/access.ts";
+import type { Store } from "../store/store.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
@@ -95,6 +96,19 @@ export class Turns {
     const isGroup = turns[0]?.place.conversation.kind === "group";
     for (const { agent, stop } of isGroup ? turns : turns.slice(0, 1))
       if (agentId === null || agent.id === agentId) stop.abort();
+  }
+
+  /** Stops answers whose conversation was deleted, and those of deleted or archived agents. */
+  stopUnwanted(store: Store): void {
+    for (const { agent, place, stop } of this.all) {
+      const isWanted = store.value(
+        `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
+         WHERE c.id = ?`,
+        agent.id,
+        place.conversation.id,
+      );
+      if (isWanted === undefined) stop.abort();
+    }
   }
 
   /** Stops all that programs of this computer are doing. */
