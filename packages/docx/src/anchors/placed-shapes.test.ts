@@ -1,10 +1,11 @@
-import { paragraph, part, run } from "@orvane/parsers/docx/document.fixture";
+import { paragraph, part, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { layoutPages, openDocument, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { walkPage } from "../paint/walk-page.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { transformedBounds } from "../text/rects.ts";
+import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 
 /** 300 by 200 points, with margins of 20. */
 const section = `<w:sectPr><w:pgSz w:w="6000" w:h="4000"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -324,4 +325,24 @@ test("a group that has moved on to the next line makes the one before it no high
   const large = group(200, 20).replace("<w:r>", '<w:r><w:rPr><w:sz w:val="96"/></w:rPr>');
   const [host] = paragraphsOf(paragraph(run("a ".repeat(20)) + large));
   expect(host?.lines.map(({ bounds }) => bounds.heightPt > 20)).toEqual([false, true]);
+});
+
+test.each([
+  ["keeps its height where its font for East Asian text is a Latin one", "Times New Roman", 12],
+  ["is as high as East Asian text in a font for that", "MS Mincho", 16],
+])("a line with an anchored object %s", (_name, eastAsia, heightPt) => {
+  const fonts = `<w:rFonts w:ascii="Arial" w:hAnsi="Arial" w:eastAsia="${eastAsia}"/>`;
+  const place = ["column", "paragraph", inPlace];
+  const object = anchored(10, 5, { text: "" }, place).replace(
+    "<w:r>",
+    `<w:r><w:rPr>${fonts}</w:rPr>`,
+  );
+  const plain = createLayoutServices({});
+  // What stands in for a missing letter has its own height.
+  const lineHeightRatio = ({ text }: { readonly text: string }) => (text === "あ" ? 1.6 : 1.2);
+  const services = { ...plain, text: { ...plain.text, lineHeightRatio } };
+  const document = readDocument(paragraph(object + run("a", fonts)) + section);
+  const [page] = layoutPages(openDocument(document, {}, services));
+  const { node } = page!.roots[0]!;
+  expect(node.kind === "paragraph" && node.lines[0]!.bounds.heightPt).toBeCloseTo(heightPt);
 });

@@ -8,7 +8,7 @@ import { AskedLineHeights } from "./asked-line-heights.ts";
 import { layoutPages, openDocument } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
-const fonts = '<w:rFonts w:ascii="Latin" w:hAnsi="Latin" w:eastAsia="Mincho"/>';
+const fonts = '<w:rFonts w:ascii="Latin" w:hAnsi="Latin" w:eastAsia="MS Mincho"/>';
 const object = anchoredPicture("<wp:wrapNone/>").replace("<w:r>", `<w:r><w:rPr>${fonts}</w:rPr>`);
 
 test.each([

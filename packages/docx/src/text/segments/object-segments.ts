@@ -1,6 +1,7 @@
 // Pictures, charts, shapes and formulas that stand in the text like words. Lengths are
 // points; extents are [left, top, right, bottom].
 
+import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import type {
   ParagraphAnchorHostRun,
   ParagraphChartRun,
@@ -132,12 +133,14 @@ export function mathSegment(
   };
 }
 
-/** A Latin font named for both scripts has no East Asian letter, and its own height counts. */
+/**
+ * Many documents name a Latin font for East Asian text. It has no such letter, and what stands
+ * in for that would make the line much higher than the font itself.
+ */
 export function anchorHostLetter({
-  fontFamily,
   fontFamilyEastAsia,
-}: Pick<ParagraphAnchorHostRun, "fontFamily" | "fontFamilyEastAsia">): "あ" | "x" {
-  return fontFamilyEastAsia && fontFamilyEastAsia !== fontFamily ? "あ" : "x";
+}: Pick<ParagraphAnchorHostRun, "fontFamilyEastAsia">): "あ" | "x" {
+  return cjkLanguageOfFamily(fontFamilyEastAsia) ? "あ" : "x";
 }
 
 /** What carries an anchored object gives its line the height of its own font. */
