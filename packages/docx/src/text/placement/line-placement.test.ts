@@ -99,6 +99,33 @@ test.each(["漢字「漢字」漢字、漢字漢字漢字", "aa  bb cc ddddddddd
   },
 );
 
+test.each([
+  ["one ", "two", {}],
+  ["12", "34", {}],
+  ["אב ", "גד", rtl],
+])("an object between %s and %s leaves them in their order from right to left", (one, two, own) => {
+  const anchor = { type: "anchorHost", anchorOccurrenceId: "1" } as const;
+  const placesOf = (...between: ParagraphRun[]) => {
+    const runs = [textRun(one, own), ...between, textRun(two, { ...own, color: "FF0000" })];
+    const [line] = retainedLinesOf(runs, { context: isRtl });
+    return textsOf(line!).map(({ text, origin }) => [text, origin.xPt]);
+  };
+  expect(placesOf(anchor)).toEqual(placesOf());
+});
+
+test("objects at the ends of a line from right to left stand there", () => {
+  const [first, last] = ["1", "2"].map((id) => ({
+    type: "anchorHost" as const,
+    anchorOccurrenceId: id,
+  }));
+  const placesOf = (...runs: ParagraphRun[]) =>
+    retainedLinesOf(runs, { context: isRtl })[0]!.placements.flatMap(({ kind, bounds }) =>
+      kind === "anchor-host" ? bounds.xPt : [],
+    );
+  expect(placesOf(first!, textRun("word"), last!)).toEqual([180, 200]);
+  expect(placesOf(first!)).toEqual([200]);
+});
+
 test("vertical lines turn ideographs upright and let Latin words lie", () => {
   const [line] = retainedLinesOf(["漢字", "abc", textRun("12", { eastAsianVert: true })], {
     environment: { verticalCJK: true },

@@ -107,12 +107,51 @@ function orderLine(request: LinePlacementRequest, spreadsCharacters: boolean): O
   const { segments } = line;
   const isRtlLine = baseRtl || segments.some(isRtlSegment);
   const model = bidiOrderingModel({ ...request, spreadsCharacters });
-  const isCut = isRtlLine && !(baseRtl && runsOneWay(segments));
-  const pieces = isCut ? cutForOrder(segments, baseRtl, model) : undefined;
+  const seen = isRtlLine ? segments.filter(isSeen) : segments;
+  const isCut = isRtlLine && !(baseRtl && runsOneWay(seen));
+  const pieces = isCut ? cutForOrder(seen, baseRtl, model) : undefined;
   const order = pieces
     ? visualOrderWithSpaces(pieces.map(orderedItem), baseRtl, model)
-    : visualOrderWithRubyGroups(segments.map(orderedItem), baseRtl, model);
-  return { ...order, segments: pieces ?? segments, isRtlLine };
+    : visualOrderWithRubyGroups(seen.map(orderedItem), baseRtl, model);
+  const ordered = { ...order, segments: pieces ?? seen, isRtlLine };
+  return seen.length < segments.length ? withAnchorHosts(ordered, segments, baseRtl) : ordered;
+}
+
+function isSeen({ kind }: RetainedSegment): boolean {
+  return kind !== "anchor-host";
+}
+
+/**
+ * The place of an anchored object stays behind the text before it, wherever that stands. At
+ * either end of the line it stands at that end.
+ */
+function withAnchorHosts(
+  line: OrderedLine,
+  all: readonly RetainedSegment[],
+  baseRtl: boolean,
+): OrderedLine {
+  const hosts = all.filter((segment) => !isSeen(segment));
+  const segments: RetainedSegment[] = [];
+  const rtl: boolean[] = [];
+  // One for each segment, between those for the line's ends.
+  const directions = [baseRtl, ...line.rtl, baseRtl];
+  const groups = directions.map((): number[] => []);
+  const add = (segment: RetainedSegment, group: number) => {
+    groups[group]!.push(segments.push(segment) - 1);
+    rtl.push(directions[group]!);
+  };
+  let next = 0;
+  for (const [at, segment] of line.segments.entries()) {
+    for (; next < hosts.length && hosts[next]!.range.start <= segment.range.start; next++)
+      add(hosts[next]!, at);
+    add(segment, at + 1);
+  }
+  const end = groups.length - 1;
+  for (const host of hosts.slice(next)) add(host, end);
+  const inner = line.order.map((at) => at + 1);
+  const visual = baseRtl ? [end, ...inner, 0] : [0, ...inner, end];
+  const order = visual.flatMap((at) => (directions[at] ? groups[at]!.toReversed() : groups[at]!));
+  return { ...line, segments, rtl, order };
 }
 
 /** Nothing but right-to-left letters, with signs and spaces that go along with them. */
