@@ -42,9 +42,8 @@ test("a page looks the same, and has the same text, whoever lays it out", patien
         area: { x: 0, y: 0, width: 400, height: 400 },
       };
       const painted = await opened.paintPage(0, page, () => true);
-      const record = await opened.readPage(0);
       opened.destroy();
-      return { picture: painted!.picture, record: record! };
+      return painted!;
     }),
   );
   const [here, beside] = shown.map(({ picture, record }) => ({
@@ -84,14 +83,11 @@ describe("a document that brings its worker down", () => {
   test("over one page shows the others", async () => {
     const opened = await open("fine");
     const paint = (page: number) => opened.paintPage(page, request, () => true);
-    const painted = Promise.allSettled([0, 1, 2, 1].map(paint));
-    const read = opened.readPage(0);
-    const outcomes = await painted;
+    const outcomes = await Promise.allSettled([0, 1, 2, 1].map(paint));
     const [fine, failed] = ["fulfilled", "rejected"];
     expect(outcomes.map(({ status }) => status)).toEqual([fine, failed, fine, failed]);
     await expect(paint(1)).rejects.toThrow("The page cannot be painted");
     expect((await paint(2))?.picture.width).toBe(1);
-    expect((await read)?.runs).toEqual([]);
     expect([opened.pageCount, opened.layoutFailure]).toEqual([3, undefined]);
     opened.destroy();
   });

@@ -49,7 +49,7 @@ import {
   openOnPage,
 } from "./document-host.ts";
 import { PageFonts } from "./page-fonts.ts";
-import { type PageRecord, readSentPage, type SentPage } from "./page-record.ts";
+import { type PageRecord, readSentPage } from "./page-record.ts";
 import type { RevisedRuns } from "./revised-runs.ts";
 import { documentWorker } from "./worker-ahead.ts";
 
@@ -88,6 +88,11 @@ export interface ViewChange {
   readonly currentDate?: Date;
 }
 
+/** A painted page, together with what viewers ask about it. */
+export interface ShownPage extends PaintedPage {
+  readonly record: PageRecord;
+}
+
 /** A page that brings its worker down this often is given up. */
 const MOST_DOWNFALLS = 2;
 /** Far more than are in sight. */
@@ -103,7 +108,7 @@ export class DocxDocument {
   readonly #recorder: ResourceMetricsRecorder;
   readonly #setup: HostSetup;
   readonly #startHost: (setup: HostSetup) => DocumentHost;
-  readonly #paints: PaintQueue<number, PaintRequest, PaintedPage | undefined, DocumentHost>;
+  readonly #paints: PaintQueue<number, PaintRequest, ShownPage | undefined, DocumentHost>;
   /** The records of the pages that were seen last. The newest stands last. */
   readonly #records = new Map<PageFacts, PageRecord>();
   #host: DocumentHost;
@@ -207,8 +212,11 @@ export class DocxDocument {
       },
       paint: async (_host, { id, unit: page, request }) => {
         const calls = await this.#ready();
-        const painted = await calls.paint({ ...request, id, page });
-        if (!this.#isClosed) return painted;
+        const [painted, record] = await Promise.all([
+          calls.paint({ ...request, id, page }),
+          this.readPage(page),
+        ]);
+        if (painted && record && !this.#isClosed) return { ...painted, record };
         painted?.picture.close();
         return undefined;
       },
@@ -252,7 +260,7 @@ export class DocxDocument {
     index: number,
     request: PaintRequest,
     isCurrent: () => boolean,
-  ): Promise<PaintedPage | undefined> {
+  ): Promise<ShownPage | undefined> {
     return this.#paints.paint(index, request, isCurrent);
   }
 
@@ -265,26 +273,13 @@ export class DocxDocument {
   async readPage(index: number): Promise<PageRecord | undefined> {
     const facts = this.#pages[index];
     if (!facts) return undefined;
-    const sent = this.#records.has(facts) ? undefined : await this.#readSentPage(index);
+    const sent = this.#records.has(facts) ? undefined : await (await this.#ready()).readPage(index);
     const record = sent ? readSentPage(sent) : this.#records.get(facts);
     if (!record) return undefined;
     this.#records.delete(facts);
     this.#records.set(facts, record);
     forgetOldest(this.#records, MOST_RECORDS);
     return record;
-  }
-
-  /** Another page may bring the worker down meanwhile, and is given up after some tries. */
-  async #readSentPage(index: number): Promise<SentPage | undefined> {
-    for (let downfalls = 0; ; downfalls++) {
-      const calls = await this.#ready();
-      const host = this.#host;
-      try {
-        return await calls.readPage(index);
-      } catch (error) {
-        if (!host.isStopped || downfalls === MOST_DOWNFALLS) throw error;
-      }
-    }
   }
 
   /** The text of a page as it is painted. */

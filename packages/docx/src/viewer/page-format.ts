@@ -21,8 +21,8 @@ import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
-import type { PaintedPage, PaintRequest } from "../document/document-calls.ts";
-import { DocxDocument, type DocxLoadOptions } from "../document/docx-document.ts";
+import type { PaintRequest } from "../document/document-calls.ts";
+import { DocxDocument, type DocxLoadOptions, type ShownPage } from "../document/docx-document.ts";
 import type { PageRun } from "../paint/page-runs.ts";
 import { paintDocumentError } from "../paint/paint-document-error.ts";
 import { pageCommentFormat } from "./page-comments.ts";
@@ -114,7 +114,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
       paintDocumentError(canvas, failure, { ...size, errorPlaceholder });
     if (content instanceof Error) return paintFailure(content);
     const request = { ...size, imageResources, defaultTextColor };
-    let painted: PaintedPage | undefined;
+    let painted: ShownPage | undefined;
     try {
       painted = await document.paintPage(unit, request, isCurrent);
     } catch (error) {
@@ -124,13 +124,11 @@ export class PageFormat implements DocumentFormat<PageTypes> {
       return paintFailure(asError(error));
     }
     if (!painted) return;
-    const { picture, failures } = painted;
+    const { picture, record, failures } = painted;
     if (isCurrent()) showPicture(canvas, frameCanvas(area, dpr), picture);
     picture.close();
+    if (onRun) for (const run of record.runs) onRun(run);
     for (const failure of failures) onFailure(decodeWorkerError(failure));
-    // The picture needn't wait for what can be marked and clicked on it.
-    const record = await document.readPage(unit);
-    if (onRun && record) for (const run of record.runs) onRun(run);
   }
 
   collectRuns(document: DocxDocument, unit: number): Promise<readonly PageRun[]> {
