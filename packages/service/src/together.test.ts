@@ -31,7 +31,9 @@ async function enter(application: TestCore, name: string, link: string): Promise
     application.run("auth.startBrowserSignIn", { inviteCode: link }),
   );
   const body = new URLSearchParams({ name, email: `${name.toLowerCase()}@x.y` });
-  const done = await withoutPrograms(() => fetch(address, { method: "POST", body }));
+  const send = () => withoutPrograms(() => fetch(address, { method: "POST", body }));
+  // Like a browser, it tries again where a service that was closed had kept the connection.
+  const done = await vi.waitFor(send, 10_000);
   expect([done.status, await done.text()]).toEqual([200, expect.stringContaining(name)]);
 }
 
@@ -206,8 +208,6 @@ test("a language that came along is no later choice than the one on its way", as
   await first.run("settings.setAppearance", { locale: "ja" });
   await first.core.shutdown();
   await house.reopen();
-  // Connections that were kept from before fail once.
-  await fetch(link).catch(() => undefined);
   const second = await begin("Ann", link, { theme: "dark" });
   expect((await second.get("settings.getLanguage")).preference).toBe("ko");
   await first.restart();
