@@ -72,7 +72,7 @@ export function layoutAnchoredObjects(
 
 type Occurrences = ReadonlyMap<string, readonly Member[]>;
 
-/** Each page asks again that a paragraph goes on to. */
+/** Every page that a paragraph goes on to asks for them again. */
 const knownOccurrences = new WeakMap<ParagraphAcquisitionInput["runs"], Occurrences>();
 
 function occurrencesIn({ runs }: ParagraphAcquisitionInput): Occurrences {

@@ -34,8 +34,8 @@ export function changesBetween(
   now: readonly WrapExclusion[],
 ): readonly WrapExclusion[] {
   if (areSameExclusions(before, now)) return [];
-  const others = (list: readonly WrapExclusion[]) => new Map(list.map((one) => [one.id, one]));
-  const [old, fresh] = [others(before), others(now)];
+  const byId = (list: readonly WrapExclusion[]) => new Map(list.map((one) => [one.id, one]));
+  const [old, fresh] = [byId(before), byId(now)];
   return [
     ...before.filter((one) => !isSame(one, fresh.get(one.id))),
     ...now.filter((one) => !isSame(one, old.get(one.id))),

@@ -60,8 +60,7 @@ export function fitParagraph<M extends MeasuredText, C extends LineCut>(
   /** The paragraph as it was measured for this place, without objects that are shown already. */
   first: M,
 ): FittedParagraph<M, C> | undefined {
-  const { endPt, mustTake, isBesideFloats, mayHang = false, leavingLine, measure } = place;
-  const { holdsSpace = false } = place;
+  const { endPt, mustTake, isBesideFloats, mayHang, holdsSpace, leavingLine, measure } = place;
   if (!mustTake && leavingLine === 0) return undefined;
   const { shownAnchorIds = [] } = begun ?? {};
   let measured = first;

@@ -110,7 +110,7 @@ export function assembleParagraph(
 /** What objects in the text say and lead to, by their run. */
 type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">>;
 
-/** Each page asks again that a paragraph goes on to. */
+/** Every page that a paragraph goes on to asks for them again. */
 const knownSigns = new WeakMap<ParagraphAcquisitionInput["runs"], ObjectSigns>();
 
 function signsOf({ runs }: ParagraphAcquisitionInput): ObjectSigns {
