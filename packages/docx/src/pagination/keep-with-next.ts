@@ -32,7 +32,7 @@ export function* placeWithNext(
   const canMove = kept && (kept.endRowIndex !== undefined || canRelocate(page));
   if (!canMove || (yield* hasRoomWithNext(session, page, entryIndex, cursor, kept.cursor)))
     return yield* placeEntry(session, page, entry, entryIndex, cursor);
-  return kept.endRowIndex === undefined || entry.kind !== "body-block"
+  return kept.endRowIndex === undefined
     ? { kind: "moved", to: "column", ...(cursor && { cursor }) }
     : yield* placeEntry(session, page, entry, entryIndex, cursor, kept.endRowIndex);
 }

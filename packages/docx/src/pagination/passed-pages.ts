@@ -87,10 +87,10 @@ export function repeatedPage(
 }
 
 /** What is compared by itself, or says nothing about where a page begins. */
-const ofOtherKinds = { section: 0, previousParagraph: 0, notePages: 0, latestEnd: 0 };
+const leftOut = { section: 0, previousParagraph: 0, notePages: 0, latestEnd: 0 };
 
 function isSamePosition(one: FlowPosition, other: FlowPosition): boolean {
-  const placeOf = (position: FlowPosition) => JSON.stringify({ ...position, ...ofOtherKinds });
+  const placeOf = (position: FlowPosition) => JSON.stringify({ ...position, ...leftOut });
   return (
     one.section === other.section &&
     one.previousParagraph === other.previousParagraph &&
