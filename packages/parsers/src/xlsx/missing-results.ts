@@ -10,6 +10,7 @@ import {
   movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
+import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
 import { storedValue } from "@orvane/core/formulas/stored-value";
 import { isError, type Result, type Value } from "@orvane/core/formulas/values";
@@ -72,6 +73,7 @@ function lacksResult({ formula, formulaGroup, value }: SheetCell, wantsResults: 
 
 class BookResults {
   readonly book: StoredBook;
+  readonly names: NamedFormulas;
   readonly #now = Date.now();
   readonly #sheets = new Map<string, SheetResults | undefined>();
   readonly #texts: readonly RichText[];
@@ -80,6 +82,7 @@ class BookResults {
 
   constructor(book: StoredBook) {
     this.book = book;
+    this.names = new NamedFormulas(book.names, book.sheets);
     this.#texts = book.readSharedStrings();
   }
 
@@ -262,13 +265,9 @@ class SheetResults extends Calculation {
   }
 
   override named(name: string): Result {
-    const { names, sheets } = this.#book.book;
-    const own = sheets.findIndex((sheet) => isSameSheet(sheet.name, this.#name));
-    const same = names.filter((one) => one.name.toUpperCase() === name);
-    const found =
-      same.find(({ sheet }) => sheet === own) ?? same.find(({ sheet }) => sheet === undefined);
-    if (!found) throw new FormulaTrouble(`${name} is no name`);
-    const tree = this.read(found.formula);
+    const formula = this.#book.names.find(name, this.#name);
+    if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
+    const tree = this.read(formula);
     if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
     if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
     this.#namesDeep += 1;

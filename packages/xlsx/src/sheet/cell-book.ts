@@ -11,7 +11,7 @@ import { pickFormatSection } from "@orvane/core/excel-number-format/section-choi
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { drawnWeight } from "@orvane/core/fonts/family-weight";
-import { isSameSheet } from "@orvane/core/formulas/sheet-names";
+import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { storedValue } from "@orvane/core/formulas/stored-value";
 import type { Value } from "@orvane/core/formulas/values";
 import type {
@@ -21,7 +21,6 @@ import type {
   CellFont,
   CellFormat,
   CellValue,
-  NamedFormula,
   RichText,
   WorkbookModel,
 } from "@orvane/core/models/workbook";
@@ -55,8 +54,7 @@ export class CellBook {
   readonly #fonts: readonly CellFont[];
   readonly #numberFormats: ReadonlyMap<number, string>;
   readonly painted = new PaintedTexts(this);
-  /** By their names in capitals: formulas ask for many, and workbooks may have thousands. */
-  readonly #names = new Map<string, NamedFormula[]>();
+  readonly #names: NamedFormulas;
 
   readonly regionalFormat: string;
 
@@ -64,12 +62,7 @@ export class CellBook {
     this.regionalFormat = regionalFormat;
     this.#model = model;
     this.#fonts = inOneLanguage(model.styles.fonts);
-    for (const named of model.workbook.names ?? []) {
-      const name = named.name.toUpperCase();
-      const same = this.#names.get(name);
-      if (same) same.push(named);
-      else this.#names.set(name, [named]);
-    }
+    this.#names = new NamedFormulas(model.workbook.names ?? [], model.workbook.sheets);
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
     );
@@ -100,13 +93,8 @@ export class CellBook {
     return this.#model.workbook.date1904 ?? false;
   }
 
-  /** Names of a single sheet count more there than those of all sheets. */
   namedFormula(wanted: string, sheetName: string): string | undefined {
-    const sheet = this.#model.workbook.sheets.findIndex(({ name }) => isSameSheet(name, sheetName));
-    const same = this.#names.get(wanted) ?? [];
-    const found =
-      same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
-    return found?.formula;
+    return this.#names.find(wanted, sheetName);
   }
 
   /** What formulas reckon with. */
