@@ -61,7 +61,7 @@ const ARRIVAL_MS = 10_000;
 /** A run that is later than this says when it was due. */
 const LATE_MS = 2 * 60_000;
 
-/** Those of archived agents wait for nothing but them. */
+/** Tasks of archived agents stay enabled, but don't run until the agent is restored. */
 const WAITING = "enabled = 1 AND agent_id NOT IN (SELECT id FROM agents WHERE archived_at > 0)";
 
 /** Some applications know no moments, and take these fields. */
