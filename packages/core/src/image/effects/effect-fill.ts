@@ -6,6 +6,7 @@ import { withStrictBrushSurfaces } from "../../drawingml/brush-surface.ts";
 import { parseColor } from "../../drawingml/colours.ts";
 import type { Fill, ImageFill } from "../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
+import { insetRect } from "../../drawingml/rect-bounds.ts";
 import { contentFrameOf } from "../content-frame.ts";
 import { drawCroppedImage } from "../draw-cropped-image.ts";
 import { paintPictureTiles, tilePadding } from "../paint-picture-tiles.ts";
@@ -129,9 +130,8 @@ function paintImage(
     covered = { x: (width - diagonal) / 2, y: (height - diagonal) / 2, w: diagonal, h: diagonal };
   }
   if (!fill.tile) {
-    const { l = 0, t = 0, r = 0, b = 0 } = fill.fillRect ?? {};
-    const [w, h] = [width * (1 - l - r), height * (1 - t - b)];
-    drawCroppedImage(context, image, fill.srcRect, l * width, t * height, w, h);
+    const { x, y, w, h } = insetRect({ x: 0, y: 0, w: width, h: height }, fill.fillRect);
+    drawCroppedImage(context, image, fill.srcRect, x, y, w, h);
     return;
   }
   const picture = contentFrameOf(image) ?? image;
