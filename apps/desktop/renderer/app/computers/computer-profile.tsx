@@ -76,6 +76,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
     text("profile_save_failed"),
   );
   const [name, setName] = useState(shownName);
+  const wanted = nameFrom(name);
   const [description, setDescription] = useState(computer.description);
   const [logo, setLogo] = useState(computer.logo_url);
   useUnsaved(
@@ -95,9 +96,9 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
   };
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (!nameFrom(name) || upload || saving) return;
+    if (!wanted || upload || saving) return;
     onLock(true);
-    const profile = { name: nameFrom(name), description: description.trim(), logo_url: logo };
+    const profile = { name: wanted, description: description.trim(), logo_url: logo };
     const { ok } = await change({ id: computer.id, workspaceId, body: profile });
     onLock(false);
     if (!ok) return;
@@ -162,11 +163,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
         <Button variant="outline" disabled={saving || isUploading} onClick={onClose}>
           {text("cancel")}
         </Button>
-        <Button
-          type="submit"
-          loading={saving || isUploading}
-          disabled={upload !== null || !nameFrom(name)}
-        >
+        <Button type="submit" loading={saving || isUploading} disabled={upload !== null || !wanted}>
           {text(isUploading ? "uploading_logo" : "save_changes")}
         </Button>
       </DialogFooter>

@@ -49,14 +49,15 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
     "PATCH /api/app/me",
     t("settings.account.profile.save_failed"),
   );
-  const isDirty = nameFrom(name) !== saved.name || image !== saved.image;
+  const wanted = nameFrom(name);
+  const isDirty = wanted !== saved.name || image !== saved.image;
   useUnsaved(isDirty, forget);
   const isBusy = isUploading || pending;
   const text = useNamespacedT("settings.account.profile");
   const save = async (event: FormEvent) => {
     event.preventDefault();
-    if (!isDirty || !nameFrom(name) || isBusy) return;
-    const body = { name: nameFrom(name), image };
+    if (!isDirty || !wanted || isBusy) return;
+    const body = { name: wanted, image };
     if (!(await change({ workspaceId, body })).ok) return;
     // Whoever has typed on meanwhile goes on from there.
     if (latest() === typed) forget();
@@ -95,11 +96,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
       </div>
       <div className="flex gap-2">
-        <Button
-          type="submit"
-          loading={pending}
-          disabled={!isDirty || !nameFrom(name) || isUploading}
-        >
+        <Button type="submit" loading={pending} disabled={!isDirty || !wanted || isUploading}>
           {text(pending ? "saving" : "save")}
         </Button>
         {isDirty && (

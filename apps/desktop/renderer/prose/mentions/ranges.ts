@@ -121,14 +121,14 @@ export function collectMentionRanges(
   return ranges.sort((left, right) => left.start - right.start);
 }
 
-const withoutMarks = (name: string) => name.replace(/[*_~`[\]<#$|>]/g, "\\$&");
+const withMarksEscaped = (name: string) => name.replace(/[*_~`[\]<#$|>]/g, "\\$&");
 
 /** Whoever quotes a text mentions nobody in it. Yet the names there are still no markdown. */
 export function quotableText(text: string, entities: readonly unknown[] | undefined): string {
   const parts: string[] = [];
   let done = 0;
   for (const { start, end } of collectMentionRanges(text, entities, {})) {
-    parts.push(text.slice(done, start), withoutMarks(text.slice(start, end)));
+    parts.push(text.slice(done, start), withMarksEscaped(text.slice(start, end)));
     done = end;
   }
   return parts.join("") + text.slice(done);
@@ -138,7 +138,7 @@ export function quotableText(text: string, entities: readonly unknown[] | undefi
 export function quotableSelection(text: string, mentions: Iterable<Element>): string {
   const names = new Set(Array.from(mentions, ({ textContent }) => textContent));
   return [...names].reduce(
-    (quotable, name) => quotable.replaceAll(name, () => withoutMarks(name)),
+    (quotable, name) => quotable.replaceAll(name, () => withMarksEscaped(name)),
     text,
   );
 }
