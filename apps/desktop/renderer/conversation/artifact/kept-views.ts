@@ -35,7 +35,10 @@ function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined
   return { kind, format, labels, dark };
 }
 
-/** The slot that shows the content, or whose viewer waits for such a one. */
+/**
+ * The slot that shows the content, or whose viewer waits for such a one. Until it is taken,
+ * no newer view pushes it out.
+ */
 export function findKeptView(content: ArtifactViewContent): string | undefined {
   wanted = slotFor(content);
   return wanted;
