@@ -2,7 +2,9 @@
 // unit's picture, so the pointer's place tells them; links of text have elements of their own.
 
 import type { DocumentFormat, FormatTypes } from "./document-format.ts";
+import { canFollow } from "./external-link.ts";
 import type { UnitSlot } from "./page-slot.ts";
+import { addressOf } from "./text-link.ts";
 import { pointOnUnit } from "./unit-point.ts";
 
 export interface DrawingLinksHooks<Types extends FormatTypes> {
@@ -30,11 +32,12 @@ export function followDrawingLinks<Types extends FormatTypes>(
     if (event.buttons !== 0) return;
     const { slot, link } = linkUnder(event);
     if (!slot) return;
-    slot.wrapper.style.cursor = link ? "pointer" : "";
-    slot.wrapper.title = link?.kind === "external" ? link.url : "";
+    const isOffered = link !== undefined && canFollow(link);
+    slot.wrapper.style.cursor = isOffered ? "pointer" : "";
+    slot.wrapper.title = addressOf(link);
     // Words on a button belong to it.
     const { target } = event;
-    if (link && target instanceof HTMLElement && target.style.cursor === "text")
+    if (isOffered && target instanceof HTMLElement && target.style.cursor === "text")
       target.style.cursor = "pointer";
   };
   const onClick = (event: MouseEvent) => {
@@ -42,7 +45,7 @@ export function followDrawingLinks<Types extends FormatTypes>(
     // Whoever has marked text wants to copy it.
     if (wrapper.ownerDocument.getSelection()?.isCollapsed === false) return;
     const { slot, link } = linkUnder(event);
-    if (slot && link) hooks.onLink(link, slot.unit);
+    if (slot && link && canFollow(link)) hooks.onLink(link, slot.unit);
   };
   wrapper.addEventListener("pointermove", onMove, { signal });
   wrapper.addEventListener("click", onClick, { signal });

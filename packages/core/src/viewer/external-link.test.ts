@@ -3,8 +3,9 @@ import { openExternalHyperlink } from "./external-link.ts";
 
 test.each([
   ["https://example.org/a?b#c", true],
-  ["HTTP://example.org/", true],
-  ["mailto:someone@example.org", true],
+  ["HTTPS://example.org/", true],
+  ["http://example.org/", false],
+  ["mailto:someone@example.org", false],
   ["javascript:alert(1)", false],
   [" java\nscript:alert(1)", false],
   ["file:///etc/passwd", false],

@@ -1,10 +1,15 @@
-// Opens a link that a document holds. Documents come from anywhere, so only addresses of
-// the web and of mail are opened, and the new page learns nothing about this one.
+// Opens a link that a document holds. Documents come from anywhere, so only web pages with a
+// secured address are opened, and the new page learns nothing about this one.
 
-const openedProtocols: ReadonlySet<string> = new Set(["http:", "https:", "mailto:"]);
+import type { DocumentLink } from "./document-format.ts";
 
 export function canOpenExternally(url: string): boolean {
-  return openedProtocols.has(URL.parse(url)?.protocol ?? "");
+  return URL.parse(url)?.protocol === "https:";
+}
+
+/** Other links only tell their address, and look like the text or picture that they are. */
+export function canFollow(link: DocumentLink): boolean {
+  return link.kind === "internal" || canOpenExternally(link.url);
 }
 
 export function openExternalHyperlink(

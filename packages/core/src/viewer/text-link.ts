@@ -1,6 +1,7 @@
 // A piece of text that leads elsewhere, by mouse and by keyboard.
 
 import type { DocumentLink } from "./document-format.ts";
+import { canFollow } from "./external-link.ts";
 
 interface LinkPlace {
   /** A link that goes on on the next line is one stop of Tab. */
@@ -15,22 +16,28 @@ export function makeLink<Link extends DocumentLink>(
   follow: (link: Link) => void,
   { goesOn = false, isCovered = () => false }: LinkPlace = {},
 ): void {
-  element.role = "link";
-  element.tabIndex = goesOn ? -1 : 0;
+  const isFollowed = canFollow(link);
   const offer = (isOffered: boolean) => {
-    element.style.cursor = isOffered ? "pointer" : "inherit";
-    element.title = isOffered && link.kind === "external" ? link.url : "";
+    if (isFollowed) element.style.cursor = isOffered ? "pointer" : "inherit";
+    element.title = isOffered ? addressOf(link) : "";
   };
   offer(true);
+  element.addEventListener("pointermove", (event) => offer(!isCovered(event)));
+  if (!isFollowed) return;
+  element.role = "link";
+  element.tabIndex = goesOn ? -1 : 0;
   const onUse = (event: Event) => {
     event.preventDefault();
     follow(link);
   };
-  element.addEventListener("pointermove", (event) => offer(!isCovered(event)));
   element.addEventListener("click", (event) => {
     if (!isCovered(event)) onUse(event);
   });
   element.addEventListener("keydown", (event) => {
     if (event.key === "Enter") onUse(event);
   });
+}
+
+export function addressOf(link: DocumentLink | undefined): string {
+  return link?.kind === "external" ? link.url : "";
 }

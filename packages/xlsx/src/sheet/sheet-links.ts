@@ -21,7 +21,10 @@ export interface LinkedPlace {
   readonly to: CellPlace;
 }
 export type FoundLink =
-  LinkedPlace | { readonly kind: "address"; readonly tip: string; readonly url: string };
+  | LinkedPlace
+  | { readonly kind: "address"; readonly tip: string; readonly url: string }
+  /** Nobody should be led there, but people may read where it is. */
+  | { readonly kind: "closed"; readonly tip: string };
 
 /** Whoever points at a link is told of it, even while rules take all the time that they may. */
 const FOLLOWING_MS = 50;
@@ -39,7 +42,7 @@ export class SheetLinks {
     this.#sheets = sheets;
   }
 
-  /** Nothing for links that lead nowhere, or where nobody should be led. */
+  /** Nothing for links that lead nowhere. */
   at(place: CellPlace): FoundLink | undefined {
     const { links = [] } = this.#sheet.worksheet;
     const own = links.findLast(({ range }) => covers(range, place.row, place.col));
@@ -50,7 +53,9 @@ export class SheetLinks {
   find({ target, tip }: Omit<CellLink, "range">): FoundLink | undefined {
     if (target.kind === "internal") return this.#placeOf(target.ref, tip);
     const url = target.url.trim();
-    return canOpenExternally(url) ? { kind: "address", url, tip: tip ?? url } : undefined;
+    return canOpenExternally(url)
+      ? { kind: "address", url, tip: tip ?? url }
+      : { kind: "closed", tip: url };
   }
 
   #computed({ row, col }: CellPlace): Omit<CellLink, "range"> | undefined {

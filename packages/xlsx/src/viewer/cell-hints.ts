@@ -131,7 +131,7 @@ export class CellHints {
   #showLink(drawn?: ReturnType<CellHintsHooks["drawnAt"]>): void {
     const link = drawn ? drawn.link : this.#cellLink;
     const { host } = this.#surface;
-    host.style.cursor = link ? "pointer" : "";
+    host.style.cursor = link && link.kind !== "closed" ? "pointer" : "";
     host.title = link?.tip ?? "";
   }
 

@@ -355,10 +355,8 @@ export class XlsxViewer {
   }
 
   #follow(link: FoundLink): void {
-    if (link.kind === "address") {
-      openExternalHyperlink(link.url);
-      return;
-    }
+    if (link.kind === "address") openExternalHyperlink(link.url);
+    if (link.kind !== "place") return;
     const { sheet, from: anchor, to: focus } = link;
     const selection = {
       anchor,
