@@ -59,9 +59,12 @@ export class Calculation implements Reckoner {
   spend(steps: number): void {
     this.#steps += steps;
     if (this.#steps < STEPS_BETWEEN_LOOKS) return;
-    if (Date.now() - this.now > MOST_MS)
-      throw new FormulaTrouble("the sheet takes too long to compute");
+    if (this.isLate) throw new FormulaTrouble("the sheet takes too long to compute");
     this.#steps = 0;
+  }
+
+  protected get isLate(): boolean {
+    return Date.now() - this.now > MOST_MS;
   }
 
   /** Throws a FormulaTrouble that says why it can't be known. */

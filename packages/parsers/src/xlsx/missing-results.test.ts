@@ -1,6 +1,6 @@
 import type { CellValue } from "@orvane/core/models/workbook";
 import { expect, test } from "vitest";
-import { openWorkbook, readSheet, type WorkbookParts } from "./workbook.fixture.ts";
+import { elementsOn, openWorkbook, readSheet, type WorkbookParts } from "./workbook.fixture.ts";
 
 function valuesIn(content: string, parts: Partial<WorkbookParts> = {}): unknown[] {
   const other = `<sheetData><row><c><f>'Sheet 1'!A1+1</f></c><c><v>7</v></c></row></sheetData>`;
@@ -97,4 +97,19 @@ test("a far cell doesn't make the ranges around it endless", () => {
   const start = performance.now();
   expect(valuesIn(`<row><c><f>SUM(B1:XFD1048576)</f></c></row>${far}`)).toEqual([null, 1]);
   expect(performance.now() - start).toBeLessThan(5000);
+});
+
+test("a chance result is the same in its cell, in a chart and on other sheets", () => {
+  const sheets = ["RAND()", "'Sheet 1'!A1"].map(
+    (formula) => `<sheetData><row><c><f>${formula}</f></c></row></sheetData>`,
+  );
+  const values = "<c:val><c:numRef><c:f>'Sheet 1'!A1</c:f></c:numRef></c:val>";
+  const chart = `<c:chart><c:plotArea><c:barChart><c:ser>${values}</c:ser></c:barChart></c:plotArea></c:chart>`;
+  const source = openWorkbook({ sheets, charts: [chart] });
+  const [first, second] = [readSheet(source), readSheet(source, 1)];
+  const own = first.rows[0]?.cells[0]?.value;
+  expect(own).toMatchObject({ number: expect.any(Number) });
+  expect(second.rows[0]?.cells[0]?.value).toEqual(own);
+  const [drawn] = elementsOn(first, "chart");
+  expect([own]).toMatchObject([{ number: drawn?.chart.series[0]?.values[0] }]);
 });

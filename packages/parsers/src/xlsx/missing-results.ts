@@ -43,52 +43,60 @@ const MOST_NAMES_DEEP = 20;
 /** No program reads longer formulas. */
 const MOST_LETTERS = 8192;
 
-/** What can't be computed stays as it is. */
-export function* withResults(
-  sheet: string,
-  rows: Iterable<SheetRow>,
-  book: StoredBook,
-): Generator<SheetRow> {
-  const { wantsResults } = book;
-  let results: BookResults | undefined;
-  for (const row of rows) {
-    if (!row.cells.some((cell) => lacksResult(cell, wantsResults))) {
-      yield row;
-      continue;
-    }
-    results ??= new BookResults(book);
-    const known = results;
-    const cells = row.cells.map((cell) => {
-      const value = lacksResult(cell, wantsResults) ? known.resultOf(sheet, cell) : undefined;
-      return value ? { ...cell, value } : cell;
-    });
-    yield { ...row, cells };
-  }
-}
-
 function lacksResult({ formula, formulaGroup, value }: SheetCell, wantsResults: boolean): boolean {
   if (formula === undefined && formulaGroup === undefined) return false;
   return value.type === "empty" || (wantsResults && value.type === "number" && value.number === 0);
 }
 
-class BookResults {
+/** Everything else waits while the formulas of a sheet are computed. */
+const MOST_MS = 10_000;
+
+/** The computed sheets of a workbook. Its charts and other sheets ask for them again. */
+export class BookResults {
   readonly book: StoredBook;
-  readonly names: NamedFormulas;
   readonly #now = Date.now();
   readonly #sheets = new Map<string, SheetResults | undefined>();
-  readonly #texts: readonly RichText[];
+  #names: NamedFormulas | undefined;
+  #texts: readonly RichText[] | undefined;
   #tables: readonly NamedTable[] | undefined;
   #room = MOST_CELLS;
+  #end = 0;
 
   constructor(book: StoredBook) {
     this.book = book;
-    this.names = new NamedFormulas(book.names, book.sheets);
-    this.#texts = book.readSharedStrings();
   }
 
-  resultOf(sheet: string, { row, col }: SheetCell): CellValue | undefined {
-    const value = this.#sheetNamed(sheet)?.resultAt({ row, column: col });
-    return value === undefined ? undefined : cellValue(value);
+  /** The rows of the sheet with all results. What can't be computed stays as it is. */
+  *addTo(sheet: string, rows: Iterable<SheetRow>): Generator<SheetRow> {
+    const { wantsResults } = this.book;
+    let results: SheetResults | undefined;
+    let msLeft = MOST_MS;
+    for (const row of rows) {
+      if (!row.cells.some((cell) => lacksResult(cell, wantsResults))) {
+        yield row;
+        continue;
+      }
+      // Whoever takes the rows may let time pass between them.
+      const start = Date.now();
+      this.#end = start + msLeft;
+      results ??= this.#sheetToShow(sheet);
+      const known = results;
+      const cells = row.cells.map((cell) => {
+        const value = lacksResult(cell, wantsResults) ? known?.resultFor(cell) : undefined;
+        return value ? { ...cell, value } : cell;
+      });
+      msLeft -= Date.now() - start;
+      yield { ...row, cells };
+    }
+  }
+
+  get isLate(): boolean {
+    return Date.now() > this.#end;
+  }
+
+  get names(): NamedFormulas {
+    this.#names ??= new NamedFormulas(this.book.names, this.book.sheets);
+    return this.#names;
   }
 
   get tables(): readonly NamedTable[] {
@@ -111,6 +119,15 @@ class BookResults {
     return results.cellsIn(range);
   }
 
+  /** Sheets that only others asked for make room for it. */
+  #sheetToShow(name: string): SheetResults | undefined {
+    const found = this.#sheetNamed(name);
+    if (found || this.#room === MOST_CELLS) return found;
+    this.#sheets.clear();
+    this.#room = MOST_CELLS;
+    return this.#sheetNamed(name);
+  }
+
   #sheetNamed(name: string): SheetResults | undefined {
     const key = sheetKey(name);
     if (!this.#sheets.has(key)) this.#sheets.set(key, this.#read(name));
@@ -124,12 +141,14 @@ class BookResults {
     const origins = new Map<string, CellPlace>();
     const hiddenRows: number[] = [];
     const firsts = new Map<number, SheetCell>();
+    let room = this.#room;
     try {
+      this.#texts ??= this.book.readSharedStrings();
       const rows = this.book.storedRowsOf(name);
       if (!rows) return undefined;
       for (const row of rows) {
-        this.#room -= row.cells.length;
-        if (this.#room < 0) return undefined;
+        room -= row.cells.length;
+        if (room < 0) return undefined;
         if (row.hidden) hiddenRows.push(row.index);
         const own: FormulaCell[] = [];
         for (const cell of row.cells) {
@@ -152,6 +171,7 @@ class BookResults {
       if (!isUnreadable(failure)) throw failure;
       return undefined;
     }
+    this.#room = room;
     return new SheetResults(name, { cells, origins, hiddenRows }, this, this.#now);
   }
 }
@@ -197,15 +217,24 @@ class SheetResults extends Calculation {
     this.usesDate1904 = book.book.usesDate1904;
   }
 
+  protected override get isLate(): boolean {
+    return this.#book.isLate;
+  }
+
+  resultFor({ row, col }: SheetCell): CellValue | undefined {
+    const value = this.#resultAt({ row, column: col });
+    return value === undefined ? undefined : cellValue(value);
+  }
+
   /** Older programs would take one value of several, and nobody knows which. */
-  resultAt(place: CellPlace): Value | undefined {
+  #resultAt(place: CellPlace): Value | undefined {
     try {
       const value = this.valueAt(place);
       return this.gridAt(place) ? undefined : value;
     } catch (error) {
       if (error instanceof RangeError && !this.#upwards.has(place.column)) {
         this.#beginAtEnd(place);
-        return this.resultAt(place);
+        return this.#resultAt(place);
       }
       if (error instanceof FormulaTrouble || error instanceof RangeError) return undefined;
       throw error;
@@ -215,7 +244,7 @@ class SheetResults extends Calculation {
   /** Where each cell needs the one below it, a long column leads too far from its top. */
   #beginAtEnd({ row, column }: CellPlace): void {
     this.#upwards.add(column);
-    for (let at = this.#cells.length; at > row; at -= 1) this.resultAt({ row: at, column });
+    for (let at = this.#cells.length; at > row; at -= 1) this.#resultAt({ row: at, column });
   }
 
   protected override read(formula: string): FormulaNode {

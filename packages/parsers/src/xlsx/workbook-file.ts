@@ -15,7 +15,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { CellColors } from "./cell-colors.ts";
-import { withResults } from "./missing-results.ts";
+import { BookResults } from "./missing-results.ts";
 import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
 import { type NamedTable, readNamedTables } from "./table-references.ts";
@@ -26,6 +26,8 @@ export class WorkbookFile {
   readonly colors: CellColors;
   readonly sheets: readonly SheetRef[];
   readonly names: readonly NamedFormula[];
+  /** Of formulas that were stored without any. */
+  readonly results = new BookResults(this);
   readonly #part: string;
 
   readonly file: OfficePackage;
@@ -85,7 +87,7 @@ export class WorkbookFile {
   /** Undefined for a sheet that isn't there. */
   rowsOf(name: string): Iterable<SheetRow> | undefined {
     const rows = this.storedRowsOf(name);
-    return rows && withResults(name, rows, this);
+    return rows && this.results.addTo(name, rows);
   }
 
   readNamedTables(): NamedTable[] {

@@ -7,7 +7,6 @@ import { borrowCells } from "./borrowed-cells.ts";
 import { readCellComments } from "./cell-comments.ts";
 import { CellPictures } from "./cell-pictures.ts";
 import { readStyles } from "./cell-styles.ts";
-import { withResults } from "./missing-results.ts";
 import { type PageTexts, readPageTexts } from "./page-texts.ts";
 import { readRows } from "./sheet-cells.ts";
 import { readTextBoxes } from "./text-boxes.ts";
@@ -86,7 +85,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     const worksheet = readWorksheet(workbook, tree, part, name);
-    const rows = withResults(name, readRows(children, workbook.colors), workbook);
+    const rows = workbook.results.addTo(name, readRows(children, workbook.colors));
     const pictures = new CellPictures(workbook, worksheet);
     return {
       worksheet,
