@@ -14,9 +14,9 @@ import { MemberComputers } from "./computer/member-computers.ts";
 import { LocalPrograms } from "./computer/programs.ts";
 import { ConnectPages } from "./connect-pages/connect-pages.ts";
 import { cardHtml } from "./conversation/card-html.ts";
+import { renewOlderMessages } from "./conversation/older-messages.ts";
 import { markRead } from "./conversation/read-marks.ts";
 import { ReadWhenSeen } from "./conversation/read-when-seen.ts";
-import { fillSearchTexts } from "./conversation/search-texts.ts";
 import type { Recordings } from "./conversation/speech.ts";
 import { failInterruptedStaging } from "./conversation/staging.ts";
 import { CoreBase, type CoreConfig } from "./core-base.ts";
@@ -65,7 +65,7 @@ export class LocalCore extends CoreBase {
   readonly readWhenSeen = new ReadWhenSeen(this);
   readonly #media: MediaStreams;
   readonly #stopCheck: () => void;
-  readonly #stopFilling: () => void;
+  readonly #stopRenewing: () => void;
   #isOnline = true;
 
   constructor(config: CoreConfig) {
@@ -107,7 +107,7 @@ export class LocalCore extends CoreBase {
       throw error;
     }
     this.#stopCheck = this.store.wasCutOff ? checkLater(this.store) : () => undefined;
-    this.#stopFilling = fillSearchTexts(this.store);
+    this.#stopRenewing = renewOlderMessages(this);
   }
 
   leave(caller: Caller): void {
@@ -342,7 +342,7 @@ export class LocalCore extends CoreBase {
     if (this.isClosed) return;
     this.close();
     this.#stopCheck();
-    this.#stopFilling();
+    this.#stopRenewing();
     this.teammates.stop();
     this.memberComputers?.stop();
     this.tasks.stop();

@@ -13,6 +13,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
 import { fillWorkspace } from "../test-workspace.ts";
+import { conversationById } from "./access.ts";
 import { addMessage } from "./messages.ts";
 
 let core: TestCore;
@@ -428,6 +429,25 @@ describe("search", () => {
     await core.restart();
     await core.until(async () => (await search("7*8*9")).length === 1);
     expect(await search("is 789")).toEqual([]);
+  });
+
+  test("answers from before lose their tags in lists and in the search", async () => {
+    const id = await core.session(workspaceId);
+    const { store } = core.core;
+    const place = { conversation: conversationById(store, id), streamId: id, threadRootId: null };
+    const author = { kind: "agent", id: null, name: "Wren" } as const;
+    const text = "It <b>rains</b> in Porto";
+    addMessage(store, place, { author, body: { blocks: [{ type: "text", text }] }, now: 1 });
+    store.run(
+      "UPDATE messages SET plain_text = @text, search_text = @text || '  ' WHERE body LIKE '%Porto%'",
+      { text },
+    );
+    core.core.setState("search_texts_up_to", "1000000");
+    await core.restart();
+    await core.until(async () => (await search("it rains in porto")).length === 1);
+    expect(core.core.store.value("SELECT plain_text FROM messages ORDER BY seq DESC")).toBe(
+      "It rains in Porto",
+    );
   });
 
   test("shows the phrase before newer messages with its words, and the stretch that has most", async () => {

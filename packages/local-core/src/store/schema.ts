@@ -515,4 +515,9 @@ export const schemaSteps: readonly string[] = [
   -- Without a picture, people are shown by a letter of their name.
   UPDATE accounts SET avatar_url = NULL WHERE avatar_url = '';
   `,
+  `
+  -- Lists and the search leave out the tags of an answer, also of those from before.
+  INSERT OR REPLACE INTO state
+    SELECT 'search_texts_up_to', max(seq) FROM messages HAVING max(seq) > 0;
+  `,
 ];
