@@ -3,6 +3,7 @@
 
 import { withoutCardMark } from "./card-answer.ts";
 import { cutText } from "./cut-text.ts";
+import { keepSigns, ownMark, putBackSigns } from "./own-marks.ts";
 
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
@@ -10,7 +11,8 @@ const LONGEST_PREVIEW = 1000;
 const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
 /** A number alone may be that of a day. */
 const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
-const codeOrEscape = /(`+)([^`]+)\1(?!`)|(?<!¯)\\([*_~[\]`<>#$|])/g;
+/** Signs in code, and those behind a backslash, stand for themselves. */
+const codeOrEscape = new RegExp(`(\`+)([^\`]+)\\1(?!\`)|(?<!¯)\\\\(${ownMark})`, "g");
 const link = /!?\[([^[\]]*)\]\([^)]*\)/g;
 const strong = /(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/g;
 const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
@@ -35,26 +37,13 @@ export const plainTables = (markdown: string) =>
       .join(" · "),
   );
 
-/**
- * Marks in code, and those behind a backslash, stand for themselves, and are these, which no
- * text holds, until all others are gone.
- */
-const marks = "*_~[]`<>#$|";
-const FIRST_KEPT = 0xfdd0;
-const kept = /[\ufdd0-\ufdda]/g;
-const keep = (text: string) =>
-  text.replace(/[*_~[\]`<>#$|]/g, (mark) => String.fromCharCode(FIRST_KEPT + marks.indexOf(mark)));
-
 export function stripPreviewMarkup(preview: string): string {
   const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
     .replace(firstMark, "")
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
-      keep(inner ?? mark ?? ""),
+      keepSigns(inner ?? mark ?? ""),
     )
     .replace(link, "$1");
-  return withoutStress(words)
-    .replace(kept, (mark) => marks.charAt(mark.charCodeAt(0) - FIRST_KEPT))
-    .replace(/\s+/g, " ")
-    .trim();
+  return putBackSigns(withoutStress(words)).replace(/\s+/g, " ").trim();
 }

@@ -3,6 +3,7 @@
 // meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
 // it, and doubles in it come back as they were.
 
+import { ownMark } from "@orvane/protocol/own-marks";
 import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
@@ -32,6 +33,7 @@ export interface MentionPlace {
 const possibleMarks =
   /https?:\/\/[^\s<>]+|www\.[^\s<>]+|`+|~+|\*+|_+|\\[\s\S]?|\$+|<|&|\]\(|!?\[|\n/g;
 const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
+const escapedMark = new RegExp(`^\\\\${ownMark}`);
 const quoteMarks = /^(?:[ \t]*> ?)*/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
@@ -336,7 +338,7 @@ class MarkReader {
     const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
     if (isPath || (mark === "\\_" && this.#text.charAt(at - 1) === "¯"))
       return this.#keep(at, mark.length);
-    const isEscape = !this.#writing.isByPerson || /^\\[*_~`[\]<#$|>]/.test(mark);
+    const isEscape = !this.#writing.isByPerson || escapedMark.test(mark);
     return isEscape ? end : this.#keep(at, 1);
   }
 

@@ -2,6 +2,7 @@
 // words. None of them is looked for farther than a line: texts may be all marks.
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
+import { keepSigns, putBackSigns } from "@orvane/protocol/own-marks";
 import { withoutStress } from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
 
@@ -47,15 +48,10 @@ function readableLine(line: string, addresses: string[]): string {
     .join("");
 }
 
-/** Escaped marks wait as characters that no text has, until the others are gone. */
-const ESCAPED = 0x10_ff00;
-
 function readableProse(prose: string, addresses: string[]): string {
   if (!MARKED.test(prose)) return prose;
   let text = prose
-    .replace(/\\([!-/:-@[-`{-~])/g, (_, mark: string) =>
-      String.fromCodePoint(ESCAPED + mark.charCodeAt(0)),
-    )
+    .replace(/\\([!-/:-@[-`{-~])/g, (_, sign: string) => keepSigns(sign))
     .replace(/!?\[([^[\]]{0,200})\]\(([^()\s]{0,500})\)/g, (_, words: string, address: string) => {
       addresses.push(address);
       return words;
@@ -63,7 +59,5 @@ function readableProse(prose: string, addresses: string[]): string {
     .replace(/<br\s?\/?>/gi, " ");
   text = withoutStress(text);
   if (text.includes("&")) text = decodeString(text);
-  return text.replace(/[\u{10ff21}-\u{10ff7e}]/gu, (mark) =>
-    String.fromCharCode((mark.codePointAt(0) ?? 0) - ESCAPED),
-  );
+  return putBackSigns(text);
 }

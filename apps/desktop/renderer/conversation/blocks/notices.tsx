@@ -2,7 +2,6 @@ import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { CircleAlert, Info, UsersRound } from "lucide-react";
 import { type MouseEvent, type ReactNode, useContext } from "react";
 import { UnsupportedCard } from "../../cards/unsupported-card.tsx";
-import { useTurnErrorText } from "../../data/errors.ts";
 import { resolveLink } from "../../data/web-origin.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -10,6 +9,7 @@ import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
 import { UiSubmitContext } from "../../prose/submit-context.ts";
+import { useNoticeText } from "./notice-text.ts";
 
 interface AppLinkProps {
   readonly path: string;
@@ -56,7 +56,7 @@ export function NoticeBlockView({
 }: NoticeProps) {
   const { answerAgain } = useContext(UiSubmitContext);
   const { t } = useI18n();
-  const turnErrorText = useTurnErrorText();
+  const text = useNoticeText()(block);
   const link = (path: string, children: ReactNode) =>
     onNavigateLink ? (
       <AppLink key={path} {...{ path, currentWorkspaceId, onNavigateLink }}>
@@ -69,7 +69,6 @@ export function NoticeBlockView({
     "flex flex-wrap items-center gap-1.5 text-muted-foreground text-ui [&_svg]:size-4 [&_svg]:shrink-0";
   switch (block.key) {
     case "sent_to_agents": {
-      const text = t("settings.threads.sent_to_agents_notice", { count: block.targets.length });
       const path = (agentId: string, sessionId: string) =>
         `/app/chat/${encodeURIComponent(agentId)}/${encodeURIComponent(sessionId)}`;
       const [only] = block.targets;
@@ -87,8 +86,7 @@ export function NoticeBlockView({
       );
     }
     case "sent_to_group": {
-      const { groupId, groupName, seq } = block.post;
-      const text = t("settings.threads.sent_to_group_notice", { group: groupName });
+      const { groupId, seq } = block.post;
       const message = seq === undefined ? "" : `?msg=${encodeURIComponent(seq)}`;
       return (
         <p className={line}>
@@ -104,7 +102,7 @@ export function NoticeBlockView({
         <div className="flex flex-col gap-2">
           <p className={mergeClassNames(line, "flex-nowrap items-start")}>
             <CircleAlert className="mt-0.5 text-warning" />
-            {turnErrorText("", block)}
+            {text}
           </p>
           {isLatest && answerAgain && !lastingErrors.includes(block.code) && (
             <Button size="sm" variant="outline" className="w-fit" onClick={answerAgain}>
@@ -115,11 +113,7 @@ export function NoticeBlockView({
         </div>
       );
     case "silent_turn":
-      return (
-        <p className="text-muted-foreground text-ui italic">
-          {t("settings.threads.silent_turn_notice")}
-        </p>
-      );
+      return <p className="text-muted-foreground text-ui italic">{text}</p>;
     default:
       return <UnsupportedCard />;
   }

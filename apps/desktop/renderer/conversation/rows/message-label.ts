@@ -2,10 +2,10 @@ import { textOfCard } from "@orvane/protocol/cards/spec/contents";
 import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
-import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/messages";
-import { useTurnErrorText } from "../../data/errors.ts";
+import type { ChatMessage } from "@orvane/protocol/records/messages";
 import { useI18n } from "../../i18n/provider.tsx";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
+import { useNoticeText } from "../blocks/notice-text.ts";
 
 /** What a screen reader says of a message. */
 export function useMessageRowLabel(): (name: string | null, text: string) => string {
@@ -24,29 +24,6 @@ const wordsBesideText = ({ blocks }: ChatMessage) =>
       return block.type === "ui" ? [textOfCard(block.spec)] : [];
     })
     .join(", ");
-
-/** What a block says in words that the message doesn't hold: how the answer ended, or what came of it. */
-function useNoticeText(): (block: MessageBlock) => string {
-  const { t } = useI18n();
-  const errorText = useTurnErrorText();
-  return (block) => {
-    if (block.type === "text" && block.billingNotice)
-      return t(`settings.threads.billing_notice.${block.billingNotice}`);
-    if (block.type !== "notice") return "";
-    switch (block.key) {
-      case "turn_error":
-        return errorText("", block);
-      case "silent_turn":
-        return t("settings.threads.silent_turn_notice");
-      case "sent_to_agents":
-        return t("settings.threads.sent_to_agents_notice", { count: block.targets.length });
-      case "sent_to_group":
-        return t("settings.threads.sent_to_group_notice", { group: block.post.groupName });
-      default:
-        return "";
-    }
-  };
-}
 
 /** The same for a message of a session, which may also say why it broke off or holds nothing. */
 export function useSessionRowLabel(): (name: string | null, message: ChatMessage) => string {

@@ -1,6 +1,8 @@
 // Mentions are character ranges beside a message's text, in UTF-16 units. The
 // service writes them one way and the composer another; readers take both.
 
+import { withMarksEscaped } from "@orvane/protocol/own-marks";
+
 export type MentionKind = "user" | "agent" | "all";
 
 interface MentionEntity {
@@ -120,8 +122,6 @@ export function collectMentionRanges(
   }
   return ranges.sort((left, right) => left.start - right.start);
 }
-
-const withMarksEscaped = (name: string) => name.replace(/[*_~`[\]<#$|>]/g, "\\$&");
 
 /** Whoever quotes a text mentions nobody in it. Yet the names there are still no markdown. */
 export function quotableText(text: string, entities: readonly unknown[] | undefined): string {

@@ -1,0 +1,20 @@
+// Signs that markdown gives a meaning, where they stand for themselves.
+
+/** Behind a backslash, whoever writes means one of these as it stands. "C:\new" holds none. */
+export const ownMark = "[*_~`[\\]<>#$|]";
+
+const marks = new RegExp(ownMark, "g");
+
+/** A text of which no letter is to be taken for a mark. */
+export const withMarksEscaped = (text: string): string => text.replace(marks, "\\$&");
+
+/** Where signs wait that are no marks, until all marks are gone: as characters that no text has. */
+const KEPT = 0x10_ff00;
+
+export const keepSigns = (text: string): string =>
+  text.replace(/[!-/:-@[-`{-~]/g, (sign) => String.fromCodePoint(KEPT + sign.charCodeAt(0)));
+
+export const putBackSigns = (text: string): string =>
+  text.replace(/[\u{10ff21}-\u{10ff7e}]/gu, (kept) =>
+    String.fromCharCode((kept.codePointAt(0) ?? 0) - KEPT),
+  );
