@@ -58,13 +58,17 @@ export function unreadConversations(
   );
 }
 
-/** How many conversations hold something new, muted ones left out. */
+/**
+ * How many conversations hold something new, those left out that lists don't mark: muted ones,
+ * and those with archived agents.
+ */
 export function unreadByWorkspace(store: Store, accountId: string): Map<string, number> {
   const counts = store.all<{ id: string; count: number }>(
     `SELECT c.workspace_id AS id, count(*) AS count FROM (
        SELECT workspace_id, 'agent:' || agent_id AS row_key FROM conversations
        WHERE kind = 'session' AND owner_id = @me AND last_seq > owner_read_seq
          AND workspace_id IN (SELECT workspace_id FROM members WHERE account_id = @me)
+         AND (SELECT archived_at FROM agents a WHERE a.id = agent_id) IS NULL
        UNION ALL
        SELECT s.workspace_id, s.id FROM participants p
        CROSS JOIN conversations s ON s.id = p.conversation_id

@@ -191,6 +191,27 @@ test("reading all activity reaches further back than the feed shows", async () =
   expect(workspaces).toMatchObject([{ unread: false }]);
 });
 
+test("what lists don't mark as unread marks no workspace either", async () => {
+  const workspaceId = await core.signIn();
+  const snapshot = Number.MAX_SAFE_INTEGER;
+  await core.call("POST", "/api/app/activity/read", { filter: "all", q: "", snapshot });
+  const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });
+  const { id } = agents.find(({ callsign }) => callsign === "Milo") as AgentRecord;
+  core.core.store.run("UPDATE conversations SET owner_read_seq = 0 WHERE agent_id = ?", id);
+  const isMarked = async () =>
+    (await core.get<WorkspaceShell>("workspace.getShell")).workspaces[0]?.unread;
+  const mute = (muted: boolean) =>
+    core.run("inbox.setPreference", { workspaceId, rowKey: `agent:${id}`, muted });
+  const archive = (archived: boolean) => core.call("PATCH", `/api/app/agents/${id}`, { archived });
+  for (const hide of [mute, archive]) {
+    expect(await isMarked()).toBe(true);
+    await hide(true);
+    expect(await isMarked()).toBe(false);
+    await hide(false);
+  }
+  expect(await isMarked()).toBe(true);
+});
+
 test("a yes is final, and brings the new teammate in", async () => {
   const workspaceId = await core.signIn();
   const convStreamId = await core.session(workspaceId, "Orvane");
