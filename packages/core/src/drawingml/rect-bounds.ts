@@ -1,4 +1,5 @@
 import type { Point } from "../canvas/affine.ts";
+import type { Size } from "../image/image-limits.ts";
 import type { Edges, Rect } from "./drawing-records.ts";
 
 /** Around the rectangle, from its top left. */
@@ -26,6 +27,13 @@ export function boundsOf(points: readonly Point[]): Rect {
 /** What the insets leave; its sides are negative where they leave nothing. */
 export function insetRect({ x, y, w, h }: Rect, { l = 0, t = 0, r = 0, b = 0 }: Edges = {}): Rect {
   return { x: x + w * l, y: y + h * t, w: w * (1 - l - r), h: h * (1 - t - b) };
+}
+
+/** As large as the frame allows for something of that shape, in its middle. */
+export function fittedRect({ x, y, w, h }: Rect, { width, height }: Size): Rect {
+  const scale = Math.min(w / width, h / height);
+  const own = { w: width * scale, h: height * scale };
+  return { x: x + (w - own.w) / 2, y: y + (h - own.h) / 2, ...own };
 }
 
 /** The smallest rectangle that holds both. */

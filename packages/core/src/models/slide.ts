@@ -187,6 +187,8 @@ export interface PictureElement extends ElementBase, Effects3D, ShapeEffects {
   readonly srcRect?: Crop;
   /** The picture fills this part of its frame, which cuts off what reaches beyond it. */
   readonly fillRect?: Edges;
+  /** It is as large as its frame allows without being stretched, and stands in the middle. */
+  readonly keepsShape?: boolean;
   readonly alpha?: number;
   readonly blipEffects?: readonly PictureEffect[];
   readonly duotone?: Duotone;

@@ -6,7 +6,7 @@ import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { paintInside } from "@orvane/core/drawingml/effect-layer";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
-import { insetRect } from "@orvane/core/drawingml/rect-bounds";
+import { fittedRect, insetRect } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
@@ -33,8 +33,12 @@ export function paintPicture(
   const { scale, pictures, depthAllowance } = painting;
   const shown = pictures.get(picture);
   if (!shown) return;
-  const { stroke, alpha = 1 } = picture;
-  const frame = frameOf(picture, scale);
+  const { stroke, alpha = 1, keepsShape = false } = picture;
+  const whole = frameOf(picture, scale);
+  const frame =
+    keepsShape && "image" in shown
+      ? fittedRect(whole, shown.header?.dimensions ?? shown.image)
+      : whole;
   context.save();
   enterElement(context, picture, frame);
   context.globalAlpha *= alpha;

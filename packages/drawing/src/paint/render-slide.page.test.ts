@@ -134,6 +134,12 @@ test.each([
   expect([10, 40, 70, 90].map((x) => at(x, 50))).toEqual(colours);
 });
 
+test("a picture that keeps its shape stands in the middle of its frame", async () => {
+  const slide = slideOf([pictureAt([0, 0, 100, 20], { keepsShape: true })]);
+  const at = await paintSlide(slide, { fetchImage });
+  expect([30, 45, 55, 70].map((x) => at(x, 10))).toEqual(["999", "900", "009", "999"]);
+});
+
 test.each<[string, Partial<ImageFill>, string]>([
   ["as it is", {}, "900"],
   ["changed for the size at which it shows", { blipEffects: [{ type: "grayscale" }] }, "222"],

@@ -9,19 +9,9 @@ import { XlsxSource } from "./xlsx-source.ts";
 const rich = "http://schemas.microsoft.com/office/spreadsheetml/2017/richdata";
 const main = "http://schemas.openxmlformats.org/spreadsheetml/2006/main";
 
-/** Twice as wide as high. */
-function wideImage(): Uint8Array {
-  const image = new Uint8Array(40);
-  const view = new DataView(image.buffer);
-  view.setUint32(0, 0x89504e47);
-  view.setUint32(16, 200);
-  view.setUint32(20, 100);
-  return image;
-}
-
 test("a picture stands in its cell in place of the error", () => {
   const error = (more: string) => `<c t="e" ${more}><v>#VALUE!</v></c>`;
-  const cells = `<cols><col min="1" max="9" width="10"/></cols><sheetData><row ht="30">${error('vm="1"')}${error("")}</row></sheetData>`;
+  const cells = `<sheetData><row ht="30">${error('vm="1"')}${error("")}</row></sheetData><mergeCells><mergeCell ref="A1:A2"/></mergeCells>`;
   const parts = unzipSync(workbookFile({ sheets: [cells] }));
   const text = (markup: string) => new TextEncoder().encode(markup);
   const names = new TextDecoder().decode(parts["xl/_rels/workbook.xml.rels"]);
@@ -48,7 +38,7 @@ test("a picture stands in its cell in place of the error", () => {
       text(`<richValueRels xmlns="http://schemas.microsoft.com/office/spreadsheetml/2022/richvaluerel"
       xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships"><rel r:id="i"/></richValueRels>`),
     "xl/_rels/pictures.xml.rels": text(relationships("i image image.png")),
-    "xl/image.png": wideImage(),
+    "xl/image.png": new Uint8Array(),
   });
   const sheet = readSheet(
     new XlsxSource(new OfficePackage(file, defaultResourcePolicy), defaultResourcePolicy),
@@ -57,8 +47,12 @@ test("a picture stands in its cell in place of the error", () => {
     { type: "text", text: "" },
     { type: "error", error: "#VALUE!" },
   ]);
-  const [picture] = elementsOn(sheet, "picture");
-  expect(picture).toMatchObject({ imagePath: "xl/image.png", mimeType: "image/png" });
-  expect(picture!.width / picture!.height).toBeCloseTo(2);
-  expect(sheet.objects[0]?.anchor.from).toMatchObject({ col: 0, row: 0, colOff: 0 });
+  expect(elementsOn(sheet, "picture")).toMatchObject([
+    { imagePath: "xl/image.png", mimeType: "image/png", keepsShape: true },
+  ]);
+  // The cell is merged with the one below.
+  expect(sheet.objects[0]?.anchor).toMatchObject({
+    from: { col: 0, row: 0 },
+    to: { col: 1, row: 2 },
+  });
 });
