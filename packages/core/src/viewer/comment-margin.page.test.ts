@@ -52,6 +52,22 @@ test("the margin grows with the zoom, its text does not", () => {
   expect(element.hidden).toBe(true);
 });
 
+test("comments beside a small unit can still be read", () => {
+  const element = document.createElement("div");
+  const margin = createMargin(() => true, 0.4);
+  margin.syncMargin(element);
+  container.append(element);
+  const look = { activeId: undefined, cardSize: margin.cardSize(), onSetActive: () => {} };
+  const root = { id: "1", text: "i".repeat(20) };
+  const thread = { occurrenceKey: "1", root, replies: [], preferredTop: 0 };
+  const card = buildCommentCards(element, [thread], look).get("1")!;
+  expect(card.getBoundingClientRect().width).toBe(200);
+  const letters = document.createRange();
+  letters.selectNodeContents(card.querySelector(".ooxml-comment-text")!);
+  expect(letters.getBoundingClientRect().height).toBeGreaterThan(12);
+  expect(margin.extent()).toBeCloseTo(204.8);
+});
+
 test("a margin on the left leaves the units where they are on the screen", () => {
   container.dir = "rtl";
   frame.scrollHost.dir = "ltr";
@@ -114,7 +130,7 @@ test("the card of a picked comment comes to its place, however many stand above"
           projectReadOnlyCommentMarginScroll: () => [],
           previewReadOnlyCommentMargin: () => {},
           drawComments: ({ comments: { margin } }, look) => {
-            buildCommentCards(margin!, threads, { ...look, logicalWidth: look.cardWidth });
+            buildCommentCards(margin!, threads, look);
             const places = threads.map(({ occurrenceKey, preferredTop: y }) => ({
               occurrenceKey,
               active: false,

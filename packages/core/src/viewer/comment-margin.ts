@@ -12,11 +12,15 @@ export interface CommentMarginHooks {
   /** Otherwise the reading direction decides. */
   readonly requestedSide: MarginSide | undefined;
   zoom(): number;
-  /** Lengths hold at zoom 1. The font size holds at every zoom. */
+  /** Lengths hold at zoom 1. */
   readonly gapPx: number;
   readonly widthPx: number;
   readonly fontSizePx: number;
 }
+
+/** However small the units are, what people say about them can be read. */
+const LEAST_TEXT_PX = 13;
+const LEAST_WIDTH_PX = 200;
 
 export class CommentMargin {
   readonly #hooks: CommentMarginHooks;
@@ -38,20 +42,30 @@ export class CommentMargin {
   }
 
   extent(): number {
-    const { gapPx, widthPx, isShown, zoom } = this.#hooks;
-    return isShown() ? (gapPx + widthPx) * zoom() : 0;
+    const { gapPx, isShown, zoom } = this.#hooks;
+    return isShown() ? gapPx * zoom() + this.#width : 0;
+  }
+
+  /** How much the cards are magnified, and how wide they are before that. */
+  cardSize(): { readonly zoom: number; readonly width: number } {
+    const zoom = Math.max(this.#hooks.zoom(), LEAST_TEXT_PX / this.#hooks.fontSizePx);
+    return { zoom, width: this.#width / zoom };
+  }
+
+  get #width(): number {
+    return Math.max(this.#hooks.widthPx * this.#hooks.zoom(), LEAST_WIDTH_PX);
   }
 
   syncMargin(margin: HTMLElement | undefined): void {
     if (!margin) return;
-    const { gapPx, widthPx, fontSizePx, isShown } = this.#hooks;
+    const { gapPx, fontSizePx, isShown } = this.#hooks;
     const zoom = this.#hooks.zoom();
     const distance = `calc(100% + ${gapPx * zoom}px)`;
     const isLeft = this.side() === "left";
     margin.hidden = !isShown();
     margin.style.left = isLeft ? "auto" : distance;
     margin.style.right = isLeft ? distance : "auto";
-    margin.style.width = `${widthPx * zoom}px`;
+    margin.style.width = `${this.#width}px`;
     margin.style.fontSize = `${fontSizePx}px`;
     margin.dataset.ooxmlCommentZoom = String(zoom);
   }

@@ -31,8 +31,7 @@ export interface ActiveComment {
 export interface CommentLook {
   readonly activeId: string | undefined;
   readonly zoom: number;
-  /** The width of the margin at zoom 1. */
-  readonly cardWidth: number;
+  readonly cardSize: ReturnType<CommentMargin["cardSize"]>;
   readonly showsMarkers: boolean;
   readonly includeResolved: boolean;
   readonly onSetActive: (id: string, active: boolean) => void;
@@ -42,16 +41,15 @@ export interface CommentLook {
 
 export interface CommentRuntime extends ConnectorRuntime {
   /** Magnifies the cards until they are built anew. */
-  previewReadOnlyCommentMargin(margin: HTMLElement, ratio: number): void;
+  previewReadOnlyCommentMargin(margin: HTMLElement, zoom: number): void;
   /** Draws marks and cards of the slot's unit. */
   drawComments(slot: UnitSlot, look: CommentLook): CommentGeometry | undefined;
 }
 
 /** How a format of documents shows its comments. */
 export interface CommentFormat {
-  /** The width at zoom 1, in CSS pixels. */
+  /** Both at zoom 1, in CSS pixels. */
   readonly cardWidth: number;
-  /** The same at every zoom. */
   readonly fontSizePx: number;
   loadRuntime(): Promise<CommentRuntime>;
   /** Whether the document has any that would be shown. */
@@ -142,7 +140,7 @@ export class UnitComments {
     slot.commentGeometry = this.#runtime.drawComments(slot, {
       activeId: this.#active?.id,
       zoom: this.#hooks.zoom(),
-      cardWidth: this.#hooks.format.cardWidth,
+      cardSize: this.margin.cardSize(),
       showsMarkers: markers,
       includeResolved,
       onSetActive: (id, isActive) => this.setActive(isActive ? { unit: slot.unit, id } : undefined),
@@ -160,7 +158,7 @@ export class UnitComments {
     setVisibility(slot.comments, ratio === undefined ? "hidden" : "visible");
     if (ratio === undefined) return;
     const { margin, markerLayer } = slot.comments;
-    if (margin) this.#runtime?.previewReadOnlyCommentMargin(margin, ratio);
+    if (margin) this.#runtime?.previewReadOnlyCommentMargin(margin, this.margin.cardSize().zoom);
     const markers = markerLayer?.querySelectorAll<HTMLElement>("[data-ooxml-comment-marker]");
     for (const marker of markers ?? []) {
       marker.style.transform = `translate(-50%,-50%) scale(${ratio})`;

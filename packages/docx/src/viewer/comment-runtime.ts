@@ -50,7 +50,7 @@ const MARKER_GAP = 4;
 function buildDocxCommentMargin(
   { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
   document: DocxDocument,
-  { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,
+  { showsMarkers, includeResolved, ...look }: CommentLook,
 ): CommentGeometry | undefined {
   const size = document.pageSize(unit);
   const areas = document.recordOf(unit)?.comments;
@@ -85,10 +85,7 @@ function buildDocxCommentMargin(
   // A thread over several pages has its card on the first.
   const own = threads.filter(({ root }) => document.getCommentPage(root.id) === unit);
   const cardThreads = own.map((thread) => ({ ...thread, preferredTop: thread.lines[0]!.rect.y }));
-  const cards =
-    margin && !margin.hidden
-      ? buildCommentCards(margin, cardThreads, { ...look, logicalWidth: cardWidth })
-      : undefined;
+  const cards = margin && !margin.hidden ? buildCommentCards(margin, cardThreads, look) : undefined;
   const markers = (showsMarkers ? own : []).map((thread, visibleIndex) => {
     const { occurrenceKey, active, root, lines } = thread;
     const { author } = root;

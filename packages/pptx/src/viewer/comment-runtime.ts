@@ -43,7 +43,7 @@ export function createCommentRuntime(deck: () => PptxPresentation | undefined): 
 function buildPptxCommentMargin(
   { unit, wrapper, comments: { markerLayer, margin } }: UnitSlot,
   deck: PptxPresentation,
-  { showsMarkers, cardWidth, includeResolved, ...look }: CommentLook,
+  { showsMarkers, includeResolved, ...look }: CommentLook,
 ): CommentGeometry {
   const { slideWidth, slideHeight } = deck;
   const comments = deck.getComments(unit);
@@ -78,9 +78,7 @@ function buildPptxCommentMargin(
   const cardThreads = threads.map(
     (thread): CardThread => ({ ...thread, preferredTop: thread.place.y }),
   );
-  const options = { ...look, logicalWidth: cardWidth };
-  const cards =
-    margin && !margin.hidden ? buildCommentCards(margin, cardThreads, options) : undefined;
+  const cards = margin && !margin.hidden ? buildCommentCards(margin, cardThreads, look) : undefined;
   return {
     threads: threads.map(({ occurrenceKey, place }) => {
       const card = cards?.get(occurrenceKey);

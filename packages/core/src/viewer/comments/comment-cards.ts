@@ -1,6 +1,6 @@
 // The cards of a unit's comments, in the margin beside it. Each stands where its thread
-// is anchored, or below the card before it where there is no room. All is laid out in
-// the width that the margin has at zoom 1, and then magnified.
+// is anchored, or below the card before it where there is no room. All is laid out in one
+// size, and then magnified.
 
 import { canonicalTag } from "../../regional-format.ts";
 import { withFewerMarks } from "../../text/fewer-marks.ts";
@@ -15,9 +15,8 @@ export interface CardThread extends CommentThread<CommentMessage> {
 
 export interface CommentCardOptions {
   readonly activeId: string | undefined;
-  readonly zoom: number;
-  /** The width of the margin at zoom 1. */
-  readonly logicalWidth: number;
+  /** The width holds before the cards are magnified. */
+  readonly cardSize: { readonly zoom: number; readonly width: number };
   readonly onSetActive: (id: string, active: boolean) => void;
   /** Called when the margin is scrolled. */
   readonly onScroll?: (() => void) | undefined;
@@ -29,13 +28,12 @@ const CARD_GAP = 8;
 export function buildCommentCards(
   margin: HTMLElement,
   threads: readonly CardThread[],
-  { activeId, zoom, logicalWidth, onSetActive, onScroll }: CommentCardOptions,
+  { activeId, cardSize: { zoom, width }, onSetActive, onScroll }: CommentCardOptions,
 ): Map<string, HTMLElement> {
   const stack = margin.ownerDocument.createElement("div");
   stack.className = "ooxml-comment-cards";
-  stack.dataset.zoom = String(zoom);
   stack.style.zoom = String(zoom);
-  stack.style.width = `${logicalWidth}px`;
+  stack.style.width = `${width}px`;
   const cards = new Map<string, HTMLElement>();
   for (const thread of threads) {
     const isActive = thread.occurrenceKey === activeId;
@@ -122,7 +120,7 @@ export function buildCommentMessage(
 }
 
 /** Magnifies the cards until they are built anew. */
-export function previewReadOnlyCommentMargin(margin: HTMLElement, ratio: number): void {
+export function previewReadOnlyCommentMargin(margin: HTMLElement, zoom: number): void {
   const stack = margin.querySelector<HTMLElement>(".ooxml-comment-cards");
-  if (stack) stack.style.zoom = String(Number(stack.dataset.zoom) * ratio);
+  if (stack) stack.style.zoom = String(zoom);
 }
