@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { measuredBy } from "../segments/segments-of.fixture.ts";
+import { estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import { createLayoutServices } from "./create-layout-services.ts";
 import { noFonts, sliceShapeRequest } from "./shape-request.ts";
 import type { ShapeRequest } from "./shaping-records.ts";
@@ -61,4 +63,23 @@ test("equal texts in other fonts, sizes or directions are told apart", () => {
   ];
   const shapes = variants.map((format) => text.shape(request("word", format)));
   expect(new Set(shapes).size).toBe(variants.length);
+});
+
+test("letters of a long text with ligatures are found without measuring it again for each", () => {
+  let measured = 0;
+  const { text: joining } = measuredBy({
+    measure(asked) {
+      measured += asked.text.length;
+      const ligatures = asked.text.split("fi").length - 1;
+      const whole = estimatingTextMeasurer.measure(asked);
+      return { ...whole, advancePt: whole.advancePt - ligatures };
+    },
+  }).layoutServices;
+  const clusters = joining.clusters(request("office ".repeat(1000)));
+  const perWord = 7 * 5 - 1;
+  const words = clusters.filter((_, at) => at % 7 === 0);
+  expect(words.map(({ offsetPt }) => Math.round(offsetPt))).toEqual(
+    words.map((_, at) => at * perWord),
+  );
+  expect(measured).toBeLessThan(7000 * 250);
 });

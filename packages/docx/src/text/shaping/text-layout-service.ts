@@ -72,6 +72,8 @@ type FontPiece = Omit<Span, "fontRoute">;
 
 const SHAPES_KEPT = 40_000;
 const SAME_ADVANCE_PT = 0.001;
+/** Letters that join are measured with those before them, but not with all of a long text. */
+const MOST_MEASURED = 200;
 const emptyShape: ShapedText = {
   advancePt: 0,
   ascentPt: 0,
@@ -263,13 +265,27 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
         if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
       }
     }
-    const joinsPrevious = request.joinsPrevious && span.start === 0;
-    return ends.map((end) => {
-      if (end === span.text.length) return span.advancePt;
-      const text = span.text.slice(0, end);
+    let from = 0;
+    let fromPt = 0;
+    let joinsPrevious = request.joinsPrevious && span.start === 0;
+    const advances: number[] = [];
+    for (const [at, end] of ends.entries()) {
+      if (end - from > MOST_MEASURED && at > 1) {
+        // A ligature may reach over the letter before.
+        from = ends[at - 2]!;
+        fromPt = advances[at - 2]!;
+        joinsPrevious = isJoined && joinsLetters(span.text.slice(0, from), span.text.slice(from));
+      }
+      const text = span.text.slice(from, end);
       const joinsNext = isJoined && joinsLetters(text, span.text.slice(end));
-      return measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request).advancePt;
-    });
+      const advancePt =
+        end === span.text.length
+          ? span.advancePt
+          : fromPt +
+            measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request).advancePt;
+      advances.push(advancePt);
+    }
+    return advances;
   }
 
   function symbolText(request: ShapeRequest): readonly SymbolPiece[] {
