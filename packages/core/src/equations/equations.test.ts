@@ -33,6 +33,34 @@ test("an equation is typeset without a page, and stands on its baseline", async 
   expect(both.descentEm).toBeGreaterThan(0.5);
 });
 
+test("what a function is of stands apart from its name, and brackets don't", async () => {
+  const widthOf = async (...nodes: MathNode[]) =>
+    (await mathRenderer.mathMLToSvg(buildMathML(nodes, true))).widthEm;
+  const [x, sin] = [run("x"), run("sin", "p")];
+  const brackets: MathNode = { kind: "delimiter", begChar: "(", endChar: ")", items: [[x]] };
+  const names: MathNode[] = [
+    sin,
+    { kind: "sup", base: [sin], sup: [run("2")] },
+    { kind: "limit", base: [sin], lower: [x] },
+  ];
+  for (const name of names) {
+    const apart = async (arg: MathNode) =>
+      (await widthOf({ kind: "func", name: [name], arg: [arg] })) -
+      (await widthOf(name)) -
+      (await widthOf(arg));
+    expect(await apart(x)).toBeCloseTo(1 / 6, 2);
+    expect(await apart(brackets)).toBeCloseTo(0, 2);
+  }
+  expect(await widthOf(x, brackets)).toBeCloseTo((await widthOf(x)) + (await widthOf(brackets)), 2);
+});
+
+test("letters keep a colour of their own, and equations above each other a distance", async () => {
+  const red: MathNode = { kind: "run", text: "x", color: "FF0000" };
+  const { svg, ascentEm, descentEm } = await mathRenderer.mathMLToSvg(buildMathML([red], true));
+  expect(svg).toContain('fill="rgba(255, 0, 0, 1)"');
+  expect(ascentEm + descentEm).toBeGreaterThan(0.55);
+});
+
 test("a term that is struck out has a line through it, and no box", async () => {
   const drawn = async (lines?: ["rising"] | []) => {
     const node: MathNode = { kind: "borderBox", base: [run("x")], lines };

@@ -2,17 +2,24 @@
 // alone: their runs are plain text, cut here into the identifiers, numbers and
 // operators that MathML spaces by.
 
+import { parseColor, rgbaText } from "../drawingml/colours.ts";
 import type { EnclosingLine, MathNode } from "../models/equation.ts";
 
 type Nodes = readonly MathNode[];
 type NodeOf<Kind extends MathNode["kind"]> = Extract<MathNode, { readonly kind: Kind }>;
 
 export function buildMathML(nodes: Nodes, display: boolean): string {
-  return `<math display="${display ? "block" : "inline"}">${row(nodes)}</math>`;
+  const room = `height="+${LEADING_EM / 2}em" depth="+${LEADING_EM / 2}em"`;
+  return `<math display="${display ? "block" : "inline"}"><mpadded ${room}>${row(nodes)}</mpadded></math>`;
 }
+
+/** Equations on neighbouring lines don't touch. */
+const LEADING_EM = 0.15;
 
 /** One element, whatever is in it: scripts and fractions count their children. */
 function row(nodes: Nodes = []): string {
+  // What follows a name, such as that of a function, keeps its distance only if this stands alone.
+  if (nodes.length === 1 && isName(nodes[0])) return element(nodes[0]);
   return `<mrow>${nodes.map(element).join("")}</mrow>`;
 }
 
@@ -43,7 +50,7 @@ function element(node: MathNode): string {
     case "array":
       return node.isAligned
         ? alignedRows(node.rows)
-        : `<mtable>${node.rows.map(tableRow).join("")}</mtable>`;
+        : `<mtable columnalign="${node.columns?.join(" ") ?? "center"}">${node.rows.map(tableRow).join("")}</mtable>`;
     case "groupChr":
       return marked(node.base, operator(node.char, 'stretchy="true"'), node.pos ?? "bot");
     case "accent":
@@ -55,7 +62,7 @@ function element(node: MathNode): string {
     case "box":
       return row(node.base);
     case "func":
-      return `<mrow>${row(node.name)}<mo>\u2061</mo>${row(node.arg)}</mrow>`;
+      return `<mrow>${row(node.name)}<mo>\u2061</mo>${argument(node.arg)}</mrow>`;
     case "group":
       return row(node.items);
     case "phant":
@@ -125,11 +132,22 @@ function accentSign(char: string, [first, second]: Nodes): string {
   return operator(char, `stretchy="${!isSingle}"`);
 }
 
-function delimited({ begChar, endChar, sepChar = "|", items }: NodeOf<"delimiter">): string {
+/** Brackets stand right behind the name of their function. */
+function argument(nodes: Nodes): string {
+  const [first, ...others] = nodes;
+  if (first?.kind !== "delimiter") return row(nodes);
+  return delimited(first, "CLOSE") + (others.length > 0 ? row(others) : "");
+}
+
+/** `spacing`: as what signs before and after it keep their distance. */
+function delimited(
+  { begChar, endChar, sepChar = "|", items }: NodeOf<"delimiter">,
+  spacing = "ORD",
+): string {
   const fence = (char: string, form: string) =>
     char && operator(char, `fence="true" stretchy="true" form="${form}"`);
   const between = fence(sepChar, "infix");
-  return `<mrow>${fence(begChar, "prefix")}${items.map(row).join(between)}${fence(endChar, "postfix")}</mrow>`;
+  return `<mrow data-mjx-texclass="${spacing}">${fence(begChar, "prefix")}${items.map(row).join(between)}${fence(endChar, "postfix")}</mrow>`;
 }
 
 function tableRow(cells: readonly Nodes[]): string {
@@ -149,6 +167,14 @@ function operator(text: string, attributes = ""): string {
   return `<mo ${attributes}>${escapeXml(text)}</mo>`;
 }
 
+function isName(node: MathNode | undefined): node is NodeOf<"run"> {
+  return node?.kind === "run" && isUpright(node) && /^\p{L}+$/u.test(node.text);
+}
+
+function isUpright({ style }: NodeOf<"run">): boolean {
+  return style === "p" || style === "b";
+}
+
 /** Numbers, words, blanks and single signs. */
 const tokens = /\p{Nd}+(?:[.,]\p{Nd}+)*|[\p{L}\p{M}]+|\s+|./gsu;
 /** The letters of formulas one by one, and words of any other script. */
@@ -156,10 +182,9 @@ const factors =
   /[\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]\p{M}*|[^\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu;
 
 function runElements(run: NodeOf<"run">): string {
-  const isUpright = run.style === "p" || run.style === "b";
-  const upright = mathVariant(run, false);
+  const upright = lookOf(run, false);
   // Names of functions keep their distance, which words of a text do not.
-  if (isUpright && /\p{L}\s+\p{L}/u.test(run.text)) {
+  if (isUpright(run) && /\p{L}\s+\p{L}/u.test(run.text)) {
     return styled("mtext", upright, run.text.replace(/\s/g, "\u00a0"));
   }
   const elements = run.text.match(tokens)?.map((token) => {
@@ -167,7 +192,7 @@ function runElements(run: NodeOf<"run">): string {
     if (/^\s/.test(token)) return `<mtext>${"\u00a0".repeat(token.length)}</mtext>`;
     if (!/^[\p{L}\p{M}]/u.test(token)) return styled("mo", upright, token);
     // Upright letters make up a name, such as that of a function; slanted ones are factors.
-    if (isUpright) return styled("mi", upright, token);
+    if (isUpright(run)) return styled("mi", upright, token);
     return token
       .match(factors)
       ?.map((factor) => factorElement(run, factor))
@@ -178,10 +203,17 @@ function runElements(run: NodeOf<"run">): string {
 
 function factorElement(run: NodeOf<"run">, factor: string): string {
   if (/^[\p{Script=Latin}\p{Script=Greek}]/u.test(factor)) {
-    return styled("mi", mathVariant(run, true), factor);
+    return styled("mi", lookOf(run, true), factor);
   }
   // Letters without a script are styled by themselves, such as "𝐱".
-  return styled(/^\p{Script=Common}/u.test(factor) ? "mi" : "mtext", "normal", factor);
+  const plain = lookOf({ kind: "run", text: factor, color: run.color }, false);
+  return styled(/^\p{Script=Common}/u.test(factor) ? "mi" : "mtext", plain, factor);
+}
+
+/** The attributes for it. */
+function lookOf(run: NodeOf<"run">, isSlanted: boolean): string {
+  const variant = `mathvariant="${mathVariant(run, isSlanted)}"`;
+  return run.color ? `${variant} mathcolor="${rgbaText(parseColor(run.color))}"` : variant;
 }
 
 function mathVariant({ style, script }: NodeOf<"run">, isSlanted: boolean): string {
@@ -202,8 +234,8 @@ function mathVariant({ style, script }: NodeOf<"run">, isSlanted: boolean): stri
   }
 }
 
-function styled(name: "mi" | "mn" | "mo" | "mtext", variant: string, text: string): string {
-  return `<${name} mathvariant="${variant}">${escapeXml(text)}</${name}>`;
+function styled(name: "mi" | "mn" | "mo" | "mtext", look: string, text: string): string {
+  return `<${name} ${look}>${escapeXml(text)}</${name}>`;
 }
 
 function escapeXml(text: string): string {

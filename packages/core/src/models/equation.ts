@@ -11,6 +11,8 @@ export type MathNode =
       readonly text: string;
       readonly style?: "p" | "b" | "i" | "bi";
       readonly script?: string;
+      /** Where it isn't that of the whole equation. */
+      readonly color?: string | undefined;
     }
   /** One thing over another. "lin" writes both in one line with a slash, "skw" beside a slanted line. */
   | {
@@ -64,7 +66,13 @@ export type MathNode =
       readonly upper?: readonly MathNode[];
     }
   /** Rows of cells. Where they are aligned, each second cell goes on where the one before it ends. */
-  | { readonly kind: "array"; readonly rows: MathNode[][][]; readonly isAligned?: boolean }
+  | {
+      readonly kind: "array";
+      readonly rows: MathNode[][][];
+      readonly isAligned?: boolean;
+      /** How the cells of each column stand; centred where nothing is said. */
+      readonly columns?: readonly ("left" | "center" | "right")[];
+    }
   /** A sign above or below its base: a brace over all of it, or a hat or an arrow. */
   | {
       readonly kind: "groupChr" | "accent";

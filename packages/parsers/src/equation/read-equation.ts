@@ -9,14 +9,50 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 
+type ColorOf = (run: XmlElement) => string | undefined;
+
 /** Reads an `m:oMath`, or any element that holds parts of an equation. */
-export function readEquation(element: XmlElement | undefined): MathNode[] {
+function readEquation(element: XmlElement | undefined, colorOf?: ColorOf): MathNode[] {
   return (
     element?.children.flatMap((part) => {
-      const node = readNode(part);
+      const node = readNode(part, colorOf);
       return node ? [node] : [];
     }) ?? []
   );
+}
+
+/**
+ * `lookOf` is asked for each letter, and for a sign such as a root or a bracket. The equation has
+ * the colour of its signs, where its letters are of several, and the size of its first letter.
+ */
+export function readEquationWithLook<Look extends { readonly color?: string | undefined }>(
+  element: XmlElement,
+  lookOf: (letters: XmlElement | undefined) => Look,
+): { readonly nodes: MathNode[]; readonly look: Look; readonly color: string | undefined } {
+  const looks = new Map(elementsOf(element, "m:r").map((letters) => [letters, lookOf(letters)]));
+  const colors = new Set(Array.from(looks.values(), (look) => look.color));
+  const [look = lookOf(undefined)] = looks.values();
+  let { color } = look;
+  // Letters without a colour have that of the text around the equation, which isn't known here.
+  if (colors.size > 1) {
+    color = colors.has(undefined) ? undefined : lookOf(elementsOf(element, "m:ctrlPr")[0]).color;
+  }
+  const nodes = readEquation(element, (letters) => {
+    const own = looks.get(letters)?.color;
+    return own === color ? undefined : own;
+  });
+  return { nodes, look, color };
+}
+
+/** However deep they stand, in their order. */
+function elementsOf(element: XmlElement, name: string): XmlElement[] {
+  const found: XmlElement[] = [];
+  const open = [element];
+  for (let next = open.pop(); next; next = open.pop()) {
+    if (next.name === name) found.push(next);
+    else for (const inner of next.children.toReversed()) open.push(inner);
+  }
+  return found;
 }
 
 /** In the letters of an equation's rows it says where these are aligned, and isn't shown. */
@@ -42,8 +78,10 @@ const strikes: readonly (readonly [string, EnclosingLine])[] = [
   ["m:strikeTLBR", "falling"],
 ];
 
-function readNode(element: XmlElement): MathNode | undefined {
-  const part = (name: string) => readEquation(child(element, name));
+function readNode(element: XmlElement, colorOf?: ColorOf): MathNode | undefined {
+  const part = (name: string) => readEquation(child(element, name), colorOf);
+  const cells = (row: XmlElement) =>
+    childrenOf(row, "m:e").map((cell) => readEquation(cell, colorOf));
   const properties = child(element, `${element.name}Pr`);
   const setting = (name: string) => attribute(child(properties, name), "m:val");
   const character = (name: string, missing: string) =>
@@ -55,7 +93,7 @@ function readNode(element: XmlElement): MathNode | undefined {
 
   switch (element.name) {
     case "m:r":
-      return readLetters(element);
+      return readLetters(element, colorOf);
     case "m:f":
       return {
         kind: "fraction",
@@ -88,7 +126,7 @@ function readNode(element: XmlElement): MathNode | undefined {
         begChar: character("m:begChr", "("),
         endChar: character("m:endChr", ")"),
         sepChar: character("m:sepChr", "|"),
-        items: childrenOf(element, "m:e").map(readEquation),
+        items: cells(element),
       };
     case "m:rad":
       return {
@@ -100,13 +138,13 @@ function readNode(element: XmlElement): MathNode | undefined {
       return { kind: "limit", base: part("m:e"), lower: part("m:lim") };
     case "m:limUpp":
       return { kind: "limit", base: part("m:e"), upper: part("m:lim") };
-    case "m:m":
-      return {
-        kind: "array",
-        rows: childrenOf(element, "m:mr").map((row) => childrenOf(row, "m:e").map(readEquation)),
-      };
+    case "m:m": {
+      const rows = childrenOf(element, "m:mr").map(cells);
+      const columns = readColumns(child(properties, "m:mcs"), rows[0]?.length ?? 0);
+      return { kind: "array", rows, ...(columns.some((own) => own !== "center") && { columns }) };
+    }
     case "m:eqArr":
-      return readEquationArray(element);
+      return alignRows(cells(element));
     case "m:groupChr": {
       const pos = setting("m:pos") === "top" ? "top" : "bot";
       return { kind: "groupChr", char: character("m:chr", "\u23df"), base: part("m:e"), pos };
@@ -135,16 +173,30 @@ function readNode(element: XmlElement): MathNode | undefined {
         show: !child(properties, "m:show") || isSet("m:show"),
       };
     case "m:oMath":
-      return { kind: "group", items: readEquation(element) };
+      return { kind: "group", items: readEquation(element, colorOf) };
     default:
       return undefined;
   }
 }
 
-function readEquationArray(element: XmlElement): MathNode {
-  const rows = childrenOf(element, "m:e").map((row) => {
+/** Neighbouring columns that stand in the same way are told of together. */
+function readColumns(list: XmlElement | undefined, count: number) {
+  const columns: ("left" | "center" | "right")[] = [];
+  for (const column of childrenOf(list, "m:mc")) {
+    const properties = child(column, "m:mcPr");
+    const side = attribute(child(properties, "m:mcJc"), "m:val");
+    const repeated = Number(attribute(child(properties, "m:count"), "m:val") ?? 1);
+    for (let at = 0; at < repeated && columns.length < count; at++) {
+      columns.push(side === "left" || side === "right" ? side : "center");
+    }
+  }
+  return columns;
+}
+
+function alignRows(lines: readonly (readonly MathNode[])[]): MathNode {
+  const rows = lines.map((line) => {
     const cells: MathNode[][] = [[]];
-    for (const node of readEquation(row)) {
+    for (const node of line) {
       const parts = node.kind === "run" ? node.text.split(alignmentSign) : [];
       if (node.kind !== "run" || parts.length === 1) cells.at(-1)?.push(node);
       else {
@@ -160,18 +212,20 @@ function readEquationArray(element: XmlElement): MathNode {
   return { kind: "array", rows, ...(isAligned && { isAligned }) };
 }
 
-function readLetters(run: XmlElement): MathNode | undefined {
+function readLetters(run: XmlElement, colorOf?: ColorOf): MathNode | undefined {
   const text = childrenOf(run, "m:t")
     .map((letters) => letters.text)
     .join("");
   if (text === "") return undefined;
   const properties = child(run, "m:rPr");
   const style = attribute(child(properties, "m:sty"), "m:val");
+  const color = colorOf?.(run);
   return {
     kind: "run",
     text,
     style: child(properties, "m:nor") ? "p" : readStyle(style),
     script: attribute(child(properties, "m:scr"), "m:val"),
+    ...(color && { color }),
   };
 }
 

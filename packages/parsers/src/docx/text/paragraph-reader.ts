@@ -3,7 +3,7 @@
 
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
-import { readEquation } from "../../equation/read-equation.ts";
+import { readEquationWithLook } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
@@ -114,16 +114,15 @@ export class ParagraphReader {
     justification?: string,
   ): void {
     if (this.#story.fieldInCode) return;
-    const nodes = readEquation(element);
+    const { nodes, look, color } = readEquationWithLook(element, (letters) =>
+      this.#place.cascade(readRunLook(child(letters, "w:rPr"), this.#story.part.drawing)),
+    );
     if (nodes.length === 0) return;
-    const letters = child(firstLetters(element), "w:rPr");
-    const direct = readRunLook(letters, this.#story.part.drawing);
-    const { fontSize, color } = this.#place.cascade(direct);
     const equation: MathRun = {
       type: "math",
       nodes,
       display,
-      fontSize,
+      fontSize: look.fontSize,
       color,
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
@@ -138,16 +137,6 @@ function fieldWithoutResult(instruction: string): XmlElement {
     makeElement("w:instrText", {}, instruction),
     makeElement("w:fldChar", { "w:fldCharType": "end" }),
   ]);
-}
-
-/** An equation looks like its first letters, however deep they stand. */
-function firstLetters(element: XmlElement): XmlElement | undefined {
-  const open = [element];
-  for (let next = open.pop(); next; next = open.pop()) {
-    if (next.name === "m:r") return next;
-    for (const inner of next.children.toReversed()) open.push(inner);
-  }
-  return undefined;
 }
 
 export function readRevision(element: XmlElement): Revision {

@@ -262,6 +262,23 @@ test("the signs that align the rows of an equation are no text of theirs", () =>
   expect(equation).toMatchObject({ nodes: [{ kind: "array", isAligned: true, rows }] });
 });
 
+test("the letters of an equation keep their colours, and the columns of a matrix their sides", () => {
+  const letter = (text: string, color: string) =>
+    `<m:r><w:rPr><w:color w:val="${color}"/></w:rPr><m:t>${text}</m:t></m:r>`;
+  const column = (side: string, count: number) =>
+    `<m:mc><m:mcPr><m:count m:val="${count}"/><m:mcJc m:val="${side}"/></m:mcPr></m:mc>`;
+  const columns = `<m:mPr><m:mcs>${column("left", 1)}${column("right", 1e9)}</m:mcs></m:mPr>`;
+  const cells = `<m:e>${letter("a", "FF0000")}</m:e><m:e>${letter("b", "0000FF")}</m:e>`;
+  const root = `<m:rad><m:radPr><m:ctrlPr><w:rPr><w:color w:val="0000FF"/></w:rPr></m:ctrlPr></m:radPr></m:rad>`;
+  const [equation] = runsOf(`<m:oMath><m:m>${columns}<m:mr>${cells}</m:mr></m:m>${root}</m:oMath>`);
+  const rows = [[[{ text: "a", color: "FF0000" }], [{ text: "b" }]]];
+  expect(equation).toMatchObject({
+    color: "0000FF",
+    nodes: [{ kind: "array", rows, columns: ["left", "right"] }, { kind: "radical" }],
+  });
+  expect(equation).not.toHaveProperty("nodes.0.rows.0.1.0.color");
+});
+
 test("a term that is struck out in an equation keeps the line, and only the sides it shows", () => {
   const hidden = '<m:hideTop/><m:hideLeft m:val="1"/><m:hideRight m:val="0"/>';
   const look = `<m:borderBoxPr>${hidden}<m:strikeBLTR/></m:borderBoxPr>`;

@@ -13,7 +13,7 @@ import { colorOfRole } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readPreset } from "../../drawing/geometry.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
-import { plainEquation, readEquation } from "../../equation/read-equation.ts";
+import { plainEquation, readEquationWithLook } from "../../equation/read-equation.ts";
 import {
   attribute,
   booleanAttribute,
@@ -227,13 +227,16 @@ function readMath(container: XmlElement, source: TextSource): SlideMath[] {
   const equations = block ? childrenOf(block, "m:oMath") : childrenOf(container, "m:oMath");
   const stored = container.fallback?.map(allText).join("").trim();
   return equations.map((equation) => {
-    const { fontSize, fill } = readTextLook(firstLook(equation), source.context);
+    const { nodes, look, color } = readEquationWithLook(equation, (letters) => {
+      const { fontSize, fill } = readTextLook(child(letters, "a:rPr"), source.context);
+      return { fontSize, color: fill?.fillType === "solid" ? fill.color : undefined };
+    });
     return {
       type: "math",
-      nodes: readEquation(equation),
+      nodes,
       display: block !== undefined,
-      fontSize,
-      color: fill?.fillType === "solid" ? fill.color : undefined,
+      fontSize: look.fontSize,
+      color,
       fallbackText: stored || plainEquation(equation),
     };
   });
@@ -241,13 +244,4 @@ function readMath(container: XmlElement, source: TextSource): SlideMath[] {
 
 function allText(element: XmlElement): string {
   return element.name === "a:t" ? element.text : element.children.map(allText).join("");
-}
-
-/** Equations have no look of their own but that of their letters. */
-function firstLook(element: XmlElement): XmlElement | undefined {
-  for (const inner of element.children) {
-    const look = inner.name === "a:rPr" ? inner : firstLook(inner);
-    if (look) return look;
-  }
-  return undefined;
 }
