@@ -44,6 +44,8 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
     if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
     if (month === "*") return text("desktop.schedule.monthly", { day, time });
     const date = new Date(Date.UTC(LEAP_YEAR, Number(month) - 1, Number(day)));
+    // The 30th of February would read as another day.
+    if (date.getUTCDate() !== Number(day)) return schedule;
     const format = { month: "long", day: "numeric", timeZone: "UTC" } as const;
     return text("desktop.schedule.yearly", {
       date: date.toLocaleDateString(language, format),

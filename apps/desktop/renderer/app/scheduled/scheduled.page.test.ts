@@ -185,6 +185,7 @@ test("Schedules stand in words", async () => {
     "0 8 1 * *": "Monthly on day 1 at 8:00",
     "0 9 L * *": "On the last day of each month at 9:00",
     "30 14 24 12 *": "Every year on December 24 at 14:30",
+    "0 9 30 2 *": "0 9 30 2 *",
     "*/25 * * * *": "*/25 * * * *",
     "0 9 1 * 1": "0 9 1 * 1",
   };

@@ -43,16 +43,15 @@ export const reminderAnswer: Answer = (question) => {
       ...choices(found, what, reader, now, question),
     };
   }
-  const title = shortened(what);
   const words = whenText(when, reader, now);
   const booked = reminderText(locale, "booked", {
     when: words.charAt(0).toLocaleUpperCase(locale) + words.slice(1),
-    what: plainly(title),
+    what: plainly(what),
   });
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
   const text = together(booked, ...rest);
-  return { text, tasks: [{ title, prompt: title, locale, ...when }] };
+  return { text, tasks: [{ title: shortened(what), prompt: what, locale, ...when }] };
 };
 
 function askWhen(
@@ -91,9 +90,7 @@ function choices(
   now: number,
   { inGroup }: Question,
 ): Partial<Reply> {
-  const labels = found
-    .slice(0, MOST_CHOICES)
-    .map((when) => requestText(when, shortened(what), reader, now));
+  const labels = found.slice(0, MOST_CHOICES).map((when) => requestText(when, what, reader, now));
   return choiceCard(labels, inGroup);
 }
 

@@ -32,8 +32,9 @@ const FIRST_MORNING_HOUR = 8;
 const MOST_YEARS_AHEAD = 5;
 /** Until then, "tomorrow" is for many the day that has already begun. */
 const FIRST_HOUR_OF_DAY = 4;
-/** The last day that every month has. */
+/** The last day that every month has, and each of them in every year. */
 const LAST_COMMON_DAY = 28;
+const COMMON_YEAR = 2001;
 
 /** All that it can mean: one thing, or those to choose from, or nothing. */
 export function reckon(pieces: readonly Piece[], now: number, zone: string): readonly When[] {
@@ -141,8 +142,11 @@ function dayFields(
     return isWeekly ? `* * ${named}` : undefined;
   }
   if (monthEnd) return unit === "month" ? "L * *" : undefined;
-  if (date?.month !== undefined)
-    return unit === "year" && date.year === undefined ? `${date.day} ${date.month} *` : undefined;
+  if (date?.month !== undefined) {
+    const isYearly = date.day <= lengthOf({ year: COMMON_YEAR, month: date.month });
+    const isPlain = unit === "year" && date.year === undefined;
+    return isPlain && isYearly ? `${date.day} ${date.month} *` : undefined;
+  }
   if (date) return unit === "month" && date.day <= LAST_COMMON_DAY ? `${date.day} * *` : undefined;
   if (unit === "weekday") return "* * 1-5";
   if (unit === "week") return `* * ${weekdayOf(today)}`;
@@ -242,7 +246,8 @@ function onDay({ year, month, day }: WallTime, days: number, { hour, minute }: T
 const firstOf = (today: WallTime, months: number) =>
   onDay({ ...today, month: today.month + months, day: 1 }, 0, usualTime);
 
-const lengthOf = ({ year, month }: WallTime) => new Date(Date.UTC(year, month, 0)).getUTCDate();
+const lengthOf = ({ year, month }: Pick<WallTime, "year" | "month">) =>
+  new Date(Date.UTC(year, month, 0)).getUTCDate();
 
 function lastDay(today: WallTime, months: number): WallTime {
   const first = firstOf(today, months);

@@ -70,7 +70,9 @@ const speakers: readonly Speaker[] = [
 
 /** Undefined when it asks for something else. */
 export function readRequest(content: string): ReminderRequest | undefined {
-  const text = plainly(content.replace(/\s+/g, " ").trim().slice(0, MOST_READ));
+  const whole = content.replace(/\s+/g, " ").trim();
+  const text = plainly(whole.slice(0, MOST_READ));
+  const more = whole.length > MOST_READ ? "…" : "";
   const possible = speakers.filter(({ signs }) => signs.test(text));
   const refuses = possible.find(({ language }) => has(language, "refusal", text));
   if (refuses)
@@ -86,7 +88,7 @@ export function readRequest(content: string): ReminderRequest | undefined {
   const asks = possible.find(({ language }) => has(language, "request", text));
   for (const { language, localeOf } of asks ? [asks] : possible) {
     const read = readIn(language, text);
-    if (read) return { locale: localeOf(text), ...read };
+    if (read) return { locale: localeOf(text), ...read, what: read.what && read.what + more };
   }
   return undefined;
 }

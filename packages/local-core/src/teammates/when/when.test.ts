@@ -38,6 +38,9 @@ const said: Readonly<Record<string, string>> = {
     Remind me every day at 12 am to call Ines = 0 0 * * *
     Remind me on the last day of every month to call Ines = 0 9 L * *
     Remind me on the first Monday of every month to call Ines = ?
+    Remind me every year on 28 February to call Ines = 0 9 28 2 *
+    Remind me every year on 29 February to call Ines = ?
+    Remind me every year on 31 April to call Ines = ?
     Remind me every 3 weeks on Monday to call Ines = ?
     Remind me every day until Friday to call Ines = ?
     Remind me on Monday or Tuesday to call Ines = ?
@@ -197,6 +200,11 @@ test("after midnight, tomorrow is asked about, and the answer is understood", ()
 test("a long row of signs takes no longer than words do", () => {
   const request = readRequest(`Remind me to buy ${", ".repeat(400)}x at 5`);
   expect(request?.what).toMatch(/^buy .*x$/);
+});
+
+test("a matter that is too long to be read shows where it ends", () => {
+  const request = readRequest(`Remind me tomorrow to buy ${"pears ".repeat(300)}`);
+  expect(request?.what).toMatch(/^buy pears .*…$/);
 });
 
 const matters = {
