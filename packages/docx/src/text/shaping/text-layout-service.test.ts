@@ -70,7 +70,7 @@ test("letters of a long text with ligatures are found without measuring it again
   const { text: joining } = measuredBy({
     measure(asked) {
       measured += asked.text.length;
-      const ligatures = asked.text.split("fi").length - 1;
+      const ligatures = asked.text.split("ffi").length - 1;
       const whole = estimatingTextMeasurer.measure(asked);
       return { ...whole, advancePt: whole.advancePt - ligatures };
     },

@@ -72,7 +72,7 @@ type FontPiece = Omit<Span, "fontRoute">;
 
 const SHAPES_KEPT = 40_000;
 const SAME_ADVANCE_PT = 0.001;
-/** Letters that join are measured with those before them, but not with all of a long text. */
+/** Letters are measured with those that they may join, but not with all of a long text. */
 const MOST_MEASURED = 200;
 const emptyShape: ShapedText = {
   advancePt: 0,
@@ -265,27 +265,23 @@ export function createTextLayoutService(config: TextLayoutConfig): TextLayoutSer
         if (Math.abs(sum - span.advancePt) < SAME_ADVANCE_PT) return sums;
       }
     }
+    let joinsPrevious = request.joinsPrevious && span.start === 0;
     let from = 0;
     let fromPt = 0;
-    let joinsPrevious = request.joinsPrevious && span.start === 0;
-    const advances: number[] = [];
-    for (const [at, end] of ends.entries()) {
-      if (end - from > MOST_MEASURED && at > 1) {
-        // A ligature may reach over the letter before.
-        from = ends[at - 2]!;
-        fromPt = advances[at - 2]!;
-        joinsPrevious = isJoined && joinsLetters(span.text.slice(0, from), span.text.slice(from));
-      }
+    return ends.map((end) => {
+      if (end === span.text.length) return span.advancePt;
       const text = span.text.slice(from, end);
-      const joinsNext = isJoined && joinsLetters(text, span.text.slice(end));
-      const advancePt =
-        end === span.text.length
-          ? span.advancePt
-          : fromPt +
-            measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request).advancePt;
-      advances.push(advancePt);
-    }
-    return advances;
+      const rest = span.text.slice(end);
+      const joinsNext = isJoined && joinsLetters(text, rest);
+      const measured = measure(withJoiners(text, { joinsPrevious, joinsNext }), span, request);
+      const advancePt = fromPt + measured.advancePt;
+      if (text.length >= (rest.startsWith(" ") ? MOST_MEASURED / 2 : MOST_MEASURED)) {
+        joinsPrevious = joinsNext;
+        from = end;
+        fromPt = advancePt;
+      }
+      return advancePt;
+    });
   }
 
   function symbolText(request: ShapeRequest): readonly SymbolPiece[] {
