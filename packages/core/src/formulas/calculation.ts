@@ -16,6 +16,7 @@ import {
   isGrid,
   type Reckoner,
   type Result,
+  type TotalledRows,
   type Value,
   widthOf,
 } from "./values.ts";
@@ -175,8 +176,15 @@ export class Calculation implements Reckoner {
     return cells;
   }
 
-  cellsToTotal(range: FormulaRange): Result {
-    return this.#cellsIn(range, (place) => (this.#isSubtotal(place) ? null : this.valueAt(place)));
+  cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
+    const isLeftOut = (place: CellPlace) =>
+      this.leavesOut(place.row, rows) || (!withTotals && this.#isSubtotal(place));
+    return this.#cellsIn(range, (place) => (isLeftOut(place) ? null : this.valueAt(place)));
+  }
+
+  /** Sheets that are still being written hide nothing. */
+  protected leavesOut(_row: number, _rows: TotalledRows): boolean {
+    return false;
   }
 
   #isSubtotal({ column, row }: CellPlace): boolean {

@@ -217,10 +217,12 @@ const totals: Readonly<Record<number, Total>> = {
 };
 
 const subtotal: Call = ([kind, ...ranges], sheet) => {
-  const way = numberFrom(kind ? single(sheet.resultOf(kind)) : null) % 100;
+  const number = numberFrom(kind ? single(sheet.resultOf(kind)) : null);
+  const way = number % 100;
+  const rows = number > 100 ? "shown" : "unfiltered";
   const grids = ranges.map((range) => {
     if (range?.kind !== "range") throw new FormulaTrouble("SUBTOTAL is known of cells only");
-    return gridOf(sheet.cellsToTotal(range));
+    return gridOf(sheet.cellsToTotal(range, rows, false));
   });
   if (way === COUNT_OF_ALL) return countFilled(grids);
   const total = totals[way];
@@ -239,7 +241,7 @@ const placeTotals: Readonly<Record<number, PlaceTotal>> = {
   19: quartileBetween,
 };
 
-/** Errors are left out where the second number says so. */
+/** Errors, hidden rows and other totals are left out where the second number says so. */
 const aggregate: Call = ([kind, options, ...ranges], sheet) => {
   const numberOf = (node: typeof kind) => numberFrom(node ? single(sheet.resultOf(node)) : null);
   const [way, option] = [Math.trunc(numberOf(kind)), Math.trunc(numberOf(options))];
@@ -247,8 +249,10 @@ const aggregate: Call = ([kind, options, ...ranges], sheet) => {
   const leavesErrors = [2, 3, 6, 7].includes(option);
   const valuesOf = (node: typeof kind) => {
     if (!node) return [];
-    const isTotalled = node.kind === "range" && option < 4;
-    const values = flat(isTotalled ? sheet.cellsToTotal(node) : sheet.resultOf(node));
+    const rows = option % 2 === 1 ? "shown" : "all";
+    const values = flat(
+      node.kind === "range" ? sheet.cellsToTotal(node, rows, option >= 4) : sheet.resultOf(node),
+    );
     return leavesErrors ? values.filter((value) => !isError(value)) : values;
   };
   const placeTotal = placeTotals[way];

@@ -19,6 +19,9 @@ export type Grid = readonly (readonly Value[])[];
 /** A single value, or those of a range. */
 export type Result = Value | Grid;
 
+/** The rows that a total counts: hidden ones, too, or only those that no filter hides. */
+export type TotalledRows = "all" | "unfiltered" | "shown";
+
 /** Knows the cells that parts of a formula name. */
 export interface Reckoner {
   /** Where the formula stands. */
@@ -31,8 +34,8 @@ export interface Reckoner {
   rangeAt(range: FormulaRange): FormulaRange;
   resultOf(part: FormulaNode): Result;
   cellsOf(range: FormulaRange): Result;
-  /** Leaves out those that are subtotals themselves, and would count twice. */
-  cellsToTotal(range: FormulaRange): Result;
+  /** Those that are subtotals themselves are left out, unless they are to count twice. */
+  cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result;
   /** Gives what the workbook has under a name. */
   named(name: string): Result;
   /**

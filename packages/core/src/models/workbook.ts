@@ -141,6 +141,8 @@ export interface SheetCell {
   readonly formula?: string;
   /** Cells of the same group have the formula of its first one, moved to where they stand. */
   readonly formulaGroup?: number;
+  /** One formula fills all these cells, of which the first one has it. */
+  readonly arrayRange?: CellRange;
   /** What newer programs show in place of an error goes by this number. */
   readonly richValue?: number;
   /** An index into the cell formats. */

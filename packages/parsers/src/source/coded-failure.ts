@@ -64,3 +64,13 @@ function limitError(
   };
   return new OoxmlResourceLimitError(resourceLimitMessage(details), details);
 }
+
+/** For what a document can be shown without. */
+export function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
+  try {
+    return read();
+  } catch (failure) {
+    if (!isUnreadable(failure)) throw failure;
+    return [];
+  }
+}

@@ -67,12 +67,32 @@ test("a row of a table reckons with itself", () => {
   expect(valuesIn(rows, { table }).at(-1)).toBe("x[8");
 });
 
-test("a total over hidden rows is left out, as only some of these count", () => {
-  const rows = (attributes: string) =>
-    `<row ${attributes}><c><v>1</v></c></row><row><c><f>SUBTOTAL(9,A1:A1)</f></c></row>`;
-  expect([valuesIn(rows("")), valuesIn(rows('hidden="1"'))]).toEqual([
-    [1, 1],
-    [1, null],
+test.each([
+  ["SUBTOTAL(9,A1:A3)", "", 7],
+  ["SUBTOTAL(109,A1:A3)", "", 5],
+  ["SUBTOTAL(9,A1:A3)", '<autoFilter ref="A1:A3"><filterColumn colId="0"/></autoFilter>', 5],
+  ["SUBTOTAL(9,A1:A3)", '<autoFilter ref="A1:A3"/>', 7],
+  ["AGGREGATE(9,5,A1:A3)", "", 5],
+  ["AGGREGATE(9,4,A1:A3)", "", 7],
+])("a total counts the rows that it is to count: %s %s", (formula, filter, result) => {
+  const rows = `<row><c><v>1</v></c></row><row hidden="1"><c><v>2</v></c></row><row><c><v>4</v></c></row>`;
+  const sheets = [`<sheetData>${rows}<row><c><f>${formula}</f></c></row></sheetData>${filter}`];
+  const { value } = readSheet(openWorkbook({ sheets })).rows[3]!.cells[0]!;
+  expect(shown(value)).toBe(result);
+});
+
+test("an array formula fills its cells, also those that are not stored", () => {
+  const array = (range: string, formula: string) =>
+    `<c r="${range.slice(0, 2)}"><f t="array" ref="${range}">${formula}</f></c>`;
+  const rows = `<row><c><v>1</v></c>${array("B1:B4", "A1:A3*2")}${array("C1:C1", "A1:A3*5")}</row>
+    <row><c><v>2</v></c><c r="C2"><f>SUM(B1:B4)</f></c></row><row r="5"><c><f>B3+1</f></c></row>`;
+  const { rows: read } = readSheet(openWorkbook({ sheets: [`<sheetData>${rows}</sheetData>`] }));
+  expect(read.map(({ cells }) => cells.map(({ value }) => shown(value)))).toEqual([
+    [1, 2, 5],
+    [2, 4, "#N/A"],
+    [0],
+    ["#N/A"],
+    [1],
   ]);
 });
 

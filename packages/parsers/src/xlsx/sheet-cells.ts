@@ -9,13 +9,15 @@ import {
   numberAttribute,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import { ArrayCells } from "./array-cells.ts";
 import type { CellColors } from "./cell-colors.ts";
-import { readCellPlace } from "./cell-places.ts";
+import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readRichText, unescaped } from "./rich-text.ts";
 import { heightWithin } from "./sheet-measures.ts";
 
 /** Rows and cells without a place follow the one before them. */
 export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Generator<SheetRow> {
+  const arrays = new ArrayCells();
   let index = 0;
   for (const row of rows) {
     if (row.name !== "x:row") continue;
@@ -23,18 +25,26 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
     if (!(index >= 1 && index <= LAST_ROW)) continue;
     const height = numberAttribute(row, "ht");
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
+    yield* arrays.rowsBefore(index);
+    const cells = readCells(row, index, colors, arrays);
     yield {
       index,
       height: height === undefined ? null : heightWithin(height),
-      cells: readCells(row, index, colors),
+      cells: arrays.addTo(cells, index, styleIndex || undefined),
       ...(booleanAttribute(row, "hidden") && { hidden: true }),
       ...(styleIndex && { styleIndex }),
     };
   }
+  yield* arrays.rowsBefore(LAST_ROW + 1);
 }
 
 /** Cells are many: what most of them lack costs them nothing. */
-function readCells(row: XmlElement, rowIndex: number, colors: CellColors): SheetCell[] {
+function readCells(
+  row: XmlElement,
+  rowIndex: number,
+  colors: CellColors,
+  arrays: ArrayCells,
+): SheetCell[] {
   const cells: SheetCell[] = [];
   let col = 0;
   for (const element of row.children) {
@@ -46,6 +56,12 @@ function readCells(row: XmlElement, rowIndex: number, colors: CellColors): Sheet
       if (written.text) cell.formula = written.text;
       const group = attribute(written, "t") === "shared" && numberAttribute(written, "si");
       if (typeof group === "number") cell.formulaGroup = group;
+      const array =
+        attribute(written, "t") === "array" ? readCellRange(attribute(written, "ref")) : undefined;
+      if (array) {
+        cell.arrayRange = array;
+        arrays.begin(array, cell.value.type === "empty");
+      }
     }
     const richValue = cell.value.type === "error" && numberAttribute(element, "vm");
     if (richValue) cell.richValue = richValue;

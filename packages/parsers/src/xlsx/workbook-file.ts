@@ -1,7 +1,13 @@
 // A workbook's package and what all its sheets share: theme, styles and texts.
 
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
-import type { NamedFormula, RichText, SheetRef, SheetRow } from "@orvane/core/models/workbook";
+import type {
+  CellRange,
+  NamedFormula,
+  RichText,
+  SheetRef,
+  SheetRow,
+} from "@orvane/core/models/workbook";
 import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficePackage } from "../package/office-package.ts";
@@ -15,6 +21,7 @@ import {
   type XmlElement,
 } from "../xml/xml-element.ts";
 import { CellColors } from "./cell-colors.ts";
+import { readFilteredRanges } from "./filtered-ranges.ts";
 import { BookResults } from "./missing-results.ts";
 import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
@@ -92,6 +99,11 @@ export class WorkbookFile {
 
   readNamedTables(): NamedTable[] {
     return readNamedTables(this);
+  }
+
+  filteredRangesOf(name: string): CellRange[] {
+    const part = this.partOfSheetNamed(name);
+    return part === undefined ? [] : readFilteredRanges(this.file, part);
   }
 
   /** Some of their formulas may lack results. */

@@ -5,7 +5,7 @@ import { LAST_COLUMN } from "@orvane/core/formulas/formula-tree";
 import type { CellRange, Worksheet } from "@orvane/core/models/workbook";
 import { readChart } from "../chart/read-chart.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
-import { isUnreadable } from "../source/coded-failure.ts";
+import { unlessUnreadable } from "../source/coded-failure.ts";
 import {
   attribute,
   booleanAttribute,
@@ -72,16 +72,6 @@ export function readWorksheet(
     ...(root.name === "x:chartsheet" && { isChart: true }),
     objects: [],
   };
-}
-
-/** The cells can be shown without what is said about them. */
-function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
-  try {
-    return read();
-  } catch (failure) {
-    if (!isUnreadable(failure)) throw failure;
-    return [];
-  }
 }
 
 function readColumns(root: XmlElement): Pick<Worksheet, "colWidths" | "colStyles"> {

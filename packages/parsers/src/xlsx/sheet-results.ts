@@ -1,0 +1,228 @@
+// The formulas of one sheet that lack results, and what they come to.
+
+import { Calculation, type FormulaCell } from "@orvane/core/formulas/calculation";
+import {
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  movedRange,
+  readFormula,
+} from "@orvane/core/formulas/formula-tree";
+import type { NamedFormulas } from "@orvane/core/formulas/named-formulas";
+import { isSameSheet } from "@orvane/core/formulas/sheet-names";
+import {
+  type Grid,
+  isError,
+  missing,
+  type Result,
+  type TotalledRows,
+  type Value,
+} from "@orvane/core/formulas/values";
+import type { CellRange, CellValue, SheetCell } from "@orvane/core/models/workbook";
+import { type NamedTable, withPlaces } from "./table-references.ts";
+
+/** Workbooks with more cells, and formulas that ask for more, go without. */
+export const MOST_CELLS = 2_000_000;
+const MOST_NAMES_DEEP = 20;
+/** No program reads longer formulas. */
+const MOST_LETTERS = 8192;
+
+/** What a sheet asks of its workbook. */
+export interface ResultBook {
+  readonly names: NamedFormulas;
+  readonly tables: readonly NamedTable[];
+  readonly usesDate1904: boolean;
+  /** Milliseconds since 1970, as formulas see it. */
+  readonly now: number;
+  /** The time for computing is over. */
+  readonly isLate: boolean;
+  /** Throws a FormulaTrouble for one that isn't there. */
+  resultsOf(sheet: string): SheetResults;
+  /** The rows of a sheet from which a filter hides some. */
+  filteredRangesOf(sheet: string): readonly CellRange[];
+}
+
+export interface SheetFormulas {
+  /** From A1 on. */
+  readonly cells: readonly (readonly FormulaCell[])[];
+  /** The cells for which copied formulas are written, by the place of the copy. */
+  readonly origins: ReadonlyMap<string, CellPlace>;
+  /** The first cells of array formulas, by the places that these fill. */
+  readonly arrays: ReadonlyMap<string, CellPlace>;
+  readonly hiddenRows: ReadonlySet<number>;
+}
+
+/** In files, these stand before the names of newer functions. */
+const newerNames = /(?<![\w.])_xl(?:fn|ws|pm|udf)\.(?:_xlws\.)?/gi;
+
+export const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
+
+export class SheetResults extends Calculation {
+  readonly #name: string;
+  readonly #book: ResultBook;
+  readonly #formulas: SheetFormulas;
+  readonly #width: number;
+  override readonly usesDate1904: boolean;
+  #filtered: readonly CellRange[] | undefined;
+  #namesDeep = 0;
+  /** The columns that were computed from their ends. */
+  readonly #upwards = new Set<number>();
+
+  constructor(name: string, formulas: SheetFormulas, book: ResultBook) {
+    super(formulas.cells, book.now);
+    this.#name = name;
+    this.#formulas = formulas;
+    this.#book = book;
+    this.#width = formulas.cells.reduce((width, { length }) => Math.max(width, length), 0);
+    this.usesDate1904 = book.usesDate1904;
+  }
+
+  protected override get isLate(): boolean {
+    return this.#book.isLate;
+  }
+
+  resultFor({ row, col }: SheetCell): CellValue | undefined {
+    const value = this.#resultAt({ row, column: col });
+    return value === undefined ? undefined : cellValue(value);
+  }
+
+  /**
+   * Where one cell has several values without being an array, older programs would take one of
+   * them, and nobody knows which.
+   */
+  #resultAt(place: CellPlace): Value | undefined {
+    try {
+      const value = this.valueAt(place);
+      const isOpen = this.gridAt(place) && !this.#formulas.arrays.has(keyOf(place));
+      return isOpen || value === null ? undefined : value;
+    } catch (error) {
+      if (error instanceof RangeError && !this.#upwards.has(place.column)) {
+        this.#beginAtEnd(place);
+        return this.#resultAt(place);
+      }
+      if (error instanceof FormulaTrouble || error instanceof RangeError) return undefined;
+      throw error;
+    }
+  }
+
+  /** Where each cell needs the one below it, a long column leads too far from its top. */
+  #beginAtEnd({ row, column }: CellPlace): void {
+    this.#upwards.add(column);
+    for (let at = this.#formulas.cells.length; at > row; at -= 1)
+      this.#resultAt({ row: at, column });
+  }
+
+  override valueAt(place: CellPlace): Value {
+    const { arrays } = this.#formulas;
+    const first = arrays.size > 0 ? arrays.get(keyOf(place)) : undefined;
+    if (!first) return super.valueAt(place);
+    const value = super.valueAt(first);
+    const grid = this.gridAt(first);
+    return grid ? filledFrom(grid, place.row - first.row, place.column - first.column) : value;
+  }
+
+  protected override read(formula: string): FormulaNode {
+    this.spend(formula.length);
+    const { row, column: col } = this.place;
+    const placed =
+      formula.includes("[") && formula.length < MOST_LETTERS
+        ? withPlaces(formula, this.#name, { row, col }, this.#book.tables)
+        : formula;
+    return readFormula(placed.replace(newerNames, ""), { isInWorkbook: true });
+  }
+
+  override rangeAt(range: FormulaRange): FormulaRange {
+    const origin = this.#formulas.origins.get(keyOf(this.place));
+    if (!origin) return range;
+    return movedRange(range, this.place.column - origin.column, this.place.row - origin.row);
+  }
+
+  override cellsOf(range: FormulaRange): Result {
+    const moved = this.rangeAt(range);
+    const { sheet = this.#name } = moved;
+    return this.#sheetNamed(sheet).cellsIn(moved);
+  }
+
+  #sheetNamed(name: string): SheetResults {
+    return isSameSheet(name, this.#name) ? this : this.#book.resultsOf(name);
+  }
+
+  override cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
+    const moved = this.rangeAt(range);
+    const { sheet = this.#name } = moved;
+    return this.#sheetNamed(sheet).totalledIn(moved, rows, withTotals);
+  }
+
+  /** The range lies where it says. */
+  totalledIn(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
+    this.#checkSize(range);
+    return super.cellsToTotal(range, rows, withTotals);
+  }
+
+  protected override leavesOut(row: number, rows: TotalledRows): boolean {
+    if (!this.#formulas.hiddenRows.has(row)) return false;
+    if (rows === "shown") return true;
+    this.#filtered ??= this.#book.filteredRangesOf(this.#name);
+    const isFiltered = this.#filtered.some(
+      ({ startRow, endRow }) => row >= startRow && row <= endRow,
+    );
+    if (isFiltered && rows === "all")
+      throw new FormulaTrouble("whether filtered rows count is not told");
+    return isFiltered;
+  }
+
+  /** The range lies where it says. */
+  cellsIn(range: FormulaRange): Result {
+    this.#checkSize(range);
+    return super.cellsOf(range);
+  }
+
+  #checkSize({ from, to }: FormulaRange): void {
+    const height = Math.min(to.row, this.#formulas.cells.length) - from.row + 1;
+    const width = Math.min(to.column, this.#width) - from.column + 1;
+    if (height > 0 && width > 0 && height * width > MOST_CELLS)
+      throw new FormulaTrouble("the range is too large");
+  }
+
+  override named(name: string): Result {
+    const formula = this.#book.names.find(name, this.#name);
+    if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
+    const tree = this.read(formula);
+    if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
+    if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
+    this.#namesDeep += 1;
+    try {
+      return this.resultOf(tree);
+    } finally {
+      this.#namesDeep -= 1;
+    }
+  }
+}
+
+/** A single row or column fills all others, too. */
+function filledFrom(grid: Grid, row: number, column: number): Value {
+  const cells = grid.length === 1 ? grid[0] : grid[row];
+  return cells?.[cells.length === 1 ? 0 : column] ?? missing;
+}
+
+/** It names the same cells wherever it is used. */
+function isFixed(node: FormulaNode): boolean {
+  switch (node.kind) {
+    case "range":
+      return [node.from, node.to].every((corner) => corner.isRowFixed && corner.isColumnFixed);
+    case "operation":
+      return isFixed(node.left) && isFixed(node.right);
+    case "call":
+      return node.given.every((part) => part === null || isFixed(part));
+    default:
+      return true;
+  }
+}
+
+function cellValue(value: Value): CellValue {
+  if (isError(value)) return { type: "error", error: value.error };
+  if (typeof value === "number") return { type: "number", number: value };
+  if (typeof value === "boolean") return { type: "boolean", boolean: value };
+  return { type: "text", text: value ?? "" };
+}
