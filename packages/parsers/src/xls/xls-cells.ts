@@ -20,6 +20,8 @@ const TWIPS_PER_POINT = 20;
 
 type RowFacts = Omit<SheetRow, "index" | "cells">;
 
+type RowChange = (rows: Iterable<SheetRow>) => Iterable<SheetRow>;
+
 /** A sheet's cells by their rows. Nothing of a cell is read before its row is asked for. */
 export class XlsCells {
   readonly #facts = new Map<number, RowFacts>();
@@ -27,11 +29,13 @@ export class XlsCells {
   readonly #known = new Map<number, ReadonlyMap<number, SheetCell>>();
   readonly #stream: Uint8Array;
   readonly #globals: XlsGlobals;
+  readonly #withResults: RowChange;
 
   /** `start` is behind the record that begins the sheet. */
-  constructor(stream: Uint8Array, start: number, globals: XlsGlobals) {
+  constructor(stream: Uint8Array, start: number, globals: XlsGlobals, withResults: RowChange) {
     this.#stream = stream;
     this.#globals = globals;
+    this.#withResults = withResults;
     let lastRow = -1;
     let last: number[] = [];
     for (const { type, at } of placesOfSheet(stream, start)) {
@@ -50,13 +54,18 @@ export class XlsCells {
     }
   }
 
-  *rows(): Generator<SheetRow, void> {
+  rows(): Iterable<SheetRow> {
+    return this.#withResults(this.storedRows());
+  }
+
+  /** Some of their formulas may lack results. */
+  *storedRows(): Generator<SheetRow, void> {
     const all = new Set([...this.#facts.keys(), ...this.#places.keys()]);
-    for (const row of Uint16Array.from(all).sort()) yield this.rowAt(row + 1);
+    for (const row of Uint16Array.from(all).sort()) yield this.#rowAt(row + 1);
   }
 
   /** Counts from 1. */
-  rowAt(index: number): SheetRow {
+  #rowAt(index: number): SheetRow {
     const cells = (this.#places.get(index - 1) ?? [])
       .flatMap((at) => readCells(this.#stream, at, this.#globals))
       .filter(({ col }) => col <= LAST_XLS_COLUMN);
@@ -66,8 +75,10 @@ export class XlsCells {
   /** Some ask for the same rows again and again, which are remembered for them. */
   cellAt(row: number, column: number): SheetCell | undefined {
     const known = this.#known.get(row);
-    const cells = known ?? new Map(this.rowAt(row).cells.map((cell) => [cell.col, cell]));
-    if (!known) this.#known.set(row, cells);
+    if (known) return known.get(column);
+    const [read] = this.#withResults([this.#rowAt(row)]);
+    const cells = new Map(read?.cells.map((cell) => [cell.col, cell]));
+    this.#known.set(row, cells);
     return cells.get(column);
   }
 
@@ -99,7 +110,7 @@ function readRowFacts(reader: RecordReader): RowFacts {
 function readCells(
   stream: Uint8Array,
   at: number,
-  { edition, fontOf, formulaNames }: XlsGlobals,
+  { edition, fontOf, formulaNames, wantsResults }: XlsGlobals,
 ): SheetCell[] {
   const record = recordAt(stream, at);
   if (!record) return [];
@@ -149,7 +160,9 @@ function readCells(
       return one(empty);
     default: {
       const value = readResult(reader, () => textBehind(stream, record.end, edition));
-      const formula = linkingFormula(reader, { ...formulaNames, origin: { row, column: first } });
+      const isOpen = wantsResults && value.type === "number" && value.number === 0;
+      const surroundings = { ...formulaNames, origin: { row, column: first } };
+      const formula = usedFormula(reader, surroundings, isOpen);
       return [{ ...cell(first, style, value), ...(formula && { formula }) }];
     }
   }
@@ -158,17 +171,17 @@ function readCells(
 /** How a call with a counted number of operands ends that makes a link. */
 const LINKING_CALL = [0x67, 0x01];
 
-/** Others are not worth their text: nobody computes them anew. */
-function linkingFormula(
+/** Those that make no link are not worth their text, unless they are to be computed. */
+function usedFormula(
   reader: RecordReader,
   surroundings: FormulaSurroundings,
+  isOpen: boolean,
 ): string | undefined {
   reader.skip(6);
   const formula = reader.bytes(reader.u16());
-  const isLinking = formula.some(
-    (byte, at) => byte === LINKING_CALL[0] && formula[at + 1] === LINKING_CALL[1],
-  );
-  return isLinking ? formulaText(formula, surroundings) : undefined;
+  const isLinking = () =>
+    formula.some((byte, at) => byte === LINKING_CALL[0] && formula[at + 1] === LINKING_CALL[1]);
+  return isOpen || isLinking() ? formulaText(formula, surroundings) : undefined;
 }
 
 function finite(number: number): CellValue {

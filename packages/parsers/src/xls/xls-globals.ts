@@ -34,6 +34,8 @@ export interface XlsGlobals {
   readonly sheets: readonly StoredSheet[];
   readonly activeSheet: number;
   readonly date1904: boolean;
+  /** No program says that it has computed the formulas: a result of 0 may stand for none. */
+  readonly wantsResults: boolean;
   readonly palette: Palette;
   /** The colours of the theme. */
   readonly colors: CellColors;
@@ -116,6 +118,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     sheets,
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,
+    wantsResults: all(recordType.calculation).length === 0,
     styles: readXlsStyles(styles, fonts),
     sharedStrings: all(recordType.sharedStrings).flatMap((record) =>
       readSharedStrings(new RecordReader(record), edition, fontOf),

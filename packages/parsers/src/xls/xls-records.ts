@@ -41,6 +41,7 @@ export const recordType = {
   conditionRule: 0x01b1,
   drawnText: 0x01b6,
   link: 0x01b8,
+  calculation: 0x01c1,
   blank: 0x0201,
   number: 0x0203,
   label: 0x0204,

@@ -48,6 +48,19 @@ test("cells keep their values and looks", () => {
   });
 });
 
+test.each([
+  ["computed where no program has done so", [], 6],
+  ["a result where one has", [record(recordType.calculation, ...words(0x1c1, 0, 1, 0))], 0],
+])("the 0 of a formula is %s", (_name, globals, result) => {
+  const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
+  // A1 times 3.
+  const tokens: Content = [[1, 0x44], ...words(0, 0xc000), [1, 0x1e], ...words(3), [1, 5]];
+  const place = words(0, 1, 0);
+  const formula = record(recordType.formula, ...place, [8, 0], [2, 0], [4, 0], [2, 9], ...tokens);
+  const { rows } = readSheet(open(writtenWorkbook({ globals, sheets: [[number, formula]] })));
+  expect(rows[0]?.cells[1]?.value).toEqual({ type: "number", number: result });
+});
+
 test("what is around the cells comes with them", () => {
   const source = fixture();
   const sheet = readSheet(source);

@@ -15,6 +15,7 @@ import { artType, findArtRecord } from "../office-art/art-records.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { borrowCells, type LendingBook } from "../xlsx/borrowed-cells.ts";
+import { BookResults } from "../xlsx/missing-results.ts";
 import { emptyWorksheet } from "../xlsx/sheet-measures.ts";
 import {
   readSheetUnits,
@@ -82,6 +83,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   /** The sheet that is being read, and those whose cells its charts name. */
   readonly #opened = new Map<StoredSheet, OpenedSheet>();
   readonly #conditions: XlsConditions;
+  readonly #results: BookResults;
 
   constructor(bytes: Uint8Array, limits: WorkbookLimits) {
     this.#limits = limits;
@@ -101,6 +103,17 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     this.#globals = readGlobals(stream);
     const { drawingGroup } = this.#globals;
     this.#conditions = readXlsConditions(stream, this.#globals);
+    const { sheets, names, date1904, wantsResults, sharedStrings } = this.#globals;
+    this.#results = new BookResults({
+      sheets,
+      names,
+      usesDate1904: date1904,
+      wantsResults,
+      readSharedStrings: () => sharedStrings,
+      readNamedTables: () => [],
+      storedRowsOf: (name) => this.#cellsOf(name)?.storedRows(),
+      filteredRangesOf: () => [],
+    });
     this.#pictures = readPictureList(findArtRecord(drawingGroup, artType.drawingGroup));
     this.#storedPictures = this.#pictures.map((_, index) => this.#storedPicture(index + 1));
   }
@@ -156,14 +169,13 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
   }
 
   get #lending(): LendingBook {
-    const { names, sheets } = this.#globals;
-    return {
-      names,
-      rowsOf: (wanted) => {
-        const sheet = sheets.find(({ name }) => isSameSheet(name, wanted));
-        return sheet && !sheet.isChart ? this.#open(sheet).cells.rows() : undefined;
-      },
-    };
+    const { names } = this.#globals;
+    return { names, rowsOf: (wanted) => this.#cellsOf(wanted)?.rows() };
+  }
+
+  #cellsOf(wanted: string): XlsCells | undefined {
+    const sheet = this.#globals.sheets.find(({ name }) => isSameSheet(name, wanted));
+    return sheet && !sheet.isChart ? this.#open(sheet).cells : undefined;
   }
 
   #readObjects(sheet: StoredSheet): SheetObjects {
@@ -219,7 +231,9 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
     if (beginning?.type !== recordType.beginning) throw new Error(`${sheet.name} has no beginning`);
     const { end: start } = beginning;
     const records = collectRecords(this.#stream, start);
-    const cells = new XlsCells(this.#stream, start, this.#globals);
+    const cells = new XlsCells(this.#stream, start, this.#globals, (rows) =>
+      this.#globals.wantsResults ? this.#results.addTo(sheet.name, rows) : rows,
+    );
     const opened = { start, records, frame: readXlsFrame(records), cells };
     this.#opened.set(sheet, opened);
     return opened;
