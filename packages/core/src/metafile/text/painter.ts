@@ -42,6 +42,8 @@ export const textOptions = {
   pairs: 0x2000,
 } as const;
 
+/** The canvas has whole pixels, so that its sides are hardly ever in the picture's ratio. */
+const UNSEEN_STRETCH = 0.02;
 /** Letters that stand this little from where the file has them look no different. */
 const UNSEEN_GAP_EM = 0.03;
 const OPAQUE_BACKGROUND = 2;
@@ -94,9 +96,10 @@ function paintText(dc: DeviceContext, record: TextRecord): string | undefined {
   if (!prepared) return "font metrics unavailable";
   if (!dc.preparedFonts.has(font)) dc.paintBudget.font();
   dc.preparedFonts.set(font, prepared);
-  const sized = sizeFont(dc, font, prepared);
+  const baseline = baselineOf(dc, font);
+  const sized = sizeFont(baseline, font, prepared);
   if (typeof sized === "string") return sized;
-  paintUnits(dc, record, sized, decoded.units);
+  paintUnits(dc, record, sized, baseline, decoded.units);
   return undefined;
 }
 
@@ -111,20 +114,23 @@ interface SizedFont {
   readonly decorations: PreparedFont["decorations"];
 }
 
+/** Letters are stretched with their picture. */
 function sizeFont(
-  { now }: DeviceContext,
+  { along, across }: Baseline,
   font: LogicalFont,
   { metrics, cssFonts, decorations }: PreparedFont,
 ): SizedFont | string {
-  const { a, b, c, d } = now.toCanvas;
   const { ascentEm, descentEm } = metrics;
   const emHeight = font.height < 0 ? -font.height : font.height / (ascentEm + descentEm);
-  const sizePx = emHeight * Math.hypot(c, d);
+  const sizePx = emHeight * Math.abs(across);
   if (!(sizePx > 0 && sizePx < Infinity)) return "degenerate font size";
+  const stretch = along / Math.abs(across);
   const widthScale =
-    font.width === 0
-      ? 1
-      : Math.abs(font.width * Math.hypot(a, b)) / (metrics.avgCharWidthEm() * sizePx);
+    font.width !== 0
+      ? Math.abs(font.width * along) / (metrics.avgCharWidthEm() * sizePx)
+      : Math.abs(stretch - 1) < UNSEEN_STRETCH
+        ? 1
+        : stretch;
   if (!(widthScale > 0 && widthScale < Infinity)) return "degenerate font width";
   return {
     font,
@@ -165,11 +171,11 @@ function paintUnits(
   dc: DeviceContext,
   record: TextRecord,
   sized: SizedFont,
+  baseline: Baseline,
   units: readonly TextUnit[],
 ): void {
   const { ctx, now } = dc;
   const { textAlign } = now;
-  const baseline = baselineOf(dc, sized.font);
   const horizontal = textAlign & HORIZONTAL_MASK;
   const updatesPosition = (textAlign & UPDATE_POSITION) !== 0;
   const isRtl = (textAlign & RTL_READING) !== 0 || (record.options & textOptions.rtlReading) !== 0;

@@ -218,6 +218,16 @@ test("text is turned, stretched and moved on as its font asks", () => {
   expect(wide / narrow).toBeCloseTo(2);
 });
 
+test("letters are stretched with their picture, those that run upwards by their height", () => {
+  const squeezed: WmfRecordSource[] = [
+    ["SETMAPMODE", 8],
+    ["SETWINDOWEXT", 400, 800],
+    textAt("n", 200, 200),
+  ];
+  const stretchOf = (font: FontSource) => drawnText(font, ...squeezed).drawn[0]!.stretch;
+  expect([stretchOf({}), stretchOf({ escapement: 900 })]).toEqual([0.5, 2]);
+});
+
 test("a vertical font keeps its characters upright where the text runs down the page", () => {
   const font = { face: "@MS Gothic", charset: 128, escapement: 2700 };
   const { drawn } = drawnText(font, textAt("\x93\xfaA", 100, 100));
