@@ -182,7 +182,7 @@ export const groupRoutes = {
     return {};
   },
   "DELETE /api/app/groups/{id}/members/{memberId}": (request) => {
-    const { store, account } = request.call;
+    const { core, store, account } = request.call;
     const group = groupOf(request);
     const { memberId } = request.params;
     const personId =
@@ -201,6 +201,7 @@ export const groupRoutes = {
     if (isLastPersonOf(store, group, personId))
       fail("conflict", "last_member", "Without its last person, nobody could enter the group");
     store.run("DELETE FROM group_members WHERE member_id = ?", memberId);
+    request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, group, personId);
     return {};
   },

@@ -16,7 +16,7 @@ import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -328,6 +328,23 @@ test.each([
   await core.send(workspaceId, convStreamId, "run sleep");
   await core.call("POST", `${await question()}/approve`);
   await end();
+  await core.until(() => core.core.turns.all.length === 0);
+});
+
+test("an agent that is taken out of a group leaves what it was saying there", async () => {
+  const { group } = await core.call<{ group: { id: string } }>("POST", "/api/app/groups", {
+    name: "Builders",
+    visibility: "private",
+    agent_ids: [agent.id],
+    user_ids: [],
+  });
+  const place = { workspaceId, convStreamId: `group:${group.id}` };
+  const inGroup = () => core.get<GroupSnapshot>("conv.open", place);
+  await core.send(workspaceId, place.convStreamId, "@Coder count 100000");
+  await core.until(async () => (await inGroup()).writing.includes(agent.id));
+  const { members } = (await inGroup()).meta as GroupMeta;
+  const { member_id: seat } = members.find(({ id }) => id === agent.id) ?? {};
+  await core.call("DELETE", `/api/app/groups/${group.id}/members/${seat}`);
   await core.until(() => core.core.turns.all.length === 0);
 });
 

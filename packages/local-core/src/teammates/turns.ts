@@ -98,12 +98,17 @@ export class Turns {
       if (agentId === null || agent.id === agentId) stop.abort();
   }
 
-  /** Stops answers whose conversation was deleted, and those of deleted or archived agents. */
+  /**
+   * Stops answers whose conversation was deleted, those of deleted or archived agents, and
+   * of agents that were taken out of the group.
+   */
   stopUnwanted(store: Store): void {
     for (const { agent, place, stop } of this.all) {
       const isWanted = store.value(
         `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
-         WHERE c.id = ?`,
+         LEFT JOIN groups g ON g.id = c.group_id
+         WHERE c.id = ? AND (g.id IS NULL OR g.visibility = 'public' OR EXISTS (
+           SELECT 1 FROM group_members WHERE group_id = g.id AND kind = 'agent' AND person_id = a.id))`,
         agent.id,
         place.conversation.id,
       );
