@@ -109,7 +109,8 @@ export function AgentConversationPane({
   const setText = useRef<(text: string) => void>(null);
 
   if (isLoading && !snapshot) return <ConversationSkeleton />;
-  if (!snapshot || (!agent && !peer)) return <NoConversation />;
+  if (!snapshot || (!agent && !peer))
+    return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
 
   const isRunning = row?.kind === "session" && row.running;
   const busy =

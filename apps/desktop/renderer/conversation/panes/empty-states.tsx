@@ -1,12 +1,26 @@
+import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { useCoreQuery } from "../../data/hooks.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { isGone } from "./agent-pane-state.ts";
 
-export function NoConversation() {
-  const { t } = useI18n();
-  return (
-    <EmptyState kind="empty" title={t("desktop.conversation.select")} className="min-h-0 grow" />
+interface NoConversationProps {
+  readonly workspaceId: string;
+  readonly convStreamId: ConvStreamId;
+}
+
+/** Says why a conversation can't be shown. */
+export function NoConversation({ workspaceId, convStreamId }: NoConversationProps) {
+  const { error, refetch } = useCoreQuery([`conv:${convStreamId}`], "conv.open", {
+    workspaceId,
+    convStreamId,
+  });
+  return error === null || isGone(error) ? (
+    <EmptyState kind="gone" className="min-h-0 grow" />
+  ) : (
+    <EmptyState kind="failed" onRetry={() => void refetch()} className="min-h-0 grow" />
   );
 }
 

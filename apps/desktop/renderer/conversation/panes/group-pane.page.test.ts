@@ -151,6 +151,18 @@ test.each([
   core.emit(`conv:${id.replace(/^thread:(\w+):.*/, "group:$1")}`, "conversation_changed");
   await expect.element(page.getByText(text)).not.toBeInTheDocument();
   await expect.element(page.getByRole("textbox")).not.toBeInTheDocument();
+  await expect.element(page.getByText("This content no longer exists")).toBeVisible();
+});
+
+test("A conversation that can't be read offers another try", async () => {
+  await remove();
+  const answer = core.answers["conv.open"];
+  core.answers["conv.open"] = coreFailure("internal", "broken", "Broken");
+  remove = showApplication(core);
+  await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
+  core.answers["conv.open"] = answer;
+  await page.getByRole("button", { name: "Retry" }).click();
+  await expect.element(page.getByText("And the plums")).toBeVisible();
 });
 
 test("Settings show what the service has accepted", async () => {

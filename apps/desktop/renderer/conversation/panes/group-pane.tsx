@@ -89,7 +89,8 @@ export function GroupConversationPane({
     if (thread) openThread(thread);
   }, [thread, openThread]);
   if (isLoading && !data) return <ConversationSkeleton />;
-  if (!data || isGone(error)) return <NoConversation />;
+  if (!data || isGone(error))
+    return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
 
   const groupId = convStreamId.slice("group:".length);
   const openWindow = standaloneWindow
