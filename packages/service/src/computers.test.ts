@@ -405,7 +405,7 @@ test("only its owner talks with it alone, puts it into groups, and takes it out"
 
   await ann.run("host.disconnectSpace", { workspaceId: place.workspaceId });
   expect(await computersOf(ben)).toEqual([]);
-  expect((await answerTo("say hi"))?.error).toEqual({ code: "local_computer_offline" });
+  expect((await answerTo("say hi"))?.error).toEqual({ code: "computer_gone" });
 });
 
 test("a service from before says that it can't, and the rest goes on", async () => {

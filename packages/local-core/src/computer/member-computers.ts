@@ -175,10 +175,11 @@ export class MemberComputers {
     const isAlone = conversation.owner_id === row?.account_id && isAskedByPerson(this.#store, task);
     let work: MemberWork | undefined;
     return {
-      refusal: () =>
-        !row || takesPart(this.#store, conversation.id, row.account_id)
-          ? undefined
-          : "local_not_shared",
+      refusal: () => {
+        if (!this.#rowOf(computerId)) return "computer_gone";
+        const isShared = row && takesPart(this.#store, conversation.id, row.account_id);
+        return isShared ? undefined : "local_not_shared";
+      },
       open: (sessionId, stopped) => {
         const order = {
           id: randomUUID(),
@@ -274,7 +275,7 @@ export class MemberComputers {
     return row;
   }
 
-  /** Its agents stay, and are offline until somebody gives them another place. */
+  /** Its agents stay, and answer nobody until somebody gives them another place. */
   remove({ id, account_id }: MemberComputerRow): void {
     this.#store.run("DELETE FROM member_computers WHERE id = ?", id);
     this.#call(account_id);

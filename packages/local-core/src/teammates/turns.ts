@@ -1,7 +1,10 @@
 // The answers on their way, by conversation and in the order in which they were asked for.
 
 import type { ConversationPlace } from "../conversation/access.ts";
+import { groupPeople } from "../conversation/group-people.ts";
+import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
+import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
 import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
@@ -104,15 +107,16 @@ export class Turns {
    */
   stopUnwanted(store: Store): void {
     for (const { agent, place, stop } of this.all) {
-      const isWanted = store.value(
+      const { id, group_id: groupId } = place.conversation;
+      const isThere = store.value(
         `SELECT 1 FROM conversations c JOIN agents a ON a.id = ? AND a.archived_at IS NULL
-         LEFT JOIN groups g ON g.id = c.group_id
-         WHERE c.id = ? AND (g.id IS NULL OR g.visibility = 'public' OR EXISTS (
-           SELECT 1 FROM group_members WHERE group_id = g.id AND kind = 'agent' AND person_id = a.id))`,
+         WHERE c.id = ?`,
         agent.id,
-        place.conversation.id,
+        id,
       );
-      if (isWanted === undefined) stop.abort();
+      const belongs = (group: GroupRow) =>
+        groupPeople(store, group).some((one) => one.id === agent.id);
+      if (!isThere || (groupId !== null && !belongs(groupById(store, groupId)))) stop.abort();
     }
   }
 

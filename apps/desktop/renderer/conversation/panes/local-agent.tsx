@@ -102,7 +102,8 @@ function useIssueTexts(issue: LocalAgentIssue): readonly [title: string, body: s
   const { t } = useI18n();
   const say = useTextsFrom("settings.threads.local_unavailable_");
   const computer = issue.computerName ?? "";
-  if (issue.computerName === null) return [say("offline_title"), t("desktop.agents.computer_gone")];
+  if (issue.computerName === null)
+    return [say("offline_title"), t("desktop.turn_error.computer_gone")];
   if (issue.kind === "computer_offline")
     return [
       say("offline_title"),

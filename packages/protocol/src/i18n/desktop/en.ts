@@ -29,8 +29,6 @@ export const desktopEnglish = {
     "The agent has changed this file since you began. Saving replaces what it wrote.",
   "desktop.agents.archive_hint":
     "An archived agent answers nobody. Its data stays, and you can restore it.",
-  "desktop.agents.computer_gone":
-    "The computer that it worked on was disconnected. Choose one in its profile.",
   "desktop.agents.restore_hint": "Restore this agent, and it answers again.",
   "desktop.agents.until_a_model":
     "This counts once a model answers. Until then, the answers were written beforehand.",
@@ -504,6 +502,8 @@ export const desktopEnglish = {
   "desktop.tray.state_connecting": "Connecting…",
   "desktop.tray.state_error": "Can't connect",
   "desktop.tray.state_linked": "Connected",
+  "desktop.turn_error.computer_gone":
+    "The computer that it worked on was disconnected. Choose one in its profile.",
   "desktop.turn_error.model_cut_short":
     "The answer became too long and broke off. Ask for the rest, and it goes on from here.",
   "desktop.turn_error.model_endless":

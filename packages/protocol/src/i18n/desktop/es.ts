@@ -28,8 +28,6 @@ export const spanish: DesktopTranslation = {
     "El agente ha cambiado este archivo desde que empezaste. Al guardar, se reemplaza lo que escribió.",
   "desktop.agents.archive_hint":
     "Un agente archivado no responde a nadie. Sus datos se conservan y puedes restaurarlo.",
-  "desktop.agents.computer_gone":
-    "El equipo en el que trabajaba se ha desconectado. Elige uno en su perfil.",
   "desktop.agents.restore_hint": "Restaura este agente y volverá a responder.",
   "desktop.agents.until_a_model":
     "Esto cuenta en cuanto responda un modelo. Hasta entonces, las respuestas están escritas de antemano.",
@@ -514,6 +512,8 @@ export const spanish: DesktopTranslation = {
   "desktop.tray.state_connecting": "Conectando…",
   "desktop.tray.state_error": "No se puede conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.computer_gone":
+    "El equipo en el que trabajaba se ha desconectado. Elige uno en su perfil.",
   "desktop.turn_error.model_cut_short":
     "La respuesta era demasiado larga y se ha cortado. Pide el resto y seguirá desde aquí.",
   "desktop.turn_error.model_endless":

@@ -28,8 +28,6 @@ export const japanese: DesktopTranslation = {
     "書き始めたあとで、エージェントがこのファイルを変更しました。保存すると、その変更は置き換えられます。",
   "desktop.agents.archive_hint":
     "アーカイブしたエージェントは誰にも答えません。データは残り、あとで復元できます。",
-  "desktop.agents.computer_gone":
-    "このエージェントが使っていたコンピューターは、接続が解除されました。プロフィールでコンピューターを選んでください。",
   "desktop.agents.restore_hint": "このエージェントを復元すると、また答えるようになります。",
   "desktop.agents.until_a_model":
     "これはモデルが回答するようになると反映されます。それまでの回答は、あらかじめ書かれたものです。",
@@ -519,6 +517,8 @@ export const japanese: DesktopTranslation = {
   "desktop.tray.state_connecting": "接続中…",
   "desktop.tray.state_error": "接続できません",
   "desktop.tray.state_linked": "接続済み",
+  "desktop.turn_error.computer_gone":
+    "このエージェントが使っていたコンピューターは、接続が解除されました。プロフィールでコンピューターを選んでください。",
   "desktop.turn_error.model_cut_short":
     "回答が長くなりすぎて途中で切れました。続きを頼むと、ここから再開します。",
   "desktop.turn_error.model_endless":

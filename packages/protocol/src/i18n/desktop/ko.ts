@@ -27,8 +27,6 @@ export const korean: DesktopTranslation = {
     "작성을 시작한 뒤에 에이전트가 이 파일을 바꿨어요. 저장하면 에이전트가 쓴 내용이 대체돼요.",
   "desktop.agents.archive_hint":
     "보관된 에이전트는 누구에게도 답하지 않아요. 데이터는 남아 있고, 나중에 복원할 수 있어요.",
-  "desktop.agents.computer_gone":
-    "이 에이전트가 쓰던 컴퓨터의 연결이 해제되었어요. 프로필에서 컴퓨터를 선택하세요.",
   "desktop.agents.restore_hint": "이 에이전트를 복원하면 다시 답해요.",
   "desktop.agents.until_a_model":
     "모델이 답변하기 시작하면 적용돼요. 그전까지의 답변은 미리 작성된 것이에요.",
@@ -501,6 +499,8 @@ export const korean: DesktopTranslation = {
   "desktop.tray.state_connecting": "연결 중…",
   "desktop.tray.state_error": "연결할 수 없음",
   "desktop.tray.state_linked": "연결됨",
+  "desktop.turn_error.computer_gone":
+    "이 에이전트가 쓰던 컴퓨터의 연결이 해제되었어요. 프로필에서 컴퓨터를 선택하세요.",
   "desktop.turn_error.model_cut_short":
     "답변이 너무 길어 중간에 끊겼어요. 나머지를 요청하면 여기서부터 이어져요.",
   "desktop.turn_error.model_endless":

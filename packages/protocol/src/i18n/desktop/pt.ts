@@ -28,8 +28,6 @@ export const portuguese: DesktopTranslation = {
     "O agente alterou este arquivo desde que você começou. Ao salvar, o que ele escreveu será substituído.",
   "desktop.agents.archive_hint":
     "Um agente arquivado não responde a ninguém. Os dados ficam guardados, e você pode restaurá-lo.",
-  "desktop.agents.computer_gone":
-    "O computador em que ele trabalhava foi desconectado. Escolha um no perfil dele.",
   "desktop.agents.restore_hint": "Restaure este agente, e ele volta a responder.",
   "desktop.agents.until_a_model":
     "Isto passa a valer quando um modelo responder. Até lá, as respostas foram escritas de antemão.",
@@ -513,6 +511,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.tray.state_connecting": "A conectar…",
   "desktop.tray.state_error": "Não foi possível conectar",
   "desktop.tray.state_linked": "Conectado",
+  "desktop.turn_error.computer_gone":
+    "O computador em que ele trabalhava foi desconectado. Escolha um no perfil dele.",
   "desktop.turn_error.model_cut_short":
     "A resposta ficou longa demais e foi cortada. Peça o resto, e ela continua daqui.",
   "desktop.turn_error.model_endless":

@@ -24,7 +24,6 @@ export const thai: DesktopTranslation = {
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
   "desktop.agent.file_changed": "เอเจนต์แก้ไขไฟล์นี้หลังจากที่คุณเริ่มเขียน หากบันทึก สิ่งที่เอเจนต์เขียนจะถูกแทนที่",
   "desktop.agents.archive_hint": "เอเจนต์ที่เก็บถาวรจะไม่ตอบใคร ข้อมูลยังอยู่ และกู้คืนได้ภายหลัง",
-  "desktop.agents.computer_gone": "คอมพิวเตอร์ที่เอเจนต์นี้ใช้ถูกยกเลิกการเชื่อมต่อแล้ว เลือกคอมพิวเตอร์ในโปรไฟล์",
   "desktop.agents.restore_hint": "กู้คืนเอเจนต์นี้ แล้วเอเจนต์จะกลับมาตอบอีกครั้ง",
   "desktop.agents.until_a_model":
     "ข้อความนี้จะมีผลเมื่อมีโมเดลเป็นผู้ตอบ ก่อนหน้านั้นคำตอบเป็นข้อความที่เขียนไว้ล่วงหน้า",
@@ -470,6 +469,8 @@ export const thai: DesktopTranslation = {
   "desktop.tray.state_connecting": "กำลังเชื่อมต่อ…",
   "desktop.tray.state_error": "เชื่อมต่อไม่ได้",
   "desktop.tray.state_linked": "เชื่อมต่อแล้ว",
+  "desktop.turn_error.computer_gone":
+    "คอมพิวเตอร์ที่เอเจนต์นี้ใช้ถูกยกเลิกการเชื่อมต่อแล้ว เลือกคอมพิวเตอร์ในโปรไฟล์",
   "desktop.turn_error.model_cut_short": "คำตอบยาวเกินไปจึงขาดกลางคัน ขอส่วนที่เหลือ แล้วจะตอบต่อจากตรงนี้",
   "desktop.turn_error.model_endless": "คำตอบไม่จบสักที ลองขอทีละน้อย หรือเลือกโมเดลอื่นในโปรไฟล์ของเอเจนต์นี้",
   "desktop.turn_error.model_failed":

@@ -25,7 +25,6 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
   "desktop.agent.file_changed": "你开始编辑后，智能体更改了此文件。保存会替换它写下的内容。",
   "desktop.agents.archive_hint": "归档后，此智能体不再回答任何人。它的数据会保留，之后可以恢复。",
-  "desktop.agents.computer_gone": "它所用的电脑已断开连接。请在它的资料中选择一台电脑。",
   "desktop.agents.restore_hint": "恢复此智能体后，它会重新开始回答。",
   "desktop.agents.until_a_model": "有模型作答后，此内容才会生效。在那之前，回答都是预先写好的。",
   "desktop.artifact.rerun": "重新运行",
@@ -463,6 +462,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在连接…",
   "desktop.tray.state_error": "无法连接",
   "desktop.tray.state_linked": "已连接",
+  "desktop.turn_error.computer_gone": "它所用的电脑已断开连接。请在它的资料中选择一台电脑。",
   "desktop.turn_error.model_cut_short": "回答太长，中途断开了。请让它继续，它会从这里接着说。",
   "desktop.turn_error.model_endless":
     "回答一直没有结束。请一次少问一些，或在此智能体的资料中换一个模型。",

@@ -25,7 +25,6 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
   "desktop.agent.file_changed": "你開始編輯後，智能體更改了此檔案。儲存會取代它寫下的內容。",
   "desktop.agents.archive_hint": "封存後，此智能體不再回答任何人。它的資料會保留，之後可以恢復。",
-  "desktop.agents.computer_gone": "它所用的電腦已中斷連接。請在它的資料中選擇一部電腦。",
   "desktop.agents.restore_hint": "恢復此智能體後，它會重新開始回答。",
   "desktop.agents.until_a_model": "有模型作答後，此內容才會生效。在那之前，回答都是預先寫好的。",
   "desktop.artifact.rerun": "重新執行",
@@ -467,6 +466,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.tray.state_connecting": "正在連接…",
   "desktop.tray.state_error": "無法連接",
   "desktop.tray.state_linked": "已連接",
+  "desktop.turn_error.computer_gone": "它所用的電腦已中斷連接。請在它的資料中選擇一部電腦。",
   "desktop.turn_error.model_cut_short": "回答太長，中途斷開了。請讓它繼續，它會從這裏接著說。",
   "desktop.turn_error.model_endless":
     "回答一直沒有結束。請一次少問一些，或在此智能體的資料中換一個模型。",
