@@ -3,7 +3,6 @@
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
 import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
-import { bookmarksOf } from "../layout/page-facts.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
 import type { PageFacts } from "./document-calls.ts";
@@ -45,9 +44,8 @@ export class PageKeeper {
     this.#mostKept = mostKept;
   }
 
-  store({ page, layOutAgain }: FreshPage): StoredPage {
+  store({ page, bookmarks, layOutAgain }: FreshPage): StoredPage {
     const { pageIndex, widthPt, heightPt } = page;
-    const bookmarks = bookmarksOf(page);
     const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);

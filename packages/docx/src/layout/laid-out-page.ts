@@ -11,6 +11,8 @@ import type { ShownPage } from "../text/runs/text-environment.ts";
 /** A finished page. Whoever lets go of it to save memory can have it again. */
 export interface FreshPage {
   readonly page: LaidOutPage;
+  /** Names of places on the page. */
+  readonly bookmarks: readonly string[];
   layOutAgain(): LaidOutPage;
 }
 

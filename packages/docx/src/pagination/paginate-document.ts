@@ -5,7 +5,7 @@ import type { FieldRun } from "@orvane/core/models/word-text";
 import { finish, type Steps } from "../flow/steps.ts";
 import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, OnAllPagesShown, PassFacts } from "../layout/layout-session.ts";
-import { PageFacts, storedFacts } from "../layout/page-facts.ts";
+import { bookmarksOf, PageFacts, storedFacts } from "../layout/page-facts.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import { compareFlow, type FlowPlace, type FlowPosition, movesOn } from "./flow-position.ts";
@@ -101,7 +101,8 @@ function* layoutPages(
     }
     fields = new Map();
     const { page, next, noteIds } = yield* layoutPage(session, start);
-    yield { page, layOutAgain };
+    const report = facts.reportOf(page);
+    yield { page, bookmarks: report.bookmarks, layOutAgain };
     const diagnostics = new Set(reportsOf(page));
     position = next && checked(start, next, diagnostics);
     const hasBandFields = [...fields.values()].includes(true);
@@ -109,7 +110,7 @@ function* layoutPages(
       start,
       next: position,
       noteIds,
-      report: facts.reportOf(page),
+      report,
       diagnostics: [...diagnostics],
       fields,
       textRoom: hasBandFields ? textRoomAt(session, start) : undefined,
@@ -130,7 +131,8 @@ export function* layOutFirstPage(
   const { page, next } = yield* layoutPage(session, startOf(session));
   const lastBlock = session.input.sequence.findLastIndex(({ kind }) => kind === "body-block");
   if (!next || next.entryIndex >= lastBlock) return undefined;
-  return { page, layOutAgain: () => finish(layoutPage(session, startOf(session))).page };
+  const layOutAgain = () => finish(layoutPage(session, startOf(session))).page;
+  return { page, bookmarks: bookmarksOf(page), layOutAgain };
 }
 
 function endingBy(latestEnd: FlowPlace | undefined, position: FlowPosition): FlowPosition {
