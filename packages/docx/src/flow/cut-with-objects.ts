@@ -46,10 +46,7 @@ export function cutWithObjects<M extends Measured, C extends { readonly lineCoun
   const ownLine = lineWith(without.layout, (id) => leaving.has(id));
   // Their own line has come up to the first one, and cannot stay without them.
   if (ownLine === 0) return mustTake ? first : undefined;
-  return {
-    measured: without,
-    cut: cut(without, ownLine < 0 ? Number.POSITIVE_INFINITY : ownLine),
-  };
+  return { measured: without, cut: cut(without, ownLine ?? Number.POSITIVE_INFINITY) };
 }
 
 /** Its own objects that lines keep out of, and what hangs on the first line with them. */

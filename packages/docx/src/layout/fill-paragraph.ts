@@ -66,7 +66,7 @@ export function fillParagraph(
       mustTake,
       isBesideFloats,
       holdsSpace,
-      ...(leavingLine >= 0 && { leavingLine }),
+      leavingLine,
       measure,
       cut: ({ layout }, mostLines) => {
         const { lines, flowBounds, advancePt } = layout;

@@ -2,6 +2,7 @@ import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { Steps } from "../flow/steps.ts";
 import type { LayoutSession } from "../layout/layout-session.ts";
 import type { SequenceEntry } from "../prepare/body-layout-input.ts";
+import { leastKnown } from "../text/extremes.ts";
 import type { EntryCursor } from "./flow-position.ts";
 import type { EntryResult, PageDraft } from "./page-draft.ts";
 import { canRelocate } from "./page-regions.ts";
@@ -40,8 +41,7 @@ export function* placeEntry(
       if (block.kind === "table") {
         const table = cursor?.kind === "table" ? cursor.table : undefined;
         const behindIndex = firstRowBehind(page, entryIndex, table);
-        const ends = [endRowIndex, behindIndex].filter((end) => end !== undefined);
-        const end = ends.length > 0 ? Math.min(...ends) : undefined;
+        const end = leastKnown(endRowIndex, behindIndex);
         return yield* placeTable(session, page, block, table, end);
       }
       const text = cursor?.kind === "paragraph" ? cursor.text : undefined;

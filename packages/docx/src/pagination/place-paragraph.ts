@@ -16,7 +16,7 @@ import type { LayoutSession, PageScene, ParagraphMeasurement } from "../layout/l
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 import { lineWith } from "../paragraph/slice-paragraph.ts";
 import type { ParagraphBlockInput } from "../prepare/body-layout-input.ts";
-import { greatest } from "../text/extremes.ts";
+import { greatest, leastKnown } from "../text/extremes.ts";
 import { overlap } from "../text/rects.ts";
 import { cutParagraph, type ParagraphCut } from "./cut-paragraph.ts";
 import { type FlowPlace, isBehindPage } from "./flow-position.ts";
@@ -63,12 +63,11 @@ export function placeParagraph(
   }
 
   const { risen, leavingLine: overhanging } = findOverhangingFloats(session, page, measured);
-  const leavingLines = [
+  const leavingLine = leastKnown(
     lineWith(measured.layout, isDeferred),
     firstLineBehind(page, entryIndex, measured),
-    overhanging ?? -1,
-  ].filter((line) => line >= 0);
-  const leavingLine = leavingLines.length > 0 ? Math.min(...leavingLines) : undefined;
+    overhanging,
+  );
   if (risen.size > 0) {
     const frozenAnchorFrames = new Map([...scene.frozenAnchorFrames, ...risen]);
     asked = { ...asked, scene: { ...scene, frozenAnchorFrames } };
@@ -117,13 +116,13 @@ function measure(
   );
 }
 
-/** The first line that may not stand on the page any more, or -1. */
+/** The first line that may not stand on the page any more. */
 function firstLineBehind(
   { start }: PageDraft,
   entryIndex: number,
   { lineEnds = [] }: ParagraphMeasurement,
-): number {
-  if (start.latestEnd?.entryIndex !== entryIndex) return -1;
+): number | undefined {
+  if (start.latestEnd?.entryIndex !== entryIndex) return undefined;
   const ends = lineEnds.map(
     (text): FlowPlace => ({
       entryIndex,
@@ -131,7 +130,7 @@ function firstLineBehind(
     }),
   );
   const last = ends.findIndex((end) => isBehindPage(start, end));
-  return last < 0 || last + 1 === ends.length ? -1 : last + 1;
+  return last < 0 || last + 1 === ends.length ? undefined : last + 1;
 }
 
 function placeFrame(

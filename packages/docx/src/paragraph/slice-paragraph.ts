@@ -54,8 +54,12 @@ export function objectsOnLines(
 }
 
 /** The first line on which one of the objects hangs; -1 when none does. */
-export function lineWith({ lines }: ParagraphNode, isWanted: (id: string) => boolean): number {
-  return lines.findIndex((line) => anchorIds(line).some(isWanted));
+export function lineWith(
+  { lines }: ParagraphNode,
+  isWanted: (id: string) => boolean,
+): number | undefined {
+  const index = lines.findIndex((line) => anchorIds(line).some(isWanted));
+  return index < 0 ? undefined : index;
 }
 
 /** Some of the objects that hang on it, without any text. */

@@ -12,6 +12,7 @@ import type { TableCursor } from "../flow/flow-cursor.ts";
 import type { PageScene } from "../layout/layout-session.ts";
 import { pageAnchorFrames } from "../layout/page-anchor-frames.ts";
 import { buildFloatWrapExclusions } from "../paragraph/paragraph-wrap.ts";
+import { leastKnown } from "../text/extremes.ts";
 import type { RectPt } from "../text/rects.ts";
 import type { AcquiredTable } from "./acquire-table.ts";
 import { cutTable, type TableCut } from "./cut-table.ts";
@@ -69,12 +70,11 @@ function cutInText(acquired: AcquiredTable, request: TableMeasureRequest, yPt: n
   } as const;
   const cut = cutTable(acquired, band, cursor);
   const isFresh = band.mustTake || fits(band.freshHeightPt, band.heightPt);
-  const ends = [
+  const endRowIndex = leastKnown(
     isFresh ? undefined : overhangingRow(acquired, cut, endPt, cursor),
     rowOfNextPage(acquired, cut),
-  ].filter((end) => end !== undefined);
-  if (ends.length === 0) return cut;
-  return cutTable(acquired, { ...band, endRowIndex: Math.min(...ends) }, cursor);
+  );
+  return endRowIndex === undefined ? cut : cutTable(acquired, { ...band, endRowIndex }, cursor);
 }
 
 function rowOfNextPage({ table }: AcquiredTable, { fragment }: TableCut): number | undefined {
