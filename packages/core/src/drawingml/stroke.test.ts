@@ -28,7 +28,12 @@ test.each<[string, Parameters<typeof resolveStroke>, object]>([
   [
     "round dots stay round",
     [{ width: 2, customDash: [0, 2], lineCap: "round" }, 1],
-    { lineCap: "round" },
+    { lineCap: "round", dash: [0, 4] },
+  ],
+  [
+    "round ends are part of their dashes",
+    [{ width: 2, dashStyle: "sysDashDot", lineCap: "round" }, 1],
+    { dash: [4, 4, 0, 4] },
   ],
 ])("%s", (_name, [line, scale], expected) => {
   expect(resolveStroke(line, scale)).toMatchObject(expected);

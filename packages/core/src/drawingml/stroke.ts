@@ -3,7 +3,7 @@
 
 import type { Context2d } from "../canvas/context-2d.ts";
 import { colorToCss } from "./colours.ts";
-import { customDashPattern, presetDashPattern } from "./dash-patterns.ts";
+import { customDashPattern, leaveRoomForCaps, presetDashPattern } from "./dash-patterns.ts";
 import type { Line, LineCap, LineJoin } from "./drawing-records.ts";
 
 export interface ResolvedStroke {
@@ -39,8 +39,8 @@ export function resolveStroke(line: StrokeLine | undefined, scale: number): Reso
     throw new RangeError("Invalid DrawingML stroke width");
   }
   const lineWidth = Math.max(HAIRLINE, line.width * scale);
-  const dash = resolveDash(line, lineWidth);
   const { lineCap = "butt", lineJoin = "miter", miterLimit = 10 } = line;
+  const dash = leaveRoomForCaps(resolveDash(line, lineWidth), lineCap, lineWidth);
   const valid =
     Number.isFinite(lineWidth) &&
     Number.isFinite(miterLimit) &&

@@ -179,9 +179,9 @@ function paintChartArea(
   context.save();
   context.strokeStyle = brush;
   const width = chartBorderWidthEmu ? Math.max(0.5, emuToUnits(chartBorderWidthEmu, 1)) * scale : 1;
-  const dash = { dash: chart.chartBorderDash, customDash: chart.chartBorderCustomDash };
-  context.setLineDash(dashPattern(dash, width));
-  context.lineCap = lineCaps[chart.chartBorderCap ?? "flat"];
+  const { chartBorderDash: dash, chartBorderCustomDash: customDash, chartBorderCap: cap } = chart;
+  context.setLineDash(dashPattern({ dash, customDash, cap }, width));
+  context.lineCap = lineCaps[cap ?? "flat"];
   context.lineJoin = chart.chartBorderJoin ?? "miter";
   for (const [start, share] of compoundLines[chart.chartBorderCompound ?? "sng"]) {
     context.lineWidth = share * width;

@@ -4,7 +4,11 @@
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
 import { colorToCss } from "../../../drawingml/colours.ts";
-import { customDashPattern, presetDashPattern } from "../../../drawingml/dash-patterns.ts";
+import {
+  customDashPattern,
+  leaveRoomForCaps,
+  presetDashPattern,
+} from "../../../drawingml/dash-patterns.ts";
 import type { Fill, Rect } from "../../../drawingml/drawing-records.ts";
 import { fillBrush } from "../../../drawingml/fill-brush.ts";
 import type { ChartexStyle, ChartLine } from "../../look-model.ts";
@@ -160,11 +164,13 @@ function applyLineGeometry(context: Context2d, style: LineGeometry): void {
 }
 
 export function dashPattern(
-  { dash, customDash }: Pick<LineGeometry, "dash" | "customDash">,
+  { dash = "solid", customDash, cap = "flat" }: Pick<LineGeometry, "dash" | "customDash" | "cap">,
   lineWidth: number,
 ): number[] {
-  if (customDash) return customDashPattern(customDash, lineWidth);
-  return dash ? presetDashPattern(dash, lineWidth) : [];
+  const pattern = customDash
+    ? customDashPattern(customDash, lineWidth)
+    : presetDashPattern(dash, lineWidth);
+  return leaveRoomForCaps(pattern, lineCaps[cap], lineWidth);
 }
 
 /**

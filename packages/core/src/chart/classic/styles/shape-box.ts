@@ -68,9 +68,9 @@ function strokeBox(
   context.save();
   context.strokeStyle = brush;
   context.lineWidth = Math.max(THINNEST_BORDER, width);
-  const dash = { dash: style.borderDash, customDash: style.borderCustomDash };
-  context.setLineDash(dashPattern(dash, context.lineWidth));
-  if (style.borderCap) context.lineCap = lineCaps[style.borderCap];
+  const { borderDash: dash, borderCustomDash: customDash, borderCap: cap } = style;
+  context.setLineDash(dashPattern({ dash, customDash, cap }, context.lineWidth));
+  if (cap) context.lineCap = lineCaps[cap];
   if (style.borderJoin) context.lineJoin = style.borderJoin;
   context.strokeRect(rect.x, rect.y, rect.w, rect.h);
   context.restore();
