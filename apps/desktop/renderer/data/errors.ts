@@ -6,6 +6,9 @@ import { useCallback } from "react";
 import { hasText } from "../i18n/catalogs/page-catalogs.ts";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
 
+/** It was deleted, or its reader has left it: what was seen of it is theirs no more. */
+export const isGone = (error: CoreError | null) => error?.category === "not_found";
+
 /** Why it failed, for codes that mean the same wherever they come up. */
 export function knownReason(t: TextFunction, { code }: CoreError): string | undefined {
   if (code === "in_use") return t("desktop.computer.in_use");

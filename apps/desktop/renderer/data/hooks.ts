@@ -13,6 +13,7 @@ import {
 } from "@orvane/protocol/web-routes";
 import { useCallback, useEffect, useMemo, useRef, useState, useSyncExternalStore } from "react";
 import { useCoreTransport, useScopeKey } from "./core-provider.tsx";
+import { isGone } from "./errors.ts";
 import { type FailureTexts, useTellFailure } from "./failures.ts";
 import { useLatest } from "./latest.ts";
 import {
@@ -247,6 +248,13 @@ export function useCoreEvents(
       release?.();
     };
   }, [transport, topicText]);
+}
+
+/** Nothing is left of what is gone: other failures keep the last answer. */
+export function unlessGone<T>(query: QueryResult<T>): QueryResult<T> {
+  return isGone(query.error)
+    ? { ...query, status: "error", data: undefined, isSuccess: false, isError: true }
+    : query;
 }
 
 /** Reads a route of the service, and again whenever the core says that it changed. */

@@ -3,7 +3,7 @@
 import { ChevronLeft, Files, type LucideIcon, TriangleAlert, UserRound } from "lucide-react";
 import { useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
-import { useApiQuery } from "../../data/hooks.ts";
+import { unlessGone, useApiQuery } from "../../data/hooks.ts";
 import {
   useWorkbenchActions,
   useWorkbenchState,
@@ -39,10 +39,9 @@ function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
   const { t } = useI18n();
   const text = useAgentText();
   const role = useWorkspaceRecord()?.role;
-  const { data, error, isError } = useApiQuery("GET /api/app/agents/{id}", {
-    id: agentId,
-    workspaceId,
-  });
+  const { data, error, isError } = unlessGone(
+    useApiQuery("GET /api/app/agents/{id}", { id: agentId, workspaceId }),
+  );
   const [active, setActive] = useState<Tab>("profile");
   const agent = data?.agent;
   if (!agent?.can.edit) {

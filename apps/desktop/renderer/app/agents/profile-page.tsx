@@ -5,7 +5,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { MessageSquare, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
-import { useApiQuery } from "../../data/hooks.ts";
+import { unlessGone, useApiQuery } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, useWorkspaceMembers, useWorkspaceRecord } from "../../data/workspace.ts";
@@ -30,10 +30,9 @@ export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
   const workspaceId = useWorkspaceId();
   const { t } = useI18n();
   const text = useAgentText();
-  const { data, error, isError } = useApiQuery("GET /api/app/agents/{id}", {
-    id: agentId,
-    workspaceId,
-  });
+  const { data, error, isError } = unlessGone(
+    useApiQuery("GET /api/app/agents/{id}", { id: agentId, workspaceId }),
+  );
   if (data?.agent) return <Profile agent={data.agent} />;
   if (!isError) return <ProfileHeaderSkeleton />;
   return (

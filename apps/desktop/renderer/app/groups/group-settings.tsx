@@ -10,6 +10,7 @@ import {
 } from "@orvane/protocol/records/groups";
 import { ChevronRight, Globe, Lock, Pencil } from "lucide-react";
 import { createElement, useEffect, useState } from "react";
+import { isGone } from "../../data/errors.ts";
 import { useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useModalScreen } from "../../data/screens.ts";
@@ -58,9 +59,14 @@ export function GroupSettingsDialog() {
     [`conv:${convStreamId}`],
     "conv.open",
     { workspaceId: activeWorkspaceId, convStreamId: convStreamId ?? "" },
-    ({ data }) => data?.meta as GroupMeta | null | undefined,
+    ({ data, error }) => (isGone(error) ? null : (data?.meta as GroupMeta | null | undefined)),
     { enabled: convStreamId?.startsWith("group:") ?? false },
   );
+  const isOrphan = groupSettingsOpen && !record;
+  useEffect(() => {
+    // They would come up again with the next group.
+    if (isOrphan) setGroupSettingsOpen(false);
+  }, [isOrphan, setGroupSettingsOpen]);
   return (
     record && (
       <GroupSettings

@@ -6,7 +6,7 @@ import type { MemberView } from "@orvane/protocol/records/members";
 import { Bot, type LucideIcon, MessageSquare, Monitor } from "lucide-react";
 import type { ReactNode } from "react";
 import { imageAvatar } from "../../data/avatar-image.ts";
-import { useApiQuery } from "../../data/hooks.ts";
+import { unlessGone, useApiQuery } from "../../data/hooks.ts";
 import { peerOf, useOpenDirect } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceMembers } from "../../data/workspace.ts";
@@ -25,10 +25,12 @@ export function MemberPage({ userId }: { readonly userId: string }) {
   const viewerId = useWorkspaceIdentity()?.user_id;
   const openDirect = useOpenDirect();
   const known = useWorkspaceMembers().find(({ user_id }) => user_id === userId);
-  const query = useApiQuery(
-    "GET /api/app/views/member/{userId}",
-    { userId, workspaceId },
-    { enabled: userId !== "", topics: ["list:/api/app/computers"] },
+  const query = unlessGone(
+    useApiQuery(
+      "GET /api/app/views/member/{userId}",
+      { userId, workspaceId },
+      { enabled: userId !== "", topics: ["list:/api/app/computers"] },
+    ),
   );
   const person = query.data?.member ?? known;
   if (!person) return null;

@@ -208,6 +208,25 @@ test("What was typed into a text of an agent is there again after a walk elsewhe
   await expect.element(row).not.toHaveTextContent("Draft");
 });
 
+test("The page of an agent, or of a member, goes when they do", async () => {
+  const gone = coreFailure("not_found", "not_found", "Not found");
+  await openFern();
+  await expect.element(page.getByRole("button", { name: "Message" })).toBeVisible();
+  answers[base] = gone;
+  core.emit(`list:${base}`, "list_changed");
+  await expect.element(page.getByText("Agent not found")).toBeVisible();
+  expect(page.getByRole("button", { name: "Message" }).query()).toBeNull();
+
+  await entry(/bo@example.com/).click();
+  const view = "/api/app/views/member/u2";
+  await expect.element(page.getByRole("button", { name: "Message" })).toBeVisible();
+  answers[view] = gone;
+  core.answers["members.get"] = { members: people.slice(0, 1) };
+  core.emit("members:w1", "members_changed");
+  core.emit(`list:${view}`, "list_changed");
+  await expect.element(page.getByRole("button", { name: "Message" })).not.toBeInTheDocument();
+});
+
 test("Those who can't change an agent see what it can, not what it knows", async () => {
   const learnings = [
     { created_at: Date.now(), kind: "skill", text: "Prune in March" },

@@ -1,9 +1,9 @@
 // Who a conversation is with, and what they are doing.
 
-import type { CoreError } from "@orvane/protocol/core-protocol";
 import type { ChatSnapshot, DirectMeta, SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow } from "@orvane/protocol/records/inbox";
 import type { ChatMessage, StreamingPreview } from "@orvane/protocol/records/messages";
+import { isGone } from "../../data/errors.ts";
 import { useCoreSelection } from "../../data/hooks.ts";
 import type { LiveQueryState } from "../../data/live-query.ts";
 import type { AnswerProgress } from "../rows/progress-rows.tsx";
@@ -27,9 +27,6 @@ function chatState({ data, error }: LiveQueryState<ChatSnapshot>): ChatState | u
   const arriving = isShown ? { id: preview.message_id, authorName: preview.sender_name } : null;
   return { ...state, isStreaming: Boolean(preview), arriving };
 }
-
-/** It was deleted, or its reader has left it: what was seen of it is theirs no more. */
-export const isGone = (error: CoreError | null) => error?.category === "not_found";
 
 export function useChat(workspaceId: string, convStreamId: string) {
   const question = [[`conv:${convStreamId}`], "conv.open", { workspaceId, convStreamId }] as const;

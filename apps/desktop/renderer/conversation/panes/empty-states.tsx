@@ -1,10 +1,10 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { isGone } from "../../data/errors.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { isGone } from "./agent-pane-state.ts";
 
 interface NoConversationProps {
   readonly workspaceId: string;

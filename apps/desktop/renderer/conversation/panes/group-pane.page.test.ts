@@ -189,6 +189,21 @@ test("Settings show what the service has accepted", async () => {
   await expect.element(seat).toBeChecked();
 });
 
+test("Settings go with their group, and don't come up again with the next one", async () => {
+  const group = core.answers["conv.open"];
+  const change = () => core.emit("conv:group:harvest", "conversation_changed");
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog).toBeVisible();
+  core.answers["conv.open"] = coreFailure("not_found", "not_found", "Not found");
+  change();
+  await expect.element(dialog).not.toBeInTheDocument();
+  core.answers["conv.open"] = group;
+  change();
+  await expect.element(page.getByText("The pears are ripe")).toBeVisible();
+  expect(dialog.query()).toBeNull();
+});
+
 test("A new name is offered to be saved as it will be kept, and none that nobody sees", async () => {
   await page.getByRole("button", { name: "Group settings" }).click();
   const dialog = page.getByRole("dialog");

@@ -3,7 +3,7 @@ import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversa
 import { Settings } from "lucide-react";
 import { useEffect, useMemo } from "react";
 import { GroupConnectorCards } from "../../cards/connectors/group-cards.tsx";
-import { useCoreQuery } from "../../data/hooks.ts";
+import { unlessGone, useCoreQuery } from "../../data/hooks.ts";
 import { useOpenDetached } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useAgentsById, useBillingStatus, useInboxRow } from "../../data/workspace.ts";
@@ -17,7 +17,6 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { ArtifactHost } from "../artifact/artifact-panel.tsx";
 import { useOutbox } from "../composer/outgoing.ts";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
-import { isGone } from "./agent-pane-state.ts";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
 import { NoConversation } from "./empty-states.tsx";
@@ -56,10 +55,11 @@ export function GroupConversationPane({
 }: GroupPaneProps) {
   const { openThread, closeThread } = useWorkbenchActions();
   const { threadRootId, artifact } = useWorkbenchState((state) => state.activeRightPanel);
-  const { data, error, isLoading } = useCoreQuery<"conv.open", GroupSnapshot>(
-    [`conv:${convStreamId}`],
-    "conv.open",
-    { workspaceId, convStreamId },
+  const { data, isLoading } = unlessGone(
+    useCoreQuery<"conv.open", GroupSnapshot>([`conv:${convStreamId}`], "conv.open", {
+      workspaceId,
+      convStreamId,
+    }),
   );
   const row = useInboxRow(
     workspaceId,
@@ -89,8 +89,7 @@ export function GroupConversationPane({
     if (thread) openThread(thread);
   }, [thread, openThread]);
   if (isLoading && !data) return <ConversationSkeleton />;
-  if (!data || isGone(error))
-    return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
+  if (!data) return <NoConversation workspaceId={workspaceId} convStreamId={convStreamId} />;
 
   const groupId = convStreamId.slice("group:".length);
   const openWindow = standaloneWindow
