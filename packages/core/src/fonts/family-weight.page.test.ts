@@ -5,6 +5,7 @@ test.each([
   ["Segoe UI Semibold", 600],
   ["Arial Black", 900],
   ["Source Sans Extra-Light", 200],
+  ["Arial-BoldItalicMT", 700],
   ["Boldini", undefined],
 ])("%s has the weight %s", (family, weight) => {
   expect(fontWeightFromName(family)).toBe(weight);

@@ -9,7 +9,7 @@ const namedWeights: readonly (readonly [RegExp, number])[] = [
   [/\b(?:black|heavy)\b/, 900],
   [/\b(?:extra|ultra)[ -]?bold\b/, 800],
   [/\b(?:semi|demi)[ -]?bold\b/, 600],
-  [/\bbold\b/, 700],
+  [/\bbold(?=italic|oblique|mt|\b)/, 700],
   [/\bmedium\b/, 500],
   [/\b(?:normal|regular)\b/, 400],
 ];

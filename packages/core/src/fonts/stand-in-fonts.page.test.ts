@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { cssFamilyName } from "./css-family.ts";
-import { loadStandInFonts, symbolFamily } from "./stand-in-fonts.ts";
+import { loadStandInFonts, standInFamilies, symbolFamily } from "./stand-in-fonts.ts";
 
 test("a check box keeps lines no farther apart than text does", async () => {
   const box = "\u{1f78e}";
@@ -14,4 +14,24 @@ test("a check box keeps lines no farther apart than text does", async () => {
   line.remove();
   expect(height).toBeGreaterThan(100);
   expect(height).toBeLessThan(115);
+});
+
+test.each([
+  ["Calibri Bold", ["Calibri", "Carlito"]],
+  ["Cambria-BoldItalic", ["Cambria", "Caladea"]],
+  ["Times New Roman,Bold", ["Times New Roman"]],
+  ["Unheard Semi-Bold Italic", ["Unheard"]],
+  ["Carlito", ["Carlito"]],
+  ["Calibri Light", ["Carlito"]],
+  ["Times New Roman", []],
+  ["Bold", []],
+  [`${" -".repeat(1e5)}x`, []],
+])("%.30s is missing: %o stand in for it", (family, expected) => {
+  expect(standInFamilies(family)).toEqual(expected);
+});
+
+test("a face that is named as a family is drawn as wide as that family", async () => {
+  await loadStandInFonts([{ families: ["Calibri Bold"], text: "é" }]);
+  const loaded = [...document.fonts].filter(({ family }) => family.includes("Carlito"));
+  expect(loaded.some(({ status }) => status === "loaded")).toBe(true);
 });

@@ -59,14 +59,17 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
   ["calibri", carlito],
   ["calibri light", carlito],
   ["aptos narrow", carlito],
+  ["carlito", carlito],
   ["cambria", caladea],
   ["cambria math", caladea],
+  ["caladea", caladea],
 ]);
 
 /** Fonts as wide as the usual ones that some machines have under a name of their own. */
 const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
   ["verdana", "DejaVu Sans"],
+  ["georgia", "Gelasio"],
   ["franklin gothic book", "Libre Franklin"],
   ["franklin gothic medium", "Libre Franklin"],
   ["century gothic", "URW Gothic"],
@@ -94,7 +97,28 @@ export function standInFamilies(family: string): readonly string[] {
   const shipped = standIns.get(key);
   if (shipped) return [shipped.family];
   const ofSystem = systemStandIns.get(key);
-  return ofSystem && isFamilyInstalled(ofSystem) ? [ofSystem] : [];
+  if (ofSystem) return isFamilyInstalled(ofSystem) ? [ofSystem] : [];
+  const whole = wholeFamilyOf(family);
+  return whole ? [whole, ...standInFamilies(whole)] : [];
+}
+
+const LONGEST_NAME = 100;
+const faceWords =
+  /(?:[\s,-]+(?:thin|light|regular|normal|medium|(?:(?:extra|ultra|semi|demi)[ -]?)?bold|black|heavy|italic|oblique)+(?:mt)?)+$/i;
+
+/** Some name a face as if it were a family, such as "Verdana Bold". */
+function wholeFamilyOf(family: string): string | undefined {
+  const name = family.trim();
+  if (name.length > LONGEST_NAME) return undefined;
+  const whole = name.replace(faceWords, "");
+  return whole === name ? undefined : whole;
+}
+
+function shippedFontFor(family: string): ShippedFont | undefined {
+  return (
+    standIns.get(normalizeFamilyKey(family)) ??
+    standIns.get(normalizeFamilyKey(wholeFamilyOf(family) ?? ""))
+  );
 }
 
 export interface FontNeed {
@@ -122,7 +146,7 @@ export async function loadStandInFonts(needs: Iterable<FontNeed>): Promise<void>
   for (const { families, text } of needs) {
     for (const family of families) {
       if (!family) continue;
-      const font = standIns.get(normalizeFamilyKey(family));
+      const font = shippedFontFor(family);
       if (font && !isFamilyInstalled(family))
         ask(font, (text.match(/[^\x20-\x7e]/gu) ?? []).values());
       if (isSymbolFont(family) && !isFamilyInstalled(family)) ask(symbols, usualSigns);
