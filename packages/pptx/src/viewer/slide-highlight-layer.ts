@@ -35,7 +35,7 @@ export function buildPptxHighlightLayer(
       marks.set(runIndex, own);
     }
   }
-  const boxes = new ShapeBoxes(layer, width, height, "pointer-events:none;overflow:hidden");
+  const boxes = new ShapeBoxes(layer, width, height, "pointer-events:none");
   for (const [runIndex, own] of marks) {
     const run = runs[runIndex];
     if (!run) continue;

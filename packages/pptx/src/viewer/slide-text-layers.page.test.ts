@@ -1,4 +1,9 @@
-import type { ShapeElement, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
+import type {
+  ShapeElement,
+  SlideParagraph,
+  SlideTextRun,
+  TextBody,
+} from "@orvane/core/models/slide";
 import { heapOfMarks } from "@orvane/core/text/letter-runs.fixture";
 import type { SlideTextRunReport } from "@orvane/drawing/paint/element-text-run";
 import { renderSlide } from "@orvane/drawing/paint/render-slide";
@@ -69,6 +74,28 @@ test.each<
     expect(box.left).toBeLessThan(middle);
     expect(box.right).toBeGreaterThan(middle);
   }
+});
+
+test.each<[name: string, place: Parameters<typeof shapeAt>[0], body: Partial<TextBody>]>([
+  ["runs down at the side of its shape", [5, 40, 90, 20], { vert: "vert" }],
+  ["stands below its shape", [10, 10, 80, 5], { tIns: slideSide / 5 }],
+])("text that %s is marked where it is found", async (_name, place, own) => {
+  const runs: SlideTextRunReport[] = [];
+  const slide = slideOf([
+    shapeAt(place, { textBody: { ...textBody([paragraph("found")]), ...own } }),
+  ]);
+  const size = { width: side, dpr: 1 };
+  await renderSlide(new OffscreenCanvas(1, 1), slide, slideSide, slideSide, size, (run) =>
+    runs.push(run),
+  );
+  document.body.append(layer);
+  markAll(layer, runs);
+  const seen = new Promise((resolve) => {
+    new IntersectionObserver(([entry]) => resolve(entry!.intersectionRect.width)).observe(
+      layer.querySelector("mark")!,
+    );
+  });
+  expect(await seen).toBeGreaterThan(0);
 });
 
 test("the browser lays out few of the accents that are heaped on one letter", async () => {
