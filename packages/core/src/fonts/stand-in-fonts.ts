@@ -69,7 +69,6 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
 const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
   ["verdana", "DejaVu Sans"],
-  ["georgia", "Gelasio"],
   ["franklin gothic book", "Libre Franklin"],
   ["franklin gothic medium", "Libre Franklin"],
   ["century gothic", "URW Gothic"],
