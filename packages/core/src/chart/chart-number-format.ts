@@ -1,6 +1,7 @@
 // The two built-in date formats that a chart's categories may carry instead of a
 // code: 14, the short date of the reader's language, and 22, the same with time.
 
+import { builtInFormat } from "../excel-number-format/built-in-formats.ts";
 import {
   DIGITS,
   type PaintTextSet,
@@ -35,6 +36,20 @@ function formatShortDate(
 ): string {
   if (!isValidDateSerial(serial, date1904)) return "#";
   return shortDateFormatter(locale).format(serialToMs(serial, date1904));
+}
+
+/** The code with which cells show the same, since they may give it a colour and a width. */
+export function shortDateCode(locale: string): string {
+  const formatter = shortDateFormatter(locale);
+  if (!writesPlainDates(formatter)) return builtInFormat(14);
+  const letters: Readonly<Record<string, string>> = { day: "d", month: "m", year: "y" };
+  // Days and months of one digit tell whether a zero is to stand before them.
+  return formatter
+    .formatToParts(Date.UTC(2001, 1, 3))
+    .map(
+      ({ type, value }) => letters[type]?.repeat(value.length) ?? value.replace(/[^-/. ]/g, "\\$&"),
+    )
+    .join("");
 }
 
 export function formatBuiltinDate(

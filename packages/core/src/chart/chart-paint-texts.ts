@@ -6,6 +6,7 @@ import {
   systemDatePaintTexts,
 } from "../excel-number-format/date-paint-texts.ts";
 import { isDateTimeSection } from "../excel-number-format/date-time-section.ts";
+import { numeralPaintTexts } from "../excel-number-format/section-numerals.ts";
 import { splitFormatSections } from "../excel-number-format/sections.ts";
 import { numberSeparators, separatorPaintTexts } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
@@ -44,6 +45,7 @@ export function collectChartPaintTexts(
     if (expanded.has(code)) return true;
     expanded.add(code);
     for (const section of splitFormatSections(code)) {
+      texts.push(...numeralPaintTexts(section));
       if (!isDateTimeSection(section)) continue;
       texts.push(...dateSectionPaintTexts(section, locale));
       const system = systemDatePaintTexts(section, locale);

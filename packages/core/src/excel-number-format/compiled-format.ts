@@ -6,6 +6,7 @@ import { isDateTimeSection } from "./date-time-section.ts";
 import { type GeneralSection, parseGeneralSection } from "./general-section.ts";
 import { unitAt } from "./lexer.ts";
 import { compileNumberSection, type NumberProgram } from "./number-section.ts";
+import { type SectionNumerals, sectionNumerals } from "./section-numerals.ts";
 import {
   type FormatSection,
   parseFormatSection,
@@ -15,7 +16,11 @@ import {
 
 type SectionProgram =
   | { readonly kind: "empty" }
-  | { readonly kind: "general"; readonly general: GeneralSection }
+  | {
+      readonly kind: "general";
+      readonly general: GeneralSection;
+      readonly numerals: SectionNumerals | undefined;
+    }
   | { readonly kind: "date"; readonly date: DateProgram }
   | { readonly kind: "number"; readonly number: NumberProgram };
 
@@ -61,7 +66,7 @@ function compileSection(raw: string): CompiledSection {
 function programOf(raw: string, body: string): SectionProgram {
   if (raw === "") return { kind: "empty" };
   const general = parseGeneralSection(body);
-  if (general) return { kind: "general", general };
+  if (general) return { kind: "general", general, numerals: sectionNumerals(raw) };
   if (isDateTimeSection(raw)) return { kind: "date", date: compileDateSection(raw) };
   return { kind: "number", number: compileNumberSection(raw) };
 }

@@ -2,7 +2,9 @@
 // fixed, so that the usual case never asks the platform.
 
 import { graphemeClusterOffsets } from "../text/grapheme-clusters.ts";
+import { japaneseWeekdays } from "./eras.ts";
 import type { LocaleTagInfo, SystemFormat } from "./locale-tags.ts";
+import { daysOfMonths, type SectionCalendar } from "./section-calendar.ts";
 
 export interface DateNames {
   readonly shortMonths: readonly string[];
@@ -30,25 +32,44 @@ const englishNames: DateNames = {
 const NAMES_LIMIT = 64;
 const names = new Map<string, DateNames>();
 
-function localizedDateNames(tag: string): DateNames {
-  const known = names.get(tag);
+interface NamedMonths {
+  readonly calendar: SectionCalendar | undefined;
+  /** Names have the form that they take behind a day. */
+  readonly areBent: boolean;
+}
+
+function localizedDateNames(tag: string, months: NamedMonths): DateNames {
+  const key = `${tag} ${months.calendar?.name ?? ""} ${months.areBent}`;
+  const known = names.get(key);
   if (known) return known;
-  const found = /^en(-|$)/i.test(tag) ? englishNames : platformNames(tag);
+  const isEnglish = /^en(-|$)/i.test(tag) && !months.calendar?.name;
+  const found = isEnglish ? englishNames : platformNames(tag, months);
   if (names.size >= NAMES_LIMIT) names.clear();
-  names.set(tag, found);
+  names.set(key, found);
   return found;
 }
 
-function platformNames(tag: string): DateNames {
+function platformNames(tag: string, { calendar, areBent }: NamedMonths): DateNames {
   const formatter = (style: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat([tag, "en-US"], { ...style, calendar: "gregory", timeZone: "UTC" });
-  const longMonth = formatter({ month: "long" });
-  if (/^en(-|$)/.test(longMonth.resolvedOptions().locale)) return englishNames;
-  const months = Array.from({ length: 12 }, (_, month) => Date.UTC(2000, month, 15));
+    new Intl.DateTimeFormat([tag, "en-US"], {
+      ...style,
+      calendar: calendar?.name ?? "gregory",
+      timeZone: "UTC",
+    });
+  const isEnglish = /^en(-|$)/.test(formatter({ month: "long" }).resolvedOptions().locale);
+  if (isEnglish && !calendar?.name) return englishNames;
+  const monthNames = (month: "short" | "long") => {
+    const style = formatter(areBent ? { month, day: "numeric" } : { month });
+    return daysOfMonths(calendar).map((day) =>
+      areBent
+        ? (style.formatToParts(day).find(({ type }) => type === "month")?.value ?? "")
+        : style.format(day),
+    );
+  };
   const weekdays = Array.from({ length: 7 }, (_, day) => Date.UTC(2000, 0, 2 + day));
-  const longMonths = months.map((day) => longMonth.format(day));
+  const longMonths = monthNames("long");
   return {
-    shortMonths: months.map((day) => formatter({ month: "short" }).format(day)),
+    shortMonths: monthNames("short"),
     longMonths,
     initialMonths: longMonths.map((name) => name.slice(0, graphemeClusterOffsets(name)[0])),
     shortWeekdays: weekdays.map((day) => formatter({ weekday: "short" }).format(day)),
@@ -56,9 +77,28 @@ function platformNames(tag: string): DateNames {
   };
 }
 
-export function dateNamesFor(tags: LocaleTagInfo | undefined, locale: string): DateNames {
+export function dateNamesFor(
+  tags: LocaleTagInfo | undefined,
+  locale: string,
+  calendar?: SectionCalendar,
+): DateNames {
   if (tags?.legacyJapaneseNames) return englishNames;
-  return localizedDateNames((tags?.system === undefined && tags?.tag) || locale);
+  const ownTags = tags?.system === undefined ? tags : undefined;
+  const areBent = ownTags?.bendsMonths ?? false;
+  return localizedDateNames(ownTags?.tag || locale, { calendar, areBent });
+}
+
+/** The words for the halves of a day. Most languages have the English ones here. */
+export function halvesOfDay(tag = ""): readonly [string, string] {
+  if (tag.startsWith("zh")) return ["上午", "下午"];
+  return tag.startsWith("ko") ? ["오전", "오후"] : ["AM", "PM"];
+}
+
+/** The letter "a" stands for weekdays in an East Asian language, and in Japanese if none is named. */
+export function eastAsianWeekday(weekday: number, isShort: boolean, tag = ""): string {
+  if (tag.startsWith("zh")) return (isShort ? "" : "星期") + "日一二三四五六".charAt(weekday);
+  if (tag.startsWith("ko")) return "일월화수목금토".charAt(weekday) + (isShort ? "" : "요일");
+  return japaneseWeekdays[isShort ? "short" : "long"][weekday] ?? "";
 }
 
 const FORMATTER_LIMIT = 128;

@@ -3,9 +3,10 @@
 // writes Gregorian dates with the digits 0 to 9.
 
 import { resolveRegionalFormat } from "../regional-format.ts";
-import { dateNamesFor, systemDateFormatter } from "./date-names.ts";
-import { japaneseEras, japaneseQuarters, japaneseWeekdays } from "./japanese-eras.ts";
+import { dateNamesFor, eastAsianWeekday, halvesOfDay, systemDateFormatter } from "./date-names.ts";
+import { japaneseEras, japaneseQuarters, taiwaneseEra } from "./eras.ts";
 import { localeTagInfo } from "./locale-tags.ts";
+import { sectionCalendar } from "./section-calendar.ts";
 
 export interface PaintTextSet {
   readonly texts: readonly string[];
@@ -22,12 +23,16 @@ export function dateSectionPaintTexts(section: string, locale = resolveRegionalF
   const wantsMonths = lower.includes("mmm");
   const wantsWeekdays = lower.includes("ddd");
   if (wantsMonths || wantsWeekdays) {
-    const names = dateNamesFor(tags, locale);
+    const names = dateNamesFor(tags, locale, sectionCalendar(section));
     if (wantsMonths) texts.push(...names.shortMonths, ...names.longMonths, ...names.initialMonths);
     if (wantsWeekdays) texts.push(...names.shortWeekdays, ...names.longWeekdays);
   }
-  if (lower.includes("aaa")) texts.push(...japaneseWeekdays.short, ...japaneseWeekdays.long);
-  if (/[ap]/.test(lower)) texts.push("AM", "PM", "A", "P");
+  const language = tags?.system === undefined ? tags?.tag : undefined;
+  if (lower.includes("aaa")) {
+    for (let day = 0; day < 7; day += 1) texts.push(eastAsianWeekday(day, false, language));
+  }
+  if (/[ap]/.test(lower)) texts.push("AM", "PM", "A", "P", ...halvesOfDay(language));
+  if (language === "zh-TW" && /g|rr/.test(lower)) texts.push(taiwaneseEra.long);
   if (/\[QQ?\]/.test(section))
     texts.push("Q", "1st", "2nd", "3rd", "4th", " quarter", ...japaneseQuarters);
   if (tags?.japaneseEra && /g|rr/.test(lower)) {

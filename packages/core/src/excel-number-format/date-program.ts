@@ -1,8 +1,11 @@
 // A date or time section as a list of fields, read once per code. "m" is the
 // hard letter: it means minutes after an hour or before seconds, else the month.
 
+import { halvesOfDay } from "./date-names.ts";
 import { unitAt } from "./lexer.ts";
 import { type LocaleTagInfo, localeTagInfo } from "./locale-tags.ts";
+import { type SectionCalendar, sectionCalendar } from "./section-calendar.ts";
+import { type SectionNumerals, sectionNumerals } from "./section-numerals.ts";
 
 export type DateField =
   | { readonly kind: "literal"; readonly text: string }
@@ -20,6 +23,7 @@ export type DateField =
         | "month"
         | "day"
         | "year"
+        | "buddhistYear"
         | "era"
         | "eraYear"
         | "eraAndYear";
@@ -28,11 +32,14 @@ export type DateField =
   | { readonly kind: "weekday"; readonly width: 3 | 4 }
   | { readonly kind: "quarter"; readonly named: boolean }
   | { readonly kind: "week"; readonly firstWeekday: number; readonly minimalDays: number }
-  | { readonly kind: "meridiem"; readonly long: boolean };
+  /** What stands before noon, and after it. */
+  | { readonly kind: "meridiem"; readonly halves: readonly [string, string] };
 
 export interface DateProgram {
   readonly fields: readonly DateField[];
   readonly tags: LocaleTagInfo | undefined;
+  readonly calendar: SectionCalendar | undefined;
+  readonly numerals: SectionNumerals | undefined;
   readonly hasElapsed: boolean;
   readonly hasAmPm: boolean;
   /** The finest fraction of a second that is printed, 0 to 3 digits. */
@@ -41,6 +48,7 @@ export interface DateProgram {
 
 const letterFields = {
   y: "year",
+  b: "buddhistYear",
   d: "day",
   h: "hour",
   g: "era",
@@ -48,7 +56,12 @@ const letterFields = {
   r: "eraAndYear",
 } as const;
 
+/** Halves of a day stand in the section as they are to be written, or as "AM/PM". */
+const letterRun = /^(?:am\/pm|a\/p|上午\/下午|午前\/午後|오전\/오후|aaaa?|b[12]|([ymdhsgerb])\1*)/i;
+
 export function compileDateSection(section: string): DateProgram {
+  const tags = localeTagInfo(section);
+  const language = tags?.system === undefined ? tags?.tag : undefined;
   const fields: DateField[] = [];
   let afterHour = false;
   for (let at = 0; at < section.length; ) {
@@ -71,7 +84,7 @@ export function compileDateSection(section: string): DateProgram {
       continue;
     }
 
-    const run = /^(?:am\/pm|a\/p|aaaa?|([ymdhsger])\1*)/i.exec(section.slice(at))?.[0];
+    const run = letterRun.exec(section.slice(at))?.[0];
     if (run === undefined) {
       fields.push({ kind: "literal", text: unit.text });
       if (!/[:/\-. ]/.test(unit.text)) afterHour = false;
@@ -79,12 +92,18 @@ export function compileDateSection(section: string): DateProgram {
       continue;
     }
     at += run.length;
+    if (run.includes("/")) {
+      fields.push({ kind: "meridiem", halves: halvesIn(run, language) });
+      afterHour = false;
+      continue;
+    }
+    // The calendar is known already.
+    if (/\d/.test(run)) continue;
     const letter = run.charAt(0).toLowerCase();
     const width = run.length;
     switch (letter) {
       case "a":
-        if (run.includes("/")) fields.push({ kind: "meridiem", long: width === 5 });
-        else fields.push({ kind: "weekday", width: width === 3 ? 3 : 4 });
+        fields.push({ kind: "weekday", width: width === 3 ? 3 : 4 });
         break;
       case "m":
         fields.push({ kind: afterHour || secondsFollow(section, at) ? "minute" : "month", width });
@@ -103,11 +122,19 @@ export function compileDateSection(section: string): DateProgram {
   const fractions = fields.map((field) => ("fraction" in field ? field.fraction : 0));
   return {
     fields,
-    tags: localeTagInfo(section),
+    tags,
+    calendar: sectionCalendar(section),
+    numerals: sectionNumerals(section),
     hasElapsed: fields.some(({ kind }) => kind === "elapsed"),
     hasAmPm: fields.some(({ kind }) => kind === "meridiem"),
     fractionDigits: Math.max(0, ...fractions),
   };
+}
+
+function halvesIn(run: string, tag: string | undefined): readonly [string, string] {
+  if (/^am/i.test(run)) return halvesOfDay(tag);
+  const [morning = "", afternoon = ""] = run.toUpperCase().split("/");
+  return [morning, afternoon];
 }
 
 function bracketField(text: string, fraction: number): DateField | undefined {

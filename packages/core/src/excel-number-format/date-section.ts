@@ -3,7 +3,12 @@
 
 import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
-import { type DateNames, dateNamesFor, systemDateFormatter } from "./date-names.ts";
+import {
+  type DateNames,
+  dateNamesFor,
+  eastAsianWeekday,
+  systemDateFormatter,
+} from "./date-names.ts";
 import { compileDateSection, type DateField, type DateProgram } from "./date-program.ts";
 import {
   DAY_MS,
@@ -12,7 +17,8 @@ import {
   isValidDateSerial,
   serialToMs,
 } from "./date-serials.ts";
-import { japaneseEraOf, japaneseQuarters, japaneseWeekdays } from "./japanese-eras.ts";
+import { FIRST_TAIWANESE_YEAR, japaneseEraOf, japaneseQuarters, taiwaneseEra } from "./eras.ts";
+import { FIRST_BUDDHIST_YEAR, partsIn } from "./section-calendar.ts";
 import { weekOfYear } from "./week-of-year.ts";
 
 const ordinals = ["1st", "2nd", "3rd", "4th"] as const;
@@ -57,7 +63,7 @@ export function formatDate(
   }
   return new DateWriter(program, {
     moment,
-    parts: datePartsOf(moment),
+    parts: partsIn(program.calendar, moment),
     negative: serial < 0,
     elapsedMs,
     locale,
@@ -97,7 +103,9 @@ class DateWriter {
       case "literal":
         return field.text;
       case "year":
-        return field.width <= 2 ? pad(parts.year % 100, 2) : pad(parts.year, 4);
+        return this.#year(parts.year, field.width);
+      case "buddhistYear":
+        return this.#year(datePartsOf(this.#at.moment).year - FIRST_BUDDHIST_YEAR + 1, field.width);
       case "month":
         return this.#month(field.width);
       case "day":
@@ -105,20 +113,18 @@ class DateWriter {
       case "hour":
         return this.#hour(field.width);
       case "minute":
-        return pad(Math.floor(this.#clockMs / 60_000) % 60, Math.min(field.width, 2));
+        return this.#count(Math.floor(this.#clockMs / 60_000) % 60, Math.min(field.width, 2));
       case "second":
         return (
-          pad(Math.floor(this.#clockMs / 1000) % 60, Math.min(field.width, 2)) +
+          this.#count(Math.floor(this.#clockMs / 1000) % 60, Math.min(field.width, 2)) +
           this.#fraction(field.fraction)
         );
       case "elapsed":
         return this.#elapsed(field.unit, field.width) + this.#fraction(field.fraction);
-      case "meridiem": {
-        const text = this.#clockHour() < 12 ? "AM" : "PM";
-        return field.long ? text : text.charAt(0);
-      }
+      case "meridiem":
+        return field.halves[this.#clockHour() < 12 ? 0 : 1];
       case "weekday":
-        return japaneseWeekdays[field.width === 3 ? "short" : "long"][parts.weekday] ?? "";
+        return eastAsianWeekday(parts.weekday, field.width === 3, this.#language);
       case "quarter":
         return this.#quarter(field.named);
       case "week":
@@ -131,20 +137,37 @@ class DateWriter {
   }
 
   get #names(): DateNames {
-    this.#namesInUse ??= dateNamesFor(this.#program.tags, this.#at.locale);
+    const { tags, calendar } = this.#program;
+    this.#namesInUse ??= dateNamesFor(tags, this.#at.locale, calendar);
     return this.#namesInUse;
+  }
+
+  get #language(): string | undefined {
+    const { tags } = this.#program;
+    return tags?.system === undefined ? tags?.tag : undefined;
+  }
+
+  #year(year: number, width: number): string {
+    const text = width <= 2 ? pad(year % 100, 2) : pad(year, 4);
+    return this.#program.numerals?.spell(text) ?? text;
+  }
+
+  #count(value: number, width: number): string {
+    const text = pad(value, width);
+    // Of ten days or months nobody says that it is one ten.
+    return this.#program.numerals?.count(text).replace(/^一(?=十)/, "") ?? text;
   }
 
   #month(width: number): string {
     const { month } = this.#at.parts;
-    if (width <= 2) return pad(month, width);
+    if (width <= 2) return this.#count(month, width);
     const { shortMonths, longMonths, initialMonths } = this.#names;
     return (width === 3 ? shortMonths : width === 4 ? longMonths : initialMonths)[month - 1] ?? "";
   }
 
   #day(width: number): string {
     const { day, weekday } = this.#at.parts;
-    if (width <= 2) return pad(day, width);
+    if (width <= 2) return this.#count(day, width);
     return (width === 3 ? this.#names.shortWeekdays : this.#names.longWeekdays)[weekday] ?? "";
   }
 
@@ -154,7 +177,7 @@ class DateWriter {
 
   #hour(width: number): string {
     const hour = this.#clockHour();
-    return pad(this.#program.hasAmPm ? hour % 12 || 12 : hour, Math.min(width, 2));
+    return this.#count(this.#program.hasAmPm ? hour % 12 || 12 : hour, Math.min(width, 2));
   }
 
   #elapsed(unit: "h" | "m" | "s", width: number): string {
@@ -177,10 +200,15 @@ class DateWriter {
   }
 
   #era(kind: "era" | "eraYear" | "eraAndYear", width: number): string {
-    if (!this.#program.tags?.japaneseEra) return kind === "era" ? "" : pad(this.#at.parts.year, 4);
-    const era = japaneseEraOf(new Date(this.#at.moment));
+    const { year } = this.#at.parts;
+    const isTaiwanese = this.#language === "zh-TW" && year >= FIRST_TAIWANESE_YEAR;
+    if (!this.#program.tags?.japaneseEra && !isTaiwanese)
+      return kind === "era" ? "" : this.#year(year, 4);
+    const era = isTaiwanese
+      ? { ...taiwaneseEra, year: year - FIRST_TAIWANESE_YEAR + 1 }
+      : japaneseEraOf(new Date(this.#at.moment));
     if (kind === "era") return width === 1 ? era.abbr : width === 2 ? era.short : era.long;
-    if (kind === "eraYear") return pad(era.year, Math.min(width, 2));
+    if (kind === "eraYear") return this.#count(era.year, Math.min(width, 2));
     return (width >= 2 ? era.long : "") + pad(era.year, 2);
   }
 }

@@ -12,17 +12,21 @@ import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
 
+/** Charts and cells show a number without a format each in their own way. */
+type GeneralRule = (value: number, decimal: string) => string;
+
 export function formatNumberWithCode(
   value: number,
   code: string | undefined,
   date1904 = false,
   locale = resolveRegionalFormat(),
+  inGeneral: GeneralRule = generalText,
 ): FormattedText {
   if (code === undefined || isGeneralCode(code)) {
-    return plainText(generalText(value, numberSeparators(locale).decimal));
+    return plainText(inGeneral(value, numberSeparators(locale).decimal));
   }
   const choice = pickFormatSection(value, code);
-  if (choice === null) return plainText(generalText(value, numberSeparators(locale).decimal));
+  if (choice === null) return plainText(inGeneral(value, numberSeparators(locale).decimal));
   if (choice === "none") return plainText("#");
 
   const { program, divisor = 1 } = compileFormat(code).candidates[choice.index] ?? {};
@@ -38,7 +42,8 @@ export function formatNumberWithCode(
     const { prefix, suffix, percent } = program.general;
     const scaled = percent ? shown * 100 : shown;
     const sign = scaled < 0 ? "-" : "";
-    return plainText(sign + prefix + generalText(Math.abs(scaled), separators.decimal) + suffix);
+    const text = inGeneral(Math.abs(scaled), separators.decimal);
+    return plainText(sign + prefix + (program.numerals?.count(text) ?? text) + suffix);
   }
   if (!Number.isFinite(shown)) return plainText("#");
   const digits = formatNumberSection(Math.abs(shown), program.number, separators);

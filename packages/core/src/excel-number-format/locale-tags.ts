@@ -18,15 +18,20 @@ export type LocaleTagInfo =
       readonly japaneseEra: boolean;
       /** Month names stay English beside Japanese eras. */
       readonly legacyJapaneseNames: boolean;
+      /** Months have the form that they take behind a day. */
+      readonly bendsMonths?: boolean;
     };
 
 const JAPANESE = 0x0411;
+/** With these bits, a language bends the names of its months: "[$-FC19]". */
+const BENDING = 0xfc00;
 
 export function localeTagInfo(section: string): LocaleTagInfo | undefined {
   if (!section.includes("[$")) return undefined;
   let tag: string | undefined;
   let japaneseEra = false;
   let legacyJapaneseNames = false;
+  let bendsMonths = false;
   for (let at = 0; at < section.length; ) {
     const unit = unitAt(section, at);
     if (unit.kind === "bracket" && !unit.closed) break;
@@ -39,12 +44,19 @@ export function localeTagInfo(section: string): LocaleTagInfo | undefined {
     if (system) return { system, japaneseEra: false, legacyJapaneseNames: false };
     if (id === JAPANESE) japaneseEra = true;
     if (tag === undefined) {
-      tag = supportedDateLocale((id !== undefined && languageTagOfId(id)) || written);
+      bendsMonths = id !== undefined && (id & BENDING) === BENDING;
+      const language = bendsMonths ? id! & ~BENDING : id;
+      tag = supportedDateLocale((language !== undefined && languageTagOfId(language)) || written);
       legacyJapaneseNames = tag !== undefined && id === JAPANESE;
     }
   }
   if (tag === undefined && !japaneseEra) return undefined;
-  return { ...(tag !== undefined && { tag }), japaneseEra, legacyJapaneseNames };
+  return {
+    ...(tag !== undefined && { tag }),
+    japaneseEra,
+    legacyJapaneseNames,
+    ...(bendsMonths && { bendsMonths }),
+  };
 }
 
 function systemFormatKind(written: string, id: number | undefined): SystemFormat | undefined {

@@ -12,6 +12,7 @@ import {
   type NumberTokens,
   readNumberTokens,
 } from "./number-tokens.ts";
+import { type SectionNumerals, sectionNumerals } from "./section-numerals.ts";
 
 interface PlainProgram {
   readonly kind: "plain";
@@ -30,6 +31,7 @@ interface ExponentProgram {
 
 export interface NumberProgram {
   readonly percent: boolean;
+  readonly numerals: SectionNumerals | undefined;
   readonly shape:
     | { readonly kind: "text"; readonly text: FormattedText }
     | PlainProgram
@@ -39,7 +41,7 @@ export interface NumberProgram {
 
 export function compileNumberSection(section: string): NumberProgram {
   const read = readNumberTokens(section);
-  return { percent: read.percent, shape: shapeOf(read) };
+  return { percent: read.percent, numerals: sectionNumerals(section), shape: shapeOf(read) };
 }
 
 function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
@@ -62,7 +64,7 @@ function shapeOf({ tokens, shape }: NumberTokens): NumberProgram["shape"] {
 /** `magnitude` is not negative. */
 export function formatNumberSection(
   magnitude: number,
-  { percent, shape }: NumberProgram,
+  { percent, numerals, shape }: NumberProgram,
   separators: Separators,
 ): FormattedText {
   const value = percent ? magnitude * 100 : magnitude;
@@ -74,7 +76,8 @@ export function formatNumberSection(
     case "exponent":
       return formatExponent(value, shape, separators);
     case "plain": {
-      const digits = formatDigitRun(expandExponent(String(value)), shape.pattern, separators);
+      const run = formatDigitRun(expandExponent(String(value)), shape.pattern, separators);
+      const digits = numerals ? { ...run, text: numerals.spell(run.text) } : run;
       const { before, after } = shape;
       if (before.text === "" && after.text === "" && !before.fill && !after.fill) return digits;
       return joinFormattedText([before, digits, after]);

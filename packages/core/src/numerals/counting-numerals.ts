@@ -4,7 +4,7 @@
 interface CountingWords {
   /** Zero to nine; zero is spoken only where `marksGaps` says so. */
   readonly digits: string;
-  /** Ten, hundred, thousand, ten thousand. */
+  /** Ten, hundred, thousand, ten thousand and, where numbers may be larger, its square. */
   readonly units: string;
   /** A unit that stands for itself: "ten" instead of "one ten". */
   readonly bareUnits: "tenAtStart" | "belowTenThousand" | "never";
@@ -13,6 +13,7 @@ interface CountingWords {
 }
 
 const chinese = { bareUnits: "tenAtStart", marksGaps: true } as const;
+const chineseAmount = { bareUnits: "never", marksGaps: true } as const;
 
 const languages = {
   chineseCountingThousand: { digits: "零一二三四五六七八九", units: "十百千万", ...chinese },
@@ -43,24 +44,44 @@ const languages = {
   },
   koreanCounting: {
     digits: "영일이삼사오육칠팔구",
-    units: "십백천만",
+    units: "십백천만억",
     bareUnits: "belowTenThousand",
+    marksGaps: false,
+  },
+  // Spreadsheets count with other signs than word processors do.
+  chineseInCells: { digits: "〇一二三四五六七八九", units: "十百千万亿", ...chineseAmount },
+  chineseLegalInCells: { digits: "零壹贰叁肆伍陆柒捌玖", units: "拾佰仟万亿", ...chineseAmount },
+  taiwaneseInCells: { digits: "〇一二三四五六七八九", units: "十百千萬億", ...chineseAmount },
+  taiwaneseLegalInCells: { digits: "零壹貳參肆伍陸柒捌玖", units: "拾佰仟萬億", ...chineseAmount },
+  japaneseInCells: {
+    digits: "〇一二三四五六七八九",
+    units: "十百千万億",
+    bareUnits: "belowTenThousand",
+    marksGaps: false,
+  },
+  japaneseLegalInCells: {
+    digits: "〇壱弐参四伍六七八九",
+    units: "拾百阡萬億",
+    bareUnits: "never",
     marksGaps: false,
   },
 } satisfies Record<string, CountingWords>;
 
 export type CountingLanguage = keyof typeof languages;
 
-/** Numbers reach from 1 to 99,999,999. */
+/** Numbers reach from 1 to 99,999,999, or far beyond where a language has a word for more. */
 export function countingNumeral(number: number, language: CountingLanguage): string {
-  const words: CountingWords = languages[language];
-  const high = Math.floor(number / 10_000);
-  const low = number % 10_000;
-  if (high === 0) return belowTenThousand(low, words, true);
-  const head = belowTenThousand(high, words, true) + (words.units[3] ?? "");
-  if (low === 0) return head;
-  const gap = words.marksGaps && low < 1000 ? words.digits[0] : "";
-  return head + gap + belowTenThousand(low, words, false);
+  return counted(number, languages[language], true);
+}
+
+function counted(number: number, words: CountingWords, isStart: boolean): string {
+  if (number < 10_000) return belowTenThousand(number, words, isStart);
+  const [size, place] = number < 100_000_000 ? [10_000, 3] : [100_000_000, 4];
+  const rest = number % size;
+  const head = counted(Math.floor(number / size), words, isStart) + (words.units[place] ?? "");
+  if (rest === 0) return head;
+  const gap = words.marksGaps && rest < size / 10 ? words.digits[0] : "";
+  return head + gap + counted(rest, words, false);
 }
 
 function belowTenThousand(number: number, words: CountingWords, isStart: boolean): string {

@@ -15,7 +15,20 @@ test.each([
   [1, "@", { text: "1", side: "left" }],
   [1, "0", { text: "1", side: "right" }],
   [-1, "yyyy", { text: "#", fill: { text: "#", at: 1 } }],
+  [1 / 3, 'General" kg"', { text: "0.333333333 kg" }],
+  [123_456_789_012_345, "@", { text: "1.23457E+14" }],
 ])("the number %s in the format %s", (number, numberFormat, shown) => {
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""] })), "en-US");
   expect(cells.textOf({ type: "number", number }, { numberFormat })).toMatchObject(shown);
+});
+
+test.each([
+  ["the reader's country", 14, "Arial", "de-DE", "15.3.2023"],
+  ["the reader's country, with the time", 22, "Arial", "en-GB", "15/03/2023 0:00"],
+  ["the workbook's language", 31, "宋体", "en-US", "2023年3月15日"],
+  ["nobody in particular", 57, "Arial", "en-US", "3/15/2023"],
+])("a day without a code of its own looks as in %s", (_name, id, font, region, shown) => {
+  const styles = `<fonts><font><name val="${font}"/></font></fonts><cellXfs><xf numFmtId="${id}"/></cellXfs>`;
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), region);
+  expect(cells.textOf({ type: "number", number: 45000 }, cells.lookOf())?.text).toBe(shown);
 });

@@ -1,5 +1,6 @@
 // What the cells of all sheets share: their looks, texts and number formats.
 
+import { shortDateCode } from "@orvane/core/chart/chart-number-format";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import {
   formatCellText,
@@ -8,7 +9,7 @@ import {
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
-import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
+import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { drawnWeight } from "@orvane/core/fonts/family-weight";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
@@ -52,6 +53,7 @@ export class CellBook {
   readonly #model: WorkbookModel;
   readonly #looks = new Map<number, CellLook>();
   readonly #fonts: readonly CellFont[];
+  readonly #language: CjkLanguage | undefined;
   readonly #numberFormats: ReadonlyMap<number, string>;
   readonly painted = new PaintedTexts(this);
   readonly #names: NamedFormulas;
@@ -61,7 +63,8 @@ export class CellBook {
   constructor(model: WorkbookModel, regionalFormat: string) {
     this.regionalFormat = regionalFormat;
     this.#model = model;
-    this.#fonts = inOneLanguage(model.styles.fonts);
+    this.#language = languageOf(model.styles.fonts);
+    this.#fonts = inOneLanguage(model.styles.fonts, this.#language);
     this.#names = new NamedFormulas(model.workbook.names ?? [], model.workbook.sheets);
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
@@ -78,10 +81,17 @@ export class CellBook {
       font: this.#fonts[format.fontId] ?? this.#fonts[0]!,
       fill: fills[format.fillId] ?? fills[0]!,
       borders: borders[format.borderId] ?? borders[0]!,
-      numberFormat: this.#numberFormats.get(format.numFmtId) ?? builtInFormat(format.numFmtId),
+      numberFormat: this.#numberFormats.get(format.numFmtId) ?? this.#builtIn(format.numFmtId),
     };
     this.#looks.set(styleIndex, look);
     return look;
+  }
+
+  /** Two of them show dates as the reader's country writes them. */
+  #builtIn(id: number): string {
+    if (id === 14) return shortDateCode(this.regionalFormat);
+    if (id === 22) return `${shortDateCode(this.regionalFormat)} h:mm`;
+    return builtInFormat(id, this.#language);
   }
 
   /** The change that a conditional format makes. */
@@ -129,7 +139,13 @@ export class CellBook {
       const shorter = (room?: number) => generalCellText(number, decimal, room);
       return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
     }
-    const shown = formatNumberWithCode(number, code, date1904, this.regionalFormat);
+    const shown = formatNumberWithCode(
+      number,
+      code,
+      date1904,
+      this.regionalFormat,
+      (value, decimal) => generalCellText(value, decimal) ?? "",
+    );
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
     // A day before the first one, or a number that no condition meets, looks like one that has
@@ -145,11 +161,17 @@ export class CellBook {
   }
 }
 
-/** Workbooks name a country with some of their fonts, and mean it for Chinese text in all. */
-function inOneLanguage(fonts: readonly CellFont[]): readonly CellFont[] {
-  const language = fonts
+function languageOf(fonts: readonly CellFont[]): CjkLanguage | undefined {
+  return fonts
     .map(({ name, cjkLanguage }) => cjkLanguageOfFamily(name) ?? cjkLanguage)
     .find((known) => known !== undefined);
+}
+
+/** Workbooks name a country with some of their fonts, and mean it for Chinese text in all. */
+function inOneLanguage(
+  fonts: readonly CellFont[],
+  language: CjkLanguage | undefined,
+): readonly CellFont[] {
   return language ? fonts.map((font) => ({ cjkLanguage: language, ...font })) : fonts;
 }
 

@@ -1,0 +1,87 @@
+// Sections may ask for other signs than the digits 0 to 9: "[DBNum1]" for those of East Asia,
+// and the first digits of a long language number, "[$-D07041E]", for those of other scripts.
+
+import { languageTagOfId } from "../number-symbols/language-ids.ts";
+import { type CountingLanguage, countingNumeral } from "../numerals/counting-numerals.ts";
+
+export interface SectionNumerals {
+  /** Each digit by itself. The text stays as long as it is. */
+  spell(text: string): string;
+  /** As the number is spoken. */
+  count(text: string): string;
+}
+
+/** The zeros of scripts whose digits follow each other, from the second script on. */
+const zeros = [
+  0x660, 0x6f0, 0x966, 0x9e6, 0xa66, 0xae6, 0xb66, 0xbe6, 0xc66, 0xce6, 0xd66, 0xe50, 0xed0, 0xf20,
+  0x1040,
+];
+const FULL_WIDTH_ZERO = 0xff10;
+
+interface EastAsianSigns {
+  readonly digits: string;
+  readonly counting: CountingLanguage;
+}
+
+const plain = "〇一二三四五六七八九";
+const simplified: readonly EastAsianSigns[] = [
+  { digits: plain, counting: "chineseInCells" },
+  { digits: "零壹贰叁肆伍陆柒捌玖", counting: "chineseLegalInCells" },
+];
+const traditional: readonly EastAsianSigns[] = [
+  { digits: plain, counting: "taiwaneseInCells" },
+  { digits: "零壹貳參肆伍陸柒捌玖", counting: "taiwaneseLegalInCells" },
+];
+const japanese: readonly EastAsianSigns[] = [
+  { digits: plain, counting: "japaneseInCells" },
+  { digits: "〇壱弐参四伍六七八九", counting: "japaneseLegalInCells" },
+];
+const hangul: EastAsianSigns = { digits: "영일이삼사오육칠팔구", counting: "koreanCounting" };
+
+export function sectionNumerals(section: string): SectionNumerals | undefined {
+  const written = /\[\$[^\]-]*-([\da-f]+)\]/i.exec(section)?.[1] ?? "";
+  const kind = Number(/\[DBNum([1-4])\]/i.exec(section)?.[1] ?? 0);
+  if (kind === 0) {
+    const zero = zeros[Math.floor(Number.parseInt(written || "0", 16) / 0x1000000) - 2];
+    return zero === undefined ? undefined : digitByDigit(zero);
+  }
+  if (kind === 3) return digitByDigit(FULL_WIDTH_ZERO);
+  const signs = eastAsianSigns(kind, languageTagOfId(Number.parseInt(written.slice(-4), 16)));
+  if (!signs) return undefined;
+  const spell = (text: string) => text.replace(/\d/g, (digit) => signs.digits[Number(digit)]!);
+  return {
+    spell,
+    count: (text) => {
+      const [whole = ""] = /^\d+/.exec(text) ?? [];
+      const number = Number(whole);
+      // Padded numbers, and those that nobody counts, are spelt.
+      const isCounted = !/^0|^\d{16}/.test(whole) && whole !== "" && !text.includes("E");
+      const start = isCounted ? countingNumeral(number, signs.counting) : spell(whole);
+      return start + spell(text.slice(whole.length));
+    },
+  };
+}
+
+function digitByDigit(zero: number): SectionNumerals {
+  const spell = (text: string) =>
+    text.replace(/\d/g, (digit) => String.fromCharCode(zero + Number(digit)));
+  return { spell, count: spell };
+}
+
+function eastAsianSigns(kind: number, language = ""): EastAsianSigns | undefined {
+  if (language.startsWith("ko")) return kind === 4 ? hangul : undefined;
+  const signs = language.startsWith("ja")
+    ? japanese
+    : /^zh-(?:TW|HK|MO)/.test(language)
+      ? traditional
+      : language.startsWith("zh")
+        ? simplified
+        : [];
+  return signs[kind - 1];
+}
+
+/** Every sign that numbers can have in such a section. */
+export function numeralPaintTexts(section: string): string[] {
+  const numerals = sectionNumerals(section);
+  return numerals ? [numerals.spell("0123456789"), numerals.count("1111111111")] : [];
+}
