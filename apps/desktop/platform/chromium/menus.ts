@@ -38,6 +38,7 @@ const browserKeys = [
   "F1",
   "F7",
 ];
+const findKeys = ["CommandOrControl+F", "F3", "Shift+F3"];
 /** These move the caret and type letters on macOS. */
 const altKeys = ["Left", "Right", "Home", "D", "E", "F"].map((key) => `Alt+${key}`);
 const developerKeys = ["F12", ...[..."IJC"].map((key) => `CommandOrControl+Shift+${key}`)];
@@ -53,6 +54,7 @@ export class DrawnMenus implements Menus {
     { readonly actions: ReadonlyMap<number, MenuItem>; readonly onClose?: () => void }
   >();
   readonly #blocked: readonly KeyChord[];
+  readonly #find: readonly KeyChord[];
 
   readonly #app: Pick<App, "os" | "packaged" | "quit">;
   readonly #windows: () => readonly ChromiumWindow[];
@@ -71,6 +73,7 @@ export class DrawnMenus implements Menus {
       ...(app.os === "macos" ? [] : altKeys),
       ...(app.packaged ? developerKeys : []),
     ].map((keys) => parseAccelerator(keys, app.os));
+    this.#find = findKeys.map((keys) => parseAccelerator(keys, app.os));
   }
 
   setApplicationMenu(template: readonly MenuItem[]): void {
@@ -92,7 +95,7 @@ export class DrawnMenus implements Menus {
   }
 
   keyOrder(): HostOrder {
-    return { kind: "watchKeys", keys: this.#keys, blocked: this.#blocked };
+    return { kind: "watchKeys", keys: this.#keys, blocked: this.#blocked, find: this.#find };
   }
 
   popup(

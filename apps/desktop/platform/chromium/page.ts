@@ -364,6 +364,9 @@ export class ChromiumPage implements Page {
       case "keyUp":
         this.#heldChord?.keyUp();
         return;
+      case "keyForView":
+        void this.#pressInView(report);
+        return;
       case "link":
         if (from.view) return;
         if (report.newWindow) this.#newWindow.fire(report.url);
@@ -374,6 +377,15 @@ export class ChromiumPage implements Page {
         return;
     }
     this.#hooks.report(report);
+  }
+
+  async #pressInView({ view, key }: Extract<RelayReport, { kind: "keyForView" }>): Promise<void> {
+    // One that is just closing needs no keys.
+    await [...this.views]
+      .find(({ host }) => host === view)
+      ?.focus()
+      .catch(() => undefined);
+    this.#session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
   }
 
   async #canPaste(): Promise<boolean> {

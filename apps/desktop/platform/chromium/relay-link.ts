@@ -47,7 +47,7 @@ export class RelayLink {
       this.#relays.set(keyOf(context.id), relay);
       if (isMain) this.#main = relay;
       for (const order of this.#standing.values()) this.#give(order, relay);
-      if (role.view) this.#give({ kind: "watchEscape", use: role.view.escape }, relay);
+      if (role.view) this.#give({ kind: "watchEscape", ...role.view.keys }, relay);
     });
     session.on("Runtime.executionContextDestroyed", ({ executionContextId }) => {
       if (this.#relays.get(keyOf(executionContextId)) === this.#main) this.#main = undefined;

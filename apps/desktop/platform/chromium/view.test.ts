@@ -277,7 +277,7 @@ const MIB = 1024 * 1024;
 
 /** A red page, behind it so much that nothing shows. */
 function* redPage(mebibytes: number): Generator<Uint8Array> {
-  const content = "0.8 0 0 rg 0 0 600 600 re f";
+  const content = "0.8 0 0 rg 0 300 600 300 re f";
   const objects = [
     "<</Type/Catalog/Pages 2 0 R>>",
     "<</Type/Pages/Kids[3 0 R]/Count 1>>",
@@ -310,20 +310,27 @@ test("a PDF of 80 MB shows in the browser's own viewer", { timeout: 120_000 }, a
   });
   await view.load("/#navpanes=0");
   view.place({ x: 0, y: 0, width: 600, height: 500 });
-  await vi.waitFor(
-    async () => {
-      const color = await owner.evaluate(`(async () => {
+  const isRedAt = async (y: number) => {
+    const color = await owner.evaluate(`(async () => {
       const picture = Object.assign(new Image(), { src: ${JSON.stringify(await view.capture("png"))} });
       await picture.decode();
       const canvas = new OffscreenCanvas(600, 500).getContext("2d");
       canvas.drawImage(picture, 0, 0);
-      return [...canvas.getImageData(300, 300, 1, 1).data];
+      return [...canvas.getImageData(300, ${y}, 1, 1).data];
     })()`);
-      expect(color).toEqual([204, 0, 0, 255]);
-    },
-    // Each look takes the browser from its work.
-    { timeout: 100_000, interval: 1000 },
-  );
+    return String(color) === "204,0,0,255";
+  };
+  // Each look takes the browser from its work.
+  const rarely = { timeout: 100_000, interval: 1000 };
+  await vi.waitFor(async () => expect(await isRedAt(300)).toBe(true), rarely);
+
+  // Whoever has the focus around it reads on by keyboard.
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  const next = { key: "PageDown", code: "PageDown", windowsVirtualKeyCode: 34 };
+  await owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...next });
+  await vi.waitFor(async () => expect(await isRedAt(300)).toBe(false), rarely);
+  await owner.evaluate("panel.remove()");
   view.close();
 });
 

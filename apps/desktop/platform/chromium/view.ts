@@ -12,6 +12,8 @@ import type { ChromiumPage } from "./page.ts";
 
 export class ChromiumView implements View, Guest {
   #session: DevToolsSession | undefined;
+  /** The frame that keys are for. */
+  #reader: DevToolsSession | undefined;
   /** All its frames that have a process of their own, the view's main frame first. */
   readonly frames = new Set<string>();
   /** It has a document, which stays when a link of it leads nowhere. */
@@ -43,8 +45,10 @@ export class ChromiumView implements View, Guest {
     return this.#options.host;
   }
 
-  get escape(): ViewOptions["escape"] {
-    return this.#options.escape;
+  /** Which keys its frames leave to others. */
+  get keys() {
+    const { escape: use, content } = this.#options;
+    return { use, isSearched: content === "pdf" || use === "shared" };
   }
 
   async load(path: string): Promise<void> {
@@ -55,8 +59,9 @@ export class ChromiumView implements View, Guest {
     const isSandboxed = content === "active";
     await new Promise<void>((resolve) => {
       this.#loaded = resolve;
-      const order = { kind: "openView", view: host, url, background, isSandboxed } as const;
-      if (!this.#page.relays.order(order)) resolve();
+      const { isSearched } = this.keys;
+      const order = { view: host, url, background, isSandboxed, isSearched };
+      if (!this.#page.relays.order({ kind: "openView", ...order })) resolve();
       this.place(this.#bounds, this.#name);
     });
   }
@@ -108,6 +113,8 @@ export class ChromiumView implements View, Guest {
     this.frames.add(frame);
     this.#watch.forget();
     session.on("Inspector.targetCrashed", () => this.lost("crashed"));
+    // The browser shows a PDF in frames of its own, and reads keys in the innermost.
+    if (frame === this.#mainFrame || this.#options.content === "pdf") this.#reader = session;
     if (frame !== this.#mainFrame) return;
     this.#session = session;
     session.on("Page.frameNavigated", ({ frame: { id, url } }) => {
@@ -132,6 +139,10 @@ export class ChromiumView implements View, Guest {
 
   downloads(url: string, suggestedName: string): void {
     this.#download.fire({ url, suggestedName });
+  }
+
+  async focus(): Promise<void> {
+    await this.#reader?.call("Runtime.evaluate", { expression: "focus()" });
   }
 
   hasFocus = () => this.#focused && !this.#closed;

@@ -4,7 +4,8 @@
 
 import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
-import type { HostOrder, RelayReport } from "./relay-messages.ts";
+import type { HostOrder, PressedViewKey, RelayReport } from "./relay-messages.ts";
+import type { PageViews } from "./views.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
@@ -12,14 +13,16 @@ export class PageKeys {
   heldChord: KeyChord | undefined;
   /** This order goes to the frames of views. */
   escape: Order<"watchEscape"> | undefined;
-  watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [] };
+  watched: Order<"watchKeys"> = { kind: "watchKeys", keys: [], blocked: [], find: [] };
 
   readonly #report: (report: RelayReport) => void;
   readonly #menus: PageMenus | undefined;
+  readonly #views: PageViews | undefined;
 
-  constructor(report: (report: RelayReport) => void, menus?: PageMenus) {
+  constructor(report: (report: RelayReport) => void, menus?: PageMenus, views?: PageViews) {
     this.#report = report;
     this.#menus = menus;
+    this.#views = views;
     // Only the person's own: a script in a frame could act any other.
     addEventListener("keydown", (event) => event.isTrusted && this.#down(event), { capture: true });
     addEventListener("keydown", (event) => event.isTrusted && this.#left(event));
@@ -27,7 +30,13 @@ export class PageKeys {
   }
 
   #down(event: KeyboardEvent): void {
-    if (this.#isTaken(event)) {
+    const view = this.#isToRead(event) ? this.#views?.enter() : undefined;
+    if (view?.isSearched && this.#isFind(event)) event.stopImmediatePropagation();
+    else if (view) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
+    } else if (this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
@@ -54,7 +63,16 @@ export class PageKeys {
     return use !== "offered" && this.#isForOwner(event, use);
   }
 
+  #isFind(event: KeyboardEvent): boolean {
+    return this.watched.find.some((chord) => isChord(chord, event));
+  }
+
+  #isToRead(event: KeyboardEvent): boolean {
+    return this.#isFind(event) || (readingKeys.has(event.key) && !event.altKey);
+  }
+
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {
+    if (this.escape?.isSearched && this.#isFind(event)) return false;
     if (use && event.key === "Escape" && isBare(event)) {
       if (use === "taken" || !isInField()) this.#report({ kind: "escape" });
       return use === "taken";
@@ -68,6 +86,18 @@ export class PageKeys {
     this.#menus?.keyUp(event);
     this.#report({ kind: "keyUp" });
   }
+}
+
+const readingKeys = new Set([
+  ...["ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight"],
+  ...["PageUp", "PageDown", "Home", "End", " "],
+]);
+
+function pressedKey(event: KeyboardEvent): PressedViewKey {
+  const { key, code, keyCode, altKey, ctrlKey, metaKey, shiftKey } = event;
+  const held = [altKey, ctrlKey, metaKey, shiftKey];
+  const modifiers = held.reduce((sum, isHeld, bit) => sum + (isHeld ? 2 ** bit : 0), 0);
+  return { key, code, windowsVirtualKeyCode: keyCode, modifiers };
 }
 
 function isBare({ ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): boolean {

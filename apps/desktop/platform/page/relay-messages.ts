@@ -20,6 +20,8 @@ export type RelayReport =
   | { readonly kind: "painted" }
   | { readonly kind: "chordRepeated" }
   | { readonly kind: "keyUp" }
+  /** The view has the focus by now, and gets the key that brought it there. */
+  | { readonly kind: "keyForView"; readonly view: string; readonly key: PressedViewKey }
   | { readonly kind: "menuChosen"; readonly item: number; readonly byAccelerator: boolean }
   | { readonly kind: "pressed"; readonly by: "mouse" | "key" }
   | { readonly kind: "escape" }
@@ -43,6 +45,14 @@ export type RelayReport =
       readonly checked: boolean;
     };
 
+/** As the browser's protocol names it. */
+export interface PressedViewKey {
+  readonly key: string;
+  readonly code: string;
+  readonly windowsVirtualKeyCode: number;
+  readonly modifiers: number;
+}
+
 export type HostOrder =
   | { readonly kind: "watchChord"; readonly chord: KeyChord }
   | {
@@ -50,8 +60,14 @@ export type HostOrder =
       readonly keys: readonly MenuKey[];
       /** Keys of the browser that would lead out of the application. */
       readonly blocked: readonly KeyChord[];
+      /** With these, the browser searches what it shows. */
+      readonly find: readonly KeyChord[];
     }
-  | { readonly kind: "watchEscape"; readonly use: ViewOptions["escape"] }
+  | {
+      readonly kind: "watchEscape";
+      readonly use: ViewOptions["escape"];
+      readonly isSearched: boolean;
+    }
   | { readonly kind: "watchContextMenu" }
   /** The document is about to be replaced. */
   | { readonly kind: "leave" }
@@ -77,6 +93,8 @@ export type HostOrder =
       readonly url: string;
       readonly background: string;
       readonly isSandboxed: boolean;
+      /** The browser searches it. Viewers of ours do that themselves. */
+      readonly isSearched: boolean;
     }
   | {
       readonly kind: "placeView";

@@ -114,8 +114,8 @@ function serveWindow(): void {
   const menus = new PageMenus(layer, (item) =>
     report({ kind: "menuChosen", item, byAccelerator: false }),
   );
-  const keys = new PageKeys(report, menus);
   const views = new PageViews();
+  const keys = new PageKeys(report, menus, views);
   const notices = new PageNotices(report);
   const pointer = { x: 0, y: 0 };
   addEventListener(

@@ -17,7 +17,7 @@ test("a view with a field gets the focus of whoever opened it, and again when it
   document.body.append(panel, message);
   const views = new PageViews();
   const url = URL.createObjectURL(new Blob([html], { type: "text/html" }));
-  const view = { view: "document", background: "", isSandboxed: false };
+  const view = { view: "document", background: "", isSandboxed: false, isSearched: false };
   const place = (isShown: boolean) => {
     const bounds = isShown ? { x: 10, y: 0, width: 200, height: 200 } : null;
     views.place({ kind: "placeView", view: "document", bounds, name: undefined });

@@ -9,6 +9,8 @@ type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
 export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
+  /** The names of those that the browser searches. */
+  readonly #searched = new Set<string>();
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
@@ -21,7 +23,20 @@ export class PageViews {
     });
   }
 
-  open({ view, url, background, isSandboxed }: Order<"openView">): void {
+  /** The view that the focus is around has it from then on. */
+  enter(): { readonly name: string; readonly isSearched: boolean } | undefined {
+    const { activeElement } = document;
+    // Keys that nobody in particular gets scroll what was clicked last.
+    if (activeElement === document.body) return undefined;
+    for (const [name, frame] of this.#frames) {
+      if (!surrounds(activeElement, frame) || isCovered(frame)) continue;
+      frame.focus();
+      return { name, isSearched: this.#searched.has(name) };
+    }
+    return undefined;
+  }
+
+  open({ view, url, background, isSandboxed, isSearched }: Order<"openView">): void {
     const known = this.#frames.get(view);
     if (known) {
       known.src = url;
@@ -35,6 +50,7 @@ export class PageViews {
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
     if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
+    if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
     this.#layer ??= new Layer();
     this.#layer.add(frame);
@@ -57,15 +73,25 @@ export class PageViews {
   close({ view }: Order<"closeView">): void {
     this.#frames.get(view)?.remove();
     this.#frames.delete(view);
+    this.#searched.delete(view);
   }
 }
 
 /** Whoever has just opened a view has the focus around it; others are busy elsewhere. */
 function surrounds(element: Element | null, frame: HTMLElement): boolean {
   if (!element || frame.style.visibility === "hidden") return false;
-  const [outer, inner] = [element, frame].map((one) => one.getBoundingClientRect());
-  const { left, right, top, bottom } = outer!;
-  const x = inner!.left + inner!.width / 2;
-  const y = inner!.top + inner!.height / 2;
+  const { left, right, top, bottom } = element.getBoundingClientRect();
+  const [x, y] = middleOf(frame);
   return x > left && x < right && y > top && y < bottom;
+}
+
+/** A dialog or a menu lies over it. */
+function isCovered(frame: HTMLElement): boolean {
+  const root = frame.getRootNode();
+  return root instanceof ShadowRoot && document.elementFromPoint(...middleOf(frame)) !== root.host;
+}
+
+function middleOf(frame: HTMLElement): [x: number, y: number] {
+  const { left, top, width, height } = frame.getBoundingClientRect();
+  return [left + width / 2, top + height / 2];
 }

@@ -47,6 +47,8 @@ class OfficeSandboxPage {
       Object.assign(part(id), { title: label, ariaLabel: label });
     }
     addEventListener("pagehide", () => this.#close());
+    // Whoever comes here by a key reads on with it.
+    addEventListener("focus", () => document.activeElement === document.body && focusContent());
   }
 
   async show(): Promise<void> {
@@ -65,8 +67,7 @@ class OfficeSandboxPage {
     part("status").hidden = true;
     if (hasUnits(viewer)) this.#showControls(viewer);
     // Whoever has typed the password reads on by keyboard. Others may be writing a message.
-    if (document.hasFocus())
-      part("host").querySelector<HTMLElement>("[tabindex='0']")?.focus({ preventScroll: true });
+    if (document.hasFocus()) focusContent();
   }
 
   /**
@@ -195,6 +196,10 @@ class OfficeSandboxPage {
     part("notice").textContent = this.#query.get(text);
     this.#noticeTimer = setTimeout(() => (part("notice").textContent = ""), NOTICE_MS);
   }
+}
+
+function focusContent(): void {
+  part("host").querySelector<HTMLElement>("[tabindex='0']")?.focus({ preventScroll: true });
 }
 
 function loadViewer(format: string): Promise<CreateViewer> {
