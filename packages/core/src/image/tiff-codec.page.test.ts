@@ -20,3 +20,75 @@ test("a TIFF picture comes in its colours, as large as it is shown", async () =>
     [0, 0, 255, 255],
   ]);
 });
+
+/** Two pixels above each other. The tags before those of the strips have one short value each. */
+function tiffFile(values: Record<number, number>, ...strips: readonly (readonly number[])[]) {
+  const offsets = strips.map((_, at) => 500 + 200 * at);
+  const sizes = strips.map((strip) => strip.length);
+  const tags = { 256: [1], 257: [2], 258: [8], 259: [1], 273: offsets, 278: [2], 279: sizes };
+  for (const [tag, value] of Object.entries(values)) Object.assign(tags, { [tag]: [value] });
+  const file = new Uint8Array(500 + 200 * strips.length);
+  const view = new DataView(file.buffer);
+  view.setUint32(0, 0x49492a00);
+  view.setUint32(4, 8, true);
+  view.setUint16(8, Object.keys(tags).length, true);
+  Object.entries(tags).forEach(([tag, list], index) => {
+    const at = 10 + 12 * index;
+    view.setUint16(at, Number(tag), true);
+    view.setUint16(at + 2, 3, true);
+    view.setUint32(at + 4, list.length, true);
+    const start = list.length > 2 ? 300 + Number(tag) - 256 : at + 8;
+    if (list.length > 2) view.setUint32(at + 8, start, true);
+    for (const [item, value] of list.entries()) view.setUint16(start + 2 * item, value, true);
+  });
+  for (const [at, strip] of strips.entries()) file.set(strip, offsets[at]);
+  return file;
+}
+
+/** A grey one. */
+const photo = Array.from(
+  atob(
+    "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAALCAACAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAACf/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AH9//2Q==",
+  ),
+  (letter) => letter.charCodeAt(0),
+);
+
+test.each<[string, Uint8Array, number[][]]>([
+  [
+    "inks",
+    tiffFile({ 262: 5, 277: 4 }, [0, 255, 255, 0, 0, 0, 0, 255]),
+    [
+      [255, 0, 0],
+      [0, 0, 0],
+    ],
+  ],
+  [
+    "a plane for each colour",
+    tiffFile({ 262: 2, 277: 3, 284: 2 }, [255, 1], [0, 2], [9, 3]),
+    [
+      [255, 0, 9],
+      [1, 2, 3],
+    ],
+  ],
+  [
+    "a scanner that stood on its head",
+    tiffFile({ 262: 1, 274: 3, 277: 1 }, [10, 20]),
+    [
+      [20, 20, 20],
+      [10, 10, 10],
+    ],
+  ],
+  [
+    "a grey photo",
+    tiffFile({ 259: 7, 262: 1, 277: 1 }, photo),
+    [
+      [80, 80, 80],
+      [80, 80, 80],
+    ],
+  ],
+])("a TIFF picture with %s", async (_name, file, colors) => {
+  const bitmap = await tiffCodec.render(file, { maxRetainedPixels: 1000 });
+  const context = new OffscreenCanvas(1, 2).getContext("2d")!;
+  context.drawImage(bitmap!, 0, 0);
+  expect([0, 1].map((y) => [...context.getImageData(0, y, 1, 1).data].slice(0, 3))).toEqual(colors);
+});
