@@ -11,6 +11,8 @@ const KEPT_MS = 5 * 60_000;
 
 interface KeptView {
   readonly slot: string;
+  /** The theme that it was left in. */
+  readonly dark: boolean;
   readonly timer: ReturnType<typeof setTimeout>;
 }
 
@@ -22,10 +24,16 @@ let isWatched = false;
 /** This slot is taken as soon as the view in sight has been put aside. */
 let wanted: string | undefined;
 
-/** The same document at the same address; undefined where nothing tells that. */
+/**
+ * The same document at the same address, in either theme; undefined where nothing tells that.
+ */
 function keyOf(content: ArtifactViewContent): string | undefined {
   if (content.kind === "html" || content.mediaUrl === undefined) return undefined;
-  return JSON.stringify(content);
+  return JSON.stringify({ ...content, dark: undefined });
+}
+
+function isDark(content: ArtifactViewContent): boolean {
+  return "dark" in content && content.dark;
 }
 
 /** The content without its document: any that is shown in the same way may follow. */
@@ -52,7 +60,8 @@ function slotFor(content: ArtifactViewContent): string | undefined {
 /** Whether the slot shows this already. It belongs to the caller again. */
 export function takeKeptView(slot: string, content: ArtifactViewContent): boolean {
   const key = keyOf(content);
-  const isOpen = kept.get(key ?? "")?.slot === slot;
+  const view = kept.get(key ?? "");
+  const isOpen = view?.slot === slot && view.dark === isDark(content);
   wanted = undefined;
   forget(slot);
   shown.set(slot, key);
@@ -64,7 +73,7 @@ export function prepareView(bridge: ArtifactViewBridge, content: ArtifactViewCon
   const viewer = viewerOf(content);
   if (!viewer || slotFor(content) || [...shown.values()].includes(keyOf(content))) return;
   const slot = crypto.randomUUID();
-  keep(bridge, slot, JSON.stringify(viewer));
+  keep(bridge, slot, JSON.stringify(viewer), viewer);
   bridge.open(slot, viewer).catch((error: unknown) => {
     console.warn("[Files] a viewer could not be prepared:", error);
   });
@@ -83,7 +92,7 @@ export function keepView(
     return;
   }
   bridge.place(slot, null);
-  keep(bridge, slot, key);
+  keep(bridge, slot, key, content);
 }
 
 /** What could not be read is read anew the next time. */
@@ -91,11 +100,17 @@ export function dropKeptView(bridge: ArtifactViewBridge, content: ArtifactViewCo
   close(bridge, kept.get(keyOf(content) ?? ""));
 }
 
-function keep(bridge: ArtifactViewBridge, slot: string, key: string): void {
+function keep(
+  bridge: ArtifactViewBridge,
+  slot: string,
+  key: string,
+  content: ArtifactViewContent,
+): void {
   if (!isWatched) bridge.onStopped(forget);
   isWatched = true;
   close(bridge, kept.get(key));
-  kept.set(key, { slot, timer: setTimeout(() => close(bridge, kept.get(key)), KEPT_MS) });
+  const timer = setTimeout(() => close(bridge, kept.get(key)), KEPT_MS);
+  kept.set(key, { slot, dark: isDark(content), timer });
   const others = [...kept.values()].filter((view) => view.slot !== wanted);
   if (others.length > MOST_KEPT) close(bridge, others[0]);
 }

@@ -124,6 +124,24 @@ test("A document that was closed comes back as it was, unless the shell stopped 
   expect(closed).toContain(first);
 });
 
+test("A document that was closed comes back in another theme with its reader's place", async () => {
+  const labels = {} as OfficeViewerLabels;
+  const letter = { kind: "office", format: "docx", labels, mediaUrl: "/letter" } as const;
+  const open = async (dark: boolean) => {
+    const before = opened;
+    root.render(<NativeArtifactPreview name="" content={{ ...letter, dark }} />);
+    await vi.waitFor(() => expect(opened).toBe(before + 1));
+    return slot;
+  };
+  root.render(null);
+  const first = await open(false);
+  root.render(null);
+  await isWithdrawn();
+  // The shell only changes the theme of a slot that shows the same.
+  expect(await open(true)).toBe(first);
+  expect(closed).not.toContain(first);
+});
+
 test("A viewer that was started ahead shows the document that is opened next", async () => {
   await isShown();
   const labels = {} as OfficeViewerLabels;
