@@ -26,6 +26,16 @@ test("code that grows has the colours that it has as a whole", async () => {
   expect(lookOf(-1, 1)).not.toEqual(lookOf(300, 0));
 });
 
+test("code is coloured to its end while a language that it holds is read for other code", async () => {
+  const code = "```yaml\na: 1\n```";
+  const written: string[] = [];
+  for await (const lines of colourLines(code, "md")) {
+    written.push(...lines.map((line) => line.map(({ content }) => content).join("")));
+    if (written.length > 0) await colour("a: 1", "yaml");
+  }
+  expect(written.join("\n")).toBe(code);
+});
+
 test("code has its colours on a machine that takes long for the first line", async () => {
   let now = 0;
   const clock = vi.spyOn(Date, "now").mockImplementation(() => {

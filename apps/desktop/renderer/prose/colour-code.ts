@@ -2,7 +2,7 @@
 // while, since all its patterns are made for it, so this runs in a worker. The patterns are
 // the platform's own regular expressions: the page policy allows no WebAssembly.
 
-import type { GrammarState, HighlighterCore, ThemedToken } from "shiki/core";
+import type { Grammar, GrammarState, HighlighterCore, ThemedToken } from "shiki/core";
 import type { CodeLine } from "./colour-requests.ts";
 
 const themes = { light: "github-light", dark: "github-dark" };
@@ -49,6 +49,8 @@ interface Coloured {
   readonly code: string;
   readonly lines: readonly CodeLine[];
   readonly state: GrammarState | undefined;
+  /** A language that holds others is read anew once one of these is, and knows no state from before. */
+  readonly grammar: Grammar;
 }
 
 /** Code that is being written is coloured on from where it ended before. */
@@ -72,9 +74,11 @@ export async function* colourLines(
       code: "",
       lines: [],
       state: undefined,
+      grammar: core.getLanguage(language),
     });
   yield coloured.lines;
   for (;;) {
+    coloured = withPresentState(coloured, core);
     const start = coloured.code.length;
     const enough = code.indexOf("\n", start + STEP);
     const end = enough < 0 ? code.lastIndexOf("\n") : enough;
@@ -88,10 +92,21 @@ export async function* colourLines(
       code: code.slice(0, end + 1),
       lines: [...before.lines, ...lines],
       state,
+      grammar: before.grammar,
     };
     latest = [coloured, ...latest.filter((known) => known !== before)].slice(0, MOST_KEPT);
   }
-  yield colourOn(coloured, core, code.slice(coloured.code.length)).lines;
+  const { lines } = colourOn(coloured, core, code.slice(coloured.code.length));
+  yield lines;
+}
+
+function withPresentState(coloured: Coloured, core: HighlighterCore): Coloured {
+  const { language, code } = coloured;
+  const grammar = core.getLanguage(language);
+  if (grammar === coloured.grammar) return coloured;
+  const anew = { ...coloured, code: "", state: undefined };
+  const state = code === "" ? undefined : colourOn(anew, core, code.slice(0, -1)).state;
+  return { ...coloured, grammar, state };
 }
 
 function colourOn(
