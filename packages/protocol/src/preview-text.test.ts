@@ -10,6 +10,7 @@ test.each([
   ["2*3*4 = 24, 20~25 °C", "2*3*4 = 24, 20~25 °C"],
   ["24. Dezember", "24. Dezember"],
   ["The plan:\n| Day | **What** |\n|:--|---:|\n| Mon | Go |", "The plan: Day · What Mon · Go"],
+  ["| Run | Why |\n|--|--|\n| `a \\| b` | c |", "Run · Why a | b · c"],
   ["a | b || c", "a | b || c"],
   ["这是**重要**的", "这是重要的"],
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],

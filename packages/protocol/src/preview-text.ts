@@ -31,9 +31,9 @@ const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
 export const plainTables = (markdown: string) =>
   markdown.replace(tableRule, "").replace(tableRow, (_row, cells: string) =>
     cells
-      .split("|")
-      .filter((cell) => cell.trim() !== "")
-      .map((cell) => cell.trim())
+      .split(/(?<!\\)\|/)
+      .map((cell) => cell.trim().replaceAll("\\|", "|"))
+      .filter(Boolean)
       .join(" · "),
   );
 

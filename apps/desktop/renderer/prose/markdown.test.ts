@@ -146,7 +146,7 @@ test.each([
   expect(rendered(markdown)).toBe(sanitized(html));
 });
 
-test("An address ends where Chinese goes on, and what follows has its look", () => {
+test("An address ends where Chinese or a quote's end follows, and what follows has its look", () => {
   expect(rendered("见 https://a.example/x，**重要**；**https://b.example**。")).toBe(
     '<p>见 <a href="https://a.example/x">https://a.example/x</a>，<strong>重要</strong>；' +
       '<strong><a href="https://b.example">https://b.example</a></strong>。</p>',

@@ -33,6 +33,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /¦* so */ a/¦*_b.c *c*"],
     ["a.*b.*c but *so.* On", "a.¦*b.¦*c but *so.* On"],
     ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],
+    ["|a|b|\n|-|-|\n|`x | y`|2|\n|`x|`|\n\n`x|y`", "|a|b|\n|-|-|\n|`x ¦| y`|2|\n|`x|`|\n\n`x|y`"],
     ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
   ])("%s", (written, read) => {
     expect(marked(written)).toBe(read);

@@ -8,7 +8,7 @@ import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
-import { withTableBegun } from "./open-tables.ts";
+import { cellsOf, withTableBegun } from "./open-tables.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
@@ -35,12 +35,17 @@ const possibleMarks =
 const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
 const escapedMark = new RegExp(`^\\\\${ownMark}`);
 const quoteMarks = /^(?:[ \t]*> ?)*/;
+/** Below the head of a table. */
+const columnRule = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()<]*(?:\([^\s()<]*\)[^\s()<]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
-/** Where Chinese goes on behind an address, the parser would take all of it for the address. */
+/**
+ * Where Chinese goes on behind an address, or a typographer's quotes end, the parser would take
+ * all of it for the address.
+ */
 const address =
-  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》]+(?=[。．，、？！：；（）【】「」『』〈〉《》])/y;
+  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》…“”«»]+(?=[。．，、？！：；（）【】「」『』〈〉《》…“”«»])/y;
 const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
 const comment = /<!--[\s\S]*?-->/y;
 const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
@@ -114,6 +119,10 @@ class MarkReader {
   readonly #parts: string[] = [];
   #done = 0;
   #ending = "";
+  /** Of the table that the line belongs to. */
+  #columns = 0;
+  /** Signs in its code part this row into more cells than its table has. */
+  #hasPartedCode = false;
   /** A person's paragraph outside of lists goes on, and stands in so many quotes. */
   #plainDepth: number | undefined;
 
@@ -198,6 +207,7 @@ class MarkReader {
   #readLineStart(at: number): number {
     const { isByPerson } = this.#writing;
     if (this.#isUnended && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
+    this.#readRow(at);
     const compared = this.#match(comparison, at)?.[0];
     if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
     const containers = this.#match(lineStart, at)?.[0] ?? "";
@@ -223,6 +233,14 @@ class MarkReader {
     }
     const number = isByPerson && this.#match(yearFirst, at);
     return number ? this.#keep(at, number[0].trimEnd().length) : start;
+  }
+
+  #readRow(at: number): void {
+    const lineEnd = this.#text.indexOf("\n", at);
+    const line = this.#text.slice(at, lineEnd < 0 ? undefined : lineEnd).replace(/^[ \t>]+/, "");
+    if (!line.includes("|")) this.#columns = 0;
+    else if (columnRule.test(line.trimEnd())) this.#columns = cellsOf(line);
+    this.#hasPartedCode = this.#columns > 0 && cellsOf(line) > this.#columns;
   }
 
   /**
@@ -305,13 +323,20 @@ class MarkReader {
       const start = end;
       while (text[end] === "`") end += 1;
       if (end - start !== marks.length) continue;
-      return /\n[ \t]*\n/.test(text.slice(from, start)) ? from : end;
+      if (/\n[ \t]*\n/.test(text.slice(from, start))) return from;
+      if (this.#hasPartedCode) this.#keepParting(from, start);
+      return end;
     }
     const rest = text.slice(from);
     if (!this.#isUnended || /\n[ \t]*\n/.test(rest)) return from;
     if (rest.trim() === "") return this.#wait(at);
     this.#ending = marks;
     return this.#wait(text.length - (/`+$/.exec(rest)?.[0].length ?? 0));
+  }
+
+  #keepParting(from: number, end: number): void {
+    for (const { index } of this.#text.slice(from, end).matchAll(/(?<!\\)\|/g))
+      this.#keep(from + index, 1);
   }
 
   #readRun(run: string, at: number): number {

@@ -5,7 +5,7 @@ const row = /^[ \t]*\|/;
 const frame = /^[ \t]*\+[-=+]+/;
 const delimiters = /^[ \t]*\|?[ \t:|-]*$/;
 
-function cellsOf(line: string): number {
+export function cellsOf(line: string): number {
   const inner = line.trim().replace(/^\||(?<!\\)\|$/g, "");
   return inner.split(/(?<!\\)\|/).length;
 }
