@@ -4,6 +4,7 @@
 import { startTransition } from "react";
 import type { CodeHighlighterPlugin } from "streamdown";
 import type { CodeLine, ColourAnswer, ColourRequest } from "./colour-requests.ts";
+import { keepCodeOrder } from "./turning-signs.ts";
 
 type Take = (lines: ColourAnswer["lines"]) => void;
 
@@ -62,7 +63,8 @@ function remember(coloured: Coloured): void {
   });
 }
 
-const plain = (code: string): CodeLine[] => code.split("\n").map((content) => [{ content }]);
+const plain = (code: string): CodeLine[] =>
+  keepCodeOrder(code.split("\n").map((content) => [{ content }]));
 
 export const codeHighlighter: CodeHighlighterPlugin = {
   name: "shiki",
@@ -75,8 +77,10 @@ export const codeHighlighter: CodeHighlighterPlugin = {
     if (start?.code === code) return { tokens: [...start.lines] };
     const lines: CodeLine[] = [];
     colourCode(code, language, (more) => {
-      if (more) lines.push(...more);
+      if (more) lines.push(...keepCodeOrder(more));
       else if (lines.length > 0) {
+        // Where the colours failed, the rest stays plain.
+        lines.push(...plain(code).slice(lines.length));
         remember({ language, code, lines });
         startTransition(() => deliver?.({ tokens: lines }));
       }

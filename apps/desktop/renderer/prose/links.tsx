@@ -9,11 +9,16 @@ import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
 
-export function MarkdownLink({ href, children }: ComponentProps<"a">) {
+export function MarkdownLink({
+  href,
+  children,
+  "data-host": host,
+}: ComponentProps<"a"> & { readonly "data-host"?: string }) {
   const { currentWorkspaceId, onNavigateLink } = useContext(MessageProseContext);
   return (
     <MessageLink
       href={href ?? ""}
+      host={host}
       currentWorkspaceId={currentWorkspaceId}
       onNavigateLink={onNavigateLink}
     >
@@ -24,16 +29,27 @@ export function MarkdownLink({ href, children }: ComponentProps<"a">) {
 
 interface MessageLinkProps {
   readonly href: string;
+  readonly host?: string | undefined;
   readonly children?: ReactNode;
   readonly currentWorkspaceId?: string | undefined;
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;
 }
 
-function MessageLink({ href, children, currentWorkspaceId, onNavigateLink }: MessageLinkProps) {
+function MessageLink({
+  href,
+  host,
+  children,
+  currentWorkspaceId,
+  onNavigateLink,
+}: MessageLinkProps) {
   const target = resolveLink(href, currentWorkspaceId);
   if (target.kind === "unsupported") return <OutsideLink address={href}>{children}</OutsideLink>;
   if (target.kind === "external_browser") {
-    return <OutsideLink address={rewriteMapSearchLink(target.url)}>{children ?? href}</OutsideLink>;
+    return (
+      <OutsideLink address={rewriteMapSearchLink(target.url)} host={host}>
+        {children ?? href}
+      </OutsideLink>
+    );
   }
 
   const label = plainText(children) ?? href;
@@ -56,14 +72,15 @@ function MessageLink({ href, children, currentWorkspaceId, onNavigateLink }: Mes
   );
 }
 
-/** Only addresses that a browser or mail program opens safely become links. */
-function OutsideLink({
-  address,
-  children,
-}: {
+interface OutsideLinkProps {
   readonly address: string;
+  /** Where the link leads, if its words say otherwise. Nobody copies it with them. */
+  readonly host?: string | undefined;
   readonly children?: ReactNode;
-}) {
+}
+
+/** Only addresses that a browser or mail program opens safely become links. */
+function OutsideLink({ address, host, children }: OutsideLinkProps) {
   if (!/^(https?|mailto):/i.test(address))
     return <span className="break-words">{children ?? address}</span>;
   return (
@@ -74,6 +91,7 @@ function OutsideLink({
       className="text-link underline decoration-link/40 underline-offset-2 [overflow-wrap:anywhere] hover:decoration-link"
     >
       {children ?? address}
+      {host && <span data-host={host} className="before:content-['_('attr(data-host)')']" />}
       <SquareArrowOutUpRight
         aria-hidden
         className="ml-0.5 inline size-3 align-baseline opacity-60"

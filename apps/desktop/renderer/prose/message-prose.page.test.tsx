@@ -127,6 +127,29 @@ test.each([
   expect(left).toHaveLength(0);
 });
 
+test.each([
+  ["[https://bank.example](https://evil.example/x)", "evil.example"],
+  ["[https://**bank**.example](https://evil.example/x)", "evil.example"],
+  ["https://p\u0430y.example/x", "xn--py-7kc.example"],
+  [
+    "[www.a.example/b](https://a.example/c) [a.md](https://b.example) https://m\u00fcller.example",
+    undefined,
+  ],
+])("A link that reads as another place says where it leads: %s", async (content, host) => {
+  const container = await show({ content });
+  expect(container.querySelector<HTMLElement>("[data-host]")?.dataset.host).toBe(host);
+});
+
+test("Signs that turn what follows turn nothing, and are still copied", async () => {
+  const content = "Run \u202egnp.sh `a\u202eb` now\n\n```js\nlet a\u202e; // b\n```";
+  const container = await show({ content });
+  await vi.waitFor(() => expect(container.textContent).toContain("let a\u202e; // b"));
+  const signs = () =>
+    [...container.querySelectorAll("*")].filter((one) => one.innerHTML === "\u202e");
+  expect(signs().map((one) => getComputedStyle(one).unicodeBidi)).toEqual(Array(3).fill("isolate"));
+  expect(container.textContent).toContain("Run \u202egnp.sh a\u202eb now");
+});
+
 test("What people write keeps its lines, and nothing beside them is added", async () => {
   const content =
     "one\ntwo @Moss\n**three**\n**four**  \nfive\n\n- six\n  - seven\n- eight\nnine\n\n> ten\n> eleven\n\n`a\nb`";

@@ -3,6 +3,8 @@
 
 import type { Element, ElementContent, Root, RootContent } from "hast";
 import { addressAsWritten, asWritten, type Piece, piecesOf } from "./doubles.ts";
+import { keepOrder } from "./turning-signs.ts";
+import { sayHost } from "./unsaid-host.ts";
 
 export const formulaTag = "orvane-formula";
 export const noteTag = "orvane-note";
@@ -13,13 +15,13 @@ export const noteTag = "orvane-note";
  */
 function sentencesOf(text: string): ElementContent[] {
   const sentences = text.match(/[^.!?。！？]+[.!?。！？]*|[.!?。！？]+/g) ?? [];
-  return sentences.map((value) => ({ type: "text", value }));
+  return sentences.flatMap((value) => keepOrder({ type: "text", value }, false));
 }
 
 function elementOf({ kind, text }: Piece): Element {
   const children: ElementContent[] = [{ type: "text", value: text }];
   if (kind === "address")
-    return { type: "element", tagName: "a", properties: { href: text }, children };
+    return sayHost({ type: "element", tagName: "a", properties: { href: text }, children });
   const properties = kind === "note" ? { dataNote: text.slice(2, -1) } : { dataKind: kind };
   return {
     type: "element",
@@ -57,7 +59,7 @@ function withFirstLine(code: Element): void {
   code.properties = {};
 }
 
-function putBackIn(parent: Root | Element, isCode: boolean): void {
+function putBackIn(parent: Root | Element, isCode: boolean, isBlock = false): void {
   for (const child of parent.children) {
     if (child.type !== "element") continue;
     const { tagName } = child;
@@ -69,11 +71,16 @@ function putBackIn(parent: Root | Element, isCode: boolean): void {
       const isAddress = name === "href" || name === "src";
       properties[name] = isAddress ? addressAsWritten(value) : asWritten(value);
     }
-    putBackIn(child, isCode || tagName === "code" || tagName === "pre");
+    const isPre = isBlock || tagName === "pre";
+    putBackIn(child, isCode || isPre || tagName === "code", isPre);
+    if (tagName === "a") sayHost(child);
   }
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [formulaOf(child) ?? (child as ElementContent)];
-    if (isCode) return [{ ...child, value: asWritten(child.value) }];
+    if (isCode) {
+      const text = { ...child, value: asWritten(child.value) };
+      return isBlock ? [text] : keepOrder(text, true);
+    }
     const isInLink = parent.type === "element" && parent.tagName === "a";
     return piecesOf(child.value).flatMap((piece) =>
       piece.kind === "text" || (isInLink && piece.kind === "address")
