@@ -151,4 +151,8 @@ test("An address ends where Chinese or a quote's end follows, and what follows h
     '<p>见 <a href="https://a.example/x">https://a.example/x</a>，<strong>重要</strong>；' +
       '<strong><a href="https://b.example">https://b.example</a></strong>。</p>',
   );
+  expect(rendered("“https://a.example/x” or https://b.example/y…")).toBe(
+    '<p>“<a href="https://a.example/x">https://a.example/x</a>” or ' +
+      '<a href="https://b.example/y">https://b.example/y</a>…</p>',
+  );
 });
