@@ -58,6 +58,7 @@ export function CreateAgentDialog() {
     <Dialog open={open} onOpenChange={setCreateAgentOpen}>
       <DialogContent showCloseButton={false} className="overflow-hidden sm:max-w-xl">
         <CreateAgentForm
+          key={workspaceId}
           onCreated={startWith}
           onBrowseAgentMarketplace={() => {
             close();

@@ -47,11 +47,13 @@ const NAME_ID = "new-group-name";
 export function CreateGroupDialog() {
   const open = useWorkbenchState((state) => state.newChatOpen);
   const { setNewChatOpen } = useWorkbenchActions();
+  const workspaceId = useWorkspaceId();
   const [visibility, setVisibility] = useState<Visibility>("private");
   return (
     <Dialog open={open} onOpenChange={setNewChatOpen}>
       <DialogContent className="sm:max-w-lg">
         <GroupForm
+          key={workspaceId}
           visibility={visibility}
           onVisibility={setVisibility}
           onClose={() => setNewChatOpen(false)}

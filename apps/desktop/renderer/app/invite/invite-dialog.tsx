@@ -39,11 +39,13 @@ interface InviteDialogProps {
 
 export function InviteDialog({ open, onOpenChange, ...props }: InviteDialogProps) {
   const [creating, setCreating] = useState(false);
+  const workspaceId = useWorkspaceId();
   useModalScreen("workspace_invites", open);
   return (
     <Dialog open={open} onOpenChange={(next) => !creating && onOpenChange(next)}>
       <DialogContent className="sm:max-w-md">
         <InviteForm
+          key={workspaceId}
           {...props}
           creating={creating}
           setCreating={setCreating}

@@ -85,6 +85,7 @@ export function SettingsDialog() {
   const finalFocus = useDialogFocusReturn(open, handedOff);
   const currentEntry = useRef<HTMLButtonElement>(null);
   const check = useUpdateCheck();
+  const activeWorkspaceId = useWorkspaceId();
   const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
@@ -99,7 +100,8 @@ export function SettingsDialog() {
         <SettingsNav current={current} currentEntry={currentEntry} />
         <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8">
           <FreePlanBanner />
-          <SettingsPage tab={tab} handedOff={handedOff} check={check} />
+          {/* What was begun for one space is neither saved nor asked for another. */}
+          <SettingsPage key={activeWorkspaceId} tab={tab} handedOff={handedOff} check={check} />
         </div>
       </DialogContent>
     </Dialog>
@@ -273,9 +275,9 @@ function SettingsPage({ tab, handedOff, check }: SettingsPageProps): ReactNode {
     case "members":
       return workspace && <WorkspaceMembers workspace={workspace} />;
     case "computers":
-      return <ComputersSettings key={activeWorkspaceId} />;
+      return <ComputersSettings />;
     case "usage":
-      return <CreditsHistory key={activeWorkspaceId} />;
+      return <CreditsHistory />;
     default:
       return null;
   }

@@ -93,6 +93,22 @@ test("The workspace can't be left behind by mistake", async () => {
   await expect.element(question).toBeVisible();
 });
 
+test("What was begun for one space is neither saved nor asked for the next", async () => {
+  const go = (workspaceId: string) => core.emit("navigation", "navigate_to", { workspaceId });
+  await page.getByRole("button", { name: "General" }).click();
+  await page.getByRole("button", { name: "Edit space" }).click();
+  const form = page.getByRole("dialog", { name: "Edit space" });
+  await expect.element(form.getByRole("textbox", { name: "Name" })).toHaveValue("Orchard");
+  go("w2");
+  await expect.element(page.getByRole("heading", { name: "Mill" }).first()).toBeVisible();
+  await expect.element(form).not.toBeInTheDocument();
+  await page.getByRole("button", { name: "Delete space" }).click();
+  const question = page.getByRole("dialog", { name: /^Delete .*\?$/ });
+  await expect.element(question).toBeVisible();
+  go("w1");
+  await expect.element(question).not.toBeInTheDocument();
+});
+
 test("An invite link that lets nobody in any more says so, and isn't handed out", async () => {
   const link = { role: "member", created_by_name: "Ada", group_name: null, used_count: 2 };
   const open = { ...link, id: "i1", code: "open", max_uses: 3, expires_at: null };
