@@ -16,6 +16,8 @@ export interface PlacedLine {
   readonly top: number;
   readonly height: number;
   readonly pieces: readonly PlacedPiece[];
+  /** The places of tabs among the pieces when they are read. */
+  readonly tabs: ReadonlySet<number>;
   /** The place of the paragraph in its body. */
   readonly paragraphIndex: number;
   readonly bullet?: PlacedBullet | undefined;
@@ -100,6 +102,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const baseline = top + (metrics?.ascent ?? baselineOffset(line, inkAscent, rules));
   const shift = free * freeShareBefore(alignment, isRtl, hasTabs);
   const pieces: PlacedPiece[] = [];
+  const tabs = new Set<number>();
   const start = columnLeft + line.left + shift;
   let pen = start - (isRtl ? hangingWidth : 0);
   for (const [index, placed] of ordered.entries()) {
@@ -107,7 +110,9 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     const own = gaps?.[index] ?? noGaps;
     const advance = segment.width + own.total;
     pen += leading;
-    if (segment.kind !== "tab") {
+    if (segment.kind === "tab") {
+      tabs.add(readingIndex);
+    } else {
       const { style } = segment;
       const raised = ((style.baseline ?? 0) / 100_000) * style.sizePx;
       pieces.push({
@@ -138,6 +143,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     top,
     height: line.lineHeight,
     pieces,
+    tabs,
     paragraphIndex: line.paragraphIndex,
     bullet,
     isClosed: line.isLastLine || endsWithBreak,

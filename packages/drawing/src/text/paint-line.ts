@@ -56,10 +56,12 @@ function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"
   for (const piece of texts) {
     const { x, width, style, gaps, isRtl } = piece;
     const isLast = piece === last;
+    // Whoever copies or looks for the text wants the words apart.
+    let text = isLast && line.endsAtSpace ? `${piece.text} ` : piece.text;
+    for (let next = piece.readingIndex + 1; line.tabs.has(next); next++) text += "\t";
     const part = {
       ...piece,
-      // Whoever copies or looks for the text wants the words apart.
-      text: isLast && line.endsAtSpace ? `${piece.text} ` : piece.text,
+      text,
       endsLine: isLast && line.isClosed,
       paragraphIndex: line.paragraphIndex,
       letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,

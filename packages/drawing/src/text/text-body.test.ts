@@ -3,6 +3,7 @@ import { describe, expect, test } from "vitest";
 import { SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import { measureTextBody, type PaintedTextRun, paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textCanvas, textRun } from "./text-canvas.fixture.ts";
+import { emuPerPoint } from "./text-setting.ts";
 
 const point = 12_700;
 
@@ -253,7 +254,7 @@ test("text that runs up its box is reported with its turn and the box of the sha
   ]);
 });
 
-test("texts are reported as they are read, with the space at which a line was broken", () => {
+test("texts are reported as they are read, with tabs, and the space at which a line was broken", () => {
   const texts = (body: TextBody) => {
     const runs: PaintedTextRun[] = [];
     const onTextRun = (run: PaintedTextRun) => runs.push(run);
@@ -262,6 +263,10 @@ test("texts are reported as they are read, with the space at which a line was br
     return runs.map(({ text }) => text).join("");
   };
   expect(texts(textBody([paragraph("ten letter words")]))).toBe("ten letter words");
+  const near = { defTabSz: 20 * emuPerPoint };
+  expect(texts(textBody([paragraph("a\tb\t\tc", near)], { wrap: "none" }))).toBe("a\tb\t\tc");
+  expect(texts(textBody([paragraph("ab\tבג", near)]))).toBe("ab\tבג");
+  expect(texts(textBody([paragraph("letters\tletters", near)]))).toBe("letters\tletters");
   const runs = [textRun("אחד "), textRun("שתיים", { bold: true }), textRun(" שלוש")];
   const mixed = paragraph("", { runs, rtl: true });
   expect(texts(textBody([mixed], { wrap: "none" }))).toBe("אחד שתיים שלוש");
