@@ -145,6 +145,19 @@ test.each([
   expect(clipRects).toMatchObject([{ yPt: flowBounds.yPt + startPt, heightPt }]);
 });
 
+test.each(["", "<w:bidi/>"])(
+  "a full stop that hangs out of its box isn't cut off %s",
+  (properties) => {
+    const text = paragraph(run("aaa bbb.", properties && "<w:rtl/>"), properties);
+    const [host] = paragraphsOf(paragraph(inText(35, 60, { text })));
+    const [{ story, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
+    const [node] = story.blocks;
+    const [line] = node?.kind === "paragraph" ? node.lines : [];
+    expect(line?.bounds.widthPt).toBe(40);
+    expect(clipRects).toMatchObject([{ xPt: line?.bounds.xPt, widthPt: 40 }]);
+  },
+);
+
 test("text in a round shape begins inside its outline", () => {
   const text = lines(1);
   const [host] = paragraphsOf(paragraph(inText(100, 100, { text, shape: "ellipse" })));

@@ -10,6 +10,7 @@ import { sourceKey } from "../paragraph/resource-keys.ts";
 import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
+import { greatest } from "../text/extremes.ts";
 import { type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
@@ -61,6 +62,7 @@ export function layoutTextBoxStory(
   const { rotationDeg, flipV } = turnOfShape(shape, place);
   const isOverhead = flipV && textVert?.startsWith("wordArt");
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
+  const withMarks = besideLines(story.blocks, offered);
   return {
     kind: "textbox",
     id,
@@ -80,16 +82,36 @@ export function layoutTextBoxStory(
     ...(ground && { ground }),
     ...(bentTextOf(shape) && { isBent: true }),
     ...(vmlTextRects
-      ? { clipRects: vmlTextRects.map((rect) => turnedBack(partOf(box, rect), box, linesTurn)) }
+      ? {
+          clipRects: vmlTextRects.map((rect) =>
+            withMarks(turnedBack(partOf(box, rect), box, linesTurn)),
+          ),
+        }
       : textAutofit === "none" && {
           // Text runs over at its end alone. A border over the first line reaches into the inset.
           clipRects: [
-            beginsLeft
-              ? { ...frame, yPt: topPt, heightPt: frame.yPt + frame.heightPt - topPt }
-              : { ...frame, heightPt: topPt + roomPt - frame.yPt },
+            withMarks(
+              beginsLeft
+                ? { ...frame, yPt: topPt, heightPt: frame.yPt + frame.heightPt - topPt }
+                : { ...frame, heightPt: topPt + roomPt - frame.yPt },
+            ),
           ],
         }),
   };
+}
+
+/** A full stop may hang over the end of its line, and out of the frame: it isn't cut off. */
+function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
+  const lines = blocks.flatMap((block) => (block.kind === "paragraph" ? block.lines : []));
+  const mostPt = (beyond: (bounds: RectPt) => number) =>
+    greatest([0, ...lines.map(({ bounds, advancePt }) => Math.min(beyond(bounds), advancePt))]);
+  const leftPt = mostPt(({ xPt }) => frame.xPt - xPt);
+  const rightPt = mostPt(({ xPt, widthPt }) => xPt + widthPt - frame.xPt - frame.widthPt);
+  return (rect) => ({
+    ...rect,
+    xPt: rect.xPt - leftPt,
+    widthPt: rect.widthPt + leftPt + rightPt,
+  });
 }
 
 const fromLeftToRight: ReadonlySet<string> = new Set([
