@@ -342,12 +342,16 @@ test.each([
   expect(distanceToEnd(stage)).toBeLessThan(2);
 });
 
-const click = ["pointerdown", "pointerup"].map((type) => new PointerEvent(type, { bubbles: true }));
+const clickOf = (button: number) =>
+  ["pointerdown", "pointerup"].map((type) => new PointerEvent(type, { bubbles: true, button }));
+const click = clickOf(0);
+const middleClick = clickOf(1);
 const enter = new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
 
 test.each([
   ["a click", 700, click],
   ["a click", 50, click],
+  ["a middle click", 700, middleClick],
   ["Enter", 700, [enter]],
 ])(
   "Whoever sends a message sees it, though %s was for something in the list %i ms ago",
@@ -366,6 +370,22 @@ test.each([
     expect(distanceToEnd(stage)).toBeLessThan(2);
   },
 );
+
+test("Text that arrives leaves alone who scrolls up by the middle button", async () => {
+  stage = new Stage(60);
+  await settled();
+  const { list } = stage;
+  for (const event of middleClick) list.querySelector("p")?.dispatchEvent(event);
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  for (let step = 1; step <= 12; step += 1) {
+    const { element, top } = readLine(list);
+    list.scrollTop -= 15;
+    await frame();
+    stage.draw({ tail: <div style={{ height: 30 * step }} /> });
+    await frame();
+    expect(element.getBoundingClientRect().top - top).toBeCloseTo(15, 0);
+  }
+});
 
 test("A list that is made anew after a jump opens at its end", async () => {
   const target = jumpTo("m1010");

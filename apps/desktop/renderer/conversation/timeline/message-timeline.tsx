@@ -210,6 +210,7 @@ export function MessageTimeline({
         }}
         onPointerDown={(event) => {
           keeper.press(event.target === event.currentTarget || event.pointerType === "touch");
+          if (event.button === 1) keeper.roam();
           keyboard.onPointerDown(event);
         }}
         onContextMenu={keyboard.onContextMenu}

@@ -75,6 +75,7 @@ export class ScrollKeeper {
   #seenWidth = 0;
   #pointerHeld = false;
   #isClick = false;
+  #isRoaming = false;
   #stillTimer: ReturnType<typeof setTimeout> | undefined;
 
   subscribe = (listener: () => void): (() => void) => {
@@ -136,11 +137,18 @@ export class ScrollKeeper {
     };
     addEventListener("pointerup", release);
     addEventListener("pointercancel", release);
+    const stopRoaming = () => {
+      this.#isRoaming = false;
+    };
+    addEventListener("pointerdown", stopRoaming, { capture: true });
+    addEventListener("keydown", stopRoaming, { capture: true });
     return () => {
       observer.disconnect();
       clearTimeout(this.#stillTimer);
       removeEventListener("pointerup", release);
       removeEventListener("pointercancel", release);
+      removeEventListener("pointerdown", stopRoaming, { capture: true });
+      removeEventListener("keydown", stopRoaming, { capture: true });
       this.#elements = undefined;
     };
   }
@@ -371,6 +379,14 @@ export class ScrollKeeper {
     this.#isClick = !mayScroll;
   };
 
+  /**
+   * After a click of the middle button the list goes where the pointer goes, until something
+   * else is pressed.
+   */
+  roam(): void {
+    this.#isRoaming = true;
+  }
+
   scrolled = (): void => {
     const elements = this.#elements;
     if (!elements) return;
@@ -378,6 +394,7 @@ export class ScrollKeeper {
     this.#checkWidth(scroller);
     const isReader =
       this.#pointerHeld ||
+      this.#isRoaming ||
       this.#isTouchUnanswered ||
       performance.now() - this.#touchedAt < USER_SCROLL_MS;
     if (scroller.scrollTop !== this.#lastOffset) this.#isTouchUnanswered = false;
@@ -391,7 +408,9 @@ export class ScrollKeeper {
     const staysAtMessage = at === "message" && !(isReader && offset !== this.#lastOffset);
     if (!this.#isHeld && !staysAtMessage) {
       if (isReader) this.#scrolledAt = performance.now();
-      if (distance < END_REACHED) this.#read(atEnd);
+      // Roaming begins slowly, and would be drawn back to the end each time that text arrives.
+      const roamsUp = this.#isRoaming && offset < this.#lastOffset - 1;
+      if (distance < END_REACHED && !roamsUp) this.#read(atEnd);
       else if (at !== "end" || ((isReader || isFar) && offset < this.#lastOffset - 1))
         this.readLine();
     }
