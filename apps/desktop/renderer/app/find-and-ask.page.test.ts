@@ -1,3 +1,4 @@
+import type { AgentRecord } from "@orvane/protocol/records/agents";
 import axe from "axe-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -215,6 +216,19 @@ test("Quick Ask sends once, and keeps what was typed since and what failed", asy
   (page.getByRole("button", { name: "Send" }).element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}");
   expect(core.called("window.toggleQuickAsk")).toHaveLength(1);
+});
+
+test("Quick Ask offers no agent that answers nobody any more", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  const { agents } = core.answers["agents.get"] as { agents: readonly AgentRecord[] };
+  core.answers["agents.get"] = {
+    agents: agents.map((agent, at) => ({ ...agent, can: { edit: true, talk: at > 0 } })),
+  };
+  remove = showApplication(core);
+  await expect.element(page.getByPlaceholder(/^Ask Moss/)).toBeVisible();
+  await page.getByRole("combobox").click();
+  await expect.element(page.getByRole("option", { name: "Moss" })).toBeVisible();
+  expect(page.getByRole("option", { name: "Fern" }).query()).toBeNull();
 });
 
 test("Quick Ask says that an agent waits for a yes, and opens its question", async () => {

@@ -10,7 +10,7 @@ import { useTurnErrorText } from "../data/errors.ts";
 import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
 import { useOpenDetached } from "../data/open-conversation.ts";
 import { useTyped } from "../data/unsaved.ts";
-import { useInbox } from "../data/workspace.ts";
+import { useAgentMap, useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
 import { Button } from "../design/button.tsx";
 import { BodyTextarea } from "../design/input.tsx";
@@ -116,7 +116,11 @@ export function QuickAskWindow() {
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
   const rows = useInbox(workspaceId).data?.rows ?? [];
-  const sessions = rows.filter((row): row is SessionRow => row.kind === "session");
+  const agents = useAgentMap(workspaceId);
+  const sessions = rows.filter(
+    (row): row is SessionRow =>
+      row.kind === "session" && agents.get(row.agent.id)?.can.talk !== false,
+  );
   const [chosen, setChosen] = useState<string>();
   const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
   const agent = session?.agent ?? noAgent;
