@@ -51,8 +51,14 @@ test("A picture that fails is asked for again, and opens nothing", async () => {
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {
   const core = showFiles([picture("oak.png")]);
   const other = { id: "g2", name: "Moss", avatar: null };
+  const archived = { id: "g3", name: "Reed", avatar: null };
+  core.answers["agents.get"] = { agents: [{ ...archived, archived_at: 1, can: { talk: true } }] };
   core.answers["inbox.open"] = {
-    rows: [sessionRow("s1"), sessionRow("s2", { agent: other, title: "Trees" })],
+    rows: [
+      sessionRow("s1"),
+      sessionRow("s2", { agent: other, title: "Trees" }),
+      sessionRow("s3", { agent: archived, title: "Dead trees" }),
+    ],
     has_more: false,
     unsent_previews: {},
     draft_previews: {},
@@ -63,7 +69,7 @@ test("A picture is forwarded to a composer, and stays here when that fails", asy
   const dialog = page.getByRole("dialog", { name: "Forward to conversation" });
   await userEvent.keyboard("tree");
   await dialog.getByRole("button", { name: "Moss · Trees" }).click();
-
+  expect(dialog.getByRole("button", { name: /^Reed/ }).query()).toBeNull();
   await expect.element(page.getByText("This content no longer exists")).toBeVisible();
 
   core.answers["conv.forwardAttachment"] = {};

@@ -57,25 +57,34 @@ interface Workspace {
   readonly viewerId: string | undefined;
 }
 
-/** Every conversation there is, then whoever has none yet. */
+/** Every conversation in which one can write, then whoever has none yet. */
 function forwardEntries({ rows, agents, members, viewerId }: Workspace): ForwardEntry[] {
   const met = new Set(rows.map(counterpartOf));
+  const silentAgents = new Set(agents.filter((agent) => !agent.can_talk).map(({ id }) => id));
+  const here = new Set(members.map(({ user_id: id }) => id));
+  // Conversations with archived agents, and with people who have left, have no composer.
+  const isOpen = (row: InboxRow) =>
+    row.kind === "direct"
+      ? here.has(row.peer.user_id)
+      : row.kind === "group" || !silentAgents.has(row.agent.id);
   const newAgents = agents.filter(({ id, can_talk }) => can_talk && !met.has(id));
   const newPeers = members.filter(({ user_id: id }) => id !== viewerId && !met.has(id)).map(peerOf);
   return [
-    ...rows.filter(rowTitle).map((row): ForwardEntry => {
-      const key = conversationIdOfRow(row);
-      const title = row.kind === "session" && row.title ? ` · ${row.title}` : "";
-      const name = rowTitle(row);
-      return {
-        key,
-        label: name + title,
-        name,
-        kind: row.kind,
-        avatar: avatarOfRow(row),
-        open: async () => key,
-      };
-    }),
+    ...rows
+      .filter((row) => rowTitle(row) && isOpen(row))
+      .map((row): ForwardEntry => {
+        const key = conversationIdOfRow(row);
+        const title = row.kind === "session" && row.title ? ` · ${row.title}` : "";
+        const name = rowTitle(row);
+        return {
+          key,
+          label: name + title,
+          name,
+          kind: row.kind,
+          avatar: avatarOfRow(row),
+          open: async () => key,
+        };
+      }),
     ...newAgents.map(
       (agent): ForwardEntry => ({
         key: `new-agent:${agent.id}`,
