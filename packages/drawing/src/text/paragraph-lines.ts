@@ -94,12 +94,13 @@ export function layoutParagraphLines(
     const breakMark = input.breakMarks.get(line.endBreakRun ?? -1);
     const markMetrics = [breakMark?.lineMetric, isLast ? endMark?.lineMetric : undefined];
     const segments = toSegments(line);
+    const goesOnWithTab = !endsWithBreak && lines[index + 1]?.segments[0]?.type === "tab";
     return {
       segments,
       hangingWidth: measureHangingSpaces(segments, ruler, isLast || endsWithBreak),
       markMetrics: markMetrics.filter((metric) => metric !== undefined),
       endsWithBreak,
-      endsAtSpace: line.endsAtSpace,
+      endsAtSpace: line.endsAtSpace || goesOnWithTab,
     };
   });
 }

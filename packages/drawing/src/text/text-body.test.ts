@@ -266,7 +266,7 @@ test("texts are reported as they are read, with tabs, and the space at which a l
   const near = { defTabSz: 20 * emuPerPoint };
   expect(texts(textBody([paragraph("a\tb\t\tc", near)], { wrap: "none" }))).toBe("a\tb\t\tc");
   expect(texts(textBody([paragraph("ab\tבג", near)]))).toBe("ab\tבג");
-  expect(texts(textBody([paragraph("letters\tletters", near)]))).toBe("letters\tletters");
+  expect(texts(textBody([paragraph("letters\tletters", near)]))).toBe("letters letters");
   const runs = [textRun("אחד "), textRun("שתיים", { bold: true }), textRun(" שלוש")];
   const mixed = paragraph("", { runs, rtl: true });
   expect(texts(textBody([mixed], { wrap: "none" }))).toBe("אחד שתיים שלוש");
