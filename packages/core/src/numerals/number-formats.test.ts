@@ -28,9 +28,27 @@ test.each([
   [1111, "japaneseCounting", "千百十一"],
   [10_000, "koreanCounting", "일만"],
   [110, "ideographLegalTraditional", "壹佰壹拾"],
+  [2, "decimalEnclosedParen", "⑵"],
+  [21, "decimalEnclosedFullstop", "21"],
+  [10, "ideographTraditional", "癸"],
+  [12, "ideographZodiac", "亥"],
+  [11, "ideographZodiacTraditional", "甲戌"],
+  [2, "irohaFullWidth", "ロ"],
+  [1, "ordinal", "1st"],
+  [112, "ordinal", "112th"],
+  [122, "ordinal", "122nd"],
+  [21, "cardinalText", "Twenty-one"],
+  [1115, "cardinalText", "One thousand one hundred fifteen"],
+  [12, "ordinalText", "Twelfth"],
+  [30, "ordinalText", "Thirtieth"],
+  [101, "ordinalText", "One hundred first"],
   [7, "unheardOf", "7"],
 ])("writes %d as %s", (number, format, text) => {
   expect(formatNumber(number, format)).toBe(text);
+});
+
+test("words of other languages aren't put in English", () => {
+  expect(formatNumber(3, "ordinalText", "fr-FR")).toBe("3");
 });
 
 test.each([

@@ -3,6 +3,7 @@
 // no label at all.
 
 import { type CountingLanguage, countingNumeral } from "./counting-numerals.ts";
+import { englishCardinal, englishOrdinal, shortOrdinal } from "./english-numerals.ts";
 import { romanNumeral } from "./roman-numeral.ts";
 
 type Numeral = (number: number) => string;
@@ -15,10 +16,12 @@ interface NumberFormat {
 const LARGEST_NUMBER = 2_147_483_647;
 const LARGEST_COUNTED = 99_999_999;
 
-export function formatNumber(number: number, format = "decimal"): string {
+/** Words are known in English alone: in other languages, formats of words are decimal. */
+export function formatNumber(number: number, format = "decimal", language = "en"): string {
   if (format === "none") return "";
   if (!Number.isSafeInteger(number)) return String(number);
-  const { numeral, largest = LARGEST_NUMBER } = formats.get(format) ?? decimal;
+  const words = /^en\b/i.test(language) ? englishWords.get(format) : undefined;
+  const { numeral, largest = LARGEST_NUMBER } = words ?? formats.get(format) ?? decimal;
   if (number > largest) return "";
   return number < 1 ? String(number) : numeral(number);
 }
@@ -43,6 +46,12 @@ function revolving(alphabet: string): NumberFormat {
   return { numeral: (number) => signs[(number - 1) % signs.length] ?? "" };
 }
 
+/** Beyond the last sign, numbers are decimal. */
+function ending(signs: string): NumberFormat {
+  const list = [...signs];
+  return { numeral: (number) => list[number - 1] ?? String(number) };
+}
+
 function digits(signs: string): NumberFormat {
   const list = [...signs];
   return {
@@ -65,18 +74,33 @@ function shortCounting(signs: string): NumberFormat {
   };
 }
 
-function enclosed(largestEnclosed: number): NumberFormat {
-  return {
-    numeral: (number) =>
-      number <= largestEnclosed ? String.fromCodePoint(0x245f + number) : String(number),
-  };
+/** So many characters in a row, each of which holds a number. */
+function enclosed(first: string, largestEnclosed: number): NumberFormat {
+  const start = first.codePointAt(0) ?? 0;
+  return ending(
+    String.fromCodePoint(...Array.from({ length: largestEnclosed }, (_, at) => start + at)),
+  );
+}
+
+function capitalized(numeral: Numeral): NumberFormat {
+  return { numeral: (number) => numeral(number).replace(/^./, (letter) => letter.toUpperCase()) };
 }
 
 const ideographicDigits = "〇一二三四五六七八九";
+const heavenlyStems = "甲乙丙丁戊己庚辛壬癸";
+const earthlyBranches = "子丑寅卯辰巳午未申酉戌亥";
 const latinAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
 const russianAlphabet = "абвгдежзиклмнопрстуфхцчшщыэюя";
 const hebrewAlphabet = "אבגדהוזחטיכלמנסעפצקרשת";
 const thaiAlphabet = "กขคงจฉชซฌญฎฏฐฑฒณดตถทธนบปผฝพฟภมยรลวศษสหฬอฮ";
+
+/** Both go on with each number, and meet again after sixty. */
+function stemAndBranch(number: number): string {
+  const [stem, branch] = [heavenlyStems, earthlyBranches].map(
+    (signs) => signs[(number - 1) % signs.length],
+  );
+  return `${stem}${branch}`;
+}
 
 const hebrewValues: readonly (readonly [value: number, letters: string])[] = [
   ...[..."תשרק"].map((letter, index) => [400 - 100 * index, letter] as const),
@@ -104,6 +128,12 @@ function hebrewLetters(number: number): string {
 const koreanOnes = ["", "하나", "둘", "셋", "넷", "다섯", "여섯", "일곱", "여덟", "아홉"];
 const koreanTens = ["", "열", "스물", "서른", "마흔", "쉰", "예순", "일흔", "여든", "아흔"];
 
+const englishWords: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>([
+  ["ordinal", { numeral: shortOrdinal }],
+  ["cardinalText", capitalized(englishCardinal)],
+  ["ordinalText", capitalized(englishOrdinal)],
+]);
+
 const formats: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>([
   ["upperRoman", { numeral: romanNumeral, largest: 32_767 }],
   ["lowerRoman", { numeral: (number) => romanNumeral(number).toLowerCase(), largest: 32_767 }],
@@ -126,14 +156,28 @@ const formats: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>
   ["aiueo", revolving("ｱｲｳｴｵｶｷｸｹｺｻｼｽｾｿﾀﾁﾂﾃﾄﾅﾆﾇﾈﾉﾊﾋﾌﾍﾎﾏﾐﾑﾒﾓﾔﾕﾖﾗﾘﾙﾚﾛﾜｦﾝ")],
   ["ganada", revolving("가나다라마바사아자차카타파하")],
   ["chosung", revolving("ㄱㄴㄷㄹㅁㅂㅅㅇㅈㅊㅋㅌㅍㅎ")],
-  ["decimalEnclosedCircle", enclosed(20)],
-  ["decimalEnclosedCircleChinese", enclosed(10)],
+  ["iroha", revolving("ｲﾛﾊﾆﾎﾍﾄﾁﾘﾇﾙｦﾜｶﾖﾀﾚｿﾂﾈﾅﾗﾑｳヰﾉｵｸﾔﾏｹﾌｺｴﾃｱｻｷﾕﾒﾐｼヱﾋﾓｾｽ")],
+  [
+    "irohaFullWidth",
+    revolving(
+      "イロハニホヘトチリヌルヲワカヨタレソツネナラムウヰノオクヤマケフコエテアサキユメミシヱヒモセス",
+    ),
+  ],
+  ["decimalEnclosedCircle", enclosed("①", 20)],
+  ["decimalEnclosedCircleChinese", enclosed("①", 10)],
+  ["decimalEnclosedParen", enclosed("⑴", 20)],
+  ["decimalEnclosedFullstop", enclosed("⒈", 20)],
+  ["ideographEnclosedCircle", enclosed("㊀", 10)],
+  ["ideographTraditional", ending(heavenlyStems)],
+  ["ideographZodiac", ending(earthlyBranches)],
+  ["ideographZodiacTraditional", { numeral: stemAndBranch }],
   ["hebrew1", { numeral: hebrewNumeral, largest: 392 }],
   ["hebrew2", { numeral: hebrewLetters, largest: 392 }],
   ["hex", { numeral: (number) => number.toString(16).toUpperCase() }],
   ["numberInDash", { numeral: (number) => `- ${number} -` }],
   ["decimalZero", { numeral: (number) => String(number).padStart(2, "0") }],
   ["decimalFullWidth", digits("０１２３４５６７８９")],
+  ["decimalFullWidth2", digits("０１２３４５６７８９")],
   ["thaiNumbers", digits("๐๑๒๓๔๕๖๗๘๙")],
   ["hindiNumbers", digits("०१२३४५६७८९")],
   ["ideographDigital", digits(ideographicDigits)],

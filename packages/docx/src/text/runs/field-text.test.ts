@@ -25,6 +25,8 @@ test.each([
   ["page", "PAGE", "xiv"],
   ["page", "PAGE \\* Arabic \\* MERGEFORMAT", "14"],
   ["numPages", "NUMPAGES \\* ROMAN", "XX"],
+  ["numPages", "NUMPAGES \\* CardText", "twenty"],
+  ["page", "PAGE \\* Ordinal", "14th"],
   ["date", 'DATE \\@ "dddd, d MMMM yyyy"', "Tuesday, 5 March 2024"],
   ["time", "TIME \\@ \"h:mm AM/PM 'sharp'\"", "3:07 PM sharp"],
   ["date", 'DATE \\@"MMMM\\ d"', "March 5"],

@@ -16,19 +16,19 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
   switch (fieldType) {
     case "page": {
       const { pageIndex, displayPageNumber = pageIndex + 1, pageNumberFormat } = environment;
-      return formatNumber(displayPageNumber, numberSwitch(instruction) ?? pageNumberFormat);
+      return numberText(displayPageNumber, field, pageNumberFormat);
     }
     case "numPages":
-      return formatNumber(environment.allPages(field).totalPages, numberSwitch(instruction));
+      return numberText(environment.allPages(field).totalPages, field);
     case "sectionPages": {
       const { sectionPages } = environment.allPages(field);
       if (sectionPages === undefined) return fallbackText;
-      return formatNumber(sectionPages, numberSwitch(instruction));
+      return numberText(sectionPages, field);
     }
     case "pageRef": {
       const page = environment.allPages(field).bookmarkPages.get(bookmarkOf(instruction));
       if (!page) return fallbackText;
-      return formatNumber(page.displayNumber, numberSwitch(instruction) ?? page.format);
+      return numberText(page.displayNumber, field, page.format);
     }
     case "date":
     case "time": {
@@ -73,7 +73,21 @@ const numberFormats: ReadonlyMap<string, string> = new Map([
   ["alphabetic", "lowerLetter"],
   ["Alphabetic", "upperLetter"],
   ["ALPHABETIC", "upperLetter"],
+  ["Ordinal", "ordinal"],
+  ["CardText", "cardinalText"],
+  ["OrdText", "ordinalText"],
 ]);
+
+function numberText(
+  number: number,
+  { instruction, lang }: ParagraphFieldRun,
+  ownFormat?: string,
+): string {
+  const wanted = numberSwitch(instruction);
+  const text = formatNumber(number, wanted ?? ownFormat, lang);
+  // Labels of lists begin with a capital; a field stands in a sentence.
+  return wanted?.endsWith("Text") ? text.toLowerCase() : text;
+}
 
 function numberSwitch(instruction: string): string | undefined {
   for (const [, word = ""] of instruction.matchAll(/\\\*\s*(\w+)/g)) {

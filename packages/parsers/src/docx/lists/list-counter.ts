@@ -21,10 +21,16 @@ export class ListCounter {
   #labelBytes = 0;
 
   /** The label of the next paragraph on the level. */
-  nextLabel(list: List, index: number, isCounted: boolean): ListLabel {
+  nextLabel(
+    list: List,
+    index: number,
+    isCounted: boolean,
+    /** That of the paragraph, for numbers in words. */
+    language?: string,
+  ): ListLabel {
     if (!isCounted) this.#withoutDeleted ??= this.#all.copy();
-    const text = this.#all.next(list, index);
-    const other = isCounted ? this.#withoutDeleted?.next(list, index) : undefined;
+    const text = this.#all.next(list, index, language);
+    const other = isCounted ? this.#withoutDeleted?.next(list, index, language) : undefined;
     const textWithoutDeleted = other === text ? undefined : other;
     this.#labelBytes += 2 * (text.length + (textWithoutDeleted?.length ?? 0));
     if (this.#labelBytes > MOST_LABEL_BYTES) {
@@ -46,7 +52,7 @@ class Counts {
     return copy;
   }
 
-  next(list: List, index: number): string {
+  next(list: List, index: number, language: string | undefined): string {
     const counts = this.#numbers.get(list.definitionId) ?? [];
     this.#numbers.set(list.definitionId, counts);
     if (!this.#begun.has(list.id)) {
@@ -62,7 +68,7 @@ class Counts {
       if (index < restartsAfter) counts[deeper] = undefined;
     }
     const level = list.levels.get(index);
-    return level ? writeLabel(list, level, counts) : "";
+    return level ? writeLabel(list, level, counts, language) : "";
   }
 }
 
@@ -70,7 +76,12 @@ function startOf({ startOverrides, levels }: List, index: number): number {
   return startOverrides.get(index) ?? levels.get(index)?.start ?? 1;
 }
 
-function writeLabel(list: List, level: ListLevel, counts: readonly (number | undefined)[]): string {
+function writeLabel(
+  list: List,
+  level: ListLevel,
+  counts: readonly (number | undefined)[],
+  language: string | undefined,
+): string {
   if (level.format === "bullet") return level.text;
   return level.text.replace(/%([1-9])/g, (_reference, digit: string) => {
     const index = Number(digit) - 1;
@@ -81,6 +92,6 @@ function writeLabel(list: List, level: ListLevel, counts: readonly (number | und
     if (level.isLegal && shown.format !== "none") return formatNumber(number);
     return shown.format === "custom" && shown.customFormat
       ? customNumberFormat(number, shown.customFormat)
-      : formatNumber(number, shown.format);
+      : formatNumber(number, shown.format, language);
   });
 }

@@ -52,7 +52,8 @@ export function readParagraph(
   const markRevision = readMarkRevision(child(properties, "w:rPr"));
   const isJoined = isDeletion(markRevision) && (isFollowed || !showsRuns(element));
   const isCounted = !isJoined && !isDeletion(story.revision);
-  const label = list && level ? story.lists.nextLabel(list, index, isCounted) : undefined;
+  const label =
+    list && level ? story.lists.nextLabel(list, index, isCounted, mark.lang) : undefined;
   const numbering =
     carried?.numbering ??
     (level && label !== undefined ? readNumbering(level, index, label, mark, story) : undefined);
