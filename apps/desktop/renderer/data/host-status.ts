@@ -3,9 +3,7 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { useEffect } from "react";
 import { type QueryResult, useCoreQuery, useCoreSelection } from "./hooks.ts";
-import type { LiveQueryDecision } from "./live-query.ts";
 
-/** The host tells every page of every workspace's link; this one follows its own. */
 export function useHostStatus(
   workspaceId: string,
   enabled: boolean,
@@ -15,14 +13,7 @@ export function useHostStatus(
     ["host"],
     "host.getStatus",
     { workspaceId, withPermissions },
-    {
-      enabled,
-      applyEvent(_status, { kind, payload }): LiveQueryDecision<HostStatus> {
-        const isOurs =
-          kind === "host_status_changed" && payload.workspace_link?.workspace_id === workspaceId;
-        return isOurs ? { kind: "patch", data: payload } : { kind: "ignore" };
-      },
-    },
+    { enabled },
   );
   const { refetch } = query;
   // Permissions are given in the system's settings, while this window has no focus.

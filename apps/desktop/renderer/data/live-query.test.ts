@@ -97,6 +97,19 @@ test("previews patch their own conversation, drafts leave it alone", async () =>
   expect(answers).toHaveLength(0);
 });
 
+test("what the host tells of its link to one workspace leaves those to others alone", async () => {
+  const query = start("host.getStatus");
+  const link = (workspace_id: string, state: string) => ({
+    workspace_link: { workspace_id, state },
+  });
+  await answer(success(link("w1", "linked"), 1));
+  listener(event(2, "host_status_changed", link("w2", "off")));
+  expect(query.getSnapshot().data).toEqual(link("w1", "linked"));
+  listener(event(3, "host_status_changed", link("w1", "off")));
+  expect(query.getSnapshot().data).toEqual(link("w1", "off"));
+  expect(answers).toHaveLength(0);
+});
+
 test("a message that an event brings is put in, and asked for when one before it was missed", async () => {
   const query = start("conv.open");
   const [first, second, fourth] = ["1", "2", "4"].map((id) => ({ id }));

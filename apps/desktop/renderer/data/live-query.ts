@@ -11,6 +11,7 @@ import type {
 import type { PageQueries } from "@orvane/protocol/core-operations";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
+import type { HostStatus } from "@orvane/protocol/records/computers";
 import { mergePreservingIdentity } from "./merge.ts";
 import type { CoreTransport } from "./transport.ts";
 
@@ -71,6 +72,8 @@ export function defaultEventDecision(
   event: DomainEvent,
 ): LiveQueryDecision {
   const { kind, payload } = event;
+  if (kind === "host_status_changed" && !isAboutSameWorkspace(data as HostStatus, payload))
+    return { kind: "ignore" };
   if (patchedBy[name] === kind) return { kind: "patch", data: payload };
   if (name in refetchedBy) return { kind: refetchedBy[name] === kind ? "refetch" : "ignore" };
   if (name === "conv.open") {
@@ -83,6 +86,11 @@ export function defaultEventDecision(
   }
   const next = withNews(name, data, event);
   return next === undefined ? { kind: "refetch" } : { kind: "patch", data: next };
+}
+
+/** The host tells every page of its link to every workspace. */
+function isAboutSameWorkspace(known: HostStatus, told: HostStatus): boolean {
+  return known.workspace_link?.workspace_id === told.workspace_link?.workspace_id;
 }
 
 export class LiveQuery {
