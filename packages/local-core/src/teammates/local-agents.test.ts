@@ -293,6 +293,15 @@ test("a conversation goes on after a restart with what was said before", async (
   expect(textsIn(await ask("recall"))).toContain("Coder: one");
 });
 
+test("a program that failed is asked the same once more", async () => {
+  await ask("say one");
+  const failure = { type: "notice", key: "turn_error", code: "local_quota_exceeded" };
+  expect(await ask("quota")).toContainEqual(failure);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(async () => (await idle()) && (await answers()).length === 3);
+  expect((await answers())[2]?.blocks).toContainEqual(failure);
+});
+
 test("stopping keeps what was written, and an answer that is cut off says so once", async () => {
   const writing = async () => ((await chat()).streaming_preview?.content.length ?? 0) > 20;
   await core.send(workspaceId, convStreamId, "count 100000");

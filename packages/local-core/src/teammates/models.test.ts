@@ -136,6 +136,26 @@ test("a failure is told with its reason and a way to go on", async () => {
   expect(cut.at(-1)).toMatchObject({ code: "model_failed", recoveryHint: true });
 });
 
+test("of quick messages, those that an answer knows of get no second one", async () => {
+  const send = (content: string) => core.send(workspaceId, convStreamId, content);
+  server.answers = [
+    async (response) => {
+      await send("And pears?");
+      await send("In May?");
+      server.say(response, { text: "Apples are." });
+    },
+    { text: "Pears are, too, in May." },
+  ];
+  await send("Are apples ripe?");
+  await core.until(async () => (await answers()).length > 0 && (await chat()).pending === null);
+  const said = (await answers()).slice(-2).flatMap(({ blocks }) => blocks);
+  expect(said).toMatchObject([{ text: "Apples are." }, { text: "Pears are, too, in May." }]);
+  expect(server.requests).toHaveLength(2);
+  const [answer, question] = server.requests[1]?.messages.slice(-2) ?? [];
+  expect(answer?.content).toMatch(/Apples are\.$/);
+  expect(question?.content).toMatch(/^And pears\?\n\nIn May\?/);
+});
+
 test("an answer that is stopped says so, and lists show its words without its marks", async () => {
   const text = "See <b>the</b> **bold te";
   server.answers = [

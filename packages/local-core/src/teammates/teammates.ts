@@ -177,6 +177,9 @@ export class Teammates implements Answering {
     const sheet: AnswerSheet = {
       show: (draft) => showDraft(core, turn, heardDraft(draft, turn.note)),
       ask: (question) => askInTurn(core, turn, question),
+      heard: (seq) => {
+        turn.heardSeq = seq;
+      },
       stopped: turn.stop.signal,
     };
     let reply: Reply;
@@ -225,8 +228,15 @@ export class Teammates implements Answering {
     if (turn.note?.approvalId) endApproval(core, turn.note.approvalId, "failed");
     const { conversation } = turn.place;
     core.turns.remove(turn);
+    const answered = reply.isCutOff || reply.text === "" ? [] : answeredWith(core, turn);
+    for (const other of answered) core.turns.remove(other);
     const [next] = core.turns.in(conversation.id);
-    const isKept = core.attempt(() => core.change((changes) => this.#leave(turn, reply, changes)));
+    const isKept = core.attempt(() =>
+      core.change((changes) => {
+        for (const other of answered) dropTurn(core.store, other);
+        this.#leave(turn, reply, changes);
+      }),
+    );
     // The next start takes it up again.
     if (!isKept) core.announce((changes) => tellEnd(core.turns, turn, changes));
     if (next && conversation.kind !== "group") void this.#run(next);
@@ -262,6 +272,19 @@ export class Teammates implements Answering {
     turns.clear();
   }
 }
+
+/** Of several quick messages, the later ones may all have been there when an answer began. */
+const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, heardSeq }: Turn) =>
+  turns
+    .in(place.conversation.id)
+    .filter(
+      ({ answersId, note, reply }) =>
+        place.conversation.kind === "session" &&
+        note === null &&
+        reply === null &&
+        (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
+          heardSeq,
+    );
 
 const MOST_LOOKED_BACK = 20;
 

@@ -30,6 +30,8 @@ export interface Turn extends NewTurn {
   isWriting: boolean;
   /** It waits for a person's answer. */
   isAsking: boolean;
+  /** The latest message that its mind was told of. */
+  heardSeq: number;
   /** When pages were last given the draft, and when the store was. */
   shownAt: number;
   keptAt: number;
@@ -64,6 +66,7 @@ export class Turns {
       draft: null,
       isWriting: false,
       isAsking: false,
+      heardSeq: 0,
       shownAt: 0,
       keptAt: 0,
     };

@@ -38,9 +38,9 @@ export async function briefingFor(
     .join("\n\n");
   const mark = createHash("sha256").update(instructions).digest("hex").slice(0, 16);
   const messages = unheard(store, task, known);
-  // The question is what it was asked last; the others only lead to it.
-  const question = note ? undefined : messages.at(-1);
-  const earlier = question ? messages.slice(0, -1) : messages;
+  const question = note ? undefined : (questionIn(store, task) ?? messages.at(-1));
+  const earlier = messages.filter(({ seq }) => !question || seq < question.seq);
+  const later = messages.filter(({ seq }) => question && seq > question.seq);
   const texts = [
     ...(known?.told === mark
       ? []
@@ -54,6 +54,7 @@ export async function briefingFor(
             : wordsOf(question),
         ]
       : []),
+    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(later)}`] : []),
     ...(note ? [note.text] : []),
   ];
   const files = await Promise.all(
@@ -65,6 +66,10 @@ export async function briefingFor(
     parts: [...files, { kind: "text", text: texts.join("\n\n---\n\n") }],
   };
 }
+
+/** After a failure it is asked the same once more. */
+const questionIn = (store: Store, { answersId }: Task) =>
+  store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
 
 const isGroup = ({ place }: Task) => place.conversation.kind === "group";
 

@@ -58,6 +58,8 @@ export interface AnswerSheet {
   show(draft: Draft): void;
   /** Answers at once with what was allowed before, and otherwise when the person has decided. */
   ask(question: SheetQuestion): Promise<Approval>;
+  /** Called when the mind has been told what was said up to this message. */
+  heard(seq: number): void;
   /** The person wants no more of this answer. */
   readonly stopped: AbortSignal;
 }

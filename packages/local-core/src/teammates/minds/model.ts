@@ -53,10 +53,11 @@ async function converse(
   const { models } = core;
   const talk = talkOf(core, task, sheet, await modelFor(core, task));
   const tell = async (memory: number) => {
-    const messages = await messagesFor(core, task, memory, (text) => {
+    const { messages, heardSeq } = await messagesFor(core, task, memory, (text) => {
       sheet.show({ reply: { text: "" }, stage: "reading" });
       return sumUp(core, talk, text);
     });
+    sheet.heard(heardSeq);
     await models.converse({
       ...talk,
       messages,

@@ -121,6 +121,7 @@ async function converse(
   );
   if (sheet.stopped.aborted) return;
   keepSession(core, task, session, briefing);
+  sheet.heard(briefing.heardSeq);
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   let isDone = false;
   let length = 0;
