@@ -1,6 +1,7 @@
 import { paragraph, readDocument, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { layoutPages, openDocument, textOf } from "../document/laid-out-pages.fixture.ts";
+import { withoutDeleted } from "./without-deleted.ts";
 
 const gone = '<w:del w:author="Ann"/>';
 const endGone = `<w:rPr>${gone}</w:rPr>`;
@@ -78,6 +79,15 @@ test.each<[name: string, body: string, shown: readonly string[]]>([
   ]),
 ])("nothing is left of %s once it was deleted", (_name, body, shown) => {
   expect(texts(body)).toEqual(shown);
+});
+
+test.each([
+  ["an empty paragraph", "", "both"],
+  ["more text", run("after"), "center"],
+])("text that goes on in %s has the look of its last words", (_name, rest, alignment) => {
+  const first = paragraph(run("before"), `<w:jc w:val="both"/>${endGone}`);
+  const body = first + table(row(before, gone)) + paragraph(rest, '<w:jc w:val="center"/>');
+  expect(withoutDeleted(readDocument(body).body)).toMatchObject([{ alignment }]);
 });
 
 test("a section whose end was deleted goes on in the next one, with its page and its notes", () => {

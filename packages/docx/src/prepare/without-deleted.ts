@@ -1,7 +1,8 @@
 // The blocks of a story as they read while tracked changes are hidden. Deleted rows and
-// tables are gone. A paragraph whose end was deleted goes on in the next one, which gives
-// the two its look, and its section where the first one ended another. Deleted runs stay,
-// since comments count them, but notes that only they refer to are neither numbered nor shown.
+// tables are gone. A paragraph whose end was deleted goes on in the next one, which gives the
+// two its look unless it is empty, and its section where the first one ended another. Deleted
+// runs stay, since comments count them, but notes that only they refer to are neither numbered
+// nor shown.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
@@ -27,7 +28,8 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
     if (block.type === "paragraph") {
       open.push(block);
       if (isDeletion(block.markRevision)) continue;
-      kept.push(withoutDeletedNotes(withOwnLabel(joined(open, block))));
+      const look = open.findLast(showsContent) ?? block;
+      kept.push(withoutDeletedNotes(withOwnLabel(joined(open, look))));
       open = [];
     } else if (block.type === "table") {
       const table = withoutDeletedRows(block);
