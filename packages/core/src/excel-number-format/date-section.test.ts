@@ -62,6 +62,11 @@ describe("dates and times", () => {
     expect(shown(serial, section)).toBe(text);
   });
 
+  test("the 1904 system counts back from its first day", () => {
+    const texts = ["h:mm", "[h]:mm", "d/m/yyyy"].map((code) => shown(-1.25, code, "en-US", true));
+    expect(texts).toEqual(["-6:00", "-30:00", "-2/1/1904"]);
+  });
+
   test("a system format is the platform's own outside en-US", () => {
     expect(shown(45000, "[$-F800]dddd", "de-DE")).toBe("Mittwoch, 15. März 2023");
     expect(formatBuiltinDate(14, 45000, false, "en-US")).toBe("3/15/2023");

@@ -47,6 +47,9 @@ export function formatDate(
   locale: string,
 ): string {
   const { fields, tags, hasElapsed, fractionDigits } = program;
+  // Only the 1904 system has days before its first one.
+  if (date1904 && serial < 0 && !hasElapsed)
+    return `-${formatDate(-serial, program, date1904, locale)}`;
   const valid = isValidDateSerial(serial, date1904);
   if (!Number.isFinite(serial * DAY_MS) || (!hasElapsed && !valid)) return "#";
   if (!valid && fields.some(({ kind }) => !timeFields.has(kind))) return "#";

@@ -234,6 +234,17 @@ test.each<[string, Partial<ChartModel>, number]>([
   expect(Math.max(...labels)).toBeLessThan(20);
 });
 
+test.each([
+  ["count along the categories", ["1", "2"], [100, 300]],
+  ["have a hidden axis of their own where none would be seen", ["-100", "-50"], [67, 233]],
+])("points among bars %s", (_name, places, wanted) => {
+  const points = testSeries([2, 2], { seriesType: "scatter", categories: places, ...red });
+  const { pixel } = paint({ ...whole, series: [testSeries([0, 0]), points] });
+  const across = Array.from({ length: 400 }, (_, x) => x).filter((x) => pixel(x, 150)[0]! > 200);
+  expect(Math.abs(across[0]! - wanted[0]!)).toBeLessThan(10);
+  expect(Math.abs(across.at(-1)! - wanted[1]!)).toBeLessThan(10);
+});
+
 describe("an axis stands where it crosses the other", () => {
   type Place = Record<string, { readonly x: number; readonly y: number }>;
   const sideways = { chartType: "clusteredBarH" } as const;

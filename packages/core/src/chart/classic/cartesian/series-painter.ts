@@ -9,6 +9,7 @@ import { paintErrorBars } from "./error-bars.ts";
 import { paintLineDecorations } from "./line-decorations.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
 import type { PlotSpace, Point, SpaceOf } from "./plot-space.ts";
+import { spaceOfPoints } from "./points-among-bars.ts";
 import { seriesGroups } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { paintTrendLines } from "./trendlines.ts";
@@ -51,8 +52,15 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
 export function paintLines(data: CartesianData, spaceOf: SpaceOf): PaintLabels[] {
   if (data.roles.isHorizontal) return [];
   paintLineDecorations(data, spaceOf);
+  const sides = [true, false].map((isSecondary) => {
+    const points = data.series.filter(
+      (series) => series.kind === "scatter" && series.isSecondary === isSecondary,
+    );
+    return points[0] && spaceOfPoints(spaceOf(points[0]), points);
+  });
   return data.series.flatMap((series): PaintLabels[] => {
-    const space = spaceOf(series);
+    const ofPoints = series.kind === "scatter" ? sides[series.isSecondary ? 0 : 1] : undefined;
+    const space = ofPoints ?? spaceOf(series);
     if (series.kind === "scatter") {
       paintXySeries(space, series);
       return [
