@@ -1,7 +1,7 @@
 // The axes of a chart. Those of the first pair are members of the chart itself, with a prefix
 // that names the axis; those of the second pair are records.
 
-import type { BoxStyle, ChartLine, ManualLayout, TextStyle } from "./look-model.ts";
+import type { BoxStyle, ChartLine, ManualLayout, RichRun, TextStyle } from "./look-model.ts";
 
 /** The first value axis. */
 export interface ValAxisFields {
@@ -40,6 +40,8 @@ export interface ValAxisFields {
   readonly valAxisDisplayUnits?: number;
   readonly valAxisTitle?: string;
   readonly valAxisTitleTextStyle?: TextStyle;
+  /** Only of titles that do not look alike throughout. */
+  readonly valAxisTitleRichRuns?: readonly RichRun[];
   readonly valAxisTitleRotation?: number;
   readonly valAxisTitleVerticalMode?: VerticalMode;
 }
@@ -92,6 +94,8 @@ export interface CatAxisFields {
   readonly catAxisFormatCode?: string;
   readonly catAxisTitle?: string;
   readonly catAxisTitleTextStyle?: TextStyle;
+  /** Only of titles that do not look alike throughout. */
+  readonly catAxisTitleRichRuns?: readonly RichRun[];
   readonly catAxisTitleRotation?: number;
   readonly catAxisTitleVerticalMode?: VerticalMode;
 }
@@ -139,6 +143,8 @@ export interface AxisCommon {
   readonly fontItalic?: boolean;
   readonly fontColor?: string;
   readonly title?: string;
+  /** Only of titles that do not look alike throughout. */
+  readonly titleRichRuns?: readonly RichRun[];
   readonly titleFontSizeHpt?: number;
   readonly titleFontColor?: string;
   readonly titleFontBold?: boolean;

@@ -84,6 +84,8 @@ export interface RichRun {
   readonly bold?: boolean;
   readonly italic?: boolean;
   readonly color?: string;
+  /** Raised or, below zero, lowered letters are moved by this share of their size. */
+  readonly baseline?: number;
 }
 
 export type TextStyle = Omit<RichRun, "text">;

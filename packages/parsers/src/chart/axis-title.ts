@@ -43,7 +43,9 @@ export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle |
     readTitle(unitLabel, scope.automaticText(readDisplayUnit(axis)?.name ?? ""), look, scope);
   const shown = title ?? unit;
   if (!shown) return undefined;
-  return { ...shown, text: title && unit ? `${title.text}\n${unit.text}` : shown.text };
+  if (!title || !unit) return shown;
+  const runs = title.runs && [...title.runs, { ...unit.style, text: `\n${unit.text}` }];
+  return { ...title, text: `${title.text}\n${unit.text}`, ...(runs && { runs }) };
 }
 
 /** The texts of an axis: its labels, which look alike, and its title. */
@@ -55,6 +57,7 @@ export function axisTexts(labels: TextStyle, title: ChartTitle | undefined): Axi
     fontItalic: labels.italic,
     fontColor: labels.color,
     title: title?.text,
+    titleRichRuns: title?.runs,
     titleFontSizeHpt: title?.style.fontSizeHpt,
     titleFontColor: title?.style.color,
     titleFontBold: title?.style.bold,

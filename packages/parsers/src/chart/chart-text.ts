@@ -4,6 +4,7 @@
 import type { RichRun, TextStyle } from "@orvane/core/chart/look-model";
 import { opaqueHex, readColor } from "../drawing/colours.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { fractionAttribute } from "../drawing/measures.ts";
 import { resolveTypeface } from "../drawing/theme.ts";
 import {
   attribute,
@@ -35,6 +36,7 @@ export function readTextStyle(
     bold: booleanAttribute(properties, "b") ?? base.bold,
     italic: booleanAttribute(properties, "i") ?? base.italic,
     color: color ? opaqueHex(color) : base.color,
+    baseline: fractionAttribute(properties, "baseline") ?? base.baseline,
   };
 }
 
@@ -75,7 +77,8 @@ export function commonStyle(runs: readonly RichRun[]): TextStyle | undefined {
       run.fontFace === style.fontFace &&
       run.bold === style.bold &&
       run.italic === style.italic &&
-      run.color === style.color,
+      run.color === style.color &&
+      run.baseline === style.baseline,
   );
   return isAlike ? style : undefined;
 }

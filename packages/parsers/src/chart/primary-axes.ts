@@ -45,6 +45,7 @@ export function valueAxisMembers(axis: SecondaryValAxis): ValAxisFields {
     valAxisDisplayUnits: axis.displayUnits,
     ...(axis.title !== undefined && {
       valAxisTitle: axis.title,
+      valAxisTitleRichRuns: axis.titleRichRuns,
       valAxisTitleTextStyle: titleLook(axis),
       valAxisTitleRotation: axis.titleRotation,
       valAxisTitleVerticalMode: axis.titleVerticalMode,
@@ -76,6 +77,7 @@ export function categoryAxisMembers(axis: SecondaryCatAxis): CatAxisFields {
     catAxisFormatCode: axis.formatCode,
     ...(axis.title !== undefined && {
       catAxisTitle: axis.title,
+      catAxisTitleRichRuns: axis.titleRichRuns,
       catAxisTitleTextStyle: titleLook(axis),
       catAxisTitleRotation: axis.titleRotation,
       catAxisTitleVerticalMode: axis.titleVerticalMode,

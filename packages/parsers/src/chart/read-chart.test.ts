@@ -235,6 +235,11 @@ describe("titles", () => {
       rich(run("One") + run("two", 'sz="900"')),
       { title: "Onetwo", titleRichRuns: [{ fontSizeHpt: 1800 }, { fontSizeHpt: 900 }] },
     ],
+    [
+      "raises and lowers letters",
+      rich(run("CO") + run("2", 'baseline="-25000"')),
+      { title: "CO2", titleRichRuns: [{ text: "CO" }, { text: "2", baseline: -0.25 }] },
+    ],
   ])("the title %s", (_name, markup, expected) => {
     const chart = readPlot(bars(series(0, [1], name)), markup);
     expect({ title: undefined, titleRichRuns: undefined, ...chart }).toMatchObject(expected);

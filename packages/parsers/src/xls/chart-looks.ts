@@ -139,11 +139,14 @@ function fontMarkup(
   return font && letterMarkup(name, font);
 }
 
+const shifts = { baseline: undefined, superscript: 30_000, subscript: -25_000 };
+
 function letterMarkup(
   name: "a:defRPr" | "a:rPr",
-  { size, bold, italic, color, name: typeface }: Partial<CellFont>,
+  { size, bold, italic, color, name: typeface, vertAlign = "baseline" }: Partial<CellFont>,
 ): XmlElement {
-  return element(name, { sz: size && Math.round(size * 100), b: bold, i: italic }, [
+  const look = { sz: size && Math.round(size * 100), b: bold, i: italic };
+  return element(name, { ...look, baseline: shifts[vertAlign] }, [
     color ? solidFill(color) : undefined,
     element("a:latin", { typeface }),
   ]);

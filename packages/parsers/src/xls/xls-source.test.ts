@@ -312,8 +312,8 @@ test.each([
 });
 
 test("a title keeps its place, its lines and the fonts of its letters", () => {
-  const font = (weight: number) =>
-    record(recordType.font, ...words(220, 0, 0x7fff, weight, 0, 0, 0), [1, 1], [1, 0], "A");
+  const font = (weight: number, shift: number) =>
+    record(recordType.font, ...words(220, 0, 0x7fff, weight, shift, 0, 0), [1, 1], [1, 0], "A");
   const title = node(
     ...([chartType.textBox, words(...Array(16).fill(0))] as const),
     record(chartType.font, [2, 0]),
@@ -323,12 +323,16 @@ test("a title keeps its place, its lines and the fonts of its letters", () => {
     record(chartType.linkedObject, ...words(1, 0, 0)),
   );
   const chart = node(chartType.chart, [], title, node(chartType.axisGroup, words(0)));
-  const workbook = { globals: [font(400), font(700)], sheets: [[chart]], isChart: true };
+  const workbook = { globals: [font(400, 2), font(700, 0)], sheets: [[chart]], isChart: true };
   const sheet = readSheet(open(writtenWorkbook(workbook)));
   expect(elementsOn(sheet, "chart")[0]?.chart).toMatchObject({
     title: "Bold\nx",
     titleManualLayout: { x: -0.25, y: 0.1 },
-    titleRichRuns: [{ text: "Bold", bold: true }, { text: "\n" }, { text: "x", bold: false }],
+    titleRichRuns: [
+      { text: "Bold", bold: true },
+      { text: "\n" },
+      { text: "x", bold: false, baseline: -0.25 },
+    ],
   });
 });
 

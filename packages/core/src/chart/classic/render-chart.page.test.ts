@@ -125,6 +125,28 @@ test("a shadow falls behind the chart area, not onto it", () => {
   ]);
 });
 
+test("titles keep their raised and lowered letters", () => {
+  const runs = [{ text: "m" }, { text: "e", baseline: 0.3 }, { text: "i", baseline: -0.25 }];
+  const { texts } = paint({
+    title: "mei",
+    titleRichRuns: runs,
+    catAxisTitle: "mei",
+    catAxisTitleRichRuns: runs,
+    valAxisTitle: "mei",
+    valAxisTitleRichRuns: runs,
+    series: [testSeries([5])],
+    categories: ["a"],
+  });
+  const heightOf = (letter: string) =>
+    texts.filter(({ text }) => text === letter).map(({ y }) => y);
+  const [usual, raised, lowered] = ["m", "e", "i"].map(heightOf);
+  expect(usual).toHaveLength(3);
+  for (const [index, y] of usual!.entries()) {
+    expect(raised![index]).toBeLessThan(y - 1);
+    expect(lowered![index]).toBeGreaterThan(y + 1);
+  }
+});
+
 test("titles and text boxes of several runs read from the right in Hebrew", () => {
   const runs = [{ text: "ראשון " }, { text: "שני ", color: "FF0000" }, { text: "שלישי" }];
   const title = runs.map(({ text }) => text).join("");

@@ -11,14 +11,21 @@ import { clamp, fontSizeToUnits, radians } from "../chart-units.ts";
 import { resolveManualLayout } from "../manual-layout.ts";
 import { boxStyleWithRole, paintShapeBox } from "../styles/shape-box.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";
-import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
+import {
+  LINE_HEIGHT_RATIO,
+  layoutRichLines,
+  paintRichLine,
+  type RichLine,
+} from "../texts/rich-lines.ts";
 
 /** Where the axis is. Titles on either side are read upwards. */
 export type AxisTitleOrientation = "horizontal" | "left" | "right";
 
 export interface AxisTitle {
   readonly axis: AxisCommon;
-  readonly lines: readonly string[];
+  /** Those of a title that looks alike throughout are plain texts. */
+  readonly lines: readonly string[] | readonly RichLine[];
+  readonly width: number;
   readonly font: ChartFont;
   readonly orientation: AxisTitleOrientation;
   /** What else stands around the plot leaves it this. */
@@ -76,11 +83,28 @@ export function measureAxisTitle(
     (room.h * (isFlat ? LARGEST_SHARE : 1)) / across,
   );
   context.font = fontText(font);
-  const lines = wrapLabel(context, axis.title.replaceAll(/\r\n?/g, "\n"), Math.max(1, longest));
-  const width = Math.max(...lines.map((line) => context.measureText(line).width));
+  const { lines, width } = titleLines(context, chart, axis, font, Math.max(1, longest), scale);
   const height = heightOf({ lines, font });
   const reach = isFlat ? height * along + width * across : height * across + width * along;
-  return { axis, lines, font, orientation, room, reach: Math.max(font.size, reach) };
+  return { axis, lines, width, font, orientation, room, reach: Math.max(font.size, reach) };
+}
+
+function titleLines(
+  context: Context2d,
+  chart: ChartModel,
+  { title = "", titleRichRuns, titleFontFace, titleFontColor }: AxisCommon,
+  { size, bold, italic }: ChartFont,
+  longest: number,
+  scale: number,
+): Pick<AxisTitle, "lines" | "width"> {
+  if (!titleRichRuns) {
+    const lines = wrapLabel(context, title.replaceAll(/\r\n?/g, "\n"), longest);
+    return { lines, width: Math.max(...lines.map((line) => context.measureText(line).width)) };
+  }
+  const look = { size, bold, italic, face: titleFontFace, role: "major" } as const;
+  const color = colorToCss(titleFontColor ?? automaticColor);
+  const lines = layoutRichLines(chart, titleRichRuns, longest, scale, { ...look, color });
+  return { lines, width: Math.max(...lines.map((line) => line.width)) };
 }
 
 /** The room beside the plot; `chartLength` is the chart's size across the axis. */
@@ -98,10 +122,9 @@ export function paintAxisTitleText(
   rect: Rect,
   scale: number,
 ): void {
-  const { axis, font, orientation, lines, room } = title;
+  const { axis, font, orientation, lines, width: w, room } = title;
   context.save();
   context.font = fontText(font);
-  const w = Math.max(...lines.map((line) => context.measureText(line).width));
   const h = heightOf(title);
   const angle = axisTitleAngle(orientation, axis);
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
@@ -119,10 +142,19 @@ export function paintAxisTitleText(
   context.rotate(angle);
   const style = boxStyleWithRole(axis.titleStyle, chart.chartStyleRoles?.axisTitle);
   paintShapeBox(context, style, { x: -w / 2, y: -h / 2, w, h }, scale);
-  context.fillStyle = colorToCss(axis.titleFontColor ?? automaticColor);
-  context.textAlign = "center";
-  context.textBaseline = "middle";
   const lineHeight = font.size * LINE_HEIGHT_RATIO;
-  writeLines(context, lines, 0, (-(lines.length - 1) / 2) * lineHeight, lineHeight);
+  const middle = (-(lines.length - 1) / 2) * lineHeight;
+  if (isRich(lines)) {
+    for (const [index, line] of lines.entries())
+      paintRichLine(context, line, -line.width / 2, middle + (index - 0.5) * lineHeight);
+  } else {
+    context.fillStyle = colorToCss(axis.titleFontColor ?? automaticColor);
+    context.textAlign = "center";
+    context.textBaseline = "middle";
+    writeLines(context, lines, 0, middle, lineHeight);
+  }
   context.restore();
 }
+
+const isRich = (lines: AxisTitle["lines"]): lines is readonly RichLine[] =>
+  typeof lines[0] === "object";

@@ -86,7 +86,7 @@ function plainLines(
   const isRtl = beginsRtl(wholeText);
   return wrapLabel(context, source, maxWidth).map((text) => {
     const { width } = context.measureText(text);
-    return { size, width, isRtl, pieces: [{ text, font, color }] };
+    return { size, width, isRtl, pieces: [{ text, font, color, raised: 0 }] };
   });
 }
 

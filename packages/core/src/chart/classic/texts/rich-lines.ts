@@ -18,11 +18,15 @@ import { textWidth } from "./text-width.ts";
  */
 export const LINE_HEIGHT_RATIO = 1.2;
 const BASELINE_RATIO = 0.9;
+/** Raised and lowered letters have this share of the others' size. */
+const SMALL_LETTERS = 0.65;
 
 interface RichPiece {
   readonly text: string;
   readonly font: string;
   readonly color: string;
+  /** How far it stands above the baseline. */
+  readonly raised: number;
 }
 
 export interface RichLine {
@@ -52,6 +56,7 @@ interface RunStyle {
   readonly font: string;
   readonly color: string;
   readonly size: number;
+  readonly raised: number;
 }
 
 /** `scale` is canvas units to a point. */
@@ -66,10 +71,12 @@ export function layoutRichLines(
   const styled = runs.map((run, index) => {
     const size =
       run.fontSizeHpt === undefined ? defaults.size : fontSizeToUnits(run.fontSizeHpt, scale);
+    const { baseline = 0 } = run;
     const style: RunStyle = {
       size,
+      raised: baseline * size,
       font: fontText({
-        size,
+        size: baseline === 0 ? size : size * SMALL_LETTERS,
         family: chartFontFamily(chart, run.fontFace ?? defaults.face, defaults.role),
         bold: run.bold ?? defaults.bold,
         italic: run.italic ?? defaults.italic,
@@ -98,12 +105,13 @@ export function layoutRichLines(
         text: segment.type === "text" ? segment.text : "",
         font: segment.style.font,
         color: segment.style.color,
+        raised: segment.style.raised,
       })),
     };
   });
 }
 
-/** One line from `x` on, hanging from `top`; all its pieces stand on one baseline. */
+/** One line from `x` on, hanging from `top`; raised and lowered pieces beside its baseline. */
 export function paintRichLine(
   context: Context2d,
   { pieces, isRtl: isRtlText, size }: RichLine,
@@ -117,7 +125,7 @@ export function paintRichLine(
     context.font = part.font;
     context.fillStyle = part.color;
     context.direction = isRtl ? "rtl" : "ltr";
-    context.fillText(shown, pen, top + size * BASELINE_RATIO);
+    context.fillText(shown, pen, top + size * BASELINE_RATIO - part.raised);
     pen += measureText(context, shown).width;
   }
   context.direction = "ltr";
