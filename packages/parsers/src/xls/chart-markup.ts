@@ -62,6 +62,7 @@ export function chartMarkup(
       valueElement("c:autoTitleDeleted", title === undefined),
       depth && viewMarkup(depth),
       element("c:plotArea", {}, [
+        plotPlace(settings, pairs),
         ...pairs.flatMap((pair) =>
           groupsOf(pair).map((group) => groupMarkup(group, pair, all, withPoints)),
         ),
@@ -152,9 +153,50 @@ const legendSides = ["b", "tr", "t", "r", "l"];
 function legendMarkup(legend: ChartNode, colors: ChartSurroundings): XmlElement {
   return element("c:legend", {}, [
     valueElement("c:legendPos", legendSides[numberAt(legend, 16) & 0xff] ?? "r"),
+    legendPlace(legend),
     valueElement("c:overlay", false),
     shapeMarkup(nodeOf(legend, chartType.frame), colors),
     textLookMarkup(nodeOf(legend, chartType.textBox), colors),
+  ]);
+}
+
+const STANDS_BY_ITSELF = 0x1;
+
+/** Where the author put the legend, if it doesn't stand by itself. */
+function legendPlace(legend: ChartNode): XmlElement | undefined {
+  if (numberAt(legend, 18) & STANDS_BY_ITSELF) return undefined;
+  return placeMarkup([0, 4, 8, 12].map((at) => numberAt(legend, at)));
+}
+
+const HAS_OWN_PLACE = 0x10;
+
+/** The plot's place holds its axes, too, but not the labels of a pie. */
+function plotPlace(
+  settings: ChartNode | undefined,
+  pairs: readonly AxisPair[],
+): XmlElement | undefined {
+  const [first] = pairs;
+  const place = nodeOf(first?.node, chartType.position);
+  if (!first || !place || (numberAt(settings, 0) & HAS_OWN_PLACE) === 0) return undefined;
+  const isPie = groupsOf(first).some((group) => nodeOf(group, chartType.pie));
+  const sides = [4, 8, 12, 16].map((at) => numberAt(place, at));
+  return placeMarkup(sides, valueElement("c:layoutTarget", isPie ? "inner" : "outer"));
+}
+
+/** Left, top, width and height. Some programs store more than the chart has room for. */
+function placeMarkup(sides: readonly number[], target?: XmlElement): XmlElement | undefined {
+  const [x = 0, y = 0, w = 0, h = 0] = sides.map((side) => Math.min(1, side / UNITS_OF_CHART));
+  if (w === 0 || h === 0) return undefined;
+  return element("c:layout", {}, [
+    element("c:manualLayout", {}, [
+      target,
+      valueElement("c:xMode", "edge"),
+      valueElement("c:yMode", "edge"),
+      valueElement("c:x", x),
+      valueElement("c:y", y),
+      valueElement("c:w", Math.min(w, 1 - x)),
+      valueElement("c:h", Math.min(h, 1 - y)),
+    ]),
   ]);
 }
 

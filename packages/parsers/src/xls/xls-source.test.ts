@@ -311,6 +311,46 @@ test.each([
   expect(elementsOn(sheet, "chart")[0]?.chart.title).toBe(title);
 });
 
+test.each([
+  ["stand where their author put them", 0x10, 0x10, { x: 0.75, y: 0.1, w: 0.25, h: 0.5 }],
+  ["find their places by themselves", 0x1f, 0, undefined],
+])("the legend and the plot of a chart %s", (_name, legendFlags, settings, place) => {
+  // Wider than the chart.
+  const legend = record(
+    ...([chartType.legend, [4, 3000], [4, 400], [4, 2000], [4, 2000]] as const),
+    ...([
+      [1, 7],
+      [1, 1],
+      [2, legendFlags],
+    ] as const),
+  );
+  const group = node(
+    chartType.group,
+    words(...Array(10).fill(0)),
+    record(chartType.bars, ...words(0, 50, 0)),
+    legend,
+  );
+  const position = record(
+    chartType.position,
+    ...words(2, 2),
+    [4, 400],
+    [4, 0],
+    [4, 2000],
+    [4, 4000],
+  );
+  const chart = node(
+    chartType.chart,
+    [],
+    record(chartType.sheetSettings, ...words(settings, 0)),
+    node(chartType.axisGroup, words(0), position, group),
+  );
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
+  const { legendManualLayout, plotAreaManualLayout } = elementsOn(sheet, "chart")[0]!.chart;
+  expect({ ...legendManualLayout }).toMatchObject(place ?? {});
+  expect(legendManualLayout === undefined).toBe(place === undefined);
+  expect(plotAreaManualLayout?.w).toBe(place && 0.5);
+});
+
 test("a title keeps its place, its lines and the fonts of its letters", () => {
   const font = (weight: number, shift: number) =>
     record(recordType.font, ...words(220, 0, 0x7fff, weight, shift, 0, 0), [1, 1], [1, 0], "A");
