@@ -4,8 +4,8 @@ import type { ChatMessage, MessageBlock } from "@orvane/protocol/records/message
 
 /** The fence is longer than any run of backticks in the code. */
 export function fencedCode(code: string, language?: string | null): string {
-  const longest = Math.max(2, ...[...code.matchAll(/`+/g)].map(([run]) => run.length));
-  const fence = "`".repeat(longest + 1);
+  let fence = "```";
+  for (const [run] of code.matchAll(/`{3,}/g)) if (run.length >= fence.length) fence = `${run}\``;
   return `${fence}${language ?? ""}\n${code}\n${fence}`;
 }
 

@@ -1,9 +1,32 @@
 import { expect, test } from "vitest";
-import { inOneLine } from "./answer-draft.ts";
+import { AnswerDraft, inOneLine } from "./answer-draft.ts";
 
 test("The title of a step is one line, and long blanks in it cost no time", () => {
   expect(inOneLine("\n echo a \r\n\n\techo b\n")).toBe("echo a ↵ echo b");
   const started = performance.now();
   expect(inOneLine(`a${" ".repeat(100_000)}b`)).toMatch(/^a +…$/);
   expect(performance.now() - started).toBeLessThan(1000);
+});
+
+test("A changed file shows where lines are left out, and no line twice for how it ends", () => {
+  const lines = Array.from({ length: 1000 }, (_, index) => `${index}`);
+  const linesOf = (before: string, after: string) => {
+    const draft = new AnswerDraft();
+    const step = { id: "1", title: "Edit", kind: "edit", state: "done", paths: [], input: {} };
+    draft.tellStep({ ...step, changes: [{ path: "a.txt", before, after }] } as never);
+    const [block] = draft.reply().blocks ?? [];
+    return block?.type === "diff" ? block.lines.map(({ kind, text }) => `${kind} ${text}`) : [];
+  };
+  const changed = lines.with(1, "one").with(20, "twenty").join("\r\n");
+  expect(
+    linesOf(lines.slice(0, 30).join("\n"), changed.slice(0, changed.indexOf("\r\n30"))),
+  ).toEqual([
+    ..."0 -1 +one 2 3 4 ⋯ 17 18 19 -20 +twenty 21 22 23".split(" ").map((line) =>
+      line
+        .replace(/^(?![-+])/, "context ")
+        .replace("-", "remove ")
+        .replace("+", "add "),
+    ),
+  ]);
+  expect(linesOf(lines.join("\n"), "none").at(-1)).toBe("context ⋯");
 });

@@ -170,14 +170,19 @@ function changedFiles(steps: readonly EndedStep[]): readonly FileChange[] {
 }
 
 function diffBlock({ path, before, after }: FileChange): MessageBlock[] {
-  const old = before ?? "";
-  if (old.length + after.length > DIFF_LENGTH) return [];
-  const patch = structuredPatch("", "", old, after, "", "", {
+  if ((before?.length ?? 0) + after.length > DIFF_LENGTH) return [];
+  // How lines end isn't seen: each would stand there twice.
+  const [old = "", present = ""] = [before ?? "", after].map((text) =>
+    text.replace(/\r\n?/g, "\n"),
+  );
+  const patch = structuredPatch("", "", old, present, "", "", {
     context: 3,
     timeout: DIFF_LIMIT_MS,
   });
-  const lines = patch?.hunks.flatMap(({ lines: some }) => some).slice(0, DIFF_LINES) ?? [];
+  const all = patch?.hunks.flatMap(({ lines: some }, index) => (index > 0 ? [GAP, ...some] : some));
+  const lines = all?.slice(0, DIFF_LINES) ?? [];
   if (lines.length === 0) return [];
+  if (all && all.length > lines.length) lines.push(GAP);
   const name = path.split(/[\\/]/).at(-1) ?? path;
   return [
     {
@@ -188,6 +193,9 @@ function diffBlock({ path, before, after }: FileChange): MessageBlock[] {
     },
   ];
 }
+
+/** Stands where lines of the file are left out. */
+const GAP = " ⋯";
 
 const kinds: Readonly<Record<string, string>> = { "+": "add", "-": "remove" };
 
