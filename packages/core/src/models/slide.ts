@@ -392,6 +392,8 @@ export interface SlideMath {
   readonly type: "math";
   readonly nodes: readonly MathNode[];
   readonly display: boolean;
+  /** Where an equation stands that has its line to itself; in the middle, where nothing is said. */
+  readonly side?: "left" | "right" | undefined;
   readonly fontSize?: number;
   readonly color?: string;
   readonly fallbackText?: string;

@@ -9,6 +9,8 @@ import { type EquationBox, laidOutEquation } from "./slide-equations.ts";
 import { type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
+const sides = { left: "l", center: "ctr", right: "r" } as const;
+
 export function equationItem(
   run: SlideMath,
   look: ParagraphLook,
@@ -31,6 +33,7 @@ export function equationItem(
       width,
       ascent: (extent?.ascentEm ?? 1) * sizePx,
       descent: (extent?.descentEm ?? 0) * sizePx,
+      alignment: run.display ? sides[run.side ?? "center"] : undefined,
       isUnavailable: extent === undefined,
       fallbackText,
       unavailableText: unavailableEquation,

@@ -17,6 +17,7 @@ import {
   SINGLE_LINE_HEIGHT,
   type SizedFace,
   shareHeight,
+  USUAL_ASCENT,
   type VerticalAlignment,
 } from "./line-box.ts";
 import type { ParagraphLine, TextSegment } from "./paragraph-lines.ts";
@@ -80,6 +81,20 @@ export function measureLineHeights(
     naturalLineHeight: natural,
     baselineLineHeight: spaceLine?.type === "pct" ? (sizePx * spaceLine.val) / 100_000 : height,
   };
+  const tall = usesMetrics || isSizeOnly ? undefined : equationLineBox(segments);
+  if (tall) {
+    const spaced = spacedLineMetrics(tall, spaceLine, pxPerPt, reduction);
+    return {
+      ...plain,
+      lineHeight: spaced.ascent + spaced.descent,
+      naturalLineHeight: tall.ascent + tall.descent,
+      metrics: {
+        ascent: spaced.ascent,
+        naturalAscent: tall.ascent,
+        naturalDescent: tall.descent,
+      },
+    };
+  }
   if (!usesMetrics || isSizeOnly) {
     const fontBox = body.autoFit === "sp" ? tallestFont(segments, ruler) : undefined;
     const isTooTall = fontBox && fontBox.ascent + fontBox.descent > natural;
@@ -109,6 +124,25 @@ export function measureLineHeights(
       naturalDescent: box.descent,
     },
     textOffsets: offsets,
+  };
+}
+
+/** An equation may reach further down than any text. */
+function equationLineBox(segments: readonly TextSegment[]): LineBox | undefined {
+  if (!segments.some(({ kind }) => kind === "equation")) return undefined;
+  const text = SINGLE_LINE_HEIGHT * largest(segments, ({ style }) => style.sizePx);
+  const boxes = segments.flatMap((segment) =>
+    segment.kind === "equation" ? segment.equation : [],
+  );
+  return {
+    ascent: Math.max(
+      text * USUAL_ASCENT,
+      largest(boxes, ({ ascent }) => ascent),
+    ),
+    descent: Math.max(
+      text * (1 - USUAL_ASCENT),
+      largest(boxes, ({ descent }) => descent),
+    ),
   };
 }
 

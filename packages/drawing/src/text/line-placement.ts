@@ -82,7 +82,9 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
   const isBidi = isRtl || hasRtlSegments(segments);
   const { hangingWidth, endsWithBreak } = line.line;
   const free = room - widthOf(segments) + hangingWidth;
-  const { alignment } = paragraph;
+  const [first] = segments;
+  const ownSide = first?.kind === "equation" ? first.equation.alignment : undefined;
+  const alignment = ownSide ?? paragraph.alignment;
   const gaps =
     isBidi || hasTabs
       ? undefined

@@ -235,6 +235,27 @@ describe("equations", () => {
     expect(inkBox(paint(body), isRed)).toMatchObject({ x: 0, w: 40, h: 20 });
   });
 
+  test("stand in the middle of a line of their own, clear of the text below", async () => {
+    const math = { type: "math", nodes: [{ kind: "run", text: "x" }], color: "FF0000" } as const;
+    const body = textBody([
+      paragraph("", { runs: [{ ...math, display: true, fontSize: 20 }] }),
+      paragraph("", { runs: [textRun("H", { fontSize: 20 })] }),
+    ]);
+    const deep = async () => ({
+      svg: svg.replace("-1000 2000", "0 2000"),
+      widthEm: 2,
+      ascentEm: 0,
+      descentEm: 1,
+    });
+    await prepareSlideEquations(slideWith(body), { ...typesetter, mathMLToSvg: deep });
+    const canvas = paint(body);
+    const equation = inkBox(canvas, isRed);
+    expect(equation.x + equation.w / 2).toBeCloseTo(side / 2, 0);
+    expect(inkBox(canvas, (pixel) => !isRed(pixel)).y).toBeGreaterThanOrEqual(
+      equation.y + equation.h,
+    );
+  });
+
   test("show their text when the typesetter does not load", async () => {
     const body = equation();
     const missing = { ...typesetter, loadMathJax: () => Promise.reject(new Error("offline")) };

@@ -17,6 +17,8 @@ export interface EquationBox {
   readonly width: number;
   readonly ascent: number;
   readonly descent: number;
+  /** Only of one that has its line to itself. */
+  readonly alignment?: "l" | "ctr" | "r" | undefined;
   readonly isUnavailable: boolean;
   readonly fallbackText?: string | undefined;
   /** Stands in the place of an equation without such a text. */

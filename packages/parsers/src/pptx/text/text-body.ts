@@ -225,6 +225,7 @@ function splitLines(text: string, look: RunLook): SlideRun[] {
 function readMath(container: XmlElement, source: TextSource): SlideMath[] {
   const block = child(container, "m:oMathPara");
   const equations = block ? childrenOf(block, "m:oMath") : childrenOf(container, "m:oMath");
+  const side = attribute(child(child(block, "m:oMathParaPr"), "m:jc"), "m:val");
   const stored = container.fallback?.map(allText).join("").trim();
   return equations.map((equation) => {
     const { nodes, look, color } = readEquationWithLook(equation, (letters) => {
@@ -235,6 +236,7 @@ function readMath(container: XmlElement, source: TextSource): SlideMath[] {
       type: "math",
       nodes,
       display: block !== undefined,
+      ...((side === "left" || side === "right") && { side }),
       fontSize: look.fontSize,
       color,
       fallbackText: stored || plainEquation(equation),
