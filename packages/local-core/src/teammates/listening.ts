@@ -107,7 +107,12 @@ function addressedIn(
   const marks = entities.map(record);
   if (marks.some(({ kind }) => kind === "all")) return present;
   const marked = new Set(marks.map(({ id }) => id));
-  const mentioned = present.filter(({ id, name }) => marked.has(id) || mentions(content, name));
+  const chosen = present.filter(({ id }) => marked.has(id));
+  const names = present.map(({ name }) => name);
+  // Of two with one name, the person has chosen.
+  const isMentioned = ({ name }: Person) =>
+    !chosen.some((one) => one.name === name) && mentions(content, name, names);
+  const mentioned = present.filter((one) => chosen.includes(one) || isMentioned(one));
   if (mentioned.length > 0) return mentioned;
   if (spokenTo.length > 0) return spokenTo;
   const authorId = store.value<string | null>(

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { namedIn } from "./names.ts";
+import { mentions, namedIn } from "./names.ts";
 
 const people = ["Ben Ode", "Ann", "Will", "Milo", "美咲"].map((name) => ({ name }));
 
@@ -20,6 +20,16 @@ test.each([
     spokenTo,
     spokenOf,
   ]);
+});
+
+test.each([
+  ["@Ann Lee, look", ["Ann Lee"]],
+  ["@ann, and @Ann Lee", ["Ann", "Ann Lee"]],
+  ["@Ann Leeds", ["Ann"]],
+  ["ann@ann.example and @Anna", []],
+])("%s mentions whoever is meant", (text, mentioned) => {
+  const names = ["Ann", "Ann Lee"];
+  expect(names.filter((name) => mentions(text, name, names))).toEqual(mentioned);
 });
 
 test("a long text that names everybody is looked through at once", () => {

@@ -83,15 +83,27 @@ const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 /** Names are compared in this form. People and models write them with a sign in front, or without. */
 export const plainName = (name: string): string => name.replace(/^[@#]/, "").trim().toLowerCase();
 
-/** An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales". */
-export function mentions(text: string, name: string): boolean {
+/**
+ * An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales", and in
+ * "@Ann Lee" nobody mentions Ann where there is an Ann Lee among the others.
+ */
+export function mentions(text: string, name: string, others: readonly string[]): boolean {
   const said = text.toLowerCase();
   const wanted = `@${name.toLowerCase()}`;
+  let longer: readonly string[] | undefined;
+  const longerNames = () =>
+    others
+      .map((other) => `@${other.toLowerCase()}`)
+      .filter((one) => one.length > wanted.length && one.startsWith(wanted));
   for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
     const before = said[at - 1] ?? " ";
-    const end = at + wanted.length;
     const isAddress = !/[\s("'[]/.test(before) && !SPACELESS.test(before);
-    if (!isAddress && !/^\.?[\p{L}\p{N}_-]/u.test(said.slice(end, end + 3))) return true;
+    const isSaid = (one: string) =>
+      said.startsWith(one, at) &&
+      !/^\.?[\p{L}\p{N}_-]/u.test(said.slice(at + one.length, at + one.length + 3));
+    if (isAddress || !isSaid(wanted)) continue;
+    longer ??= longerNames();
+    if (!longer.some(isSaid)) return true;
   }
   return false;
 }

@@ -48,21 +48,26 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
   ];
 }
 
-const groupNamed = ({ store }: CoreBase, { place }: Task, name: string): GroupRow | undefined =>
-  store
-    .all<GroupRow>(
-      `SELECT g.* FROM groups g
-       JOIN participants p ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
-       WHERE g.workspace_id = ?`,
-      place.conversation.owner_id,
-      place.conversation.workspace_id,
-    )
-    .find((one) => plainName(one.name) === plainName(name));
+const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
+  store.all<GroupRow>(
+    `SELECT g.* FROM groups g
+     JOIN participants p ON p.conversation_id = 'group:' || g.id AND p.account_id = ?
+     WHERE g.workspace_id = ?`,
+    place.conversation.owner_id,
+    place.conversation.workspace_id,
+  );
+
+const groupNamed = (core: CoreBase, task: Task, name: string): GroupRow | undefined =>
+  groupsOf(core, task).find((one) => plainName(one.name) === plainName(name));
 
 /** Only the person's own words count: what a file, a page or a quote says mentions nobody. */
-function isMentioned({ store }: CoreBase, { answersId }: Task, { name }: GroupRow): boolean {
-  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
+function isMentioned(core: CoreBase, task: Task, { name }: GroupRow): boolean {
+  const question = core.store.get<MessageRow>(
+    "SELECT * FROM messages WHERE id = ?",
+    task.answersId,
+  );
   const said = question ? withoutQuotes(wordsOf(question)) : "";
   // A card that was answered wrote the words itself.
-  return !isCardAnswer(said) && mentions(said, name);
+  const names = groupsOf(core, task).map((group) => group.name);
+  return !isCardAnswer(said) && mentions(said, name, names);
 }
