@@ -8,7 +8,7 @@ import {
   fontFiles,
   fontResolver,
 } from "./font-sources.ts";
-import { coversAny, SourceFonts } from "./source-fonts.ts";
+import { coversAny, SourceFonts, sortedCodes } from "./source-fonts.ts";
 
 const warn = vi.fn();
 const realFetch = globalThis.fetch;
@@ -144,11 +144,22 @@ test("signs that few fonts have are drawn in a family for them, behind all other
   expect(warn).not.toHaveBeenCalled();
 });
 
+test("a family for one script stands in as soon as some text is written in it", async () => {
+  const source = fontFiles({
+    faces: [{ family: "Stand-in", url: new URL(carlito, location.href).href }],
+    substitutions: [{ for: "Traditional", use: "Stand-in", script: "arabic" }],
+  });
+  const fonts = await load([source], "Traditional");
+  expect(fonts.names.size).toBe(0);
+  await fonts.ensure([{ families: ["Traditional"], text: "سلام" }]);
+  expect([...fonts.names.keys()]).toEqual(["traditional"]);
+});
+
 test.each([
   [undefined, true],
   ["U+41-5A, U+62", true],
   ["U+4??", false],
   ["U+6?", true],
 ])("a face for %s has an a, b or c: %s", (range, expected) => {
-  expect(coversAny(range, "abc")).toBe(expected);
+  expect(coversAny(range, sortedCodes("cab"))).toBe(expected);
 });

@@ -141,7 +141,7 @@ export class SourceFonts {
   }
 
   async #load(wanted: Wanted, signal: AbortSignal): Promise<void> {
-    const { family, text, isFallback } = wanted;
+    const { family, isFallback } = wanted;
     const key = fontFamilyKey(family);
     if (!this.#claims.has(key) && this.#claims.size >= MOST_FAMILIES) {
       throw fontSourceLimitError("families", MOST_FAMILIES, this.#claims.size + 1);
@@ -149,10 +149,17 @@ export class SourceFonts {
     const pending = this.#claims.get(key) ?? this.#claim(wanted, signal);
     this.#claims.set(key, pending);
     const claim = await pending;
-    if (!claim) return;
+    if (!claim) {
+      // Later text may be in a script for which another family may stand in.
+      if (this.#sources.some(({ substitutions }) => substitutions?.some(({ script }) => script))) {
+        this.#claims.delete(key);
+      }
+      return;
+    }
     const { source } = claim;
+    const codes = sortedCodes(wanted.text);
     const needed = claim.declarations.filter(
-      (face) => !this.#settled.has(face) && coversAny(face.unicodeRange, text),
+      (face) => !this.#settled.has(face) && coversAny(face.unicodeRange, codes),
     );
     for (const face of needed) this.#settled.add(face);
     const name = registeredName(source, key);
@@ -336,19 +343,28 @@ function weightsOf({ weight = "400" }: FontFaceDeclaration): number[] {
   return usual.length > 0 ? usual : [first];
 }
 
-/** Whether a face with these ranges has any character of the text. */
-export function coversAny(unicodeRange: string | undefined, text: string): boolean {
+export function sortedCodes(text: string): Uint32Array {
+  return Uint32Array.from(text, (character) => character.codePointAt(0)!).sort();
+}
+
+/** Whether a face with these ranges has any of the characters, which are in their order. */
+export function coversAny(unicodeRange: string | undefined, codes: Uint32Array): boolean {
   if (!unicodeRange) return true;
-  const ranges = unicodeRange.split(",").map((range) => {
+  return unicodeRange.split(",").some((range) => {
     const [first = "", last = first] = range.trim().replace(/^u\+/i, "").split("-");
-    return [
-      Number.parseInt(first.replaceAll("?", "0"), 16),
-      Number.parseInt(last.replaceAll("?", "F"), 16),
-    ] as const;
+    const end = Number.parseInt(last.replaceAll("?", "F"), 16);
+    const next = codes[firstFrom(codes, Number.parseInt(first.replaceAll("?", "0"), 16))];
+    return next !== undefined && next <= end;
   });
-  for (const character of text) {
-    const code = character.codePointAt(0)!;
-    if (ranges.some(([first, last]) => first <= code && code <= last)) return true;
+}
+
+/** The place of the first one that isn't smaller. */
+function firstFrom(codes: Uint32Array, least: number): number {
+  let [from, to] = [0, codes.length];
+  while (from < to) {
+    const middle = (from + to) >>> 1;
+    if (codes[middle]! < least) from = middle + 1;
+    else to = middle;
   }
-  return false;
+  return from;
 }
