@@ -104,7 +104,11 @@ const shapes = parse(readFileSync(source, "utf8")).children.map((shape) => {
     guides: childrenOf(shape, "gdLst")
       .map((guide) => values(guide, "name", "fmla").join(" ").replace(/\s+/g, " ").trim())
       .join(","),
-    text: textRect ? values(textRect, "l", "t", "r", "b").join(" ") : "l t r b",
+    // The annex has two sides of the pie's text mixed up.
+    text: (textRect ? values(textRect, "l", "t", "r", "b").join(" ") : "l t r b").replace(
+      "il ir it ib",
+      "il it ir ib",
+    ),
     paths: childrenOf(shape, "pathLst").map((path) => pathRecord(shape.name, path)),
   };
   // The annex draws the signs of charts first, and hides their lines under the fill.

@@ -59,11 +59,12 @@ test("adjust values move the shape's points, and its text", () => {
   });
 });
 
-test("every shape knows where its text stands", () => {
+test("every shape has room for text, and within its frame", () => {
   const frame = { x: 0, y: 0, w: 300, h: 200 };
   const lost = names.filter((name) => {
-    const rect = presetTextRect(name, frame, []);
-    return !rect || !Object.values(rect).every(Number.isFinite);
+    const { x, y, w, h } = presetTextRect(name, frame, []) ?? { ...frame, w: 0 };
+    const isWithin = x > -1 && y > -1 && x + w < frame.w + 1 && y + h < frame.h + 1;
+    return !(w > 0 && h > 0 && isWithin);
   });
   expect(lost).toEqual([]);
 });
