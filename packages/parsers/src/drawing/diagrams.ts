@@ -2,21 +2,35 @@
 // names the part with the shapes, among the relationships of the page that shows it.
 
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
-import { attribute, child } from "../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { diagramBoxes } from "./diagram-boxes.ts";
 import type { Frame } from "./frames.ts";
 
+export interface DiagramDrawing {
+  /** Where pictures and links of the shapes are looked for. */
+  readonly part: string;
+  /** A `p:spTree`. */
+  readonly shapes: XmlElement;
+}
+
+/** Nothing when there is nothing to show. */
 export function findDiagramDrawing(
   file: OfficeParts,
   relationships: Relationships,
   dataId: string | undefined,
-): string | undefined {
+  size: Pick<Frame, "width" | "height">,
+): DiagramDrawing | undefined {
   const dataPart = relationships.partOf(dataId);
-  const extensions =
-    dataPart === undefined ? undefined : child(file.readXml(dataPart), "dgm:extLst");
-  const drawingId = extensions?.children
-    .map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
+  if (dataPart === undefined) return undefined;
+  const data = file.readXml(dataPart);
+  const drawingId = child(data, "dgm:extLst")
+    ?.children.map((extension) => attribute(child(extension, "p:dataModelExt"), "relId"))
     .find((id) => id !== undefined);
-  return relationships.partOf(drawingId);
+  const part = relationships.partOf(drawingId);
+  const drawn = part === undefined ? undefined : child(file.readXml(part), "p:spTree");
+  if (part !== undefined && drawn) return { part, shapes: drawn };
+  const shapes = diagramBoxes(data, size);
+  return shapes && { part: dataPart, shapes };
 }
 
 /**

@@ -113,7 +113,7 @@ function readGraphicFrame(
   const table = child(content, "a:tbl");
   if (table) return [{ id, ...readTable(table, place.placement(frame), place.view, place.scope) }];
   const diagram = child(content, "dgm:relIds");
-  if (diagram) return readDiagram(attribute(diagram, "r:dm"), frame, place);
+  if (diagram) return readDiagram(attribute(diagram, "r:dm"), id, frame, place);
   const chart = child(content, "c:chart") ?? child(content, "cx:chart");
   if (chart) return readChartFrame(chart, id, frame, place);
   const object = child(content, "p:oleObj");
@@ -156,17 +156,19 @@ function readObject(
 /** The data of a diagram names the part with its shapes, among the relationships of the slide. */
 function readDiagram(
   dataId: string | undefined,
+  id: string | undefined,
   frame: Frame,
   { view, scope, placement }: DrawingPlace,
 ): readonly SlideElement[] {
   // A diagram holds no other one, and must not lead back to itself.
   if (!scope.views.includes(view)) return [];
   const { file } = scope.deck;
-  const part = findDiagramDrawing(file, view.relationships, dataId);
-  if (part === undefined) return [];
+  const drawing = findDiagramDrawing(file, view.relationships, dataId, frame);
+  if (!drawing) return [{ type: "shape", id, ...placement(frame), isUnavailable: true }];
+  const { part, shapes } = drawing;
   const findPicture = pictureFinder(file, part);
   const { theme, colorMap, findThemePicture } = view.context;
-  const elements = readShapeTree(child(file.readXml(part), "p:spTree"), {
+  const elements = readShapeTree(shapes, {
     view: {
       ...view,
       part,

@@ -285,6 +285,31 @@ test("shows a diagram by its stored shapes", () => {
   ]);
 });
 
+test("a diagram that was never drawn shows what it says, in the order of its parts", () => {
+  const diagram = `<p:graphicFrame><p:xfrm><a:off x="100" y="200"/><a:ext cx="4000000" cy="2000000"/></p:xfrm>
+    <a:graphic><a:graphicData><dgm:relIds r:dm="data"/></a:graphicData></a:graphic></p:graphicFrame>`;
+  const point = (id: string, type = "node") =>
+    `<dgm:pt modelId="${id}" type="${type}"><dgm:t>${paragraph(id)}</dgm:t></dgm:pt>`;
+  const link = (from: string, to: string, order: number) =>
+    `<dgm:cxn srcId="${from}" destId="${to}" srcOrd="${order}"/>`;
+  const data = element(
+    "dgm:dataModel",
+    `<dgm:ptLst><dgm:pt modelId="all" type="doc"/>${["Part", "Last", "First", "Alone"].map((id) => point(id)).join("")}
+      ${point("unseen", "parTrans")}</dgm:ptLst><dgm:cxnLst>${link("all", "Last", 1)}${link("all", "First", 0)}
+      ${link("First", "Part", 0)}${link("Part", "First", 0)}</dgm:cxnLst>`,
+  );
+  const links = ["data diagramData ../diagrams/data1.xml"];
+  const boxes = read(diagram, links, { "ppt/diagrams/data1.xml": data });
+  const texts = boxes.map((box) =>
+    textOf(box)?.paragraphs.map(({ runs }) => runs[0]?.type === "text" && runs[0].text),
+  );
+  expect(texts).toEqual([["First", "Part"], ["Last"], ["Alone"]]);
+  expect(boxes.map(({ y }) => Math.round(y))).toEqual([200, 666867, 1333533]);
+  expect(read(diagram, links, { "ppt/diagrams/data1.xml": element("dgm:dataModel", "") })).toEqual([
+    expect.objectContaining({ isUnavailable: true }),
+  ]);
+});
+
 test("the text of an equation is without the signs that align its rows", () => {
   const rows = ["x&amp;=1", "&amp;=2"].map((row) => `<m:e><m:r><m:t>${row}</m:t></m:r></m:e>`);
   const text = `<a:bodyPr/><a:p><a14:m><m:oMath><m:eqArr>${rows.join("")}</m:eqArr></m:oMath></a14:m></a:p>`;

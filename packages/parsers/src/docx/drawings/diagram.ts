@@ -13,19 +13,14 @@ import { readDrawingText } from "./drawing-text.ts";
 import { childFrame, type Member } from "./graphic.ts";
 import { readGeometry, strokeFields } from "./shape.ts";
 
-/** Reads a `dgm:relIds`. The list is empty when the file does not have the shapes. */
-export function readDiagram(reference: XmlElement, story: Story): Member[] {
+/** Reads a `dgm:relIds`. The list is empty when there is nothing to show. */
+export function readDiagram(reference: XmlElement, whole: Frame, story: Story): Member[] {
   const { document, part } = story;
-  const drawing = findDiagramDrawing(
-    document.file,
-    part.relationships,
-    attribute(reference, "r:dm"),
-  );
-  if (drawing === undefined) return [];
-  const { root, drawing: context } = document.readStory(drawing);
-  return childrenOf(child(root, "p:spTree"), "p:sp").flatMap((shape) =>
-    readDiagramShape(shape, context),
-  );
+  const data = attribute(reference, "r:dm");
+  const drawing = findDiagramDrawing(document.file, part.relationships, data, whole);
+  if (!drawing) return [];
+  const context = document.drawingContextOf(drawing.part);
+  return childrenOf(drawing.shapes, "p:sp").flatMap((shape) => readDiagramShape(shape, context));
 }
 
 function readDiagramShape(shape: XmlElement, context: DrawingContext): Member[] {

@@ -39,14 +39,18 @@ export function readDrawingText(
     const bullet = attribute(child(properties, "a:buChar"), "char");
     const letters = (element: XmlElement) => textFormat(element, context, color);
     const mark = letters(child(paragraph, "a:endParaRPr") ?? paragraph);
+    const runs = paragraph.children.flatMap((element): Paragraph["runs"] => {
+      if (element.name === "a:br") return [{ type: "break", breakType: "line" }];
+      const text = child(element, "a:t")?.text;
+      if (!text) return [];
+      return [{ type: "text", text, ...letters(child(element, "a:rPr") ?? element) }];
+    });
+    const own = readColor(child(properties, "a:buClr"), context);
+    const first = runs.find((run) => run.type === "text");
+    const bulletColor = own ? colorHex(own) : first?.color;
     return {
       type: "paragraph",
-      runs: paragraph.children.flatMap((element): Paragraph["runs"] => {
-        if (element.name === "a:br") return [{ type: "break", breakType: "line" }];
-        const text = child(element, "a:t")?.text;
-        if (!text) return [];
-        return [{ type: "text", text, ...letters(child(element, "a:rPr") ?? element) }];
-      }),
+      runs,
       defaultFontSize: mark.fontSize,
       paragraphMarkFontFacts: { fontSize: mark.fontSize, fontFamily: mark.fontFamily },
       alignment: entryOf(alignments, attribute(properties, "algn")),
@@ -55,7 +59,9 @@ export function readDrawingText(
       spaceAfter: after === undefined ? undefined : after / 100,
       lineSpacing:
         spacing === undefined ? undefined : { rule: "auto", value: roundPoints(spacing) },
-      ...(bullet !== undefined && { numbering: { text: bullet } }),
+      ...(bullet !== undefined && {
+        numbering: { text: bullet, ...(bulletColor && { color: bulletColor }) },
+      }),
     };
   });
 }

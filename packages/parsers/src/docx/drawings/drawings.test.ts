@@ -180,6 +180,45 @@ test("takes the members of a group out of it, also where it stands in the line",
   expect(inLine.at(-1)).toMatchObject({ inline: true, widthPt: 100, heightPt: 50 });
 });
 
+test("bullets of a diagram have the colour of their text, unless they say another", () => {
+  const run =
+    '<a:r><a:rPr><a:solidFill><a:srgbClr val="112233"/></a:solidFill></a:rPr><a:t>x</a:t></a:r>';
+  const listed = (own: string) => `<a:p><a:pPr>${own}<a:buChar char="-"/></a:pPr>${run}</a:p>`;
+  const text = listed("") + listed('<a:buClr><a:srgbClr val="445566"/></a:buClr>');
+  const shape = `<dsp:sp><dsp:spPr>${frame(0, 0, 9, 9)}</dsp:spPr><dsp:txBody>${text}</dsp:txBody></dsp:sp>`;
+  const data = '<dgm:extLst><a:ext><dsp:dataModelExt relId="shapes"/></a:ext></dgm:extLst>';
+  const { body } = readDocument(paragraph(inline('<dgm:relIds r:dm="data"/>')), {
+    links: ["data diagramData data.xml", "shapes diagramDrawing shapes.xml"],
+    files: {
+      "word/data.xml": part("dgm:dataModel", data),
+      "word/shapes.xml": part("dsp:drawing", `<dsp:spTree>${shape}</dsp:spTree>`),
+    },
+  });
+  const texts = paragraphsOf({ body })[0]!.runs.flatMap((member) =>
+    member.type === "shape" ? (member.textBoxContent ?? []) : [],
+  );
+  expect(texts).toMatchObject([
+    { numbering: { color: "112233" } },
+    { numbering: { color: "445566" } },
+  ]);
+});
+
+test("a diagram that was never drawn shows what it says", () => {
+  const point = '<dgm:pt modelId="1"><dgm:t><a:p><a:r><a:t>Step</a:t></a:r></a:p></dgm:t></dgm:pt>';
+  const { body } = readDocument(paragraph(inline('<dgm:relIds r:dm="data"/>')), {
+    links: ["data diagramData data.xml"],
+    files: { "word/data.xml": part("dgm:dataModel", `<dgm:ptLst>${point}</dgm:ptLst>`) },
+  });
+  expect(paragraphsOf({ body })[0]!.runs).toContainEqual(
+    expect.objectContaining({
+      type: "shape",
+      textBoxContent: [
+        expect.objectContaining({ runs: [expect.objectContaining({ text: "Step" })] }),
+      ],
+    }),
+  );
+});
+
 test("text of a diagram stands where it says, and turns back where its shape is turned", () => {
   const shape = (turn: number, textTurn: number) =>
     `<dsp:sp><dsp:spPr>${frame(0, 0, 100, 40, `rot="${turn * 60_000}"`)}</dsp:spPr>

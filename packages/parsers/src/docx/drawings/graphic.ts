@@ -76,7 +76,7 @@ export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] 
       return [{ run: shape, frame: childFrame(whole) }, ...members];
     }
     case "dgm:relIds": {
-      const members = readDiagram(content, place.story);
+      const members = readDiagram(content, whole, place.story);
       if (members.length > 0) return members;
     }
   }

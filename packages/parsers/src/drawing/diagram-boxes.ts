@@ -1,0 +1,141 @@
+// A diagram that was never drawn, as the programs of 2007 left it: its data tell what it says
+// and what belongs to what, but not where. Each point at the top gets a box, one below the
+// other, which holds all that belongs to it.
+
+import { element } from "../xml/build-element.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import type { Frame } from "./frames.ts";
+
+type Size = Pick<Frame, "width" | "height">;
+
+/** EMU. */
+const INDENT = 171_450;
+const POINT = 12_700;
+/** The share of its place that a box leaves free. */
+const GAP = 0.1;
+const MOST_POINTS = 18;
+const LEAST_POINTS = 6;
+const DEEPEST_LEVEL = 8;
+
+/** A `p:spTree` of shapes that fill the size; nothing for data without any text. */
+export function diagramBoxes(data: XmlElement | undefined, size: Size): XmlElement | undefined {
+  const boxes = textsOfBoxes(data).filter((paragraphs) => paragraphs.length > 0);
+  if (boxes.length === 0) return undefined;
+  const height = size.height / boxes.length;
+  const inner = { width: size.width, height: height * (1 - GAP) };
+  const points = Math.min(...boxes.map((paragraphs) => fittingPoints(paragraphs, inner)));
+  return element(
+    "p:spTree",
+    {},
+    boxes.map((paragraphs, index) => box(paragraphs, points, Math.round(index * height), inner)),
+  );
+}
+
+interface BoxParagraph {
+  readonly markup: XmlElement;
+  readonly level: number;
+}
+
+function textsOfBoxes(data: XmlElement | undefined): BoxParagraph[][] {
+  const points = new Map<string | undefined, XmlElement>();
+  for (const point of childrenOf(child(data, "dgm:ptLst"), "dgm:pt")) {
+    const type = attribute(point, "type") ?? "node";
+    if (["node", "asst", "doc"].includes(type)) points.set(attribute(point, "modelId"), point);
+  }
+  const parts = new Map<string | undefined, XmlElement[]>();
+  for (const link of childrenOf(child(data, "dgm:cxnLst"), "dgm:cxn")) {
+    if ((attribute(link, "type") ?? "parOf") !== "parOf") continue;
+    const owner = attribute(link, "srcId");
+    const known = parts.get(owner);
+    if (known) known.push(link);
+    else parts.set(owner, [link]);
+  }
+  const order = (link: XmlElement) => Number(attribute(link, "srcOrd") ?? 0);
+  const partsOf = (id: string | undefined) =>
+    (parts.get(id) ?? [])
+      .toSorted((one, other) => order(one) - order(other))
+      .map((link) => attribute(link, "destId"));
+
+  const isDocument = (id: string | undefined) => attribute(points.get(id), "type") === "doc";
+  const ids = [...points.keys()];
+  const told = new Set(ids.filter(isDocument));
+  // What belongs to nothing is told at the end.
+  return [...[...told].flatMap(partsOf), ...ids].map((top) => {
+    const paragraphs: BoxParagraph[] = [];
+    const waiting = [{ id: top, level: 0 }];
+    for (let next = waiting.pop(); next; next = waiting.pop()) {
+      const { id, level } = next;
+      if (told.has(id)) continue;
+      told.add(id);
+      const own = childrenOf(child(points.get(id), "dgm:t"), "a:p").filter(hasText);
+      paragraphs.push(...own.map((markup) => ({ markup, level })));
+      for (const part of partsOf(id).toReversed()) waiting.push({ id: part, level: level + 1 });
+    }
+    return paragraphs;
+  });
+}
+
+function lettersOf(paragraph: XmlElement): number {
+  return paragraph.children.reduce((sum, run) => sum + (child(run, "a:t")?.text.length ?? 0), 0);
+}
+
+function hasText(paragraph: XmlElement): boolean {
+  return lettersOf(paragraph) > 0;
+}
+
+/** An estimate: a letter is half as wide as it is high. */
+function fittingPoints(paragraphs: readonly BoxParagraph[], { width, height }: Size): number {
+  for (let points = MOST_POINTS; points > LEAST_POINTS; points--) {
+    const size = points * POINT;
+    const lines = paragraphs.reduce(
+      (sum, { markup }) => sum + Math.ceil((lettersOf(markup) * size) / 2 / (width * 0.8)),
+      0,
+    );
+    if ((lines + 0.5) * 1.2 * size <= height) return points;
+  }
+  return LEAST_POINTS;
+}
+
+function box(
+  paragraphs: readonly BoxParagraph[],
+  points: number,
+  y: number,
+  { width, height }: Size,
+): XmlElement {
+  const accent = element("a:schemeClr", { val: "accent1" });
+  const light = element("a:schemeClr", { val: "lt1" });
+  return element("p:sp", {}, [
+    element("p:spPr", {}, [
+      element("a:xfrm", {}, [
+        element("a:off", { x: 0, y }),
+        element("a:ext", { cx: Math.round(width), cy: Math.round(height) }),
+      ]),
+      element("a:prstGeom", { prst: "rect" }),
+      element("a:solidFill", {}, [accent]),
+    ]),
+    element("p:style", {}, [element("a:fontRef", { idx: "minor" }, [light])]),
+    element("p:txBody", {}, [
+      element("a:bodyPr", { anchor: "ctr" }),
+      ...paragraphs.map((paragraph) => placed(paragraph, points)),
+    ]),
+  ]);
+}
+
+/** The paragraph with the size and the place that it has in its box. */
+function placed({ markup, level }: BoxParagraph, points: number): XmlElement {
+  const lvl = Math.min(level, DEEPEST_LEVEL);
+  const properties =
+    lvl === 0
+      ? element("a:pPr", { algn: "ctr" })
+      : element("a:pPr", { marL: lvl * INDENT, indent: -INDENT }, [
+          element("a:buChar", { char: "•" }),
+        ]);
+  const runs = markup.children.filter(({ name }) => name !== "a:pPr");
+  return { ...markup, children: [properties, ...runs.map((run) => sized(run, points))] };
+}
+
+function sized(run: XmlElement, points: number): XmlElement {
+  const own = child(run, "a:rPr") ?? element("a:rPr");
+  const format = { ...own, attributes: new Map([...own.attributes, ["sz", `${points * 100}`]]) };
+  return { ...run, children: [format, ...run.children.filter(({ name }) => name !== "a:rPr")] };
+}
