@@ -46,6 +46,20 @@ export function draftOf(agent: AgentRecord): ProfileDraft {
   };
 }
 
+/**
+ * What somebody changed in the form, and all else as it is by now: colleagues may have changed
+ * that meanwhile.
+ */
+export function withLatest(
+  draft: ProfileDraft,
+  opened: ProfileDraft,
+  agent: AgentRecord,
+): ProfileDraft {
+  const isTouched = ([field, value]: readonly [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(opened[field as keyof ProfileDraft]);
+  return { ...draftOf(agent), ...Object.fromEntries(Object.entries(draft).filter(isTouched)) };
+}
+
 export function invalidChange(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
   return { kind: "invalid", problem };
 }

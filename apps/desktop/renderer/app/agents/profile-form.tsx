@@ -17,7 +17,13 @@ import { Field } from "./field.tsx";
 import { LocalExecution } from "./local-execution.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
 import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
-import { draftOf, invalidChange, type ProfileDraft, profileChanges } from "./profile-changes.ts";
+import {
+  draftOf,
+  invalidChange,
+  type ProfileDraft,
+  profileChanges,
+  withLatest,
+} from "./profile-changes.ts";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 type TextField = "name" | "tagline" | "description";
@@ -72,7 +78,7 @@ export function AgentProfileForm({
     const isUnread = event.currentTarget.querySelector("input[type=number]:invalid") !== null;
     const outcome = isUnread
       ? invalidChange("field_monthly_budget_invalid")
-      : profileChanges(agent, draft, canManageSpending);
+      : profileChanges(agent, withLatest(draft, saved, agent), canManageSpending);
     setInvalid(outcome.kind === "invalid" ? text(outcome.problem) : "");
     if (outcome.kind === "invalid") return;
     const { changes } = outcome;

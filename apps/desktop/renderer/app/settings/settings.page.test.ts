@@ -2,7 +2,7 @@ import { coreFailure } from "@orvane/protocol/core-protocol";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
-import { orchardCore } from "../../dev/orchard.ts";
+import { orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
 
 let core: CoreDouble;
@@ -107,6 +107,15 @@ test("What was begun for one space is neither saved nor asked for the next", asy
   await expect.element(question).toBeVisible();
   go("w1");
   await expect.element(question).not.toBeInTheDocument();
+});
+
+test("A name that a colleague gives the space meanwhile is not taken back", async () => {
+  await page.getByRole("button", { name: "General" }).click();
+  await page.getByRole("button", { name: "Edit space" }).click();
+  const workspaces = orchardShell.workspaces.map((one) => ({ ...one, name: "Garden" }));
+  core.emit("shell", "shell_updated", { ...orchardShell, workspaces });
+  await expect.element(page.getByText("Garden").first()).toBeVisible();
+  await expect.element(page.getByRole("button", { name: "Save" })).toBeDisabled();
 });
 
 test("An invite link that lets nobody in any more says so, and isn't handed out", async () => {

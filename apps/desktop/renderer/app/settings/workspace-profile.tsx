@@ -64,12 +64,14 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
     "PATCH /api/app/workspaces/{id}",
     t("workspace.profile_failed"),
   );
-  const [name, setName] = useState(workspace.name);
-  const [avatar, setAvatar] = useState({ value: workspace.avatar, ready: true });
+  // What colleagues change meanwhile is not taken back with what is changed here.
+  const [opened] = useState(workspace);
+  const [name, setName] = useState(opened.name);
+  const [avatar, setAvatar] = useState({ value: opened.avatar, ready: true });
   const wanted = nameFrom(name);
   const changes = {
-    ...(wanted !== workspace.name && { name: wanted }),
-    ...(!sameAvatar(avatar.value, workspace.avatar) && { avatar: avatar.value }),
+    ...(wanted !== opened.name && { name: wanted }),
+    ...(!sameAvatar(avatar.value, opened.avatar) && { avatar: avatar.value }),
   };
   useUnsaved(Object.keys(changes).length > 0);
   const canSave = wanted !== "" && avatar.ready && Object.keys(changes).length > 0 && !busy;
