@@ -59,6 +59,11 @@ export function eastAsianFamilies(
   return language ? regionFallbackFamilies(language, generic === "serif" ? "serif" : "sans") : [];
 }
 
+/** What may be drawn in place of a missing family, where the text is Latin. */
+export function latinFamiliesFor(family: string): readonly string[] {
+  return [...standInFamilies(family), ...(latinFallbacks[genericFamilyOf(family)] ?? [])];
+}
+
 /** `language`: of East Asian text, where the family's name does not tell. */
 export function familyStack(family: string, language?: CjkLanguage): string {
   const generic = genericFamilyOf(family);

@@ -143,6 +143,24 @@ describe("a decoded picture", () => {
     expect(row(context, 3)).toBe("rrrr....");
   });
 
+  test("has text without serifs when it is an SVG in a missing font that has none", async () => {
+    const pixelsIn = async (family: string) => {
+      const text = `<text y="20" font-size="20" style="font-family: ${family}; font-weight: bold">Serif</text>`;
+      const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="30">${text}</svg>`;
+      const image = await acquireDecodedImage(
+        "a.svg",
+        "image/svg+xml",
+        async () => new Blob([svg]),
+      );
+      const context = canvas(60, 30);
+      context.drawImage(image!, 0, 0);
+      return context.getImageData(0, 0, 60, 30).data.join();
+    };
+    const plain = await pixelsIn("'Liberation Sans', Arial, sans-serif");
+    expect(await pixelsIn("'Unheard Grotesk'")).toBe(plain);
+    expect(await pixelsIn("&quot;Unheard Roman&quot;, fantasy")).not.toBe(plain);
+  });
+
   test("needs a codec when it is a TIFF, and tells its failures from others", async () => {
     const size = "\x01\0\0\x03\0\0\0\x01\0\x04\0\0\x01\x01\0\x03\0\0\0\x01\0\x04\0\0";
     const tiff = new Blob([bytesOf(`MM\0*\0\0\0\x08\0\x02${size}`)]);

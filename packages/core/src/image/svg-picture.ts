@@ -3,6 +3,10 @@
 // at which they are shown, never at the one that they claim.
 
 import { createSurface } from "../canvas/surfaces.ts";
+import { cssString } from "../fonts/css-family.ts";
+import { genericFamilyKeywords } from "../fonts/family-list.ts";
+import { latinFamiliesFor } from "../fonts/family-stack.ts";
+import { isFamilyInstalled } from "../fonts/stand-in-fonts.ts";
 import { type DecodeTarget, fitWithinLimits } from "./image-targets.ts";
 
 export type SvgDecoder = (
@@ -21,7 +25,8 @@ export const defaultSvgDecoder: SvgDecoder = async (
   part,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },
 ) => {
-  const address = URL.createObjectURL(new Blob([part], { type: svgMimeType }));
+  const markup = withStandInFonts(await part.text());
+  const address = URL.createObjectURL(new Blob([markup], { type: svgMimeType }));
   try {
     const image = new Image();
     image.src = address;
@@ -42,3 +47,36 @@ export const defaultSvgDecoder: SvgDecoder = async (
     URL.revokeObjectURL(address);
   }
 };
+
+const MOST_FAMILIES = 100;
+/** Of each list, in an attribute or among styles. */
+const firstFamilies = /\bfont-family\s*[:=](?:\s|["']|&quot;|&apos;)*([^"',;&<>{}]{1,100})/g;
+
+/** Looked for in one place: damaged markup may begin it again and again. */
+const root = /<svg(?:"[^"]*"|'[^']*'|[^"'>/])*>/y;
+
+/** Text in a missing font would have serifs, whatever the font's own letters are like. */
+function withStandInFonts(markup: string): string {
+  const families = new Set<string>();
+  for (const [, name = ""] of markup.matchAll(firstFamilies)) {
+    const family = name.trim();
+    if (family && !genericFamilyKeywords.has(family.toLowerCase())) families.add(family);
+    if (families.size === MOST_FAMILIES) break;
+  }
+  const missing = [...families].filter((family) => !isFamilyInstalled(family));
+  if (missing.length === 0) return markup;
+  const faces = missing.flatMap((family) => {
+    const face = (weight: string, ending: string) => {
+      const sources = latinFamiliesFor(family).map(
+        (other) => `local(${cssString(other + ending)})`,
+      );
+      return `@font-face{font-family:${cssString(family)};font-weight:${weight};src:${sources.join()}}`;
+    };
+    return [face("400", ""), face("700", " Bold")];
+  });
+  const style = `<style>${faces.join("").replace(/[&<]/g, "")}</style>`;
+  root.lastIndex = Math.max(0, markup.indexOf("<svg"));
+  return root.test(markup)
+    ? markup.slice(0, root.lastIndex) + style + markup.slice(root.lastIndex)
+    : markup;
+}
