@@ -122,14 +122,14 @@ test("the first page of a section is counted as its own, behind one with a title
     {
       links: ["f footer footer1.xml"],
       files: {
-        "word/footer1.xml": `<w:ftr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:p>${field("PAGE")}<w:r><w:t>:</w:t></w:r>${field("SECTIONPAGES")}</w:p></w:ftr>`,
+        "word/footer1.xml": `<w:ftr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:p>${["PAGE", "SECTION", "SECTIONPAGES"].map(field).join("<w:r><w:t>:</w:t></w:r>")}</w:p></w:ftr>`,
       },
     },
   );
   expect(texts(pages).map((roots) => roots.find((root) => root.includes(":")))).toEqual([
     undefined,
-    "2:2",
-    "3:2",
+    "2:2:2",
+    "3:2:2",
   ]);
 });
 

@@ -57,6 +57,8 @@ export interface PageScene extends FloatScene {
   readonly pageIndex: number;
   readonly pageNumber: PageNumber;
   readonly sectionOccurrenceId: string;
+  /** The first section of the document is 1. */
+  readonly sectionNumber: number;
   readonly section: SectionLayout;
   /** The text is that of a header or footer. */
   readonly isInBand?: true;

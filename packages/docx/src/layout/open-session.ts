@@ -85,7 +85,7 @@ export function openLayoutSession(
     /** One record for each page, so that what was laid out there is found again. */
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
       const { pageIndex, pageNumber, notePages, section, isInBand = false } = scene;
-      const { sectionOccurrenceId } = scene;
+      const { sectionOccurrenceId, sectionNumber } = scene;
       const { displayNumber, format } = pageNumber;
       const lines = lineDirection(section);
       const before = known.find(
@@ -110,6 +110,7 @@ export function openLayoutSession(
         },
         displayPageNumber: displayNumber,
         pageNumberFormat: format,
+        ...(isInBand && { sectionNumber }),
         closingPairRootSource: true,
       };
       known = [{ sectionOccurrenceId, isInBand, environment }, ...known].slice(

@@ -67,6 +67,7 @@ function emptyScene(position: FlowPosition): PageScene {
     pageIndex: position.pageIndex,
     pageNumber: pageNumberAt(position),
     sectionOccurrenceId: position.section.sectionOccurrenceId,
+    sectionNumber: position.section.index + 1,
     section: position.section.context,
     notePages: position.notePages,
     ...earlyScene(noHints),

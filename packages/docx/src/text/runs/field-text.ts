@@ -8,7 +8,12 @@ import type { TextEnvironment } from "./text-environment.ts";
 
 type FieldEnvironment = Pick<
   TextEnvironment,
-  "pageIndex" | "allPages" | "displayPageNumber" | "pageNumberFormat" | "currentDateMs"
+  | "pageIndex"
+  | "allPages"
+  | "displayPageNumber"
+  | "pageNumberFormat"
+  | "sectionNumber"
+  | "currentDateMs"
 >;
 
 export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnvironment): string {
@@ -24,6 +29,10 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       const { sectionPages } = environment.allPages(field);
       if (sectionPages === undefined) return fallbackText;
       return numberText(sectionPages, field);
+    }
+    case "section": {
+      const { sectionNumber } = environment;
+      return sectionNumber === undefined ? fallbackText : numberText(sectionNumber, field);
     }
     case "pageRef": {
       const page = environment.allPages(field).bookmarkPages.get(bookmarkOf(instruction));

@@ -32,6 +32,8 @@ export interface TextEnvironment {
   readonly allPages: (field: ParagraphFieldRun) => AllPages;
   readonly displayPageNumber?: number;
   readonly pageNumberFormat?: string;
+  /** Only headers and footers are shown by several sections, and say which one it is. */
+  readonly sectionNumber?: number;
   readonly currentDateMs: number;
 
   readonly pageWritingMode: "horizontal-tb" | "vertical-rl" | "vertical-lr";

@@ -126,6 +126,7 @@ export const computedFields: ReadonlySet<string> = new Set([
   "page",
   "numPages",
   "sectionPages",
+  "section",
   "date",
   "time",
 ]);
