@@ -327,3 +327,9 @@ test("tells whether borders of the page surround the header and the footer", () 
   expect(settings).not.toHaveProperty("bordersDoNotSurroundHeader");
   expect(settings).toHaveProperty("bordersDoNotSurroundFooter", true);
 });
+
+test.each([0xa5dc, 0xa699])("a document older than 1997 is told as such, begun with %i", (mark) => {
+  const header = new Uint8Array(1000);
+  new DataView(header.buffer).setUint32(0, mark + 0x68_0000, true);
+  expect(() => read({ read: () => header })).toThrow("older than 1997");
+});

@@ -78,7 +78,9 @@ interface HeaderFacts {
 export function readHeaderFacts(stream: StreamBytes): HeaderFacts {
   const [mark, version] = [stream.word(0), stream.word(2)];
   if (mark !== SIGNATURE || version < OLDEST_VERSION) {
-    const isOlder = mark === SIGNATURE || (mark >= 0xa5db && mark < SIGNATURE);
+    const isWestern = mark >= 0xa5db && mark <= SIGNATURE;
+    const isEastAsian = mark >= 0xa697 && mark <= 0xa699;
+    const isOlder = isWestern || isEastAsian;
     if (!isOlder) throw new Error("The stream holds no text document");
     throw new OoxmlError(
       "legacy-binary-format",
