@@ -63,7 +63,7 @@ export interface FillOverlay {
 }
 
 export interface ShapeEffects {
-  /** Laid over all that is painted of the shape. Pictures are left out. */
+  /** Laid over all that is painted of the shape. */
   readonly fillOverlay?: FillOverlay;
   readonly blur?: Blur;
   readonly shadow?: Shadow;

@@ -16,6 +16,7 @@ import { type Context2d, currentTransform } from "../canvas/context-2d.ts";
 import { releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { cornerShares } from "../image/picture-tiles.ts";
 import { colorToCss } from "./colours.ts";
+import type { ShapePainting } from "./draw-shape.ts";
 import type { Rect } from "./drawing-records.ts";
 import {
   blurFilter,
@@ -51,6 +52,7 @@ export function paintWithEffects(
   { fillOverlay, blur, shadow, glow, reflection, softEdge }: ShapeEffects,
   placement: EffectPlacement,
   paint: LayerPainter,
+  { pictureOf }: Pick<ShapePainting, "pictureOf"> = {},
 ): void {
   if (!fillOverlay && !blur && !shadow && !glow && !reflection && !softEdge) {
     paint(context);
@@ -68,7 +70,7 @@ export function paintWithEffects(
     else paintPlain(layer);
   });
   if (content) {
-    if (fillOverlay) layFillOver(content, area, stage, placement, fillOverlay);
+    if (fillOverlay) layFillOver(content, area, stage, placement, fillOverlay, pictureOf);
     if (blurRadius > 0) {
       const bounds = { ...ink, x: ink.x - area.x, y: ink.y - area.y };
       blurContent(content, blurRadius, blur?.grow ? undefined : bounds);
@@ -159,10 +161,13 @@ function layFillOver(
   stage: Stage,
   { frame, ink, scale }: EffectPlacement,
   { fill, blend }: FillOverlay,
+  pictureOf: ShapePainting["pictureOf"],
 ): void {
   const { a, b } = stage.toDevice;
   const rotation = (Math.atan2(b, a) * 180) / Math.PI;
+  const picture = fill.fillType === "image" ? pictureOf?.(fill) : undefined;
   const paint = onStage(stage, (layer) => {
+    picture?.(layer, frame, { rotationDeg: rotation, flipH: false, flipV: false });
     const place = { rect: frame, rotation, patternScale: scale * emuPerPoint };
     const brush = fillBrush(fill, layer, place);
     if (!brush) return;

@@ -141,7 +141,8 @@ function fillsOf(command: DrawingCommand): readonly (Place & { fill?: Fill | und
   }
   const { fill, stroke, transform: turn, rect: box } = command.plan;
   const rect = { xPt: box.x, yPt: box.y, widthPt: box.w, heightPt: box.h };
-  return [fill, stroke?.fill].map((one) => ({ fill: one, rect, turn }));
+  const overlay = command.effects?.fillOverlay?.fill;
+  return [fill, stroke?.fill, overlay].map((one) => ({ fill: one, rect, turn }));
 }
 
 function hostOf(turn: ShapeTransform | undefined) {

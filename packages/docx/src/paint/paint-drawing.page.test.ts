@@ -97,6 +97,13 @@ test("a shape casts the shadow that its file asks for, on its inside as well", (
   expect(points).toEqual([red, grey, white, grey, red, white]);
 });
 
+test("a picture can be laid over a shape", () => {
+  const fill = { fillType: "image", imagePath: "", mimeType: "" } as const;
+  const effects = { fillOverlay: { fill, blend: "over" } } as const;
+  const { colourAt } = paint([box(10, "00FF00", { effects })]);
+  expect([15, 25, 35].map((x) => colourAt(x, 50))).toEqual([red, blue, white]);
+});
+
 const letters = (members: Partial<WatermarkTextCommand>): WatermarkTextCommand => ({
   kind: "watermark-text",
   rect: { xPt: 10, yPt: 10, widthPt: 80, heightPt: 80 },

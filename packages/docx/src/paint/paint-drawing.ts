@@ -70,8 +70,9 @@ function drawShapeWithEffects(
   context: Context2d,
   plan: DrawingmlShape,
   effects: ShapeEffects,
-  { pictureOf }: ResourcePainter,
+  resources: ResourcePainter,
 ): void {
+  const { pictureOf } = resources;
   const upright = { ...plan, transform: { rotationDeg: 0, flipH: false, flipV: false } };
   const ink = shapeEnclosureBox(upright);
   if (!ink) return;
@@ -82,8 +83,12 @@ function drawShapeWithEffects(
     paintInnerShadow(filled, innerShadow, placement, (layer) => fillShapeSilhouette(layer, plan));
   };
   applyShapeTransform(context, plan, () =>
-    paintWithEffects(context, effects, placement, (layer) =>
-      drawUprightShape(layer, plan, 1, { pictureOf, onFilled }),
+    paintWithEffects(
+      context,
+      effects,
+      placement,
+      (layer) => drawUprightShape(layer, plan, 1, { pictureOf, onFilled }),
+      resources,
     ),
   );
 }

@@ -22,7 +22,7 @@ import {
   pictureOutline,
 } from "./element-outline.ts";
 import { paintFace, seenPlacement } from "./face.ts";
-import { paintShapeGeometry } from "./shape-geometry.ts";
+import { paintShapeGeometry, picturesForFills } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 export function paintPicture(
@@ -53,7 +53,7 @@ export function paintPicture(
       w: frame.w + 2 * contour,
       h: frame.h + 2 * contour,
     }));
-    paintWithEffects(context, picture, seenPlacement(picture, placement), (layer) =>
+    const paint = (layer: Context2d) =>
       paintFace(
         layer,
         { element: picture, placement, allowance: depthAllowance },
@@ -67,8 +67,9 @@ export function paintPicture(
           paintShapeGeometry(face, { ...picture, fill: null }, outline, frame, painting);
         },
         (face) => paintContour(face, picture, outline, frame, scale),
-      ),
-    );
+      );
+    const fillPictures = picturesForFills(painting);
+    paintWithEffects(context, picture, seenPlacement(picture, placement), paint, fillPictures);
   }
   context.restore();
 }

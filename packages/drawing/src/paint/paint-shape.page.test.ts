@@ -68,6 +68,15 @@ test.each<[string, Partial<ShapeElement>, Points]>([
     ],
   ],
   [
+    "a picture is laid over a shape",
+    { fill: red, fillOverlay: { fill: picture, blend: "over" } },
+    [
+      [25, 50, "900"],
+      [75, 50, "009"],
+      [85, 50, "999"],
+    ],
+  ],
+  [
     "without its picture a shape keeps its line",
     { fill: { ...picture, mimeType: "image/x-pict" }, stroke: blueLine },
     [
@@ -132,6 +141,11 @@ test("what lies under a double line shows between its parts", async () => {
 test.each<[string, Partial<PictureElement>, Points]>([
   ["cropped", { srcRect: { l: 0.5, t: 0, r: 0, b: 0 } }, [[25, 50, "009"]]],
   ["mirrored", { flipH: true }, [[25, 50, "009"]]],
+  [
+    "under another picture",
+    { srcRect: { l: 0.5, t: 0, r: 0, b: 0 }, fillOverlay: { fill: picture, blend: "screen" } },
+    [[25, 50, "909"]],
+  ],
   [
     "inside its outline, with a frame around it",
     { prstGeom: "ellipse", sp3d: { contourW: 12_700 * 5, contourClr: "00FF00" } },

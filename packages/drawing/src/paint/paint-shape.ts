@@ -21,7 +21,7 @@ import {
 import { turnTextBox } from "./element-text-run.ts";
 import { paintFace, paintOnFace, seenFace, seenPlacement } from "./face.ts";
 import { inkBounds } from "./ink-bounds.ts";
-import { paintShapeGeometry } from "./shape-geometry.ts";
+import { paintShapeGeometry, picturesForFills } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 
 export function paintShape(context: Context2d, shape: ShapeElement, painting: SlidePainting): void {
@@ -53,7 +53,7 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   );
   context.save();
   enterElement(context, shape, frame);
-  paintWithEffects(context, shape, seenPlacement(shape, placement), (layer) => {
+  const paintAll = (layer: Context2d) => {
     paintFace(layer, { element: shape, placement, allowance }, (face) =>
       paintShapeGeometry(face, shape, outline, frame, painting, (filled) => {
         if (!innerShadow) return;
@@ -63,7 +63,9 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
       }),
     );
     if (textHasEffects) paintWriting(layer);
-  });
+  };
+  const fillPictures = picturesForFills(painting);
+  paintWithEffects(context, shape, seenPlacement(shape, placement), paintAll, fillPictures);
   if (!textHasEffects) paintWriting(context);
   context.restore();
 }

@@ -25,11 +25,14 @@ interface SizedFill {
   readonly height: number;
 }
 
-/** The pictures that fill a shape, or a table and its cells. */
+/** The pictures that fill an element or lie over it, or fill the cells of a table. */
 function elementImageFills(element: SlideElement): SizedFill[] {
-  if (element.type === "shape") {
-    const { fill, width, height } = element;
-    return fill?.fillType === "image" ? [{ fill, width, height }] : [];
+  if (element.type === "shape" || element.type === "picture") {
+    const { fillOverlay, width, height } = element;
+    const fill = element.type === "shape" ? element.fill : undefined;
+    return [fill, fillOverlay?.fill].flatMap((one) =>
+      one?.fillType === "image" ? [{ fill: one, width, height }] : [],
+    );
   }
   return element.type === "table" ? tableImageFills(element) : [];
 }

@@ -23,7 +23,6 @@ export function paintShapeGeometry(
   painting: Pick<SlidePainting, "scale" | "pictures">,
   onFilled?: ShapePainting["onFilled"],
 ): void {
-  const { scale, pictures } = painting;
   const shape = {
     rect,
     geometry,
@@ -31,10 +30,16 @@ export function paintShapeGeometry(
     ...(fill && { fill }),
     ...(stroke && { stroke: { ...stroke, width: stroke.width / emuPerPoint } }),
   };
-  drawUprightShape(context, shape, scale * emuPerPoint, {
-    onFilled,
+  const fillPictures = picturesForFills(painting);
+  drawUprightShape(context, shape, painting.scale * emuPerPoint, { onFilled, ...fillPictures });
+}
+
+export function picturesForFills(
+  painting: Pick<SlidePainting, "scale" | "pictures">,
+): Pick<ShapePainting, "pictureOf"> {
+  return {
     pictureOf: (picture) =>
-      shownImage(pictures, picture) &&
+      shownImage(painting.pictures, picture) &&
       ((layer, box, turn) => paintImageFill(layer, picture, turn, box, painting)),
-  });
+  };
 }
