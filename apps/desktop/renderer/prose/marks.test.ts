@@ -22,6 +22,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["- >5 people\n- > 6", "- ¦>5 people\n- ¦> 6"],
     ["C:\\.git and \\*so\\*", "C:¦\\¦.git and \\*so\\*"],
     ["[TODO]: call", "¦[TODO]: call"],
+    ["So\\\n[TODO]: call", "So\\\n¦[TODO]: call"],
     ["[To do\n[Ann]: call", "¦[To do\n¦[Ann]: call"],
     ["[To do\n[Ann\n[Ben]: call", "¦[To do\n¦[Ann\n¦[Ben]: call"],
     ["[Report\n[draft]](https://a.example)", "[Report\n[draft]](https://a.example)"],

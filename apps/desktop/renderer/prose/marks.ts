@@ -364,7 +364,8 @@ class MarkReader {
     if (isPath || (mark === "\\_" && this.#text.charAt(at - 1) === "¯"))
       return this.#keep(at, mark.length);
     const isEscape = !this.#writing.isByPerson || escapedMark.test(mark);
-    return isEscape ? end : this.#keep(at, 1);
+    if (!isEscape) return this.#keep(at, 1);
+    return mark === "\\\n" ? this.#readLineStart(end) : end;
   }
 
   #wordAround(at: number): string {

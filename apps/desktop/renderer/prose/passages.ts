@@ -54,8 +54,9 @@ const inlineMarks = new Uint8Array(128);
 for (const mark of "*_~$`[]<!\\") inlineMarks[mark.charCodeAt(0)] = 1;
 for (const mark of "@&") inlineMarks[mark.charCodeAt(0)] = 3;
 const noteStart = /^\[\^([^\s[\]^]{1,60})\]:/;
+/** "[Ann]: Yes." is what somebody said. */
 const linkDefinition =
-  /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
+  /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|(?![^\s/.:#?@]*[.:?]+(?:\s|$))[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
 const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
 const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
 

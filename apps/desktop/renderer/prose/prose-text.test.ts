@@ -15,6 +15,15 @@ test("Links by name lead somewhere in every passage, and their list isn't told",
   expect(passages.map((passage) => passage.text).join("")).not.toContain("[g]: ");
 });
 
+test.each([
+  "[Ann]: Thanks.\n\n[Ann]: bye",
+  "[Ann]: https://a.example\n[Ann]: see?",
+  "As [Ann]\n\n[Ann]: 5.",
+])("Whoever speaks by their name in brackets is heard: %j", (text) => {
+  const { passages } = readProse(text, false);
+  expect(passages.map((passage) => passage.text).join("")).toBe(text);
+});
+
 test("Notes are counted as the text speaks of them, wherever they stand", () => {
   const text = `One[^b].\n\n[^a]: First\n    goes on\n\n${filler}Two[^a], three[^c].\n\n[^b]: Second\n\n[^b]: Third`;
   const { notes, passages } = readProse(text, false);

@@ -37,6 +37,8 @@ export type NoteNumbers = ReadonlyMap<string, number>;
 
 const noNumbers: NoteNumbers = new Map();
 const noteMark = /\[\^([^\s[\]^]{1,60})\]/g;
+/** Who speaks, or another definition: neither speaks of a link. */
+const labels = /^[ \t]*\[(?:[^[\]\\]|\\.){1,200}\]:/gm;
 const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
 /** Nobody would see these marks and remarks. */
 const nothingButMarks = /^(?:[\s*_#>=~`|+-]|<!--[^>]*-->)+$/;
@@ -95,7 +97,7 @@ function namesIn(passages: readonly Passage[], isArriving: boolean): Names | und
     );
     for (const name of spokenOf)
       if (!noteNumbers.has(name)) noteNumbers.set(name, noteNumbers.size + 1);
-    const needed = links.size > 0 ? namesOf(own, linkName).map(sameName) : [];
+    const needed = links.size > 0 ? namesOf(own.replace(labels, ""), linkName).map(sameName) : [];
     const known = [...new Set(needed)].filter((name) => links.has(name));
     for (const name of known) usedLinks.add(name);
     return {
