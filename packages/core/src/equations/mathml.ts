@@ -182,6 +182,7 @@ const factors =
   /[\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]\p{M}*|[^\p{Script=Latin}\p{Script=Greek}\p{Script=Common}]+/gu;
 
 function runElements(run: NodeOf<"run">): string {
+  if (run.text === "") return "<mi></mi>";
   const upright = lookOf(run, false);
   // Names of functions keep their distance, which words of a text do not.
   if (isUpright(run) && /\p{L}\s+\p{L}/u.test(run.text)) {

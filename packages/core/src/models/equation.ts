@@ -5,7 +5,7 @@ export type EnclosingLine =
   "top" | "bottom" | "left" | "right" | "rising" | "falling" | "level" | "upright";
 
 export type MathNode =
-  /** Signs that look the same. `style` is upright, bold, italic or both; `script` is a kind of letters, such as "fraktur". */
+  /** Signs that look the same; without any it stands for a part on the line before. `style` is upright, bold, italic or both; `script` is a kind of letters, such as "fraktur". */
   | {
       readonly kind: "run";
       readonly text: string;

@@ -1,10 +1,12 @@
 // A document as Markdown, one block after the other: headings, lists, tables, charts and
 // notes. What was changed, struck out or remarked says so.
 
+import type { MathNode } from "@orvane/core/models/equation";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
+import { isContinued } from "../equation/split-equation.ts";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
 import {
@@ -112,7 +114,8 @@ class BlockWriter {
       // Neighbours that were changed together are told of once.
       if (next !== change) text += `${change && "]"}${next && `[${next}: `}`;
       change = next;
-      text += (comments.get(index) ?? "") + this.#run(run, lineBreak);
+      const whole = run.type === "math" ? { ...run, nodes: wholeEquation(runs, index) } : run;
+      text += (comments.get(index) ?? "") + this.#run(whole, lineBreak);
     }
     return `${text}${change && "]"}${comments.get(runs.length) ?? ""}`;
   }
@@ -120,7 +123,7 @@ class BlockWriter {
   #run(run: Run, lineBreak: string): string {
     if (run.type === "break") return lineBreak;
     if (run.type === "ptab") return "\t";
-    if (run.type === "math") return equationText(run.nodes);
+    if (run.type === "math") return run.nodes.length > 0 ? equationText(run.nodes) : "";
     if (run.type === "image") return this.#picture(run);
     if (run.type !== "text" && run.type !== "field") return "";
     const text = run.type === "field" ? run.fallbackText : run.text;
@@ -158,6 +161,18 @@ class BlockWriter {
       texts.reduce((most, { length }) => Math.max(most, length), 1),
     );
   }
+}
+
+/** With its parts on later lines, which are empty themselves. */
+function wholeEquation(runs: readonly Run[], index: number): readonly MathNode[] {
+  const nodesAt = (at: number) => {
+    const run = runs[at];
+    return run?.type === "math" ? run.nodes : [];
+  };
+  if (isContinued(nodesAt(index))) return [];
+  const nodes = [...nodesAt(index)];
+  for (let at = index + 1; isContinued(nodesAt(at)); at++) nodes.push(...nodesAt(at).slice(1));
+  return nodes;
 }
 
 /** Tables of headers only place their texts. */

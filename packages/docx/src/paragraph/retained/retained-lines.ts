@@ -211,9 +211,11 @@ function displayMathOf(
   { segments }: MeasuredLine,
   { mathDefJc }: ParagraphLineContext,
 ): LinePlacementRequest["displayMath"] {
-  const [only] = segments;
-  if (segments.length !== 1 || only?.kind !== "math" || !only.display) return undefined;
-  return only.jc ?? mathDefJc ?? "centerGroup";
+  const parts = segments.filter(({ kind }) => kind !== "break");
+  const [first] = parts;
+  if (first?.kind !== "math") return undefined;
+  if (!parts.every((part) => part.kind === "math" && part.display)) return undefined;
+  return first.jc ?? mathDefJc ?? "centerGroup";
 }
 
 const numberPattern = /^[+\-(]?[\d., ]+\)?%?$/;

@@ -4,6 +4,7 @@
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
+import { splitEquation } from "../../equation/split-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
@@ -64,7 +65,8 @@ export class ParagraphReader {
         return;
       case "m:oMathPara": {
         const jc = attribute(child(child(element, "m:oMathParaPr"), "m:jc"), "m:val");
-        for (const equation of childrenOf(element, "m:oMath")) {
+        for (const [index, equation] of childrenOf(element, "m:oMath").entries()) {
+          if (index > 0) this.#content.runs.push({ type: "break", breakType: "line" });
           this.#addEquation(equation, true, setting, jc);
         }
         return;
@@ -118,16 +120,17 @@ export class ParagraphReader {
       this.#place.cascade(readRunLook(child(letters, "w:rPr"), this.#story.part.drawing)),
     );
     if (nodes.length === 0) return;
-    const equation: MathRun = {
+    const equation: Omit<MathRun, "nodes"> = {
       type: "math",
-      nodes,
       display,
       fontSize: look.fontSize,
       color,
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };
-    this.#content.runs.push(equation);
+    for (const part of splitEquation(nodes)) {
+      this.#content.runs.push({ ...equation, nodes: part });
+    }
   }
 }
 

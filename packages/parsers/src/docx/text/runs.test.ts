@@ -244,10 +244,35 @@ test("puts guide text over the first run of its base", () => {
 test("reads equations in the line and on lines of their own", () => {
   const equation = "<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>";
   const display = `<m:oMathPara><m:oMathParaPr><m:jc m:val="left"/></m:oMathParaPr>${equation}</m:oMathPara>`;
-  expect(runsOf(equation + display)).toMatchObject([
+  const two = `<m:oMathPara>${equation}${equation}</m:oMathPara>`;
+  expect(runsOf(equation + display + two)).toMatchObject([
     { type: "math", display: false, nodes: [{ kind: "run", text: "x" }] },
     { type: "math", display: true, jc: "left" },
+    { type: "math", display: true },
+    { type: "break", breakType: "line" },
+    { type: "math", display: true },
   ]);
+});
+
+test("a long equation may go on in the next line before its signs, and is one in Markdown", () => {
+  const sum = (count: number) =>
+    `<m:oMath><m:r><m:t>y(a+b+c+d+e+f)=-a-(${"x+".repeat(count)}z)${"+cos x".repeat(count)}</m:t></m:r></m:oMath>`;
+  const partsOf = (count: number) =>
+    runsOf(sum(count)).map((run) =>
+      run.type === "math"
+        ? run.nodes.map((node) => node.kind === "run" && node.text).join("|")
+        : "",
+    );
+  expect(partsOf(1)).toHaveLength(1);
+  expect(partsOf(4)).toEqual([
+    "y(a+b+c+d+e+f)",
+    "|=-a-(x+x+x+x+z)",
+    "|+cos x+cos x",
+    "|+cos x+cos x",
+  ]);
+  expect(partsOf(1000)).toHaveLength(1);
+  const [text] = writeMarkdown(open(documentFile(paragraph(sum(4)))).file);
+  expect(text).toMatch(/^\$[^$]+\$$/);
 });
 
 test("the signs that align the rows of an equation are no text of theirs", () => {
