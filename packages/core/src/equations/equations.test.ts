@@ -54,11 +54,21 @@ test("what a function is of stands apart from its name, and brackets don't", asy
   expect(await widthOf(x, brackets)).toBeCloseTo((await widthOf(x)) + (await widthOf(brackets)), 2);
 });
 
-test("letters keep a colour of their own, and equations above each other a distance", async () => {
+test("letters keep a colour of their own", async () => {
   const red: MathNode = { kind: "run", text: "x", color: "FF0000" };
-  const { svg, ascentEm, descentEm } = await mathRenderer.mathMLToSvg(buildMathML([red], true));
+  const { svg } = await mathRenderer.mathMLToSvg(buildMathML([red], true));
   expect(svg).toContain('fill="rgba(255, 0, 0, 1)"');
-  expect(ascentEm + descentEm).toBeGreaterThan(0.55);
+});
+
+test("only equations that are higher than text keep a distance from other lines", async () => {
+  const roomAbove = async (node: MathNode) => {
+    const { svg, ascentEm } = await mathRenderer.mathMLToSvg(buildMathML([node], true));
+    const heights = svg.matchAll(/translate\([^,]*,(\d+)\)/g);
+    return ascentEm * 1000 - Math.max(0, ...Array.from(heights, ([, height]) => Number(height)));
+  };
+  const fraction: MathNode = { kind: "fraction", num: [run("x")], den: [run("x")] };
+  const letter = await roomAbove(run("x"));
+  expect((await roomAbove(fraction)) - letter).toBeCloseTo(75, -1);
 });
 
 test("a term that is struck out has a line through it, and no box", async () => {

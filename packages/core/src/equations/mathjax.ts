@@ -59,14 +59,20 @@ const document = mathjax.document("", {
 
 const UNITS_PER_EM = 1000;
 
+/** Equations that are higher than a line of text don't touch what stands above and below them. */
+const LINE_HEIGHT = 1.2 * UNITS_PER_EM;
+const GAP = 0.075 * UNITS_PER_EM;
+
 export async function typeset(mathML: string): Promise<EquationSvg> {
   const container = await document.convertPromise(mathML);
   const svg = adaptor.innerHTML(container);
-  const { top, bottom, width } = readViewBox(svg);
+  const { left, top, bottom, width } = readViewBox(svg);
+  const gap = bottom - top > LINE_HEIGHT ? GAP : 0;
+  const viewBox = `viewBox="${left} ${top - gap} ${width} ${bottom - top + 2 * gap}"`;
   return {
-    svg,
+    svg: svg.replace(/viewBox="[^"]*"/, viewBox),
     widthEm: width / UNITS_PER_EM,
-    ascentEm: -top / UNITS_PER_EM,
-    descentEm: bottom / UNITS_PER_EM,
+    ascentEm: (gap - top) / UNITS_PER_EM,
+    descentEm: (bottom + gap) / UNITS_PER_EM,
   };
 }

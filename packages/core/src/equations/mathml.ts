@@ -9,12 +9,8 @@ type Nodes = readonly MathNode[];
 type NodeOf<Kind extends MathNode["kind"]> = Extract<MathNode, { readonly kind: Kind }>;
 
 export function buildMathML(nodes: Nodes, display: boolean): string {
-  const room = `height="+${LEADING_EM / 2}em" depth="+${LEADING_EM / 2}em"`;
-  return `<math display="${display ? "block" : "inline"}"><mpadded ${room}>${row(nodes)}</mpadded></math>`;
+  return `<math display="${display ? "block" : "inline"}">${row(nodes)}</math>`;
 }
-
-/** Equations on neighbouring lines don't touch. */
-const LEADING_EM = 0.15;
 
 /** One element, whatever is in it: scripts and fractions count their children. */
 function row(nodes: Nodes = []): string {
