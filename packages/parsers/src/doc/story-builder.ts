@@ -2,6 +2,7 @@
 // pass; runs that look alike share their properties.
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
+import { switchOf } from "../docx/word-values.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { TextRange } from "./file-header.ts";
@@ -113,8 +114,10 @@ export class StoryBuilder {
     const { style, facts } = ended;
     const { depth, endsRow, endsInnerCell, properties, olderList } = facts;
     if (endsRow && depth > 0) {
-      const { deletion } = this.#document.runAt(at, style).facts;
-      tables.endRow(depth, this.#document.rowOf(ended), deletion);
+      const { deletion, look } = this.#document.runAt(at, style).facts;
+      const format = this.#document.rowOf(ended);
+      const isHidden = switchOf(look, "w:vanish") ?? false;
+      tables.endRow(depth, { format, isHidden, ...(deletion && { deletion }) });
       return labelBefore;
     }
     const section = this.#context.sectionEnd(at);

@@ -12,6 +12,8 @@ export interface StoredRow {
   readonly cells: readonly (readonly XmlElement[])[];
   /** Who deleted it, and when. */
   readonly deletion?: XmlElement["attributes"];
+  /** The sign at its end is hidden. */
+  readonly isHidden?: boolean;
 }
 
 /** Twips; edges that lie closer are one. */
@@ -92,7 +94,7 @@ interface RowPlan {
 const noAttributes: ReadonlyMap<string, string> = new Map();
 
 function rowMarkup(
-  { cells: contents, deletion }: StoredRow,
+  { cells: contents, deletion, isHidden }: StoredRow,
   { properties, cells }: RowPlan,
 ): XmlElement {
   const markup = cells.map((cell) => ({
@@ -101,13 +103,13 @@ function rowMarkup(
     children: [cell.properties, ...(contents[cell.content] ?? [])],
     text: "",
   }));
-  const stated = deletion
-    ? properties.map((one) =>
-        one.name === "w:trPr"
-          ? { ...one, children: [...one.children, deletionMarkup(deletion)] }
-          : one,
-      )
-    : properties;
+  const marks = [
+    ...(deletion ? [deletionMarkup(deletion)] : []),
+    ...(isHidden ? [setting("hidden", true)] : []),
+  ];
+  const stated = properties.map((one) =>
+    one.name === "w:trPr" ? { ...one, children: [...one.children, ...marks] } : one,
+  );
   return element("w:tr", {}, [...stated, ...markup]);
 }
 

@@ -40,12 +40,12 @@ export class TableStack {
     table.cell = [];
   }
 
-  endRow(depth: number, format: RowFormat, deletion?: StoredRow["deletion"]): void {
+  endRow(depth: number, row: Omit<StoredRow, "cells">): void {
     this.#reach(depth);
     const table = this.#open.at(-1);
     if (!table) return;
     const cells = table.cell.length > 0 ? [...table.cells, table.cell] : table.cells;
-    table.rows.push({ format, cells, ...(deletion && { deletion }) });
+    table.rows.push({ ...row, cells });
     table.cells = [];
     table.cell = [];
   }

@@ -19,6 +19,7 @@ import type { TextCascade } from "../styles/text-cascade.ts";
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
 import { readRevision } from "../text/paragraph-reader.ts";
+import { switchOf } from "../word-values.ts";
 import { marginOf } from "./cell-margins.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
 import { pointsOf, preferredWidth } from "./preferred-width.ts";
@@ -49,9 +50,19 @@ export function readRows(table: XmlElement, place: TablePlace): TableRow[] {
   const rows = blockElements(table)
     .filter(({ name }) => name === "w:tr")
     .map((element) => stateRow(element, place))
-    .filter(({ look }) => !look.isHidden);
+    .filter(({ element, look }) => !look.isHidden || showsText(element));
   const styles = new CellStyles(place.style, place.conditions, place.cascade);
   return rows.map((row, index) => readRow(row, index, rows.length, place, styles));
+}
+
+/** Text that isn't hidden keeps its row, though the end of that is. */
+function showsText({ name, children }: XmlElement): boolean {
+  if (name !== "w:r") return children.some(showsText);
+  const isHidden = switchOf(
+    children.find((one) => one.name === "w:rPr"),
+    "w:vanish",
+  );
+  return !isHidden && children.some((one) => one.name !== "w:rPr");
 }
 
 function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {

@@ -179,3 +179,11 @@ test("marks the text of rows that were inserted", () => {
     "b",
   ]);
 });
+
+test("leaves out rows whose end is hidden, unless they hold text that is not", () => {
+  const hidden = "<w:trPr><w:hidden/></w:trPr>";
+  const secret = cell("secret").replace("<w:rPr></w:rPr>", "<w:rPr><w:vanish/></w:rPr>");
+  const rows = [row(cell("a")), row(secret, hidden), row(secret + cell("b"), hidden), row(secret)];
+  const [{ rows: shown } = expect.unreachable()] = tablesOf(table(rows.join("")));
+  expect(shown.map(({ cells }) => cells.length)).toEqual([1, 2, 1]);
+});
