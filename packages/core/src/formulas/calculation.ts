@@ -76,7 +76,7 @@ export class Calculation implements Reckoner {
     const known = this.#results.get(key);
     if (known instanceof FormulaTrouble) throw known;
     if (known !== undefined) return known;
-    this.#results.set(key, selfReference);
+    this.#results.set(key, selfReference());
     const [asking, askingUsesArrays] = [this.place, this.#usesArrays];
     this.place = { column, row };
     this.#usesArrays = false;
@@ -220,7 +220,9 @@ export class Calculation implements Reckoner {
 }
 
 /** What a formula finds on its way when it comes back to its own cell. */
-const selfReference = new FormulaTrouble("it refers to itself");
+/** Errors look up where they are made. While a large program starts, that takes longer than all else. */
+let knownSelfReference: FormulaTrouble | undefined;
+const selfReference = () => (knownSelfReference ??= new FormulaTrouble("it refers to itself"));
 
 /** These hand on what they are given, or find a range that lies in the sheet. */
 const handsOn: ReadonlySet<string> = new Set(

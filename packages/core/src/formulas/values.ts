@@ -143,7 +143,7 @@ export function compareValues(one: Value, other: Value): number {
 }
 
 const plainLetters = /^[a-z\d ]*$/;
-const alphabet = new Intl.Collator(undefined, { sensitivity: "accent" });
+let alphabet: Intl.Collator | undefined;
 
 /** "Émile" comes before "Zoe". To ask the alphabet takes long, and plain letters don't need it. */
 function compareTexts(one: string, other: string): number {
@@ -151,7 +151,8 @@ function compareTexts(one: string, other: string): number {
   const [left, right] = [one.toLowerCase(), other.toLowerCase()];
   if (left === right) return 0;
   const arePlain = plainLetters.test(left) && plainLetters.test(right);
-  return (arePlain ? 0 : alphabet.compare(left, right)) || (left < right ? -1 : 1);
+  if (!arePlain) alphabet ??= new Intl.Collator(undefined, { sensitivity: "accent" });
+  return (arePlain ? 0 : alphabet!.compare(left, right)) || (left < right ? -1 : 1);
 }
 
 /** The last digits of a sum are no difference. */

@@ -3,7 +3,8 @@
 // of a line never count. Offsets are counted in code points.
 
 import { graphemeClusterOffsets } from "./grapheme-clusters.ts";
-import { isBreakAnywhereCharacter, isNoBreakPair, isUnspacedCharacter } from "./line-breaks.ts";
+import { isNoBreakPair, isUnspacedCharacter } from "./line-breaks.ts";
+import { isBreakAnywhereCharacter } from "./wide-letters.ts";
 
 export interface GapSegment {
   /** Missing for an object in the line, which counts as one piece of content. */

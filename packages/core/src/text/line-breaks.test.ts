@@ -2,12 +2,8 @@ import { readFileSync } from "node:fs";
 import { brotliDecompressSync } from "node:zlib";
 import { expect, test } from "vitest";
 import { defaultKinsokuRules, kinsokuBreakAdjust } from "./kinsoku.ts";
-import {
-  isBreakAnywhereCharacter,
-  isNoBreakPair,
-  lineBreakOpportunities,
-  needsLineBreakAlgorithm,
-} from "./line-breaks.ts";
+import { isNoBreakPair, lineBreakOpportunities, needsLineBreakAlgorithm } from "./line-breaks.ts";
+import { isBreakAnywhereCharacter } from "./wide-letters.ts";
 
 function cut(text: string, offsets: readonly number[]): string[] {
   return [0, ...offsets].map((start, index) => text.slice(start, offsets[index]));

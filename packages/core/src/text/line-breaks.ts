@@ -4,7 +4,7 @@
 import { LineBreaker } from "linebreak";
 import { type KinsokuRules, kinsokuBreakAdjust } from "./kinsoku.ts";
 import { segmentStarts } from "./segment-starts.ts";
-import { lineBreakClassOf } from "./unicode/character-properties.ts";
+import { isBreakAnywhereCharacter } from "./wide-letters.ts";
 
 export interface LineBreakOptions {
   /** East Asian text breaks between its characters; else only where others do. */
@@ -128,14 +128,4 @@ export function isNoBreakPair(before: number, after: number): boolean {
     pairs.set(key, answer);
   }
   return answer;
-}
-
-const wideClasses: ReadonlySet<string> = new Set(["ID", "H2", "H3", "JL", "JV", "JT", "EB", "EM"]);
-
-/** Ideographs, kana, Hangul and the full-width signs among them. */
-export function isBreakAnywhereCharacter(codePoint: number): boolean {
-  if (codePoint < 0x1100) return false;
-  if (codePoint >= 0x3000 && codePoint <= 0x30ff) return true;
-  if (codePoint >= 0xff01 && codePoint <= 0xffe6) return true;
-  return wideClasses.has(lineBreakClassOf(codePoint));
 }

@@ -3,7 +3,7 @@
 
 import { isJustifiedLine, type TextAlignment } from "@orvane/core/text/body/body-geometry";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
-import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { TextSegment } from "./paragraph-lines.ts";
 
 /** Added by the canvas behind each space, or behind each character. */

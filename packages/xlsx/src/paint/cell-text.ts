@@ -6,7 +6,7 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
 import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
-import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
   CELL_PADDING,

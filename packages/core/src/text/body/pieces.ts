@@ -3,7 +3,7 @@
 // is laid out by itself.
 
 import { graphemeClusters } from "../grapheme-clusters.ts";
-import { isBreakAnywhereCharacter } from "../line-breaks.ts";
+import { isBreakAnywhereCharacter } from "../wide-letters.ts";
 
 export type TextBodyRun<Style, Payload> =
   | { readonly type: "text"; readonly text: string; readonly style: Style }

@@ -26,7 +26,9 @@ interface Passage {
 
 /** No word that anybody marks is longer. */
 const MOST_WORD_LETTERS = 256;
-const words = new Intl.Segmenter(undefined, { granularity: "word" });
+/** It takes longer to make than the rest of the viewer. */
+let segmenter: Intl.Segmenter | undefined;
+const words = () => (segmenter ??= new Intl.Segmenter(undefined, { granularity: "word" }));
 
 export class UnitText<Run extends TextRun> {
   readonly runs: readonly Run[];
@@ -56,7 +58,9 @@ export class UnitText<Run extends TextRun> {
     if (grain === "passage") return [this.#place(passage, 0), this.#place(passage, text.length)];
     const from = Math.max(0, at - MOST_WORD_LETTERS);
     const near = text.slice(from, at + MOST_WORD_LETTERS);
-    const word = words.segment(near).containing(Math.min(at - from, near.length - 1));
+    const word = words()
+      .segment(near)
+      .containing(Math.min(at - from, near.length - 1));
     if (!word) return [place, place];
     const start = from + word.index;
     return [this.#place(passage, start), this.#place(passage, start + word.segment.length, true)];
@@ -120,7 +124,7 @@ export class UnitText<Run extends TextRun> {
 
 /** Where words end, or on the way back where they begin. */
 function wordEdges(text: string, step: 1 | -1): number[] {
-  return Array.from(words.segment(text)).flatMap(({ index, segment, isWordLike }) => {
+  return Array.from(words().segment(text)).flatMap(({ index, segment, isWordLike }) => {
     if (!isWordLike) return [];
     return step > 0 ? index + segment.length : index;
   });

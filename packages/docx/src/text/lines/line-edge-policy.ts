@@ -4,7 +4,7 @@
 
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { KinsokuRules } from "@orvane/core/text/kinsoku";
-import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CompatSwitches } from "../runs/compat-switches.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import { hangingPunctuation } from "../segments/punctuation-sets.ts";

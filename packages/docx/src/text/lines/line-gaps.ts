@@ -8,7 +8,7 @@ import {
   type GapSegment,
   type JustificationGap,
 } from "@orvane/core/text/justification-gaps";
-import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import { autoSpaceLeading } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { hasEastAsianCharacter, isFreeCharacter } from "../shaping/text-classes.ts";

@@ -2,7 +2,7 @@
 // made of characters that take no room of their own.
 
 import { countJoinedConsonants } from "@orvane/core/text/grapheme-clusters";
-import { isBreakAnywhereCharacter } from "@orvane/core/text/line-breaks";
+import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 
 /** Blocks whose characters the layout sets as East Asian text, their punctuation included. */
 const eastAsianCharPattern =
