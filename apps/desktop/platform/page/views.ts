@@ -11,6 +11,8 @@ export class PageViews {
   readonly #frames = new Map<string, HTMLIFrameElement>();
   /** The names of those that the browser searches. */
   readonly #searched = new Set<string>();
+  /** Where one was last: the next comes to the same place, and may fill it before it is seen. */
+  #size = { width: "480px", height: "100vh" };
   /** The page has its body by the time that it shows anything in it. */
   #layer: Layer | undefined;
 
@@ -49,6 +51,7 @@ export class PageViews {
     // The document has yet to come. A page in the other scheme would lay white below it.
     frame.style.colorScheme = "light";
     frame.style.visibility = "hidden";
+    Object.assign(frame.style, this.#size);
     if (isSandboxed) frame.sandbox.add("allow-scripts", "allow-same-origin", "allow-forms");
     if (isSearched) this.#searched.add(view);
     this.#frames.set(view, frame);
@@ -64,8 +67,8 @@ export class PageViews {
     frame.style.visibility = bounds ? "visible" : "hidden";
     if (!bounds) return;
     frame.style.translate = `${bounds.x}px ${bounds.y}px`;
-    frame.style.width = `${bounds.width}px`;
-    frame.style.height = `${bounds.height}px`;
+    this.#size = { width: `${bounds.width}px`, height: `${bounds.height}px` };
+    Object.assign(frame.style, this.#size);
     // One that comes back may still have something to fill in, and answers with the same.
     if (wasHidden) frame.contentWindow?.postMessage(WANTS_FOCUS, "*");
   }

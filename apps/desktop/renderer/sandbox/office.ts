@@ -52,7 +52,7 @@ class OfficeSandboxPage {
   }
 
   async show(): Promise<void> {
-    // The shell may have opened this page ahead, and answers when it knows the document.
+    // It comes while its viewer starts.
     const file = fetchFile("/document");
     file.catch(() => {});
     const named = this.#query.get("format") ?? "";

@@ -60,28 +60,6 @@ test("a slot keeps its place, and loses its view when opened anew or closed", as
   expect(second.isClosed()).toBe(true);
 });
 
-test("a viewer opened ahead answers with its document once that is known", async () => {
-  const media = { status: 200, contentType: "text/html", body: new Uint8Array([7]) };
-  const { open, stopped, host } = startShell({ fetchMedia: async () => media });
-  const viewer = { kind: "office", format: "xlsx", labels: {}, dark: false };
-  const view = await open("ahead", viewer);
-  const url = `https://${view.options.host}/document`;
-  const answer = view.options.answer({ url, method: "GET", headers: new Headers() });
-  await open("ahead", { ...viewer, mediaUrl: pdf.mediaUrl });
-  expect(host.openedViews).toHaveLength(1);
-  expect((await answer).body).toEqual(media.body);
-
-  // One in the other theme is another viewer.
-  await open("light", viewer);
-  await open("light", { ...viewer, dark: true, mediaUrl: pdf.mediaUrl });
-  expect(host.openedViews.map((each) => each.isClosed())).toEqual([false, true, false]);
-
-  vi.advanceTimersByTime(10);
-  await open("idle", viewer);
-  await open("last");
-  expect(stopped()).toEqual(["idle"]);
-});
-
 test("a view that shows only a failure is gone once it is put aside", async () => {
   const { open, page, stopped } = startShell();
   const office = { kind: "office", format: "docx", labels: {}, dark: false };
@@ -107,9 +85,12 @@ test("a view that shows only a failure is gone once it is put aside", async () =
     await place(slot, 0);
     expect(stopped()).toEqual(end);
   }
+  // Nor does one wait for somebody who has yet to see it.
   await place("aside", 0);
-  await fail("aside", office, "/failed");
-  expect(stopped()).toContain("aside");
+  for (const slot of ["aside", "ahead"]) {
+    await fail(slot, office, "/failed");
+    expect(stopped()).toContain(slot);
+  }
 });
 
 test("a document stays open when the theme changes", async () => {
@@ -275,6 +256,7 @@ test.each([
   [{ kind: "pdf", bytes: new ArrayBuffer(1) }, true],
   [{ kind: "pdf", mediaUrl: "/_media/files/../x" }, false],
   [{ kind: "office", format: "doc", bytes: new ArrayBuffer(1), labels: {} }, false],
+  [{ kind: "office", format: "docx", labels: {} }, false],
   [{ kind: "model3d", bytes: new ArrayBuffer(1) }, false],
   [{ kind: "html" }, false],
 ])("%j can be shown: %s", (content, valid) => expect(isValidArtifactContent(content)).toBe(valid));

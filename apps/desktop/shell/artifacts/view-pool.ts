@@ -37,8 +37,6 @@ interface ArtifactViewRecord {
   /** The address that the view began with. */
   readonly path: string;
   content: ArtifactViewContent;
-  /** Only a viewer that was opened ahead of its document has this. */
-  giveDocument: ((content: ArtifactViewContent) => void) | undefined;
   lastUsedAt: number;
   lastInputAt: number;
   saving: boolean;
@@ -69,12 +67,6 @@ export class ArtifactSandboxPool {
   ): Promise<void> {
     const key = keyOf(owner, slotId);
     const known = this.#views.get(key);
-    // The same address is the same viewer.
-    if (known?.giveDocument && startPath(known.content) === startPath(content)) {
-      known.giveDocument(content);
-      Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
-      return;
-    }
     if (known && differsInTheme(known.content, content)) {
       known.content = content;
       // Another fragment keeps the page, and the reader's place in it.
@@ -86,13 +78,6 @@ export class ArtifactSandboxPool {
     if (this.#views.size >= MAX_VIEWS) this.#stopLeastRecentlyUsed();
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
-    const isAhead = content.kind === "office" && !content.mediaUrl && !content.bytes;
-    let giveDocument: ArtifactViewRecord["giveDocument"];
-    const complete = isAhead
-      ? new Promise<ArtifactViewContent>((resolve) => {
-          giveDocument = resolve;
-        })
-      : content;
     const view = this.#parts.views.create({
       owner,
       host,
@@ -101,9 +86,8 @@ export class ArtifactSandboxPool {
       escape: escapeOf(content),
       answer: async (request) => {
         const { pathname } = new URL(request.url);
-        const shown = pathname === "/document" ? await complete : content;
         if (pathname === TELLS_FAILURE && content.kind !== "html") this.#fail(record);
-        return this.#parts.site.answer(request, host, shown);
+        return this.#parts.site.answer(request, host, content);
       },
     } satisfies ViewOptions);
     const path = startPath(content);
@@ -116,9 +100,7 @@ export class ArtifactSandboxPool {
       host,
       view,
       content,
-      giveDocument,
-      // Where there are too many, those that show nothing yet go first.
-      lastUsedAt: isAhead ? 0 : Date.now(),
+      lastUsedAt: Date.now(),
       lastInputAt: 0,
       saving: false,
       hasFailed: false,
@@ -191,8 +173,8 @@ export class ArtifactSandboxPool {
 
   #fail(record: ArtifactViewRecord): void {
     record.hasFailed = true;
-    // The page may have put it aside in the meantime.
-    if (this.#placements.get(record.key) === null) this.#applyPlacement(record);
+    // The page may have put it aside in the meantime, or never have shown it.
+    if (!this.#placements.get(record.key)) this.#applyPlacement(record);
   }
 
   #stop(record: ArtifactViewRecord, reason: string): void {

@@ -3,13 +3,18 @@
 
 import type { ArtifactViewContent } from "@orvane/protocol/bridge";
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { useMemo } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { officeFormatOf } from "../../design/files/kinds.ts";
 import { modelViewUrl, withMediaMode } from "../../design/files/names.ts";
 import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
-import { prepareView } from "./kept-views.ts";
+import { openAhead } from "./kept-views.ts";
+
+/** Who only passes by is gone sooner. */
+const AIMING_MS = 80;
+/** Larger files are fetched for those alone who open them. */
+const MOST_BYTES_AHEAD = 10 * 1024 * 1024;
 
 export type DocumentKind = Extract<ArtifactKind, "pdf" | "office" | "model3d">;
 
@@ -35,13 +40,19 @@ export function useDocumentContent(
   );
 }
 
-/** Called when a person points at a file, and will probably open it. */
-export function usePrepareDocument(file: DocumentFile): () => void {
+/** What to listen to on a file's button: who points at it will probably open the document. */
+export function useOpenAhead(file: DocumentFile, sizeBytes = Number.POSITIVE_INFINITY) {
   const content = useDocumentContent(file, "office");
-  return () => {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const leave = () => clearTimeout(timer.current);
+  const aim = () => {
     const bridge = window.orvane?.artifactView;
-    if (bridge && officeFormatOf(file)) prepareView(bridge, content);
+    if (!bridge || !officeFormatOf(file) || sizeBytes > MOST_BYTES_AHEAD) return;
+    leave();
+    timer.current = setTimeout(() => openAhead(bridge, content), AIMING_MS);
   };
+  useEffect(() => () => clearTimeout(timer.current), []);
+  return { onPointerEnter: aim, onPointerLeave: leave, onFocus: aim, onBlur: leave };
 }
 
 function contentOf(

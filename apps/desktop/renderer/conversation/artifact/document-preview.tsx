@@ -11,7 +11,7 @@ import {
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
 import { type DocumentKind, useDocumentContent } from "./document-content.ts";
-import { dropKeptView, findKeptView, prepareView } from "./kept-views.ts";
+import { dropKeptView, findKeptView, openAhead } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 
@@ -50,7 +50,7 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   useEffect(() => {
     const bridge = window.orvane?.artifactView;
     if (!bridge || state === "ok") return;
-    if (state === "loading") prepareView(bridge, content);
+    if (state === "loading") openAhead(bridge, content);
     else dropKeptView(bridge, content);
   }, [content, state]);
   useEffect(() => {

@@ -1,7 +1,6 @@
 // Documents that were closed a moment ago stay open out of sight: who goes back to one
 // finds it as it was, at once. Pages that agents made are never kept, since they run.
-// Viewers of office documents, which take longer to start than most documents to read, may
-// also wait there for a document that is about to be opened.
+// A document that somebody will probably open is opened there ahead.
 
 import type { ArtifactViewBridge, ArtifactViewContent } from "@orvane/protocol/bridge";
 
@@ -13,6 +12,8 @@ interface KeptView {
   readonly slot: string;
   /** The theme that it was left in. */
   readonly dark: boolean;
+  /** Nobody has seen it yet. */
+  readonly isAhead: boolean;
   readonly timer: ReturnType<typeof setTimeout>;
 }
 
@@ -36,25 +37,10 @@ function isDark(content: ArtifactViewContent): boolean {
   return "dark" in content && content.dark;
 }
 
-/** The content without its document: any that is shown in the same way may follow. */
-function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined {
-  if (content.kind !== "office") return undefined;
-  const { kind, format, labels, dark } = content;
-  return { kind, format, labels, dark };
-}
-
-/**
- * The slot that shows the content, or whose viewer waits for such a one. Until it is taken,
- * no newer view pushes it out.
- */
+/** The slot that shows the content. Until it is taken, no newer view pushes it out. */
 export function findKeptView(content: ArtifactViewContent): string | undefined {
-  wanted = slotFor(content);
+  wanted = kept.get(keyOf(content) ?? "")?.slot;
   return wanted;
-}
-
-function slotFor(content: ArtifactViewContent): string | undefined {
-  const view = kept.get(keyOf(content) ?? "") ?? kept.get(JSON.stringify(viewerOf(content)));
-  return view?.slot;
 }
 
 /** Whether the slot shows this already. It belongs to the caller again. */
@@ -68,14 +54,19 @@ export function takeKeptView(slot: string, content: ArtifactViewContent): boolea
   return isOpen;
 }
 
-/** Starts the viewer for what will probably be opened next. */
-export function prepareView(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
-  const viewer = viewerOf(content);
-  if (!viewer || slotFor(content) || [...shown.values()].includes(keyOf(content))) return;
+/**
+ * Opens what somebody will probably look at next. Only the last such document waits. The
+ * browser's own viewer does not: it keeps the bars of the size in which it began.
+ */
+export function openAhead(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
+  const key = content.kind === "office" ? keyOf(content) : undefined;
+  if (key === undefined || kept.has(key) || [...shown.values()].includes(key)) return;
+  for (const view of [...kept.values()])
+    if (view.isAhead && view.slot !== wanted) close(bridge, view);
   const slot = crypto.randomUUID();
-  keep(bridge, slot, JSON.stringify(viewer), viewer);
-  bridge.open(slot, viewer).catch((error: unknown) => {
-    console.warn("[Files] a viewer could not be prepared:", error);
+  keep(bridge, slot, key, { dark: isDark(content), isAhead: true });
+  bridge.open(slot, content).catch((error: unknown) => {
+    console.warn("[Files] a document could not be opened ahead:", error);
   });
 }
 
@@ -92,7 +83,7 @@ export function keepView(
     return;
   }
   bridge.place(slot, null);
-  keep(bridge, slot, key, content);
+  keep(bridge, slot, key, { dark: isDark(content), isAhead: false });
 }
 
 /** What could not be read is read anew the next time. */
@@ -104,13 +95,13 @@ function keep(
   bridge: ArtifactViewBridge,
   slot: string,
   key: string,
-  content: ArtifactViewContent,
+  facts: Pick<KeptView, "dark" | "isAhead">,
 ): void {
   if (!isWatched) bridge.onStopped(forget);
   isWatched = true;
   close(bridge, kept.get(key));
   const timer = setTimeout(() => close(bridge, kept.get(key)), KEPT_MS);
-  kept.set(key, { slot, dark: isDark(content), timer });
+  kept.set(key, { slot, ...facts, timer });
   const others = [...kept.values()].filter((view) => view.slot !== wanted);
   if (others.length > MOST_KEPT) close(bridge, others[0]);
 }

@@ -7,7 +7,7 @@ import { toMediaUrl } from "../../data/media-url.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { FileChip } from "../files/file-chip.tsx";
 import { DocumentPreview } from "./document-preview.tsx";
-import { prepareView } from "./kept-views.ts";
+import { openAhead } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
 // A shell that keeps where the view is, and has a picture of it when asked for one.
@@ -142,20 +142,21 @@ test("A document that was closed comes back in another theme with its reader's p
   expect(closed).not.toContain(first);
 });
 
-test("A viewer that was started ahead shows the document that is opened next", async () => {
+test("Of the documents that are opened ahead, the last waits for whoever opens it", async () => {
   await isShown();
   const labels = {} as OfficeViewerLabels;
   const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/a" } as const;
+  const other = { ...sheet, mediaUrl: "/b" };
   const bridge = window.orvane!.artifactView;
-  prepareView(bridge, sheet);
-  prepareView(bridge, { ...sheet, mediaUrl: "/b" });
-  const prepared = slot;
-  expect(opened).toBe(2);
-  root.render(<NativeArtifactPreview name="" key="sheet" content={sheet} />);
-  await vi.waitFor(() => expect(opened).toBe(3));
-  expect(slot).toBe(prepared);
-  // Who points at the file that is open already starts nothing.
-  prepareView(bridge, sheet);
+  openAhead(bridge, sheet);
+  const passed = slot;
+  openAhead(bridge, other);
+  expect(closed).toContain(passed);
+  place = null;
+  root.render(<NativeArtifactPreview name="" key="other" content={other} />);
+  await isShown();
+  // Nor does it open anew for somebody who points at its file.
+  openAhead(bridge, other);
   expect(opened).toBe(3);
 });
 
@@ -170,7 +171,7 @@ test("A document that could not be read is read anew when it is opened again", a
   await isShown();
   show(1);
   await isRefused();
-  // Its viewer has started by now, and is shown while the file is asked for.
+  // It is opened while its size is asked for.
   root.render(null);
   show(2);
   await vi.waitFor(() => expect(opened).toBe(3));
@@ -189,25 +190,36 @@ test("Of three documents read in turn, none makes room for the next", async () =
   expect([opened, closed]).toEqual([4, []]);
 });
 
-test("Who points at the file that is open starts no other viewer", async () => {
+test("Who points at a file has it opened ahead, unless it is open or large", async () => {
   const ask = vi.spyOn(window, "fetch").mockImplementation(async () => new Response("x"));
   const nothing = () => undefined;
   const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onEscape: nothing };
-  const url = "/api/app/files/7?name=plan.xlsx";
-  const file = { url: toMediaUrl(url), name: "plan.xlsx" };
+  const urlOf = (name: string) => `/api/app/files/7?name=${name}`;
+  const chip = (name: string, sizeBytes: number) => (
+    <FileChip name={name} url={urlOf(name)} sizeBytes={sizeBytes} onOpen={nothing} />
+  );
   await isShown();
   place = null;
   root.render(
     <>
       <div style={{ position: "fixed", top: 300 }}>
-        <FileChip name={file.name} url={url} onOpen={nothing} />
+        {chip("plan.xlsx", 9)}
+        {chip("huge.xlsx", 2 ** 25)}
+        {chip("next.xlsx", 9)}
       </div>
-      <DocumentPreview kind="office" {...{ file, ...exits }} />
+      <DocumentPreview
+        kind="office"
+        file={{ url: toMediaUrl(urlOf("plan.xlsx")), name: "plan.xlsx" }}
+        {...exits}
+      />
     </>,
   );
   await isShown();
   const before = opened;
-  await page.getByRole("button", { name: "plan.xlsx" }).hover();
-  expect(opened).toBe(before);
+  for (const name of ["plan.xlsx", "huge.xlsx", "next.xlsx"]) {
+    await page.getByRole("button", { name }).hover();
+    await new Promise((resolve) => setTimeout(resolve, 150));
+  }
+  expect(opened).toBe(before + 1);
   ask.mockRestore();
 });

@@ -4,7 +4,7 @@ import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { usePrepareDocument } from "../artifact/document-content.ts";
+import { useOpenAhead } from "../artifact/document-content.ts";
 import { FileAction, FileLabel, useFileSummary } from "./file-label.tsx";
 
 interface FileChipProps {
@@ -34,7 +34,7 @@ export function FileChip({
 }: FileChipProps) {
   const { t } = useI18n();
   const summaryOf = useFileSummary();
-  const prepare = usePrepareDocument({ name, url: url ?? "" });
+  const openAhead = useOpenAhead({ name, url: url ?? "" }, sizeBytes);
   const { iconKind, tileClass, extLabel } = fileTypeInfo(name, url, mimeType);
   return (
     <div
@@ -50,8 +50,7 @@ export function FileChip({
         disabled={!onOpen || busy}
         aria-busy={busy || undefined}
         onClick={onOpen}
-        onPointerEnter={onOpen && prepare}
-        onFocus={prepare}
+        {...(onOpen && openAhead)}
         className="flex min-w-0 grow items-center gap-2.5 rounded-xl px-2.5 enabled:hover:bg-accent/60"
       >
         <span
