@@ -123,7 +123,7 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
             : t("workspace.invite_warning", { workspace })}
         </DialogDescription>
       </DialogHeader>
-      <div className="flex flex-col gap-3">
+      <div inert={creating} className="flex flex-col gap-3">
         <Row label={t("workspace.invite_uses_label")}>
           {choices.uses === "custom" && (
             <Input

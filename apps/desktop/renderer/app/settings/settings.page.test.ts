@@ -118,6 +118,24 @@ test("A name that a colleague gives the space meanwhile is not taken back", asyn
   await expect.element(page.getByRole("button", { name: "Save" })).toBeDisabled();
 });
 
+test("While a link is made, nothing else can be chosen than what it will allow", async () => {
+  const invite = { id: "i1", code: "fresh", max_uses: 10, used_count: 0, expires_at: null };
+  core.answers["api.request"] = ({ method }: { readonly method: string }) =>
+    method === "POST" ? { invite } : { invites: [], groups: [] };
+  await page.getByRole("button", { name: "Members & invites" }).click();
+  await page.getByRole("button", { name: "New invite link" }).click();
+  const dialog = page.getByRole("dialog", { name: "Invite people" });
+  const people = dialog.getByRole("combobox", { name: "People who can join" });
+  await expect.element(people).toBeVisible();
+  const release = core.hold("api.request");
+  await dialog.getByRole("button", { name: "Copy invite link" }).click();
+  await vi.waitFor(() => expect(people.element().closest("[inert]")).not.toBeNull());
+  release();
+  await vi.waitFor(() => expect(people.element().closest("[inert]")).toBeNull());
+  await expect.element(people).toHaveTextContent("10 people");
+  await expect.element(dialog.getByRole("textbox", { name: "Invite links" })).toBeVisible();
+});
+
 test("An invite link that lets nobody in any more says so, and isn't handed out", async () => {
   const link = { role: "member", created_by_name: "Ada", group_name: null, used_count: 2 };
   const open = { ...link, id: "i1", code: "open", max_uses: 3, expires_at: null };
