@@ -28,7 +28,7 @@ const tableRule = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?::?-+:?)?[ \t]*$/g
 const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
 
 /** The words of a table, whose lines would look like letters in a line of text. */
-export const plainTables = (markdown: string) =>
+const plainTables = (markdown: string) =>
   markdown.replace(tableRule, "").replace(tableRow, (_row, cells: string) =>
     cells
       .split(/(?<!\\)\|/)

@@ -1,6 +1,6 @@
 // What an agent did and learned, as one list, newest first.
 
-import { plainTables } from "@orvane/protocol/preview-text";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
@@ -53,10 +53,8 @@ export function activityItems({
   return items.toSorted((one, other) => other.at - one.at);
 }
 
-/** One line of plain text. */
+/** One line of plain text, without the code in it. */
 export function stripMarkdown(text: string): string {
-  return plainTables(text.replace(/```[\s\S]*?```/g, " "))
-    .replace(/[#>*_~`]+/g, "")
-    .replace(/\s+/g, " ")
-    .trim();
+  const words = stripPreviewMarkup(text.replace(/```[\s\S]*?```/g, " "));
+  return /[^#>*_~`\s]/.test(words) ? words : "";
 }

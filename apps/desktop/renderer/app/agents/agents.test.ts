@@ -121,6 +121,9 @@ test("Activity is sorted by time, and hides what an agent knows of people", () =
 test("Titles lose their marks and their code", () => {
   expect(stripMarkdown("# **Ship** it\n```js\ncode\n```\nnow")).toBe("Ship it now");
   expect(stripMarkdown("***")).toBe("");
+  expect(stripMarkdown("Water \\*the\\* plants, 2*3 of them")).toBe(
+    "Water *the* plants, 2*3 of them",
+  );
 });
 
 test.each([
