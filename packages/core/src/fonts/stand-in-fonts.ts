@@ -105,12 +105,17 @@ const LONGEST_NAME = 100;
 const faceWords =
   /(?:[\s,-]+(?:thin|light|regular|normal|medium|(?:(?:extra|ultra|semi|demi)[ -]?)?bold|black|heavy|italic|oblique)+(?:mt)?)+$/i;
 
+const wholeFamilies = new Map<string, string | undefined>();
+
 /** Some name a face as if it were a family, such as "Verdana Bold". */
 function wholeFamilyOf(family: string): string | undefined {
-  const name = family.trim();
-  if (name.length > LONGEST_NAME) return undefined;
-  const whole = name.replace(faceWords, "");
-  return whole === name ? undefined : whole;
+  if (family.length > LONGEST_NAME) return undefined;
+  if (!wholeFamilies.has(family)) {
+    const name = family.trim();
+    const whole = name.replace(faceWords, "");
+    wholeFamilies.set(family, whole === name ? undefined : whole);
+  }
+  return wholeFamilies.get(family);
 }
 
 function shippedFontFor(family: string): ShippedFont | undefined {
