@@ -21,6 +21,8 @@ test.each([
   ["Cambria-BoldItalic", ["Cambria", "Caladea"]],
   ["Times New Roman,Bold", ["Times New Roman"]],
   ["Unheard Semi-Bold Italic", ["Unheard"]],
+  ["Calibri (Body)", ["Calibri", "Carlito"]],
+  ["Times New Roman (Body CS)", ["Times New Roman"]],
   ["Carlito", ["Carlito"]],
   ["Calibri Light", ["Carlito"]],
   ["Times New Roman", []],

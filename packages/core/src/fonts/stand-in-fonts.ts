@@ -103,11 +103,11 @@ export function standInFamilies(family: string): readonly string[] {
 
 const LONGEST_NAME = 100;
 const faceWords =
-  /(?:[\s,-]+(?:thin|light|regular|normal|medium|(?:(?:extra|ultra|semi|demi)[ -]?)?bold|black|heavy|italic|oblique)+(?:mt)?)+$/i;
+  /(?:[\s,-]+(?:thin|light|regular|normal|medium|(?:(?:extra|ultra|semi|demi)[ -]?)?bold|black|heavy|italic|oblique)+(?:mt)?)+$|\s*\((?:body|headings)[^()]*\)$/i;
 
 const wholeFamilies = new Map<string, string | undefined>();
 
-/** Some name a face as if it were a family, such as "Verdana Bold". */
+/** Some name a face, or the use of a font, as if it were a family: "Verdana Bold", "Calibri (Body)". */
 function wholeFamilyOf(family: string): string | undefined {
   if (family.length > LONGEST_NAME) return undefined;
   if (!wholeFamilies.has(family)) {
