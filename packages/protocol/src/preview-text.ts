@@ -12,8 +12,16 @@ const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
 /** A number alone may be that of a day. */
 const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
 /** Signs in code, and those behind a backslash, stand for themselves. */
-const codeOrEscape = new RegExp(`(\`+)([^\`]+)\\1(?!\`)|(?<!¯)\\\\(${ownMark})`, "g");
-const link = /!?\[([^[\]]*)\]\([^)]*\)/g;
+const codeOrEscape = new RegExp(
+  `(?<!\`)(\`+)(?!\`)((?:(?!\\n\\s*\\n)[^])*?[^\`])\\1(?!\`)|(?<!¯)\\\\(${ownMark})`,
+  "g",
+);
+/** "1\." begins no list, and " \- " is a dash. */
+const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
+const link = /!?\[([^[\]]*)\]\(((?:[^()]|\([^()]*\))*)\)/g;
+const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
+/** Between two parts of a text; alone it is all that somebody said. */
+const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
 const strong = /(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/g;
 const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
 /** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
@@ -37,13 +45,21 @@ const plainTables = (markdown: string) =>
       .join(" · "),
   );
 
+/** The same name as above the picture, once it is opened. */
+const pictureName = (address: string) => /([^/?#\s]*)(?:[?#\s].*)?$/s.exec(address)?.[1] || "image";
+
 export function stripPreviewMarkup(preview: string): string {
   const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
+    .replace(rule, "$1")
     .replace(firstMark, "")
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
       keepSigns(inner ?? mark ?? ""),
     )
-    .replace(link, "$1");
+    .replace(escapedSign, "")
+    .replace(link, (written, words: string, address: string) =>
+      words === "" && written.startsWith("!") ? pictureName(address) : words,
+    )
+    .replace(bareAddress, "$1");
   return putBackSigns(withoutStress(words)).replace(/\s+/g, " ").trim();
 }

@@ -5,6 +5,7 @@ test.each([
   ['<p align="center"><b>Plan</b> for H<sub>2</sub>O</p>', "Plan for H2O"],
   ['<img src="a.png" alt="The plan"><br>Go', "The plan Go"],
   ["<!-- for later -->Go", "Go"],
+  ["AT&amp;T is&nbsp;<b>&lt;T&gt;</b>, not `&lt;`", "AT&T is <T>, not `&lt;`"],
   ["List<String>, a<b and c>d, <name>", "List<String>, a<b and c>d, <name>"],
   [
     "`<b>a</b>` <b>b</b>\n\n```html\n<b>c</b>\n```\n<i>d</i>",

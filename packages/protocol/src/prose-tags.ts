@@ -87,15 +87,31 @@ const withinWords = new Set(
   "a b code del em font i ins kbd mark q s samp small span strike strong sub sup u var".split(" "),
 );
 const codeOrTag =
-  /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\2(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|</gm;
+  /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\2(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|<|&(?:nbsp|amp|lt|gt|quot|apos|#39);/gm;
+
+/** Those that agents write where the characters themselves would do. */
+const named: Readonly<Record<string, string>> = {
+  "&nbsp;": " ",
+  "&amp;": "&",
+  "&lt;": "<",
+  "&gt;": ">",
+  "&quot;": '"',
+  "&apos;": "'",
+  "&#39;": "'",
+};
 
 /** What an agent wrote as pages show it: pictures are what they are called, and tags are gone. */
 export function withoutTags(text: string): string {
-  if (!/<[a-z/!]/i.test(text)) return text;
+  if (!/<[a-z/!]|&[a-z#]/i.test(text)) return text;
   const tags = new Tags(text);
   const parts: string[] = [];
   let done = 0;
   for (const { 0: found, index } of text.matchAll(codeOrTag)) {
+    const character = named[found];
+    if (character !== undefined && index >= done) {
+      parts.push(text.slice(done, index), character);
+      done = index + found.length;
+    }
     if (index < done || !found.startsWith("<")) continue;
     const length = found === "<" ? tags.lengthAt(index, false, false) : found.length;
     if (length === undefined) continue;
