@@ -174,7 +174,8 @@ export const agentRoutes = {
     const agent = agentToChange(request);
     const { body, call } = request;
     const callsign = optionalName(body, "callsign", LONGEST_AGENT_NAME) || agent.callsign;
-    requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
+    if (callsign !== agent.callsign)
+      requireFreeCallsign(request, agent.workspace_id, callsign, agent.id);
     const archived = flag(body, "archived");
     if (archived) refuseBuiltIn(agent);
     if (Object.hasOwn(body, "monthly_budget_credits"))

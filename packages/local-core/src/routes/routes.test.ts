@@ -102,6 +102,15 @@ test("a change is told on every list that shows it", async () => {
   await expect(outside).rejects.toThrow("invalid_path");
 });
 
+test("no two agents have names that read the same", async () => {
+  await core.signIn();
+  const make = (callsign: string) => core.call("POST", "/api/app/agents", { callsign });
+  await make("Émile Noir");
+  for (const twin of ["émile noir", "E\u0301mile  Noir", "Émile\u200b Noir\u2060", "Émile Ｎoir"])
+    await expect(make(twin)).rejects.toThrow("callsign_taken");
+  await make("Emile Noir");
+});
+
 test("a new name stands on everything its owner wrote", async () => {
   const workspaceId = await core.signIn();
   const { agents } = await core.get<{ agents: AgentRecord[] }>("agents.get", { workspaceId });

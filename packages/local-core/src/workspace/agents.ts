@@ -146,14 +146,22 @@ export function isCallsignTaken(
   callsign: string,
   exceptId = "",
 ): boolean {
-  const found = store.value(
-    "SELECT 1 FROM agents WHERE workspace_id = ? AND lower(callsign) = lower(?) AND id <> ?",
+  const others = store.values<string>(
+    "SELECT callsign FROM agents WHERE workspace_id = ? AND id <> ?",
     workspaceId,
-    callsign,
     exceptId,
   );
-  return found !== undefined;
+  return others.some((other) => readName(other) === readName(callsign));
 }
+
+/** A name as people read it: nobody can tell two agents apart by what is not to be seen. */
+const readName = (name: string) =>
+  name
+    .normalize("NFKC")
+    .replace(/\p{Default_Ignorable_Code_Point}+/gu, "")
+    .replace(/\s+/g, " ")
+    .trim()
+    .toLowerCase();
 
 export const getAgents: Query<"agents.get"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");
