@@ -24,15 +24,10 @@ import { usePanelResize } from "../../design/panel-resize.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileFailures } from "../files/file-failures.ts";
-import {
-  FilePreviewTrackerContext,
-  reportMediaError,
-  useFilePreviewTelemetry,
-  useFilePreviewTracker,
-} from "../files/preview-telemetry.ts";
-import { ImageZoomViewer } from "../files/zoom-images.tsx";
+import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { DocumentPreview } from "./document-preview.tsx";
+import { MediaPreview } from "./media-preview.tsx";
 import { PanelHeader } from "./panel-header.tsx";
 import { type PanelAction, panelMenu } from "./panel-menu.ts";
 import { UnsupportedPreview } from "./preview-states.tsx";
@@ -261,33 +256,11 @@ function Routed(props: PreviewProps) {
       return <TextArtifactPreview {...props} />;
     case "audio":
     case "video":
-      return <Player kind={kind} file={file} />;
     case "image":
-      return <ImageZoomViewer src={file.url} alt={file.name} />;
+      return <MediaPreview {...{ file, kind, onOpenDefaultApp, onSaveAs }} />;
     case "none": {
       const reason = file.sizeBytes === 0 ? "empty" : "unsupported";
       return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
     }
   }
-}
-
-interface PlayerProps {
-  readonly kind: "audio" | "video";
-  readonly file: AttachmentOpenRequest;
-}
-
-function Player({ kind: Media, file }: PlayerProps) {
-  const tracker = useFilePreviewTracker();
-  return (
-    <div className="flex min-h-0 grow items-center justify-center p-6">
-      <Media
-        key={file.url}
-        controls
-        src={file.url}
-        onCanPlay={() => tracker?.loaded()}
-        onError={({ currentTarget }) => reportMediaError(tracker, currentTarget.error)}
-        className={Media === "video" ? "max-h-full max-w-full" : "w-full max-w-md"}
-      />
-    </div>
-  );
 }

@@ -11,6 +11,7 @@ import {
   useFilePreviewTracker,
 } from "../files/preview-telemetry.ts";
 import { type DocumentKind, useDocumentContent } from "./document-content.ts";
+import { probeFile, reasonOf } from "./file-probe.ts";
 import { dropKeptView, findKeptView, openAhead } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
@@ -59,7 +60,7 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
       const isKnownTooLarge = sizeBytes > mostBytes[kind];
       const failure: PreviewFetchFailure | undefined = isKnownTooLarge
         ? { tooLarge: true }
-        : await probe(mediaUrl, mostBytes[kind], stop.signal);
+        : await probeFile(mediaUrl, mostBytes[kind], stop.signal);
       if (stop.signal.aborted) return;
       if (failure) reportPreviewFetchFailure(tracker, failure);
       else tracker?.loaded();
@@ -73,27 +74,4 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   if (state === "ok")
     return <NativeArtifactPreview content={content} name={file.name} onEscape={onEscape} />;
   return <UnsupportedPreview file={file} reason={state} {...exits} />;
-}
-
-function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
-  if (tooLarge) return "too_large";
-  if (status === 404) return "missing";
-  // An empty file has no first byte.
-  return status === 416 ? "empty" : "unsupported";
-}
-
-/** Asks for one byte, whose answer tells the size of the whole. */
-async function probe(
-  url: string,
-  most: number,
-  signal: AbortSignal,
-): Promise<PreviewFetchFailure | undefined> {
-  const response = await fetch(url, { headers: { Range: "bytes=0-0" }, signal }).catch(() => null);
-  if (!response) return {};
-  void response.body?.cancel();
-  if (response.status === 413) return { tooLarge: true };
-  if (!response.ok) return { status: response.status };
-  const total = /\/(\d+)$/.exec(response.headers.get("Content-Range") ?? "")?.[1];
-  const size = Number(total ?? response.headers.get("Content-Length") ?? 0);
-  return size > most ? { tooLarge: true } : undefined;
 }

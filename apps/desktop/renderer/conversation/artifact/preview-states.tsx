@@ -33,9 +33,11 @@ export interface FileExits {
   readonly onSaveAs: () => void;
 }
 
+export type MissingReason = "too_large" | "unsupported" | "no_3d" | "missing" | "empty";
+
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
-  readonly reason: "too_large" | "unsupported" | "no_3d" | "missing" | "empty";
+  readonly reason: MissingReason;
 }
 
 export function UnsupportedPreview({

@@ -11,11 +11,11 @@ import { MessageProse } from "../../prose/message-prose.tsx";
 import type { MessageProseActions } from "../../prose/prose-context.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { httpFailureKind, useFilePreviewTracker } from "../files/preview-telemetry.ts";
-import { ImageZoomViewer } from "../files/zoom-images.tsx";
 import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
 import { delimitedKindOf, delimiterOf } from "./delimited.ts";
+import { MediaPreview } from "./media-preview.tsx";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
 import { DelimitedTablePreview, useDelimitedTable } from "./table-preview.tsx";
@@ -232,7 +232,7 @@ function MarkdownFile({ markdown, ...actions }: MarkdownFileProps) {
 }
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
-  const { file, view, onTextLoaded } = props;
+  const { file, view, onTextLoaded, onOpenDefaultApp, onSaveAs } = props;
   const { showSource: enabled } = view;
   // One of the web has been shown by then.
   const preview = useTextPreview(pictureAddress(file.url) ?? file.url, {
@@ -240,7 +240,8 @@ export function SvgArtifactPreview(props: TextPreviewProps) {
     showsStart: true,
     onText: onTextLoaded,
   });
-  if (!view.showSource) return <ImageZoomViewer src={file.url} alt={file.name} />;
+  if (!view.showSource)
+    return <MediaPreview kind="image" {...{ file, onOpenDefaultApp, onSaveAs }} />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
   return (
     <CodeViewer label={file.name} text={preview.text} language="xml" wrapLines={view.wrapLines} />

@@ -58,13 +58,10 @@ export function ZoomableImage({
 interface ImageZoomViewerProps {
   readonly src: string;
   readonly alt: string;
+  readonly onError: () => void;
 }
 
-export function ImageZoomViewer({ src, alt }: ImageZoomViewerProps) {
-  return <PanelImage key={src} src={src} alt={alt} />;
-}
-
-function PanelImage({ src, alt }: ImageZoomViewerProps) {
+export function ImageZoomViewer({ src, alt, onError }: ImageZoomViewerProps) {
   const { t } = useI18n();
   const tracker = useFilePreviewTracker();
   const container = useRef<HTMLDivElement>(null);
@@ -88,7 +85,10 @@ function PanelImage({ src, alt }: ImageZoomViewerProps) {
           src={src}
           alt={alt}
           onLoad={() => tracker?.loaded()}
-          onError={() => tracker?.failed("render", "render_error")}
+          onError={() => {
+            tracker?.failed("render", "render_error");
+            onError();
+          }}
           style={imageStyle}
           className="max-h-full max-w-full select-none object-contain"
         />

@@ -1,0 +1,27 @@
+// Finds out what is wrong with a file before it is shown, or after it could not be.
+
+import type { PreviewFetchFailure } from "../files/preview-telemetry.ts";
+
+/** Asks for one byte, whose answer tells the size of the whole. */
+export async function probeFile(
+  url: string,
+  most = Number.POSITIVE_INFINITY,
+  signal?: AbortSignal,
+): Promise<PreviewFetchFailure | undefined> {
+  const headers = { Range: "bytes=0-0" };
+  const response = await fetch(url, { headers, ...(signal && { signal }) }).catch(() => null);
+  if (!response) return {};
+  void response.body?.cancel();
+  if (response.status === 413) return { tooLarge: true };
+  if (!response.ok) return { status: response.status };
+  const total = /\/(\d+)$/.exec(response.headers.get("Content-Range") ?? "")?.[1];
+  const size = Number(total ?? response.headers.get("Content-Length") ?? 0);
+  return size > most ? { tooLarge: true } : undefined;
+}
+
+export function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
+  if (tooLarge) return "too_large";
+  if (status === 404) return "missing";
+  // An empty file has no first byte.
+  return status === 416 ? "empty" : "unsupported";
+}
