@@ -74,7 +74,9 @@ export function fillMarkup(shape: FilledShape, surroundings: ArtSurroundings): X
   if (stated === fillKind.pattern && picture) return [patternMarkup(picture, front, back)];
   if (stated >= fillKind.pattern && stated <= fillKind.picture && picture) {
     const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
-    return [element("a:blipFill", {}, [element("a:blip", { "r:embed": picture.link }), placing])];
+    const blip = element("a:blip", { "r:embed": picture.link });
+    const rotWithShape = properties.isOn(artSwitch.turnsFill) ?? false;
+    return [element("a:blipFill", { rotWithShape }, [blip, placing])];
   }
   if (stated < FIRST_GRADIENT) return [element("a:solidFill", {}, [front])];
   return [gradientMarkup(shape, [front, back], surroundings)];

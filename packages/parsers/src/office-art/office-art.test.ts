@@ -61,6 +61,24 @@ test("reads a shape's own outline, whose lists count without their headers", () 
   ]);
 });
 
+test.each([
+  ["stays upright in a turned shape", 0, 0],
+  ["turns with its shape where that says so", 0x200020, 1],
+])("a picture that fills a shape %s", (_name, switches, turns) => {
+  const own = shape(1, 3, property(0x180, 3), property(0x186, 1), property(0x1bf, switches));
+  const drawing = first(
+    record(artType.drawing, 1, record(artType.shapeGroup, 0, shape(0, 0), own)),
+  );
+  const pictureAt = () => ({
+    link: "sky",
+    mimeType: "image/png",
+    storedBytes: 0,
+    read: () => new Uint8Array(),
+  });
+  const look = lookMarkup(readArtShapes(drawing)[0]!, { ...surroundings, pictureAt });
+  expect(markup(look[1]!)).toBe(`a:blipFill rotWithShape=${turns}(a:blip r:embed=sky a:stretch)`);
+});
+
 test("a later record of properties only changes the switches that it states", () => {
   const page = shape(0, 0);
   const own = record(
