@@ -45,7 +45,7 @@ export function paintStackedText(body: StackedBody, painting: StackedPainting): 
     }
     for (const glyph of glyphs) {
       if (glyph.equation) continue;
-      painting.report?.({ ...glyph, paragraphIndex: column.paragraph }, glyphBox(glyph));
+      painting.report?.({ ...glyph, paragraphIndex: column.paragraph }, letterBox(context, glyph));
     }
   }
   context.restore();
@@ -53,6 +53,15 @@ export function paintStackedText(body: StackedBody, painting: StackedPainting): 
 
 function glyphBox({ axisX, cellTop, thickness, advance }: Glyph): Rect {
   return { x: axisX - thickness / 2, y: cellTop, w: thickness, h: advance };
+}
+
+/** Letters that stand upright are narrower than their column. */
+function letterBox(context: Context2d, glyph: Glyph): Rect {
+  const box = glyphBox(glyph);
+  if (glyph.kind !== "upright") return box;
+  context.font = glyph.style.font;
+  const { width } = context.measureText(glyph.text);
+  return { ...box, x: glyph.axisX - width / 2, w: width };
 }
 
 function placeMarkers(

@@ -36,6 +36,10 @@ function camera(prst: string): Partial<ShapeElement> {
   return { scene3d: { camera: { prst } }, rotation: 20, flipV: true };
 }
 
+function stacked(text: string): TextBody {
+  return textBody([paragraph("", { runs: [textRun(text)] })], { vert: "wordArtVert" });
+}
+
 test.each<
   [
     ...[name: string, text: string, look: Partial<SlideTextRun>, own: Partial<SlideParagraph>],
@@ -48,6 +52,7 @@ test.each<
   ["spaced text from right to left", "םםםםם", { letterSpacing: 6 }, { rtl: true }, "left"],
   ["a slanted shape", "HHHHH", {}, {}, "left", camera("isometricTopUp")],
   ["a shape in perspective", "HHHHH", {}, {}, "left", camera("perspectiveRelaxed")],
+  ["stacked text", "s", {}, {}, "left", { textBody: stacked("s") }],
 ])("marks and selection lie over letters of %s", async (_name, text, look, own, edge, shape) => {
   const runs: SlideTextRunReport[] = [];
   const canvas = new OffscreenCanvas(1, 1);
