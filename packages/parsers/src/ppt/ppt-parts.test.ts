@@ -67,6 +67,33 @@ test("a deck for readers of 1995 as well shows its later edition, and one for th
   expect(() => readAll(compoundFile({ PP40: new Uint8Array(9) }))).toThrow("older than 1997");
 });
 
+test("a deck brings its fonts along, each in the face that its file tells", () => {
+  const bytes = new Uint8Array(stored);
+  const file = CompoundFile.open(bytes)!;
+  const deck = file.read("PowerPoint Document")!;
+  const inside = (data: Uint8Array, type: number) =>
+    [...artRecords(data)].find((record) => record.type === type)!.data;
+  const list = inside(
+    inside(inside(deck, pptType.document), pptType.environment),
+    pptType.fontList,
+  );
+  const [first, second] = [...artRecords(list)];
+  // The second font becomes a file of the first.
+  const at = second!.data.byteOffset - deck.byteOffset;
+  new DataView(deck.buffer, deck.byteOffset).setUint16(at - 6, pptType.fontFile, true);
+  deck.fill(0, at, at + second!.data.length);
+  deck.set([1, 700 & 255, 700 >> 8], at + 27);
+  file.overwrite("PowerPoint Document", deck);
+  const source = new PptxSource(new PptParts(bytes, 1));
+  const family = new TextDecoder("utf-16le")
+    .decode(first!.data.subarray(0, 64))
+    .replace(/\0.*/s, "");
+  const [font, ...others] = source.readFrame().embeddedFonts ?? [];
+  expect([font, others]).toMatchObject([{ family, weight: 700, style: "italic" }, []]);
+  expect(source.readFont(font!.id)).toEqual(new Uint8Array(second!.data));
+  expect(source.writtenSigns().has(0x6f22)).toBe(true);
+});
+
 test("a title lacks the footer of the deck where that is for the other slides", () => {
   const count = (isForOthers: number) => {
     const bytes = new Uint8Array(stored);

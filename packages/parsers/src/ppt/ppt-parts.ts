@@ -48,6 +48,7 @@ export class PptParts implements OfficeParts {
   readonly #newerFacts: PptRecord | undefined;
   readonly #bulletPictures: readonly (LinkedPicture | undefined)[];
   readonly #fonts: readonly (DeckFont | undefined)[];
+  readonly #fontFiles: readonly FontFile[];
   readonly #links: ReadonlyMap<number, string>;
   readonly #masters: ReadonlyMap<number, Listed>;
   readonly #slides: readonly Listed[];
@@ -71,7 +72,9 @@ export class PptParts implements OfficeParts {
     this.#newerFacts = taggedData(document.inside(pptType.documentLists), "___PPT9");
     this.#bulletPictures = this.#readBulletPictures();
     const environment = document.inside(pptType.environment);
-    this.#fonts = readFonts(environment?.inside(pptType.fontList));
+    const fontList = environment?.inside(pptType.fontList);
+    this.#fonts = readFonts(fontList);
+    this.#fontFiles = readFontFiles(fontList, this.#fonts);
     this.#defaultLevels = readTextLevels(environment);
     this.#links = readLinks(document.inside(pptType.linkList));
     this.#masters = new Map(this.#listed(lists.masters).map((master) => [master.id, master]));
@@ -88,7 +91,10 @@ export class PptParts implements OfficeParts {
       ...this.#slides.map((_, index) => link("slide", slidePart(index))),
     ]);
     this.#parts.set(mainPart, {
-      links: [link("commentAuthors", "authors")],
+      links: [
+        link("commentAuthors", "authors"),
+        ...this.#fontFiles.map(({ part }) => link("font", part)),
+      ],
       make: () => this.#presentationMarkup(),
     });
     const comments = this.#slides.flatMap(({ id, record }) => {
@@ -127,7 +133,8 @@ export class PptParts implements OfficeParts {
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    return this.#pictures.read(part);
+    const font = this.#fontFiles.find((file) => file.part === part);
+    return font ? new Uint8Array(font.data) : this.#pictures.read(part);
   }
 
   pictureTypeOf(part: string): string {
@@ -163,6 +170,16 @@ export class PptParts implements OfficeParts {
     return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
       element("p:sldIdLst", {}, slides),
       element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),
+      element(
+        "p:embeddedFontLst",
+        {},
+        this.#fontFiles.map(({ family, face, part }) =>
+          element("p:embeddedFont", {}, [
+            element("p:font", { typeface: family }),
+            element(face, { "r:id": part }),
+          ]),
+        ),
+      ),
       levelsMarkup("p:defaultTextStyle", levels, {
         fonts: this.#fonts,
         schemeColor,
@@ -345,6 +362,37 @@ function readFonts(list: PptRecord | undefined): (DeckFont | undefined)[] {
     if (name) fonts[instance] = { name, isSymbol: bytes.byte(64) === 2 };
   }
   return fonts;
+}
+
+interface FontFile {
+  readonly part: string;
+  readonly family: string;
+  readonly face: string;
+  readonly data: Uint8Array;
+}
+
+const HEAVY = 600;
+
+/** The files of a font follow it. Their headers, the same as in newer decks, tell the face. */
+function readFontFiles(
+  list: PptRecord | undefined,
+  fonts: readonly (DeckFont | undefined)[],
+): FontFile[] {
+  let family: string | undefined;
+  return (list?.children ?? []).flatMap(({ type, instance, data }, index): FontFile[] => {
+    if (type === pptType.font) family = fonts[instance]?.name;
+    if (type !== pptType.fontFile || family === undefined) return [];
+    const bytes = new StreamBytes(data);
+    const [isItalic, isBold] = [bytes.byte(27) !== 0, bytes.long(28) >= HEAVY];
+    const face = isBold
+      ? isItalic
+        ? "p:boldItalic"
+        : "p:bold"
+      : isItalic
+        ? "p:italic"
+        : "p:regular";
+    return [{ part: `font/${index}`, family, face, data }];
+  });
 }
 
 /** Addresses, or places in the deck, by their numbers. */

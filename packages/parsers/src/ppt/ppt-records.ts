@@ -32,6 +32,7 @@ export const pptType = {
   outlineBullets: 4014,
   outlineBulletsHeader: 4015,
   font: 4023,
+  fontFile: 4024,
   textLink: 4063,
   text: 4026,
   linkFacts: 4051,

@@ -1,5 +1,7 @@
 // A .pptx as its viewer reads it: the facts of the deck, and then its slides in order.
 
+import { everySign } from "@orvane/core/fonts/document-font";
+import type { SignSet } from "@orvane/core/fonts/tables/lean-font";
 import type { DeckBootstrap, Slide } from "@orvane/core/models/slide";
 import type { OfficeParts } from "../package/office-package.ts";
 import { findWrittenSigns } from "../package/written-signs.ts";
@@ -37,7 +39,9 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
     return readEmbeddedFont(this.file.read(part));
   }
 
-  writtenSigns(): ReadonlySet<number> {
+  writtenSigns(): SignSet {
+    // Older decks have no texts that could be looked through without reading their slides.
+    if ([...this.file.partNames].length === 0) return everySign;
     this.#signs ??= findWrittenSigns(this.file);
     return this.#signs;
   }
