@@ -68,9 +68,9 @@ const usedName =
   /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 /** "price*amount" in a language without spaces between words. */
 const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
-/** "- > 5 people" compares, and so does a line of ">50%" alone; no quote is meant. */
+/** "- > 5 people" compares, and so does a line of ">50%" alone, and ">.<" is a face. */
 const comparison =
-  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>))/y;
+  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>)|>(?=[._:;][<>()|\w.-]{1,2}(?:\s|$)))/y;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
 /** "C:\new" and "\\server\new" begin like this. */
