@@ -6,6 +6,7 @@ import { page, userEvent } from "vitest/browser";
 import { Gallery } from "../dev/gallery.tsx";
 import { AgentAvatar } from "./avatar/avatar.tsx";
 import { Collapsible } from "./collapsible.tsx";
+import { Input } from "./input.tsx";
 import { useListboxNavigation } from "./listbox.ts";
 import { dispatchInertBackdropClick } from "./outside-click.ts";
 import { SearchField } from "./search-field.tsx";
@@ -83,6 +84,14 @@ test("The clear button takes the place of the keys, and empties before it tells"
   await page.getByRole("button", { name: "Clear search" }).click();
   expect(told).toEqual(['"a"', '""', "cleared"]);
   await expect.element(page.getByPlaceholder("Search...")).toHaveFocus();
+});
+
+test("A field that can only be read looks so", async () => {
+  show([<Input key="open" aria-label="Open" />, <Input key="fixed" aria-label="Fixed" readOnly />]);
+  const colorOf = (name: string) =>
+    getComputedStyle(page.getByRole("textbox", { name }).element()).backgroundColor;
+  await expect.element(page.getByRole("textbox", { name: "Fixed" })).toBeVisible();
+  expect(colorOf("Fixed")).not.toBe(colorOf("Open"));
 });
 
 test("A segment that is chosen or disabled changes nothing", async () => {

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { mergeClassNames } from "./class-names.ts";
 
 const fieldLook =
-  "w-full rounded-lg border border-input bg-background text-ui outline-none placeholder:text-faint-foreground focus-visible:border-ring focus-visible:ring-2 focus-visible:ring-ring/30 disabled:cursor-not-allowed disabled:opacity-50 aria-invalid:border-destructive aria-invalid:ring-destructive/30";
+  "w-full rounded-lg border border-input bg-background text-ui outline-none placeholder:text-faint-foreground focus-visible:border-ring focus-visible:ring-2 focus-visible:ring-ring/30 disabled:cursor-not-allowed disabled:opacity-50 [&[readonly]]:bg-muted aria-invalid:border-destructive aria-invalid:ring-destructive/30";
 
 export function Input({ className, ...props }: ComponentProps<"input">) {
   return (

@@ -298,7 +298,7 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
             rows={2}
             value={rules.text}
             readOnly={!canEdit}
-            placeholder={t("settings.chat.group_agent_instructions_placeholder")}
+            placeholder={canEdit ? t("settings.chat.group_agent_instructions_placeholder") : ""}
             onChange={(event) => rules.setText(event.target.value)}
             onBlur={rules.save}
           />

@@ -92,7 +92,7 @@ function ProfileForm({ me, workspaceId }: { readonly me: Identity; readonly work
         <label htmlFor={`${id}-email`} className="font-medium">
           {text("email")}
         </label>
-        <Input id={`${id}-email`} value={me.email ?? ""} readOnly className="bg-muted" />
+        <Input id={`${id}-email`} value={me.email ?? ""} readOnly />
         <p className="text-muted-foreground text-xs">{text("email_hint")}</p>
       </div>
       <div className="flex gap-2">
