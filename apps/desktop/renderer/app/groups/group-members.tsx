@@ -5,6 +5,7 @@ import { type ReactElement, type ReactNode, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWish } from "../../data/wish.ts";
 import {
   useAgentsById,
   useWorkspaceAgents,
@@ -217,20 +218,11 @@ function AgentRow({ member, record, onClose }: MemberRowProps) {
     "PUT /api/app/groups/{id}/seats/{agentId}",
     t("settings.chat.action_failed"),
   );
-  /** What the user chose last, until the dialog opens again. */
-  const [chosen, setChosen] = useState<boolean>();
   const isMuted = record.seats.some(({ agent_id: id, muted }) => id === member.id && muted);
-  const speaksUp = chosen ?? !isMuted;
-  const choose = async (next: boolean) => {
-    setChosen(next);
-    const { ok } = await seat({
-      id: record.group.id,
-      agentId: member.id,
-      workspaceId,
-      body: { muted: !next },
-    });
-    if (!ok) setChosen(speaksUp);
-  };
+  const [speaksUp, choose] = useWish(!isMuted, async (next) => {
+    const which = { id: record.group.id, agentId: member.id, workspaceId };
+    return (await seat({ ...which, body: { muted: !next } })).ok;
+  });
   const face = <Avatar name={member.name} avatar={member.avatar} size="sm" fallback="agent" />;
   const name = <NameButton member={member} face={face} />;
   return (

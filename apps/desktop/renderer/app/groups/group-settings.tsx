@@ -19,6 +19,7 @@ import {
   useWorkbenchState,
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
+import { useWish } from "../../data/wish.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -206,22 +207,6 @@ interface SettingsViewProps {
   readonly onClose: () => void;
 }
 
-/** A value that shows at once, and goes back when the service refuses it. */
-function useOptimistic<T extends string>(
-  stored: T,
-  save: (value: T) => Promise<boolean>,
-): readonly [value: T, choose: (value: T) => Promise<boolean>] {
-  const [value, setValue] = useState(stored);
-  const choose = async (next: T) => {
-    if (next === value) return true;
-    setValue(next);
-    const isSaved = await save(next);
-    if (!isSaved) setValue(value);
-    return isSaved;
-  };
-  return [value, choose];
-}
-
 /** Answers whether the group has it now. */
 function useGroupChange(id: string) {
   const workspaceId = useWorkspaceId();
@@ -239,10 +224,10 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
   const { group, members } = record;
   const { change } = useGroupChange(group.id);
   const canEdit = group.can?.edit ?? true;
-  const [visibility, setVisibility] = useOptimistic(group.visibility ?? "public", (next) =>
+  const [visibility, setVisibility] = useWish(group.visibility ?? "public", (next) =>
     change({ visibility: next }),
   );
-  const [replyMode, setReplyMode] = useOptimistic(group.reply_mode ?? "stream", (next) =>
+  const [replyMode, setReplyMode] = useWish(group.reply_mode ?? "stream", (next) =>
     change({ reply_mode: next }),
   );
   const [isOpening, setIsOpening] = useState(false);

@@ -2,9 +2,9 @@
 // the core tells when they have changed.
 
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
-import { useState } from "react";
 import { type QueryResult, useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWish } from "../../data/wish.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 
@@ -22,9 +22,8 @@ export interface ScheduledTaskActions {
   /** No switch helps what is over, nor an archived agent. */
   readonly isFixed: boolean;
   readonly canRun: boolean;
-  /** What the switch shows: the user's wish, until the list has it or it was refused. */
   readonly enabled: boolean;
-  readonly setEnabled: (enabled: boolean) => Promise<void>;
+  readonly setEnabled: (enabled: boolean) => Promise<boolean>;
   readonly runNow: () => Promise<void>;
   /** Answers whether the job is gone. */
   readonly remove: () => Promise<boolean>;
@@ -45,11 +44,11 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
     reasons,
   });
   const removal = useCoreCommand("DELETE /api/app/scheduled-tasks/{id}", text("delete_failed"));
-  const [wanted, setWanted] = useState<boolean>();
-  // Fulfilled: from here on the switch follows the list, whoever changes it.
-  if (wanted === task.enabled) setWanted(undefined);
-
   const which = { id: task.id, workspaceId };
+  const [enabled, setEnabled] = useWish(
+    task.enabled,
+    async (next) => (await change.execute({ ...which, body: { enabled: next } })).ok,
+  );
   const isArchived = task.agent_archived === true;
   const isOver = !task.enabled && task.repeat !== null && task.run_count >= task.repeat;
   return {
@@ -57,12 +56,8 @@ export function useScheduledTaskActions(task: ScheduledTask): ScheduledTaskActio
     isOver,
     isFixed: isOver || isArchived,
     canRun: !isArchived,
-    enabled: wanted ?? task.enabled,
-    async setEnabled(enabled) {
-      setWanted(enabled);
-      const { ok } = await change.execute({ ...which, body: { enabled } });
-      if (!ok) setWanted(undefined);
-    },
+    enabled,
+    setEnabled,
     async runNow() {
       if ((await run.execute(which)).ok) toast.success(text("run_queued"));
     },

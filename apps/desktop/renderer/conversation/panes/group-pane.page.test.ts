@@ -182,11 +182,28 @@ test("Settings show what the service has accepted", async () => {
     ]),
   );
   await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
+  // Two quick choices fail one after the other.
+  const release = core.hold("api.request");
+  for (const name of ["In a thread", "In the stream"])
+    await dialog.getByRole("radio", { name }).click();
+  release();
+  await vi.waitFor(() => expect(requests()).toHaveLength(3));
+  await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
   await dialog.getByRole("button", { name: /^Members/ }).click();
   const seat = dialog.getByRole("switch", { name: "Allow Fern to speak up" });
   await seat.click();
-  await vi.waitFor(() => expect(requests()).toHaveLength(2));
+  await vi.waitFor(() => expect(requests()).toHaveLength(4));
   await expect.element(seat).toBeChecked();
+});
+
+test("Settings follow whoever else changes them", async () => {
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const dialog = page.getByRole("dialog");
+  await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
+  const changed: GroupMeta = { ...meta, group: { ...meta.group, reply_mode: "thread" } };
+  core.answers["conv.open"] = { ...groupSnapshot([]), meta: changed };
+  core.emit("conv:group:harvest", "conversation_changed");
+  await expect.element(dialog.getByRole("radio", { name: "In a thread" })).toBeChecked();
 });
 
 test("Settings go with their group, and don't come up again with the next one", async () => {
