@@ -138,7 +138,7 @@ interface ViewsProps {
 
 /** Lives while the dialog is open: what is written stays on the way to the members and back. */
 function Views({ record, view, onView, onInvite, onClose }: ViewsProps) {
-  const name = useState(record.group.name);
+  const name = useName(record);
   const rules = useRules(record);
   switch (view) {
     case "settings":
@@ -167,6 +167,13 @@ function Views({ record, view, onView, onInvite, onClose }: ViewsProps) {
 }
 
 type TextState = readonly [text: string, setText: (text: string) => void];
+
+/** The name that is being written; until somebody writes, the one that the group has. */
+function useName({ group }: GroupMeta): TextState {
+  const [written, setWritten] = useState<string>();
+  if (written === group.name) setWritten(undefined);
+  return [written ?? group.name, setWritten];
+}
 
 interface Rules {
   readonly text: string;

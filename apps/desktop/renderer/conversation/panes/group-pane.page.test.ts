@@ -200,10 +200,13 @@ test("Settings follow whoever else changes them", async () => {
   await page.getByRole("button", { name: "Group settings" }).click();
   const dialog = page.getByRole("dialog");
   await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
-  const changed: GroupMeta = { ...meta, group: { ...meta.group, reply_mode: "thread" } };
+  const group = { ...meta.group, name: "Pears", reply_mode: "thread" } as const;
+  const changed: GroupMeta = { ...meta, group };
   core.answers["conv.open"] = { ...groupSnapshot([]), meta: changed };
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(dialog.getByRole("radio", { name: "In a thread" })).toBeChecked();
+  await expect.element(dialog.getByRole("textbox", { name: "Name" })).toHaveValue("Pears");
+  expect(dialog.getByRole("button", { name: "Save" }).query()).toBeNull();
 });
 
 test("Settings go with their group, and don't come up again with the next one", async () => {
