@@ -136,6 +136,9 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     focusComposer(hasBackToThread ? "thread" : "main");
   });
   const onKeyDown = (event: KeyboardEvent) => {
+    // Keys that scroll act on what has the focus by the end of their event.
+    if (event.target === panel.current && /^(?:Arrow.*|Page.*|Home|End| )$/.test(event.key))
+      panel.current.querySelector<HTMLElement>("section[tabindex='0']")?.focus();
     if (!isFreeEscape(event)) return;
     event.preventDefault();
     goBack();

@@ -202,6 +202,7 @@ function LoadedText({
   if (isMarkdownName(name) && isDrawn && !showSource) {
     return (
       <MarkdownFile
+        label={name}
         markdown={page.html}
         currentWorkspaceId={workspaceId}
         onNavigateLink={openLink}
@@ -217,17 +218,23 @@ function LoadedText({
 const FIRST_LETTERS = 30_000;
 
 interface MarkdownFileProps extends MessageProseActions {
+  readonly label: string;
   readonly markdown: string;
 }
 
 /** The rest of a long report comes when its start is shown. */
-function MarkdownFile({ markdown, ...actions }: MarkdownFileProps) {
+function MarkdownFile({ label, markdown, ...actions }: MarkdownFileProps) {
   const end = markdown.indexOf("\n\n", FIRST_LETTERS);
   const content = useDeferredValue(markdown, end < 0 ? markdown : markdown.slice(0, end));
   return (
-    <div className="min-h-0 grow select-text overflow-auto p-5 text-prose">
+    <section
+      aria-label={label}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
+      tabIndex={0}
+      className="min-h-0 grow select-text overflow-auto p-5 text-prose outline-none"
+    >
       <MessageProse content={content} variant="agent" {...actions} />
-    </div>
+    </section>
   );
 }
 
