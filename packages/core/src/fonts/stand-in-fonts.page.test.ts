@@ -32,6 +32,15 @@ test.each([
   expect(standInFamilies(family)).toEqual(expected);
 });
 
+test("narrow letters stand in for a missing family of narrow ones, unless these have serifs", () => {
+  expect(standInFamilies("Unheard Condensed")[0]).toBe("Arial Narrow");
+  expect(standInFamilies("Unheard Cond Bold").slice(0, 2)).toEqual([
+    "Unheard Cond",
+    "Arial Narrow",
+  ]);
+  expect(standInFamilies("Garamond Narrow")).toEqual([]);
+});
+
 test("a face that is named as a family is drawn as wide as that family", async () => {
   await loadStandInFonts([{ families: ["Calibri Bold"], text: "é" }]);
   const loaded = [...document.fonts].filter(({ family }) => family.includes("Carlito"));

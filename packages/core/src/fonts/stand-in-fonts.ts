@@ -5,6 +5,7 @@
 import { createSurface } from "../canvas/surfaces.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { waitForFace } from "./face-registry.ts";
+import { classifyFamily } from "./family-class.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
 import { defaultFontSet } from "./font-set.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
@@ -98,8 +99,14 @@ export function standInFamilies(family: string): readonly string[] {
   const ofSystem = systemStandIns.get(key);
   if (ofSystem) return isFamilyInstalled(ofSystem) ? [ofSystem] : [];
   const whole = wholeFamilyOf(family);
-  return whole ? [whole, ...standInFamilies(whole)] : [];
+  if (whole) return [whole, ...standInFamilies(whole)];
+  const isNarrow = narrowWords.test(key) && classifyFamily(family) === "sans";
+  return isNarrow ? [usualNarrow, ...standInFamilies(usualNarrow)] : [];
 }
+
+/** Letters of usual width would need a fifth more room. */
+const narrowWords = /\b(?:narrow|cond|condensed|cn)\b/;
+const usualNarrow = "Arial Narrow";
 
 const LONGEST_NAME = 100;
 const faceWords =
