@@ -96,7 +96,8 @@ function follow(child: ChildProcess, command: string): RunningProgram {
   // A program that is gone no longer reads; its end tells of it.
   input.on("error", () => undefined);
   let complaint = "";
-  errors.on("data", (text) => {
+  errors.setEncoding("utf8");
+  errors.on("data", (text: string) => {
     complaint = (complaint + text).slice(-COMPLAINT_LENGTH);
   });
   const complained = new Promise((resolve) => errors.once("close", resolve));

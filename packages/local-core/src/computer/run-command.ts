@@ -4,9 +4,11 @@ import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { startCommand } from "@orvane/agent-host";
+import { beginningOf } from "../beginning-of.ts";
 import type { LocalPrograms } from "./programs.ts";
 
-const MOST_OUTPUT = 60_000;
+/** There is room behind it for how the command ended. */
+const MOST_OUTPUT = 50_000;
 const LONGEST_MS = 5 * 60_000;
 
 /**
@@ -25,8 +27,10 @@ export async function runCommand(
   const running = startCommand({ command, folder: cwd, surroundings });
   running.input.end();
   let output = "";
-  running.output.on("data", (piece: Buffer) => {
-    if (output.length < MOST_OUTPUT) output += piece;
+  // A letter may come in two pieces.
+  running.output.setEncoding("utf8");
+  running.output.on("data", (piece: string) => {
+    if (output.length <= MOST_OUTPUT) output += piece;
   });
   const timer = setTimeout(() => running.end(), LONGEST_MS);
   over.addEventListener("abort", () => running.end(), { once: true });
@@ -35,7 +39,7 @@ export async function runCommand(
   clearTimeout(timer);
   await closed;
   const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
-  const text = `${output.slice(0, MOST_OUTPUT)}\n${how}`;
+  const text = `${beginningOf(output, MOST_OUTPUT)}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }
 

@@ -246,6 +246,25 @@ test("a command runs after a yes, and never without, and leaves nothing running"
   await core.until(() => !isRunning(left));
 });
 
+test("a model hears where the text of a command or a file is cut, and each letter of it", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const path = join(home, "long.txt");
+  writeFileSync(path, "\u{1f333}a".repeat(70_000));
+  const told = async (tool: string, input: unknown) => {
+    const asked = questions().length;
+    server.answers = [using(tool, input), { text: "Done." }];
+    await core.send(workspaceId, convStreamId, "Please do it");
+    await core.until(() => questions().length > asked);
+    await answer("approve");
+    await core.until(async () => (await chat()).pending === null, 20_000);
+    return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
+  };
+  expect(await told("read_file", { path })).toMatch(/^(?:\u{1f333}a)+\n… \(cut off\)$/u);
+  expect(await told("run_command", { command: `cat ${path}` })).toMatch(
+    /^(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
+  );
+});
+
 test("a yes that comes after a restart is for one time", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const file = join(home, "made.txt");

@@ -2,6 +2,7 @@
 
 import { buffer } from "node:stream/consumers";
 import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
+import { beginningOf } from "../../beginning-of.ts";
 import type { CoreBase } from "../../core-base.ts";
 import { sizeText } from "../../files/file-store.ts";
 import { readWords } from "../../office/office-work.ts";
@@ -40,7 +41,5 @@ export async function wordsOfFile(
 
 const nothing = "(There is no text in it.)";
 
-function shortened(text: string, most: number, hasMore: boolean): string {
-  if (text.trim() === "") return nothing;
-  return text.length > most || hasMore ? `${text.slice(0, most)}\n… (the rest is left out)` : text;
-}
+const shortened = (text: string, most: number, hasMore: boolean): string =>
+  text.trim() === "" ? nothing : beginningOf(text, most, hasMore);

@@ -28,8 +28,6 @@ import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
 import { type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 import { shortened } from "./tool-uses.ts";
 
-const MOST_READ = 60_000;
-
 export interface ModelToolNeeds extends HandingOnNeeds {
   readonly programs: LocalPrograms;
   readonly tools: TeammateTools;
@@ -180,7 +178,7 @@ export class ModelTools {
         run: async ({ path: wanted }) => {
           const place = await placeOf(wanted);
           return this.#onComputer("read", { path: place }, async () =>
-            done((await readText(await unmoved(place))).slice(0, MOST_READ)),
+            done(await readText(await unmoved(place))),
           );
         },
       },
