@@ -19,6 +19,14 @@ export function placePoint(digits: string, point: number): string {
   return `${digits.slice(0, point)}.${digits.slice(point)}`;
 }
 
+/** A hundred times as much. A multiplication would leave digits behind, as 0.035 does. */
+export function hundredfold(text: string): string {
+  const point = text.indexOf(".");
+  if (point < 0) return text === "0" ? text : `${text}00`;
+  const digits = text.slice(0, point) + text.slice(point + 1);
+  return placePoint(digits, point + 2).replace(/^0+(?=\d)/, "");
+}
+
 /** Rounds unsigned decimal digits to exactly `places` decimals. */
 export function roundDecimalText(text: string, places: number): string {
   const point = text.indexOf(".");

@@ -105,6 +105,7 @@ function wholeDigits(
     else {
       if (piece.mark === "?") text += " ";
       left -= 1;
+      if (piece.mark === "?" && grouped && left > 0 && left % 3 === 0) text += " ";
     }
   }
   return { text, heldBreaks: heldBreaks ?? noHeldBreaks };

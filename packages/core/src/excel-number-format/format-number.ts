@@ -100,8 +100,13 @@ export function localizeNumericText(
 
 /** A text that stands in a cell: `"Mr. "@` puts words before it, `;;;` hides it. */
 export function formatCellText(text: string, code: string): string {
-  const section = compileFormat(code).text;
-  if (section === undefined) return text;
+  const { text: section, candidates } = compileFormat(code);
+  if (section === undefined) {
+    // A single section without a place for anything says the same of everything.
+    const [only, ...others] = candidates;
+    const shape = only?.program.kind === "number" ? only.program.number.shape : undefined;
+    return others.length === 0 && shape?.kind === "text" ? shape.text.text : text;
+  }
   let shown = "";
   for (let at = 0; at < section.length; ) {
     const unit = unitAt(section, at);

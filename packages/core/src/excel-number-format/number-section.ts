@@ -2,7 +2,7 @@
 // their places, also among the digits.
 
 import type { Separators } from "../number-symbols/separators.ts";
-import { expandExponent, placePoint, roundDecimalText } from "./decimal-text.ts";
+import { expandExponent, hundredfold, placePoint, roundDecimalText } from "./decimal-text.ts";
 import { type DigitPattern, digitPattern, formatDigitRun } from "./digit-run.ts";
 import { type FormattedText, joinFormattedText } from "./formatted-text.ts";
 import { type FractionProgram, formatFractionSection } from "./fraction-section.ts";
@@ -76,7 +76,8 @@ export function formatNumberSection(
     case "exponent":
       return formatExponent(value, shape, separators);
     case "plain": {
-      const run = formatDigitRun(expandExponent(String(value)), shape.pattern, separators);
+      const text = expandExponent(String(magnitude));
+      const run = formatDigitRun(percent ? hundredfold(text) : text, shape.pattern, separators);
       const digits = numerals ? { ...run, text: numerals.spell(run.text) } : run;
       const { before, after } = shape;
       if (before.text === "" && after.text === "" && !before.fill && !after.fill) return digits;

@@ -28,7 +28,10 @@ export function testCondition({ op, value: limit }: FormatCondition, value: numb
   }
 }
 
-/** Null when the code has only a text section, "none" when no condition holds. */
+/**
+ * Null for a value that the code leaves as it is: it has a section for texts alone, or a single
+ * one for other values. "none" when no condition of several holds.
+ */
 export function pickFormatSection(value: number, code: string): SectionChoice | null | "none" {
   const { candidates, hasConditions } = compileFormat(code);
   if (candidates.length === 0) return null;
@@ -40,7 +43,7 @@ export function pickFormatSection(value: number, code: string): SectionChoice | 
         value < 0 && condition !== undefined && speaksForNegative(condition, index);
       return { section, index, useMagnitude };
     }
-    return "none";
+    return candidates.length === 1 ? null : "none";
   }
   const index = value > 0 ? 0 : value < 0 ? 1 : 2;
   const chosen = candidates[index];
