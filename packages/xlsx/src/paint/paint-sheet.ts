@@ -96,6 +96,10 @@ function paintSelection(context: Context2d, sheet: OpenSheet, range: CellRange):
   context.strokeRect(x, y, width - 1, height - 1);
 }
 
+/** Larger columns and rows have room for every name. */
+const WIDEST_NAME = 40;
+const NUMBER_HEIGHT = 11;
+
 function paintHeadings(
   context: Context2d,
   panes: readonly Pane[],
@@ -115,6 +119,16 @@ function paintHeadings(
     context.fillStyle = isPicked ? frame.picked : frame.text;
     context.fillText(text, x, y);
   };
+  /** Names that run into the one before them are left out, as all would be unreadable. */
+  const spaced = (lengthOf: (text: string) => number) => {
+    let last = { middle: Number.NEGATIVE_INFINITY, length: 0 };
+    return (text: string, middle: number, size: number) => {
+      const length = size < WIDEST_NAME ? lengthOf(text) : 0;
+      if (Math.abs(middle - last.middle) < (length + last.length) / 2) return false;
+      last = { middle, length };
+      return true;
+    };
+  };
   const [first] = panes;
   const inStrip = (x: number, y: number, width: number, height: number, paint: () => void) => {
     context.save();
@@ -128,11 +142,14 @@ function paintHeadings(
     inStrip(left, 0, width, HEADING_HEIGHT, () => {
       const start = columns.onScreen(cellsX, cellsX + width);
       const end = columns.placeAt(start + width, lastColumn);
+      const hasRoom = spaced((text) => context.measureText(text).width + 2);
       for (let col = columns.placeAt(start, lastColumn); col <= end; col += 1) {
         const size = columns.size(col);
         const x = left + columns.onScreen(columns.start(col), columns.start(col + 1)) - cellsX;
         const isPicked = selection && selection.startCol <= col && col <= selection.endCol;
-        if (size > 0) write(columnName(col), isPicked === true, x + size / 2, HEADING_HEIGHT / 2);
+        const [name, middle] = [columnName(col), x + size / 2];
+        if (size > 0 && hasRoom(name, middle, size))
+          write(name, isPicked === true, middle, HEADING_HEIGHT / 2);
         context.fillStyle = frame.line;
         context.fillRect(x + size - thin, 0, thin, HEADING_HEIGHT);
       }
@@ -141,11 +158,14 @@ function paintHeadings(
   for (const { top, height, cellsY } of panes.filter(({ left }) => left === first?.left)) {
     inStrip(numbersLeft, top, HEADING_WIDTH, height, () => {
       const end = rows.placeAt(cellsY + height, lastRow);
+      const hasRoom = spaced(() => NUMBER_HEIGHT);
       for (const row of rows.shownPlaces(rows.placeAt(cellsY, lastRow), end)) {
         const size = rows.size(row);
         const y = top + rows.start(row) - cellsY;
         const isPicked = selection && selection.startRow <= row && row <= selection.endRow;
-        write(String(row), isPicked === true, numbersLeft + HEADING_WIDTH / 2, y + size / 2);
+        const [name, middle] = [String(row), y + size / 2];
+        if (hasRoom(name, middle, size))
+          write(name, isPicked === true, numbersLeft + HEADING_WIDTH / 2, middle);
         context.fillStyle = frame.line;
         context.fillRect(numbersLeft, y + size - thin, HEADING_WIDTH, thin);
       }

@@ -55,6 +55,20 @@ test("sheets are painted where the reader scrolls and by their tabs", async () =
   await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
 });
 
+test("names of narrow columns and low rows don't run into each other", async () => {
+  const write = vi.spyOn(CanvasRenderingContext2D.prototype, "fillText");
+  const low = Array.from({ length: 9 }, () => '<row ht="4"/>').join("");
+  const narrow = `<cols><col min="1" max="60" width="1.5"/></cols><sheetData>${low}</sheetData>`;
+  await viewer.load(workbookFile({ sheets: [narrow] }).slice().buffer);
+  await vi.waitFor(() => expect(write.mock.calls.length).toBeGreaterThan(20));
+  const names = new Set(write.mock.calls.map(([text]) => text));
+  write.mockRestore();
+  const wide = [...names].filter((name) => /^A[A-R]$/.test(name));
+  expect(wide.length).toBeGreaterThan(5);
+  expect(wide.length).toBeLessThan(10);
+  expect(["1", "2", "3", "10"].map((name) => names.has(name))).toEqual([true, false, true, true]);
+});
+
 test.each([
   ["a hidden one", { hidesFirstSheet: true }, "Sheet 2"],
   ["one that is missing", { activeTab: 7 }, "Sheet 1"],
