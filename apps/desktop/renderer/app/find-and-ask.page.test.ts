@@ -231,6 +231,23 @@ test("Quick Ask offers no agent that answers nobody any more", async () => {
   expect(page.getByRole("option", { name: "Fern" }).query()).toBeNull();
 });
 
+test("Whoever has talked with no agent yet asks the first one, in one conversation", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  core.answers["inbox.open"] = inboxOf([]);
+  core.answers["conv.prepareSession"] = { convStreamId: "session:new" };
+  remove = showApplication(core);
+  await expect.element(page.getByPlaceholder(/^Ask Fern/)).toHaveFocus();
+  const release = core.hold("conv.prepareSession");
+  await userEvent.keyboard("When?{Enter}Where?{Enter}");
+  release();
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
+  expect(core.called("conv.prepareSession")).toHaveLength(1);
+  expect(core.called("conv.sendMessage")).toMatchObject([
+    { convStreamId: "session:new", content: "When?" },
+    { convStreamId: "session:new", content: "Where?" },
+  ]);
+});
+
 test("Quick Ask says that an agent waits for a yes, and opens its question", async () => {
   history.replaceState(null, "", "?surface=quick-ask");
   remove = showApplication(core);

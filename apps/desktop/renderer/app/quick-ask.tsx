@@ -5,10 +5,10 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ChatSnapshot } from "@orvane/protocol/records/conversation";
 import type { SessionRow } from "@orvane/protocol/records/inbox";
 import { Send, Sparkles } from "lucide-react";
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useTurnErrorText } from "../data/errors.ts";
-import { useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
-import { useOpenDetached } from "../data/open-conversation.ts";
+import { useCoreCalls, useCoreCommand, useCoreQuery, useCoreSelection } from "../data/hooks.ts";
+import { prepareSession, useOpenDetached } from "../data/open-conversation.ts";
 import { useTyped } from "../data/unsaved.ts";
 import { useAgentMap, useInbox } from "../data/workspace.ts";
 import { AgentAvatar } from "../design/avatar/avatar.tsx";
@@ -111,19 +111,57 @@ function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
 
 const noAgent = { id: "", name: "", avatar: null };
 
+interface Asked {
+  readonly agent: SessionRow["agent"];
+  /** Absent where nobody has talked with the agent yet. */
+  readonly session_id?: string;
+}
+
+/** Those whom the person talks with, the latest first, and then all others who would answer. */
+function useWhoAnswers(workspaceId: string): readonly Asked[] {
+  const rows = useInbox(workspaceId).data?.rows;
+  const agents = useAgentMap(workspaceId);
+  return useMemo(() => {
+    if (!rows) return [];
+    const sessions = rows.filter(
+      (row): row is SessionRow =>
+        row.kind === "session" && agents.get(row.agent.id)?.can.talk !== false,
+    );
+    const met = new Set(sessions.map(({ agent }) => agent.id));
+    const others = [...agents.values()].filter(({ id, can }) => can.talk && !met.has(id));
+    return [
+      ...sessions,
+      ...others.map(({ id, callsign, avatar }) => ({ agent: { id, name: callsign, avatar } })),
+    ];
+  }, [rows, agents]);
+}
+
+/** Two quick questions begin one conversation. */
+function useSessionWith(workspaceId: string) {
+  const core = useCoreCalls();
+  const begun = useRef(new Map<string, Promise<ConvStreamId | undefined>>());
+  return async ({ agent, session_id }: Asked): Promise<ConvStreamId | undefined> => {
+    if (session_id !== undefined) {
+      begun.current.delete(agent.id);
+      return `session:${session_id}`;
+    }
+    const session = begun.current.get(agent.id) ?? prepareSession(core, workspaceId, agent);
+    begun.current.set(agent.id, session);
+    const convStreamId = await session;
+    if (!convStreamId) begun.current.delete(agent.id);
+    return convStreamId;
+  };
+}
+
 export function QuickAskWindow() {
   const { t } = useI18n();
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
-  const rows = useInbox(workspaceId).data?.rows ?? [];
-  const agents = useAgentMap(workspaceId);
-  const sessions = rows.filter(
-    (row): row is SessionRow =>
-      row.kind === "session" && agents.get(row.agent.id)?.can.talk !== false,
-  );
+  const answering = useWhoAnswers(workspaceId);
+  const sessionWith = useSessionWith(workspaceId);
   const [chosen, setChosen] = useState<string>();
-  const session = sessions.find(({ agent }) => agent.id === chosen) ?? sessions[0];
-  const agent = session?.agent ?? noAgent;
+  const asked = answering.find(({ agent }) => agent.id === chosen) ?? answering[0];
+  const agent = asked?.agent ?? noAgent;
   // Some desktops can't hide the panel, so it closes meanwhile.
   const { typed, latest, type, forget } = useTyped<"question">("quick-ask");
   const { question: text = "" } = typed;
@@ -151,27 +189,22 @@ export function QuickAskWindow() {
 
   const send = async () => {
     const content = text.trim();
-    if (!content || !session) return;
+    if (!content || !asked) return;
     // What is typed from here on is the next question.
     forget();
     focusField();
-    const convStreamId: ConvStreamId = `session:${session.session_id}`;
     const messageId = crypto.randomUUID();
     const at = Date.now();
     onTheirWay.current += 1;
-    const result = await sendMessage({
-      workspaceId,
-      convStreamId,
-      messageId,
-      content,
-      entities: [],
-      attachmentIds: [],
-    });
+    const convStreamId = await sessionWith(asked);
+    const question = { workspaceId, messageId, content, entities: [], attachmentIds: [] };
+    const isSent =
+      convStreamId !== undefined && (await sendMessage({ ...question, convStreamId })).ok;
     onTheirWay.current -= 1;
     setSent(
-      result.ok ? { convStreamId, messageId, name: agent.name, avatar: agent.avatar, at } : null,
+      isSent ? { convStreamId, messageId, name: agent.name, avatar: agent.avatar, at } : null,
     );
-    if (!result.ok) refused.current.push(text);
+    if (!isSent) refused.current.push(text);
     // They come back together: one by one, the last would come to stand first.
     if (onTheirWay.current > 0 || refused.current.length === 0) return;
     const { question: since } = latest();
@@ -201,7 +234,7 @@ export function QuickAskWindow() {
           value={agent.id}
           onValueChange={setChosen}
           finalFocus={field}
-          options={sessions.map(({ agent: { id, name, avatar } }) => ({
+          options={answering.map(({ agent: { id, name, avatar } }) => ({
             value: id,
             label: name,
             icon: <AgentAvatar name={name} avatar={avatar} size="xs" />,
@@ -243,7 +276,7 @@ export function QuickAskWindow() {
         <Button
           size="sm"
           loading={pending}
-          disabled={!text.trim() || !session}
+          disabled={!text.trim() || !asked}
           onClick={() => void send()}
         >
           <Send /> {t("settings.threads.send")}
