@@ -16,4 +16,5 @@ test("the stand-in of a missing family is as heavy as its name", () => {
   expect(weights("Unheard Black")).toEqual([900, 900]);
   expect(weights("Unheard Semibold")).toEqual([600, 700]);
   expect(weights("Unheard Light")).toEqual([400, 700]);
+  expect(weights("Haettenschweiler")).toEqual([700, 700]);
 });

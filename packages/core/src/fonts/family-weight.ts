@@ -1,5 +1,6 @@
 // How heavy the letters of a family are, as far as its name tells.
 
+import { normalizeFamilyKey } from "./family-key.ts";
 import { isFamilyInstalled } from "./stand-in-fonts.ts";
 
 const namedWeights: readonly (readonly [RegExp, number])[] = [
@@ -21,14 +22,16 @@ export function fontWeightFromName(family: string): number | undefined {
 }
 
 const SEMIBOLD = 600;
+/** Their only faces are heavy, but count as usual ones. */
+const heavyFamilies: ReadonlySet<string> = new Set(["impact", "haettenschweiler"]);
 
 /**
  * What stands in for a missing family of heavy letters has to be as heavy. Undefined for all
  * other families.
  */
 export function standInWeight(family: string): number | undefined {
-  const named = fontWeightFromName(family) ?? 0;
-  return named >= SEMIBOLD && !isFamilyInstalled(family) ? named : undefined;
+  const named = heavyFamilies.has(normalizeFamilyKey(family)) ? 700 : fontWeightFromName(family);
+  return named && named >= SEMIBOLD && !isFamilyInstalled(family) ? named : undefined;
 }
 
 export function drawnWeight(family: string, isBold: boolean): number {

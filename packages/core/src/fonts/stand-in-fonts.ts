@@ -69,6 +69,8 @@ const standIns: ReadonlyMap<string, ShippedFont> = new Map([
 /** Fonts as wide as the usual ones that some machines have under a name of their own. */
 const systemStandIns: ReadonlyMap<string, string> = new Map([
   ["arial narrow", "Liberation Sans Narrow"],
+  ["impact", "Liberation Sans Narrow"],
+  ["haettenschweiler", "Liberation Sans Narrow"],
   ["verdana", "DejaVu Sans"],
   ["franklin gothic book", "Libre Franklin"],
   ["franklin gothic medium", "Libre Franklin"],

@@ -10,7 +10,7 @@ import {
   genericFamilyOf,
   signFamilyList,
 } from "@orvane/core/fonts/family-stack";
-import { fontWeightFromName } from "@orvane/core/fonts/family-weight";
+import { fontWeightFromName, standInWeight } from "@orvane/core/fonts/family-weight";
 import { standInFamilies } from "@orvane/core/fonts/stand-in-fonts";
 import { hasEastAsianText } from "@orvane/core/text/script-slots";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
@@ -38,9 +38,12 @@ export function runFontString(
   { text = "", officeRoutes = true, extraFamilies = [], language }: FontStringOptions = {},
 ): string {
   const resolved = resolveFontFamily(family, context);
-  const { authoredFamily, officeRoute } = routeSlideFace(resolved, bold, italic, context);
+  const { authoredFamily, officeRoute, embedded } = routeSlideFace(resolved, bold, italic, context);
   const drawn = (officeRoutes && officeRoute?.family) || resolved;
-  const weight = bold ? "bold" : fontWeightFromName(authoredFamily);
+  const weight = bold
+    ? "bold"
+    : (fontWeightFromName(authoredFamily) ??
+      (embedded ? undefined : standInWeight(authoredFamily)));
   const families = genericFamilies.has(drawn)
     ? genericFamilyList(drawn, language ?? deckLanguage(text, context))
     : namedFamilyList(drawn, authoredFamily, extraFamilies, text, language, context);
