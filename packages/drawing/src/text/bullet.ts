@@ -1,7 +1,7 @@
 // What stands before a paragraph: a text in a font of its own, or a picture.
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import { familyOfSigns } from "@orvane/core/fonts/stand-in-fonts";
+import { familyOfSigns, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { BulletLook, SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import {
@@ -73,6 +73,9 @@ export function bulletPoints(
   return sizePts ?? (textSize * sizePct) / 100;
 }
 
+/** In symbol fonts, discs and squares are larger than in text fonts, and smaller than in this one. */
+const discsAndSquares = { signs: /^[●■○□]$/u, family: symbolFamily, share: 0.8 };
+
 function labelFace(
   label: string,
   authored: string | undefined,
@@ -80,8 +83,10 @@ function labelFace(
   { paint }: TextSetting,
 ): { text: string; family: string; font: string } {
   const family = resolveFontFamily(authored, paint);
-  const fontOf = (name: string, text: string) =>
-    runFontString(false, false, sizePx, name, paint, { text, officeRoutes: Boolean(authored) });
+  const fontOf = (name: string, text: string, share = 1) => {
+    const options = { text, officeRoutes: Boolean(authored) };
+    return runFontString(false, false, share * sizePx, name, paint, options);
+  };
   const font = fontOf(family, label);
   if (!isSymbolFont(authoredFamilyOf(family, paint))) return { text: label, family, font };
 
@@ -93,6 +98,10 @@ function labelFace(
   const isDrawn = signs.some(({ character }) => paint.symbolFaces?.draws(character, font));
   if (isMapped && !isDrawn) {
     const text = signs.map(({ form }) => form.text).join("");
+    if (discsAndSquares.signs.test(text)) {
+      const { family, share } = discsAndSquares;
+      return { text, family, font: fontOf(family, text, share) };
+    }
     const family = familyOfSigns(text) ?? "sans-serif";
     return { text, family, font: fontOf(family, text) };
   }

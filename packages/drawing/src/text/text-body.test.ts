@@ -254,6 +254,18 @@ test("text that runs up its box is reported with its turn and the box of the sha
   ]);
 });
 
+test.each([
+  ["l", "●", "8px"],
+  ["v", "❖", "10px"],
+])("the bullet %s of a missing symbol font is as large as there", (char, sign, size) => {
+  const { context, drawn } = textCanvas();
+  const bullet = { ...dot, char, fontFamily: "Wingdings" };
+  const body = textBody([paragraph("text", { bullet })]);
+  paintTextBody(context, body, { x: 0, y: 0, w: 100, h: 100 }, pointScale);
+  const { text, font } = drawn.find((piece) => piece.text !== "text")!;
+  expect([text, /\S+px/.exec(font)?.[0]]).toEqual([sign, size]);
+});
+
 test("texts are reported as they are read, with tabs, and the space at which a line was broken", () => {
   const texts = (body: TextBody) => {
     const runs: PaintedTextRun[] = [];
