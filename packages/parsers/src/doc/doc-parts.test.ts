@@ -333,3 +333,19 @@ test.each([0xa5dc, 0xa699])("a document older than 1997 is told as such, begun w
   new DataView(header.buffer).setUint32(0, mark + 0x68_0000, true);
   expect(() => read({ read: () => header })).toThrow("older than 1997");
 });
+
+test.each([
+  ["page", "\f"],
+  ["column", "\x0e"],
+])("a %s break can end a paragraph by itself", (kind, sign) => {
+  const centered = [0x61, 0x24, 1];
+  const { body } = read(
+    writtenDocument([{ text: `a${sign}`, paragraph: centered }, { text: "b\r" }]),
+  );
+  expect(body).toMatchObject([
+    { alignment: "center", runs: [{ text: "a" }] },
+    { type: `${kind}Break` },
+    { runs: [{ text: "b" }] },
+  ]);
+  expect(body[2]).not.toHaveProperty("alignment", "center");
+});

@@ -107,6 +107,14 @@ export class StoredDocument {
     return known;
   }
 
+  /** What a paragraph looks like is stored up to its last letter, whatever that is. */
+  endsParagraph(letter: number): boolean {
+    const piece = this.text.pieceAt(letter);
+    if (!piece) return false;
+    const place = piece.place + (letter - piece.start) * piece.letterBytes;
+    return this.#paragraphs.at(place).end === place + piece.letterBytes;
+  }
+
   /** The paragraph that ends with this letter. */
   paragraphAt(letter: number): StoredParagraph {
     const piece = this.text.pieceAt(letter);

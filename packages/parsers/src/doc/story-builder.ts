@@ -87,7 +87,8 @@ export class StoryBuilder {
     for (let from = start; from < last; ) {
       const at = this.#paragraphEnd(from, last);
       label = this.#addParagraph(from, at, tables, label);
-      from = at + 1;
+      // The next column begins with the paragraph behind the break.
+      from = this.#letters.charCodeAt(at) === sign.column ? at : at + 1;
     }
     return tables.finish();
   }
@@ -96,9 +97,12 @@ export class StoryBuilder {
   #paragraphEnd(from: number, last: number): number {
     for (let at = from; at < last; at++) {
       const code = this.#letters.charCodeAt(at);
-      if (code > sign.paragraph) continue;
+      if (code > sign.column) continue;
       if (code === sign.paragraph || code === sign.cellEnd) return at;
       if (code === sign.page && this.#context.sectionEnd(at)) return at;
+      // Some programs let a break end a paragraph, without another sign.
+      const isBreak = code === sign.page || (code === sign.column && at > from);
+      if (isBreak && this.#document.endsParagraph(at)) return at;
     }
     return last;
   }
@@ -125,7 +129,8 @@ export class StoryBuilder {
     const list = olderList && this.olderLists.next(olderList, labelBefore);
     const stated = [setting("pStyle", style), ...properties, list, mark, section];
     const look = element("w:pPr", {}, stated);
-    const runs = this.#readRuns(from, at, style);
+    const isPageBreak = !section && this.#letters.charCodeAt(at) === sign.page;
+    const runs = this.#readRuns(from, isPageBreak ? at + 1 : at, style);
     this.#document.made.add(ELEMENTS_OF_PARAGRAPH);
     const paragraph = {
       name: "w:p",
