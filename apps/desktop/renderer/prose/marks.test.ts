@@ -35,6 +35,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /¦* so */ a/¦*_b.c *c*"],
     ["a.*b.*c but *so.* On", "a.¦*b.¦*c but *so.* On"],
     ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],
+    ["```md\n```py\na\n```\n```\n2*3*4", "```md\n```py\na\n¦`¦`¦`\n```\n2¦*3¦*4"],
+    ["```md\n```py\na\n```\n2*3*4", "```md\n```py\na\n```\n2¦*3¦*4"],
     ["|a|b|\n|-|-|\n|`x | y`|2|\n|`x|`|\n\n`x|y`", "|a|b|\n|-|-|\n|`x ¦| y`|2|\n|`x|`|\n\n`x|y`"],
     ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
   ])("%s", (written, read) => {
@@ -111,7 +113,18 @@ test.each([
 
 test("A long text of marks without an end is read in moments", () => {
   const started = performance.now();
-  for (const part of ["\\(a ", "$a ", "`a ``b ", "*a_ ", "<a b='", "[a](", "[a][", "<b>", "__a "])
+  for (const part of [
+    "\\(a ",
+    "$a ",
+    "`a ``b ",
+    "*a_ ",
+    "<a b='",
+    "[a](",
+    "[a][",
+    "<b>",
+    "__a ",
+    "```md\n```a\n```\n",
+  ])
     for (const isOpen of [true, false])
       readMarks(part.repeat(24_000 / part.length), { ...writing, isOpen });
   expect(performance.now() - started).toBeLessThan(5000);

@@ -8,6 +8,7 @@ import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
+import { NestedCode } from "./nested-code.ts";
 import { cellsOf, withTableBegun } from "./open-tables.ts";
 
 export interface Writing {
@@ -115,6 +116,7 @@ class MarkReader {
   /** Marks at the end may lack their partners. */
   readonly #isUnended: boolean;
   readonly #tags: Tags;
+  readonly #nested: NestedCode;
   readonly #emphasis = new OpenEmphasis();
   readonly #parts: string[] = [];
   #done = 0;
@@ -131,6 +133,7 @@ class MarkReader {
     this.#writing = writing;
     this.#isUnended = writing.isOpen || writing.isCutOff === true;
     this.#tags = new Tags(text);
+    this.#nested = new NestedCode(writing.isOpen);
   }
 
   read(): string {
@@ -287,6 +290,17 @@ class MarkReader {
   #readFence({ index, 0: line, 1: marks = "" }: RegExpExecArray): number {
     const text = this.#text;
     const from = index + line.length;
+    const nestedEnd = /[^\n]/.test(text.charAt(index - 1))
+      ? undefined
+      : this.#nested.endOf(text, index);
+    if (nestedEnd !== undefined) {
+      const marksWithin = text
+        .slice(from, nestedEnd)
+        .matchAll(/^[ \t]*(?:`{3,}|~{3,})[ \t]*\r?$/gm);
+      for (const { 0: found, index: at } of marksWithin) this.#keep(from + at, found.length);
+      const next = text.indexOf("\n", nestedEnd);
+      return next < 0 ? text.length : next;
+    }
     let end = from;
     while (end < text.length) {
       const next = text.indexOf("\n", end + 1);

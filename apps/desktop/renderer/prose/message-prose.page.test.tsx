@@ -143,11 +143,11 @@ test.each([
 test("Signs that turn what follows turn nothing, and are still copied", async () => {
   const content = "Run \u202egnp.sh `a\u202eb` now\n\n```js\nlet a\u202e; // b\n```";
   const container = await show({ content });
-  await vi.waitFor(() => expect(container.textContent).toContain("let a\u202e; // b"));
   const signs = () =>
     [...container.querySelectorAll("*")].filter((one) => one.innerHTML === "\u202e");
-  expect(signs().map((one) => getComputedStyle(one).unicodeBidi)).toEqual(Array(3).fill("isolate"));
-  expect(container.textContent).toContain("Run \u202egnp.sh a\u202eb now");
+  const looks = () => signs().map((one) => getComputedStyle(one).unicodeBidi);
+  await vi.waitFor(() => expect(looks()).toEqual(Array(3).fill("isolate")));
+  expect(container.textContent).toMatch(/Run \u202egnp.sh a\u202eb now.*let a\u202e; \/\/ b/s);
 });
 
 test("What people write keeps its lines, and nothing beside them is added", async () => {

@@ -50,7 +50,7 @@ test("no character is lost, and ten million of them are cut in moments", () => {
     for (const { start, text: part } of passages) expect(text.startsWith(part, start)).toBe(true);
   }
   const started = performance.now();
-  for (const part of ["x", " ", "[", "> ", "\n", "a\n\n"])
+  for (const part of ["x", " ", "[", "> ", "\n", "a\n\n", "```md\n```a\n```\n"])
     expect(stretchesOf(passagesOf(part.repeat(1e7 / part.length))).length).toBeLessThan(1000);
   expect(performance.now() - started).toBeLessThan(20_000);
 });
@@ -58,4 +58,12 @@ test("no character is lost, and ten million of them are cut in moments", () => {
 test("a table that goes on keeps its heading", () => {
   const [, second] = passagesOf(heading + "|Ann|5|\n".repeat(1000));
   expect(second).toMatchObject({ kind: "markdown", head: heading });
+});
+
+test("a page of markdown that is shown as code isn't cut where code in it ends", () => {
+  const part = "Run it:\n\n```sh\nnpm start\n```\n\n[guide]: https://a.example\n\n";
+  const page = `\`\`\`md\n${part.repeat(20)}\`\`\`\n`;
+  expect(passagesOf(`${page}\n[x]: https://a.example\n`)[0]?.text).toBe(`${page}\n`);
+  // While it arrives, it is one as well.
+  expect(passagesOf(page.slice(0, -5), true)).toHaveLength(1);
 });

@@ -3,6 +3,8 @@
 // would cost the parser or the page too much stands as it was written. One walk over the
 // text decides that, in time proportional to its length.
 
+import { NestedCode } from "./nested-code.ts";
+
 export interface Passage {
   /** The distance from the start of the text, in UTF-16 units. */
   readonly start: number;
@@ -82,10 +84,10 @@ export function stretchesOf<Part extends Passage>(
   return stretches;
 }
 
-export function passagesOf(text: string): readonly Passage[] {
+export function passagesOf(text: string, isArriving = false): readonly Passage[] {
   if (text.length <= MOST_LINE && noMarks.test(text))
     return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
-  return new Cutter(text).cut();
+  return new Cutter(text, isArriving).cut();
 }
 
 const LETTERS_A_LINE = 80;
@@ -104,6 +106,10 @@ class Cutter {
   #cells = 0;
   /** The fence of the code that is being read. */
   #fence: string | undefined;
+  /** Where that code ends, if it holds other code. */
+  #codeEnd: number | undefined;
+  readonly #nested: NestedCode;
+  #lineStart = 0;
   #lineBefore = "";
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
@@ -113,8 +119,9 @@ class Cutter {
   #isFormula = false;
   readonly #text: string;
 
-  constructor(text: string) {
+  constructor(text: string, isArriving: boolean) {
     this.#text = text;
+    this.#nested = new NestedCode(isArriving);
   }
 
   cut(): readonly Passage[] {
@@ -133,6 +140,7 @@ class Cutter {
       if (this.#isBlank && !isBlank && at - this.#start > MOST_BLANKS) this.#close(at);
       this.#beginLine(line, isBlank, at);
       this.#isBlank &&= isBlank && !this.#fence;
+      this.#lineStart = at;
       this.#read(line, isBlank);
       at = end;
       if (!this.#isBlank && (this.#isFull(end) || end < lineEnd)) this.#close(end);
@@ -166,7 +174,10 @@ class Cutter {
     this.#lineBefore = line;
     this.#lines += linesOf(line);
     if (this.#fence) {
-      const isClosed = line.startsWith(this.#fence) && /^(.)\1*\s*$/.test(line);
+      const isClosed =
+        this.#lineStart >= (this.#codeEnd ?? 0) &&
+        line.startsWith(this.#fence) &&
+        /^(.)\1*\s*$/.test(line);
       if (isClosed) this.#fence = undefined;
       return;
     }
@@ -184,7 +195,10 @@ class Cutter {
     const isRow = this.#table !== undefined && line.startsWith("|");
     const isMarked = !isRow && !startsWithLetter(line);
     this.#fence = isMarked ? fenceStart.exec(line)?.[1] : undefined;
-    if (this.#fence) return;
+    if (this.#fence) {
+      this.#codeEnd = this.#nested.endOf(this.#text, this.#lineStart);
+      return;
+    }
     const prefix = isMarked ? (containers.exec(line)?.[0] ?? "") : "";
     const rest = line.slice(prefix.length).trimEnd();
     const isEmpty = rest === "";

@@ -48,7 +48,7 @@ export function readProse(text: string, isArriving: boolean, isCutOff = false): 
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
       ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
-      : passagesOf(text);
+      : passagesOf(text, isArriving);
   const last = isArriving || isCutOff ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
   const read = all.map((passage, index): ProsePassage => {
