@@ -66,6 +66,17 @@ test("a click leads to the window that shows the conversation, else to the main 
   expect(told).toContainEqual(["notificationOpened", "group:a"]);
 });
 
+test("nobody has read an answer that Quick Ask only tells of", () => {
+  const { host, windowManager, openMain, told } = createTestShell();
+  openMain().focus();
+  windowManager.toggleQuickAsk();
+  host.opened[1]?.focus();
+  expect(told.filter(([name]) => name === "windowFocused")).toEqual([
+    ["windowFocused", "main"],
+    ["windowFocused", null],
+  ]);
+});
+
 test("the core knows which window has the person's eyes", () => {
   const { host, windowManager, openMain, told } = createTestShell();
   const main = openMain();

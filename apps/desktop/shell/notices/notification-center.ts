@@ -11,7 +11,7 @@ import type { WindowManager } from "../windows/window-manager.ts";
 
 export interface NotificationParts {
   readonly host: Pick<WindowHost, "app" | "notices" | "system">;
-  readonly windowManager: Pick<WindowManager, "kernelWindowId" | "focusDetached">;
+  readonly windowManager: Pick<WindowManager, "kernelWindowId" | "showsMessages" | "focusDetached">;
   readonly core: Pick<CoreHost, "windowFocused" | "notificationOpened">;
   readonly onNavigate: (place: NavigateToPayload) => void;
 }
@@ -31,7 +31,11 @@ export class NotificationCenter {
   install(): void {
     const { app, system } = this.#parts.host;
     const idOf = ({ page }: HostWindow) => this.#parts.windowManager.kernelWindowId(page);
-    app.onWindowFocus((window) => this.#reportFocus({ focused: idOf(window) }));
+    // What arrives in the focused window counts as read, and is told by no notice.
+    app.onWindowFocus((window) => {
+      const isReading = this.#parts.windowManager.showsMessages(window);
+      this.#reportFocus({ focused: isReading ? idOf(window) : null });
+    });
     app.onWindowBlur((window) => {
       if (!window.isDestroyed() && idOf(window) === this.#focused)
         this.#reportFocus({ focused: null });

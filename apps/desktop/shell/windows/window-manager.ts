@@ -192,6 +192,11 @@ export class WindowManager {
     return this.getMainWindow()?.page === page ? "main" : `wc:${page.id}`;
   }
 
+  /** Quick Ask only tells that an answer has come. */
+  showsMessages(window: HostWindow): boolean {
+    return window !== this.#quickAskWindow;
+  }
+
   focusDetached(targetKey: string): boolean {
     const window = this.#detachedWindows.get(targetKey);
     if (!window || window.isDestroyed()) return false;
