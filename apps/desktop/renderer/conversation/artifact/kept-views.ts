@@ -7,6 +7,8 @@ import type { ArtifactViewBridge, ArtifactViewContent } from "@orvane/protocol/b
 /** The shell holds three views, and one of them is in sight. */
 const MOST_KEPT = 2;
 const KEPT_MS = 5 * 60_000;
+/** What nobody opens for so long was pointed at in passing. */
+const AHEAD_MS = 60_000;
 
 interface KeptView {
   readonly slot: string;
@@ -100,7 +102,8 @@ function keep(
   if (!isWatched) bridge.onStopped(forget);
   isWatched = true;
   close(bridge, kept.get(key));
-  const timer = setTimeout(() => close(bridge, kept.get(key)), KEPT_MS);
+  const stay = facts.isAhead ? AHEAD_MS : KEPT_MS;
+  const timer = setTimeout(() => close(bridge, kept.get(key)), stay);
   kept.set(key, { slot, ...facts, timer });
   const others = [...kept.values()].filter((view) => view.slot !== wanted);
   if (others.length > MOST_KEPT) close(bridge, others[0]);
