@@ -68,7 +68,9 @@ export class PageKeys {
   }
 
   #isToRead(event: KeyboardEvent): boolean {
-    return this.#isFind(event) || (readingKeys.has(event.key) && !event.altKey);
+    if (event.altKey) return false;
+    const selectsAll = event.key.toLowerCase() === "a" && (event.ctrlKey || event.metaKey);
+    return selectsAll || readingKeys.has(event.key) || this.#isFind(event);
   }
 
   #isForOwner(event: KeyboardEvent, use: "taken" | "shared" | undefined): boolean {

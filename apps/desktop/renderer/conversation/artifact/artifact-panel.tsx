@@ -19,6 +19,7 @@ import {
   withMediaMode,
 } from "../../design/files/names.ts";
 import { focusComposer } from "../../design/focus.ts";
+import { matchesKeyCombo } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useToast } from "../../design/toast.tsx";
@@ -38,6 +39,8 @@ const MIN_WIDTH = 360;
 const MAX_WIDTH = 920;
 const EXPANDED_WIDTH = 760;
 const WINDOW_SHARE = 0.62;
+/** What is drawn in the panel itself, and answers keys. */
+const FILE_TEXT = "section[tabindex='0']";
 
 interface ArtifactHostProps {
   readonly workspaceId: string;
@@ -136,9 +139,15 @@ function ArtifactPanel(props: ArtifactPanelProps) {
     focusComposer(hasBackToThread ? "thread" : "main");
   });
   const onKeyDown = (event: KeyboardEvent) => {
+    const text =
+      event.target === panel.current && panel.current.querySelector<HTMLElement>(FILE_TEXT);
     // Keys that scroll act on what has the focus by the end of their event.
-    if (event.target === panel.current && /^(?:Arrow.*|Page.*|Home|End| )$/.test(event.key))
-      panel.current.querySelector<HTMLElement>("section[tabindex='0']")?.focus();
+    if (text && /^(?:Arrow.*|Page.*|Home|End| )$/.test(event.key)) text.focus();
+    if (text && matchesKeyCombo(event.nativeEvent, "Mod+A")) {
+      event.preventDefault();
+      text.focus();
+      text.dispatchEvent(new window.KeyboardEvent("keydown", event.nativeEvent));
+    }
     if (!isFreeEscape(event)) return;
     event.preventDefault();
     goBack();

@@ -12,6 +12,7 @@ import {
 } from "react";
 import { flushSync } from "react-dom";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { matchesKeyCombo } from "../../design/keys.ts";
 import { type SelectedRows, selectedRows } from "./row-selection.ts";
 
 /** Browsers place things exactly up to here. Longer lists scroll faster than they move. */
@@ -83,7 +84,7 @@ export function RowsArea({
     event.clipboardData.setData("text/plain", text);
   };
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key.toLowerCase() !== "a" || !(event.ctrlKey || event.metaKey)) return;
+    if (!matchesKeyCombo(event.nativeEvent, "Mod+A")) return;
     event.preventDefault();
     const point = { column: 0, offset: 0 };
     const last = rowCount - 1;

@@ -106,3 +106,18 @@ test("Keys scroll a file, whose end follows its start", async () => {
     expect(lines.querySelector('[data-number="200000"]')?.textContent).toBe("line");
   });
 });
+
+test.each([
+  ["f.md", "# Trees\n\nOak"],
+  ["f.txt", "Trees\nOak"],
+])("Keys are for %s as soon as its panel has the focus", async (name, text) => {
+  await openFile(name, `${text}\n${"\n\nBirch".repeat(200)}`);
+  const section = () => document.querySelector<HTMLElement>(`section[aria-label="${name}"]`)!;
+  await vi.waitFor(() => expect(section().textContent).toContain("Oak"));
+  document.querySelector<HTMLElement>("[data-artifact-panel]")?.focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  // Not the conversation beside it.
+  expect(String(getSelection())).toMatch(/^\s*Trees\s*Oak/);
+  await userEvent.keyboard("{PageDown}");
+  await vi.waitFor(() => expect(section().scrollTop).toBeGreaterThan(100));
+});

@@ -2,10 +2,11 @@
 // as it was written.
 
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { useDeferredValue, useEffect, useMemo, useState } from "react";
+import { type KeyboardEvent, useDeferredValue, useEffect, useMemo, useState } from "react";
 import { useLatest } from "../../data/latest.ts";
 import { pictureAddress } from "../../data/outside-pictures.ts";
 import { isHtmlName, isMarkdownName, withMediaMode } from "../../design/files/names.ts";
+import { matchesKeyCombo } from "../../design/keys.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import type { MessageProseActions } from "../../prose/prose-context.ts";
@@ -226,9 +227,16 @@ interface MarkdownFileProps extends MessageProseActions {
 function MarkdownFile({ label, markdown, ...actions }: MarkdownFileProps) {
   const end = markdown.indexOf("\n\n", FIRST_LETTERS);
   const content = useDeferredValue(markdown, end < 0 ? markdown : markdown.slice(0, end));
+  // The browser would select the conversation, too.
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (!matchesKeyCombo(event.nativeEvent, "Mod+A")) return;
+    event.preventDefault();
+    getSelection()?.selectAllChildren(event.currentTarget);
+  };
   return (
     <section
       aria-label={label}
+      onKeyDown={onKeyDown}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: keys scroll it
       tabIndex={0}
       className="min-h-0 grow select-text overflow-auto p-5 text-prose outline-none"
