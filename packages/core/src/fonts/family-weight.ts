@@ -15,10 +15,16 @@ const namedWeights: readonly (readonly [RegExp, number])[] = [
   [/\b(?:normal|regular)\b/, 400],
 ];
 
+/** Asked for each run of a text. */
+const weights = new Map<string, number | undefined>();
+
 /** The weight that a family carries in its name. */
 export function fontWeightFromName(family: string): number | undefined {
-  const name = family.toLowerCase();
-  return namedWeights.find(([words]) => words.test(name))?.[1];
+  if (!weights.has(family)) {
+    const name = family.toLowerCase();
+    weights.set(family, namedWeights.find(([words]) => words.test(name))?.[1]);
+  }
+  return weights.get(family);
 }
 
 const SEMIBOLD = 600;
