@@ -11,40 +11,48 @@ import type { TextStyle } from "./text-style.ts";
 
 const sides = { left: "l", center: "ctr", right: "r" } as const;
 
-export function equationItem(
+type EquationItem = TextBodyRun<TextStyle, EquationBox>;
+
+/** One for each part that may stand on a line of its own. */
+export function equationItems(
   run: SlideMath,
   look: ParagraphLook,
   setting: TextSetting,
-): TextBodyRun<TextStyle, EquationBox> {
+): readonly EquationItem[] {
   const sizePx = run.fontSize === undefined ? look.sizePx : textPixels(run.fontSize, setting);
   const font = `${sizePx}px sans-serif`;
-  const extent = laidOutEquation(run.nodes);
-  const { fallbackText } = run;
+  const { nodes, display, fallbackText } = run;
   const { unavailableEquation } = setting.paint.words ?? englishWords;
-  const width = extent
-    ? extent.widthEm * sizePx
-    : setting.ruler.width(fallbackText || unavailableEquation, font);
-  return {
-    type: "object",
-    width,
-    display: run.display,
-    payload: {
-      nodes: run.nodes,
-      width,
-      ascent: (extent?.ascentEm ?? 1) * sizePx,
-      descent: (extent?.descentEm ?? 0) * sizePx,
-      alignment: run.display ? sides[run.side ?? "center"] : undefined,
-      isUnavailable: extent === undefined,
-      fallbackText,
-      unavailableText: unavailableEquation,
-    },
-    style: {
-      font,
-      sizePx,
-      drawSizePx: sizePx,
-      color: run.color ? colorToCss(run.color) : look.color,
-      faceFamily: "sans-serif",
-      faceFamilyLatin: "sans-serif",
-    },
+  const box = {
+    alignment: display ? sides[run.side ?? "center"] : undefined,
+    fallbackText,
+    unavailableText: unavailableEquation,
   };
+  const style = {
+    font,
+    sizePx,
+    drawSizePx: sizePx,
+    color: run.color ? colorToCss(run.color) : look.color,
+    faceFamily: "sans-serif",
+    faceFamilyLatin: "sans-serif",
+  };
+  const drawn = laidOutEquation(nodes);
+  if (!drawn) {
+    const width = setting.ruler.width(fallbackText || unavailableEquation, font);
+    const payload = { ...box, nodes, width, ascent: sizePx, descent: 0, isUnavailable: true };
+    return [{ type: "object", width, display, payload, style }];
+  }
+  return drawn.map(({ nodes: part, widthEm, ascentEm, descentEm }, index): EquationItem => {
+    const width = widthEm * sizePx;
+    const size = { width, ascent: ascentEm * sizePx, descent: descentEm * sizePx };
+    const [begins, ends] = [index === 0, index === drawn.length - 1];
+    const place = begins && ends ? true : begins ? "begins" : ends ? "ends" : undefined;
+    return {
+      type: "object",
+      width,
+      display: display && place,
+      payload: { ...box, ...size, nodes: part, isUnavailable: false },
+      style,
+    };
+  });
 }

@@ -256,6 +256,26 @@ describe("equations", () => {
     );
   });
 
+  test("go on from left to right in several parts, whatever the text around them does", async () => {
+    const text = Array(12).fill("long").join("+");
+    const run = { type: "math", nodes: [{ kind: "run", text }], display: false } as const;
+    const body = textBody([paragraph("", { rtl: true, runs: [{ ...run, fontSize: 10 }] })]);
+    // The later parts are lower.
+    const mathMLToSvg = async (markup: string) => ({
+      svg: markup.includes("<mi></mi>") ? svg.replaceAll('y="-1000"', 'y="-400"') : svg,
+      widthEm: 2,
+      ascentEm: 1,
+      descentEm: 0,
+    });
+    await prepareSlideEquations(slideWith(body), { ...typesetter, mathMLToSvg });
+    const pixels = paint(body);
+    const { y } = inkBox(pixels);
+    const first = Math.min(
+      ...Array.from(inked(pixels)).flatMap((ink) => (ink.y === y ? ink.x : [])),
+    );
+    expect(first).toBe(inkBox(pixels).x);
+  });
+
   test("show their text when the typesetter does not load", async () => {
     const body = equation();
     const missing = { ...typesetter, loadMathJax: () => Promise.reject(new Error("offline")) };

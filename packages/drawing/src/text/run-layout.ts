@@ -5,7 +5,7 @@ import type { SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import type { TextBodyRun } from "@orvane/core/text/body/pieces";
 import { graphemeClusters, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
 import { slideFieldText } from "../font-display-text.ts";
-import { equationItem } from "./equation-items.ts";
+import { equationItems } from "./equation-items.ts";
 import { type FacePiece, RunFaces } from "./run-faces.ts";
 import { hasOwnLook, markStyle, runLook, runStyle } from "./run-style.ts";
 import type { EquationBox } from "./slide-equations.ts";
@@ -40,7 +40,7 @@ export function buildRunLayoutInput(
       breakMarks.set(items.length, style);
       items.push(hasOwnLook(run) ? { type: "break", style } : { type: "break" });
     } else if (run.type === "math") {
-      items.push(equationItem(run, look, setting));
+      items.push(...equationItems(run, look, setting));
     } else {
       const text = texts[index]!;
       // All of it may belong to a character of the run before.

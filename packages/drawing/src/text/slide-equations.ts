@@ -5,6 +5,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import { buildMathML } from "@orvane/core/equations/mathml";
+import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import { drawMathSvg, type EquationSvg } from "@orvane/core/image/equation-svg";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
@@ -27,9 +28,26 @@ export interface EquationBox {
 
 const laidOut = new WeakMap<readonly MathNode[], EquationSvg>();
 
+const parts = new WeakMap<readonly MathNode[], readonly (readonly MathNode[])[]>();
+
+/** A long equation goes on in the next line. */
+function partsOf(nodes: readonly MathNode[]): readonly (readonly MathNode[])[] {
+  const known = parts.get(nodes) ?? splitEquation(nodes);
+  parts.set(nodes, known);
+  return known;
+}
+
+export interface EquationPart extends EquationSvg {
+  readonly nodes: readonly MathNode[];
+}
+
 /** Nothing for equations that could not be typeset, and for those that nobody tried. */
-export function laidOutEquation(nodes: readonly MathNode[]): EquationSvg | undefined {
-  return laidOut.get(nodes);
+export function laidOutEquation(nodes: readonly MathNode[]): readonly EquationPart[] | undefined {
+  const drawn = partsOf(nodes).flatMap((part) => {
+    const drawing = laidOut.get(part);
+    return drawing ? { ...drawing, nodes: part } : [];
+  });
+  return drawn.length === partsOf(nodes).length ? drawn : undefined;
 }
 
 /** Equations that fail are tried again with the next slide that has them. */
@@ -37,7 +55,7 @@ export async function prepareSlideEquations(slide: Slide, math: MathRenderer): P
   const equations = slide.elements
     .flatMap(elementTextBodies)
     .flatMap(equationsOf)
-    .filter(({ nodes }) => !laidOut.has(nodes));
+    .filter(({ nodes }) => !laidOutEquation(nodes));
   if (equations.length === 0) return;
   try {
     await math.loadMathJax();
@@ -47,7 +65,9 @@ export async function prepareSlideEquations(slide: Slide, math: MathRenderer): P
   }
   for (const { nodes, display } of equations) {
     try {
-      laidOut.set(nodes, await math.mathMLToSvg(buildMathML(nodes, display)));
+      for (const part of partsOf(nodes)) {
+        laidOut.set(part, await math.mathMLToSvg(buildMathML(part, display)));
+      }
     } catch (error) {
       if (isImageLimitOrEffectError(error)) throw error;
     }

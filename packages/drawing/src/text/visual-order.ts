@@ -18,7 +18,15 @@ export interface OrderedSegment {
   readonly leading: number;
 }
 
-const options = { isTab: ({ kind }: TextSegment) => kind === "tab" };
+const options = { isTab: ({ kind }: Pick<TextSegment, "kind">) => kind === "tab" };
+
+/** The parts of an equation follow each other from left to right, as Latin letters do. */
+function orderedItem(segment: TextSegment): {
+  readonly kind: TextSegment["kind"];
+  readonly text?: string;
+} {
+  return segment.kind === "equation" ? { ...segment, text: "x" } : segment;
+}
 
 export function hasRtlSegments(segments: readonly TextSegment[]): boolean {
   return hasRtlItems(segments);
@@ -36,7 +44,7 @@ export function orderFromLeft(
 ): OrderedSegment[] {
   const parts = partByLevel(segments, isRtlParagraph);
   const shown = shownTextsOf(parts);
-  const { order, rtl } = reorderBidiItems(parts, isRtlParagraph, options);
+  const { order, rtl } = reorderBidiItems(parts.map(orderedItem), isRtlParagraph, options);
   return order.map((index, position) => {
     const left = order[position - 1];
     const areNeighbours = left !== undefined && Math.abs(left - index) === 1;
@@ -57,7 +65,7 @@ function measured(segment: TextSegment, shown: string, ruler: TextRuler): TextSe
 }
 
 function partByLevel(segments: readonly TextSegment[], isRtlParagraph: boolean): TextSegment[] {
-  const cuts = directionCuts(segments, isRtlParagraph, options);
+  const cuts = directionCuts(segments.map(orderedItem), isRtlParagraph, options);
   return segments.flatMap((segment, index) => {
     const own = cuts[index]!;
     if (segment.kind !== "text" || own.length === 0) return [segment];

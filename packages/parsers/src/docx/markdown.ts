@@ -1,12 +1,12 @@
 // A document as Markdown, one block after the other: headings, lists, tables, charts and
 // notes. What was changed, struck out or remarked says so.
 
+import { isContinued } from "@orvane/core/equations/split-equation";
 import type { MathNode } from "@orvane/core/models/equation";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
-import { isContinued } from "../equation/split-equation.ts";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
 import {

@@ -14,7 +14,8 @@ export type TextBodyRun<Style, Payload> =
       readonly width: number;
       readonly payload: Payload;
       /** Stands on a line of its own. */
-      readonly display?: boolean;
+      /** Has its line to itself, or begins or ends what has lines to itself. */
+      readonly display?: boolean | "begins" | "ends" | undefined;
     };
 
 interface PieceOrigin<Style> {
@@ -68,10 +69,10 @@ export function cutIntoGroups<Style, Payload>(
       group.endBreakRun = index;
       startGroup();
     } else if (run.type === "object") {
-      if (run.display && group.pieces.length > 0) startGroup();
+      if (run.display && run.display !== "ends" && group.pieces.length > 0) startGroup();
       const { style, width, payload } = run;
       group.pieces.push({ kind: "object", style, width, payload, run: index });
-      isClosed = run.display === true;
+      isClosed = run.display === true || run.display === "ends";
     } else {
       group.textRuns.push({ run: index, at: group.pieces.length });
       // An empty run gives its line a height.

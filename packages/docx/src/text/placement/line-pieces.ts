@@ -18,6 +18,8 @@ import type {
 import { bidiLevelsOf } from "./visual-positions.ts";
 
 export function orderedItem(segment: RetainedSegment): OrderedItem {
+  // The parts of an equation follow each other from left to right, as Latin letters do.
+  if ("resourceKind" in segment && segment.resourceKind === "math") return { text: "x" };
   if (segment.kind !== "text") return { isTab: segment.kind === "tab" };
   const { text, rtl, digitsAsAN, rubyCell } = segment;
   return { text, rtl, digitsAsAN, rubyCell };

@@ -3,9 +3,11 @@ import {
   type ParagraphSettings,
   retainedLinesOf,
 } from "../../paragraph/retained/retained-lines.fixture.ts";
+import { visualOrderWithRubyGroups } from "../rubies/visual-order.ts";
 import type { ParagraphRun } from "../runs/paragraph-run.ts";
 import { measuredBy, segmentEnvironment, textRun } from "../segments/segments-of.fixture.ts";
-import type { RetainedLine, TextPlacement } from "./placement-records.ts";
+import { orderedItem } from "./line-pieces.ts";
+import type { RetainedLine, RetainedSegment, TextPlacement } from "./placement-records.ts";
 
 // Ten points type at half an em a character: a line of 100 points holds 20 characters.
 
@@ -96,6 +98,15 @@ test.each(["漢字「漢字」漢字、漢字漢字漢字", "aa  bb cc ddddddddd
       const cut = [textRun(text.slice(0, at)), textRun(text.slice(at), { color: "FF0000" })];
       expect(lettersOf(...cut)).toEqual(whole);
     }
+  },
+);
+
+test.each(["line-level", "word"] as const)(
+  "the parts of an equation stand from left to right among other text, in the %s order",
+  (model) => {
+    const part = { kind: "resource", resourceKind: "math" } as RetainedSegment;
+    const items = [{ text: "אב ", rtl: true }, orderedItem(part), orderedItem(part)];
+    expect(visualOrderWithRubyGroups(items, true, model).order).toEqual([1, 2, 0]);
   },
 );
 

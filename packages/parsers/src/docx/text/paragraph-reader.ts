@@ -1,10 +1,10 @@
 // Reads what stands in a paragraph, in its order: runs, and whatever wraps them. Markup
 // inside a field's instruction is not shown, hidden text is left out.
 
+import { splitEquation } from "@orvane/core/equations/split-equation";
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
-import { splitEquation } from "../../equation/split-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";

@@ -1,7 +1,7 @@
 // An equation is typeset as a whole, and lines can't break within it. One that may be longer than
 // a line is cut before its signs, where its author would break it.
 
-import type { MathNode } from "@orvane/core/models/equation";
+import type { MathNode } from "../models/equation.ts";
 
 /** About half a line. */
 const LONGEST_WHOLE = 45;
