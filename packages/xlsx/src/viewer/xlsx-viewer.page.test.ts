@@ -56,17 +56,18 @@ test("sheets are painted where the reader scrolls and by their tabs", async () =
 });
 
 test("names of narrow columns and low rows don't run into each other", async () => {
-  const write = vi.spyOn(CanvasRenderingContext2D.prototype, "fillText");
   const low = Array.from({ length: 9 }, () => '<row ht="4"/>').join("");
-  const narrow = `<cols><col min="1" max="60" width="1.5"/></cols><sheetData>${low}</sheetData>`;
+  const narrow = `<cols><col min="1" max="60" width="1.5"/></cols><sheetData>${low}<row><c r="BH10"><v>1</v></c></row></sheetData>`;
   await viewer.load(workbookFile({ sheets: [narrow] }).slice().buffer);
+  const write = vi.spyOn(CanvasRenderingContext2D.prototype, "fillText");
+  viewer.setZoom(1);
   await vi.waitFor(() => expect(write.mock.calls.length).toBeGreaterThan(20));
   const names = new Set(write.mock.calls.map(([text]) => text));
   write.mockRestore();
   const wide = [...names].filter((name) => /^A[A-R]$/.test(name));
   expect(wide.length).toBeGreaterThan(5);
   expect(wide.length).toBeLessThan(10);
-  expect(["1", "2", "3", "10"].map((name) => names.has(name))).toEqual([true, false, true, true]);
+  expect(["1", "2", "3", "10"].map((name) => names.has(name))).toEqual([true, false, false, true]);
 });
 
 test.each([
