@@ -97,7 +97,18 @@ export interface ElementBase {
   readonly description?: string;
   /** What to draw instead where an equation can't be typeset. */
   readonly mathFallback?: MathFallback;
+  readonly group?: ElementGroup;
 }
+
+/**
+ * A group that casts a shadow or the like as a whole. Its members follow each other among the
+ * elements.
+ */
+export interface ElementGroup {
+  readonly frame: Pick<ElementBase, "x" | "y" | "width" | "height">;
+  readonly effects: ShapeEffects;
+}
+
 export type DrawingLink =
   | { readonly kind: "external"; readonly url: string }
   | { readonly kind: "internal"; readonly ref: string };

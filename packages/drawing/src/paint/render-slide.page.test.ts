@@ -38,6 +38,26 @@ test.each([
   expect(colour(50, 50)).toBe(middle);
 });
 
+test.each(["shadow", "softEdge"] as const)(
+  "a group has one %s, not one for each member",
+  async (effect) => {
+    const shadow = { color: "0000FF", alpha: 1, blur: 0, dist: 12_700 * 10, dir: 0 };
+    const effects = effect === "shadow" ? { shadow } : { softEdge: { radius: 12_700 * 4 } };
+    const group = { frame: { x: 0, y: 0, width: slideSide, height: slideSide }, effects };
+    const words = { textBody: textBody([paragraph("one")]) };
+    const slide = slideOf([
+      shapeAt([10, 10, 50, 50], { fill: solid("FF0000"), group, ...words }),
+      shapeAt([20, 20, 20, 20], { fill: solid("00FF00"), group }),
+    ]);
+    const onTextRun = vi.fn();
+    const colour = await paintSlide(slide, {}, onTextRun);
+    // In the second shape, beside it, and beside the first one.
+    const right = effect === "shadow" ? "009" : "999";
+    expect([colour(30, 30), colour(45, 30), colour(65, 50)]).toEqual(["090", "900", right]);
+    expect(onTextRun).toHaveBeenCalledOnce();
+  },
+);
+
 test("the canvas takes the slide's size, in whole pixels of the device", async () => {
   const canvas = document.createElement("canvas");
   await renderSlide(canvas, slideOf([]), 12_192_000, 6_858_000, { dpr: 2 });

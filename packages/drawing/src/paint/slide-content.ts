@@ -23,6 +23,7 @@ import { paintBackground } from "./background.ts";
 import { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
 import { ownElements, type ShownElement, withMathFallbacks } from "./math-fallback.ts";
+import { paintedTogether, paintGroup } from "./paint-group.ts";
 import { paintMedia } from "./paint-media.ts";
 import { paintPicture } from "./paint-picture.ts";
 import { paintShape } from "./paint-shape.ts";
@@ -199,6 +200,7 @@ function paintSlide(
   };
   const sheet = { x: 0, y: 0, w: width, h: height };
   const paintElement = (
+    target: Context2d,
     element: ShownElement["element"],
     index: number | undefined,
     own: SlidePainting,
@@ -208,40 +210,47 @@ function paintSlide(
         const grounds = [element.fill, slide.background];
         const { textColor: usual } = own;
         const textColor = element.inDiagram ? diagramTextColor(usual, grounds) : usual;
-        paintShape(context, element, { ...own, textColor });
+        paintShape(target, element, { ...own, textColor });
         break;
       }
       case "picture":
-        paintPicture(context, element, own);
+        paintPicture(target, element, own);
         break;
       case "media":
-        paintMedia(context, element, own, !options.skipMediaControls);
+        paintMedia(target, element, own, !options.skipMediaControls);
         break;
       case "table": {
-        const extent = paintTable(context, element, own);
+        const extent = paintTable(target, element, own);
         if (index !== undefined && extent.height > element.height) onTableExtent?.(index, extent);
         break;
       }
       case "chart": {
         const frame = frameOf(element, scale);
-        context.save();
-        enterElement(context, { rotation: element.rotation }, frame);
-        chartPainters.get(element)?.(context, frame);
-        context.restore();
+        target.save();
+        enterElement(target, { rotation: element.rotation }, frame);
+        chartPainters.get(element)?.(target, frame);
+        target.restore();
         break;
       }
     }
   };
   withPatternTransform(context, frame.toPixels, () => {
     if (!options.skipBackground) paintBackground(context, slide.background, sheet, painting);
-    for (const [renderElementIndex, { element, index }] of shown.entries()) {
-      const own: SlidePainting = {
-        ...painting,
-        onTextRun:
-          onTextRun &&
-          ((run) => onTextRun({ ...run, renderElementIndex, ...placeOf(slide, index) })),
+    for (const { first, members } of paintedTogether(shown)) {
+      const paintMembers = (target: Context2d, tell = onTextRun, onLoss = onFailure) => {
+        for (const [member, { element, index }] of members.entries()) {
+          const place = { renderElementIndex: first + member, ...placeOf(slide, index) };
+          const own: SlidePainting = {
+            ...painting,
+            onTextRun: tell && ((run) => tell({ ...run, ...place })),
+          };
+          paintApart(target, () => paintElement(target, element, index, own), onLoss);
+        }
       };
-      paintApart(context, () => paintElement(element, index, own), onFailure);
+      const group = members[0]?.element.group;
+      if (group)
+        paintApart(context, () => paintGroup(context, group, scale, paintMembers), onFailure);
+      else paintMembers(context);
     }
   });
   if (!dim) return;

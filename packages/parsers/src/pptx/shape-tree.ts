@@ -4,6 +4,7 @@
 import type { SlideElement, TextBody } from "@orvane/core/models/slide";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
+import { readEffects } from "../drawing/effects.ts";
 import { readFill } from "../drawing/fills.ts";
 import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
 import {
@@ -56,13 +57,14 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
       return listOf(readPicture(layers, place));
     case "p:grpSp": {
       const properties = child(drawing, "p:grpSpPr");
-      return readShapeTree(drawing, {
+      const members = readShapeTree(drawing, {
         ...place,
         usualFrame: undefined,
         placement: groupPlacement(child(properties, "a:xfrm"), place.placement),
         groupLink: drawingLink(drawing, place),
         groupFill: readFill(properties, place.view.context, place.groupFill),
       });
+      return withGroupEffects(members, properties, place);
     }
     case "p:graphicFrame": {
       const [, ...inherited] = layers;
@@ -75,6 +77,20 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
     default:
       return [];
   }
+}
+
+/** Of groups within groups, the innermost counts. */
+function withGroupEffects(
+  members: readonly SlideElement[],
+  properties: XmlElement | undefined,
+  { view, placement }: DrawingPlace,
+): readonly SlideElement[] {
+  const effects = readEffects(child(properties, "a:effectLst"), view.context);
+  const own = readFrame(child(properties, "a:xfrm"));
+  if (!own || Object.keys(effects).length === 0) return members;
+  const { x, y, width, height } = placement(own);
+  const group = { frame: { x, y, width, height }, effects };
+  return members.map((member) => ({ group, ...member }));
 }
 
 /** What a group shows as a whole is told with its first member. */

@@ -118,6 +118,24 @@ test("dissolves groups and passes their fill on", () => {
   ]);
 });
 
+test("members of a group know the effects of the innermost one that has some", () => {
+  const glow = (rad: number) => `<a:effectLst><a:glow rad="${rad}"/></a:effectLst>`;
+  const group = (effects: string, members: string) =>
+    `<p:grpSp><p:grpSpPr><a:xfrm><a:off x="1" y="2"/><a:ext cx="8" cy="9"/></a:xfrm>${effects}</p:grpSpPr>${members}</p:grpSp>`;
+  const one = shape(2, frame(0, 0, 1, 1));
+  const tree = group(glow(5), one + group(glow(7), one) + group("<a:effectLst/>", one)) + one;
+  const inside = (radius: number) => ({
+    frame: { x: 1, y: 2, width: 8, height: 9 },
+    effects: { glow: { radius } },
+  });
+  expect(read(tree).map((element) => element.group)).toMatchObject([
+    inside(5),
+    inside(7),
+    inside(5),
+    undefined,
+  ]);
+});
+
 test("leaves hidden drawings out", () => {
   expect(read(shape(2, frame(0, 0, 1, 1)).replace('name=""', 'hidden="1"'))).toEqual([]);
 });
