@@ -14,6 +14,7 @@ import { isComposingEvent } from "../../design/keys.ts";
 import { useToast } from "../../design/toast.tsx";
 import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { probeFile, reasonOf } from "../artifact/file-probe.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
 import { useFileFailures } from "./file-failures.ts";
 import {
@@ -170,6 +171,12 @@ function ShownMedia(props: ShownMediaProps) {
   const [original, setOriginal] = useState(false);
   const [speed, setSpeed] = useState(1);
   const isVideo = item.kind === "video";
+  /** Films in some formats can't be played. */
+  const [failure, setFailure] = useState<ReturnType<typeof reasonOf>>();
+  const onFilmError = async (error: MediaError | null) => {
+    reportMediaError(tracker, error);
+    setFailure(reasonOf((await probeFile(item.url)) ?? {}));
+  };
   const faster = () => {
     const next = SPEEDS[(SPEEDS.indexOf(speed) + 1) % SPEEDS.length] ?? 1;
     if (player.current) player.current.playbackRate = next;
@@ -187,6 +194,7 @@ function ShownMedia(props: ShownMediaProps) {
       <button
         key="speed"
         type="button"
+        disabled={failure !== undefined}
         title={t("desktop.media.speed")}
         aria-label={t("desktop.media.speed")}
         onClick={faster}
@@ -222,7 +230,11 @@ function ShownMedia(props: ShownMediaProps) {
         className="flex min-h-0 grow items-center justify-between gap-3 px-4"
       >
         {before}
-        {isVideo ? (
+        {failure ? (
+          <p className="mx-auto max-w-xs rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui">
+            {t(`desktop.preview.fallback_${failure}`)}
+          </p>
+        ) : isVideo ? (
           // biome-ignore lint/a11y/useMediaCaption: what people send has no captions
           <video
             ref={player}
@@ -233,7 +245,7 @@ function ShownMedia(props: ShownMediaProps) {
               currentTarget.playbackRate = speed;
             }}
             onCanPlay={() => tracker.loaded()}
-            onError={({ currentTarget }) => reportMediaError(tracker, currentTarget.error)}
+            onError={({ currentTarget }) => void onFilmError(currentTarget.error)}
             className="mx-auto max-h-full min-w-0 max-w-full"
           />
         ) : (
