@@ -4,7 +4,7 @@
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import type { MemberView } from "@orvane/protocol/records/members";
-import type { Role } from "@orvane/protocol/records/workspace";
+import { LONGEST_WORKSPACE_NAME, type Role } from "@orvane/protocol/records/workspace";
 import { accountById } from "../account/accounts.ts";
 import { findPlace } from "../conversation/access.ts";
 import { fail, notFound } from "../failure.ts";
@@ -22,8 +22,6 @@ import { storedPicture } from "../workspace/pictures.ts";
 import { addWorkspace } from "../workspace/workspaces.ts";
 import { type ComputerRouteNeeds, computersIn } from "./computers.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
-
-const NAME_LENGTH = 100;
 
 /** The workspace that the path names, when the account's role there is one of these. */
 function workspaceIn({ call, params }: WebRequest<"id">, ...roles: Role[]): string {
@@ -54,7 +52,7 @@ export interface WorkspaceRouteNeeds
 export const workspaceRoutes = {
   "POST /api/app/workspaces": ({ call, body }) => {
     const now = Date.now();
-    const name = requiredName(body, "name", NAME_LENGTH);
+    const name = requiredName(body, "name", LONGEST_WORKSPACE_NAME);
     const id = addWorkspace(call.store, name, call.account.id, now);
     furnishWorkspace(call.core, id, call.account, now, { withExamples: false });
     return { workspace: { id, name } };
@@ -62,7 +60,7 @@ export const workspaceRoutes = {
   "PATCH /api/app/workspaces/{id}": (request) => {
     const { call, body } = request;
     const id = workspaceIn(request, "owner", "admin");
-    const name = optionalName(body, "name", NAME_LENGTH);
+    const name = optionalName(body, "name", LONGEST_WORKSPACE_NAME);
     request.changes.concernsWorkspaces = true;
     if (name) call.store.run("UPDATE workspaces SET name = ? WHERE id = ?", name, id);
     if (body.avatar !== undefined)

@@ -44,6 +44,8 @@ export interface WorkspaceShell {
   readonly store_loss?: StoreLoss;
 }
 
+export const LONGEST_WORKSPACE_NAME = 80;
+
 export interface WorkspaceRecord {
   readonly id: string;
   readonly name: string;

@@ -1,5 +1,5 @@
 import { nameFrom } from "@orvane/protocol/names";
-import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
+import { LONGEST_WORKSPACE_NAME, type WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { type FormEvent, useId, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -103,7 +103,7 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
           id={nameId}
           value={name}
           required
-          maxLength={80}
+          maxLength={LONGEST_WORKSPACE_NAME}
           disabled={busy}
           onChange={(event) => setName(event.target.value)}
         />

@@ -1,4 +1,5 @@
 import { nameFrom } from "@orvane/protocol/names";
+import { LONGEST_WORKSPACE_NAME } from "@orvane/protocol/records/workspace";
 import { useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useOpenWorkspace } from "../../data/open-conversation.ts";
@@ -52,6 +53,7 @@ export function CreateWorkspaceDialog({ open, onOpenChange }: CreateWorkspaceDia
         </DialogHeader>
         <Input
           value={name}
+          maxLength={LONGEST_WORKSPACE_NAME}
           onChange={(event) => setName(event.currentTarget.value)}
           onKeyDown={(event) =>
             event.key === "Enter" && !isComposingEvent(event.nativeEvent) && void create()

@@ -267,6 +267,13 @@ test("A new space opens once it is made, and the reason shows when it isn't", as
   ]);
 });
 
+test("A new space takes no longer name than it will keep", async () => {
+  await open();
+  await page.getByRole("button", { name: "New space" }).click();
+  await userEvent.keyboard("M".repeat(85));
+  await expect.element(page.getByRole("textbox", { name: "Name" })).toHaveValue("M".repeat(80));
+});
+
 test("Hidden spaces come back under the pointer, also right after they were hidden", async () => {
   await open();
   const mill = space("Mill");
