@@ -32,6 +32,13 @@ const inbox = () => core.get<InboxSnapshot>("inbox.open", { workspaceId });
 const groupId = async () =>
   (await inbox()).rows.find((row): row is GroupRow => row.kind === "group")?.group_id ?? "";
 
+test("a conversation is called what its first message reads as", async () => {
+  const id = await core.session(workspaceId);
+  await core.send(workspaceId, id, "**Plan** the [launch](https://a.example)\n\n- soon");
+  const { meta } = await chat(id);
+  expect(meta).toMatchObject({ title: "Plan the launch - soon" });
+});
+
 test("a card that nests without an end keeps no conversation from opening", async () => {
   const id = await core.session(workspaceId);
   const { store } = core.core;

@@ -1,7 +1,7 @@
 // What is written and attached, as the body of a message: blocks between two people, one text
 // with its files in a group.
 
-import { withoutCardMark } from "@orvane/protocol/card-answer";
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { fileUrl, sizeText } from "../files/file-store.ts";
 import { type Arguments, optionalText } from "../input.ts";
@@ -74,9 +74,9 @@ export function attachmentBlock(file: FileRow): MessageBlock {
 
 const TITLE_LENGTH = 60;
 
-/** The beginning of the first message, without the mark of an answered card. */
+/** The beginning of the first message, as it reads. */
 export function titleFrom(content: string): string {
-  const line = withoutCardMark(content).replace(/\s+/g, " ").trim();
+  const line = stripPreviewMarkup(content) || content.trim();
   const characters = [...line];
   return characters.length > TITLE_LENGTH
     ? `${characters

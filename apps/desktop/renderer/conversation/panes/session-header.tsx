@@ -1,3 +1,4 @@
+import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
@@ -59,7 +60,9 @@ export function SessionHeader(props: SessionHeaderProps) {
   const latest = useLatestTopics(workspaceId, agent.id);
   const { items: topics = [], hasMore, loading, loadMore } = useAgentTopics(agent.id, latest);
   const untitled = t("settings.threads.untitled");
-  const title = topics.find(({ id }) => id === sessionId)?.title || props.title || untitled;
+  const titleOf = (given: string | null | undefined) => stripPreviewMarkup(given ?? "");
+  const known = topics.find(({ id }) => id === sessionId)?.title;
+  const title = titleOf(known) || titleOf(props.title) || untitled;
   const openProfile = standaloneWindow
     ? undefined
     : () => goTo({ page: { kind: "agent-detail", agentId: agent.id } });
@@ -118,7 +121,7 @@ export function SessionHeader(props: SessionHeaderProps) {
                 topic.id === sessionId && "bg-accent/60",
               )}
             >
-              <span className="truncate">{topic.title || untitled}</span>
+              <span className="truncate">{titleOf(topic.title) || untitled}</span>
             </DropdownMenuItem>
           ))}
           {hasMore && (

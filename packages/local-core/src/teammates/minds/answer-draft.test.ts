@@ -30,3 +30,17 @@ test("A changed file shows where lines are left out, and no line twice for how i
   ]);
   expect(linesOf(lines.join("\n"), "none").at(-1)).toBe("context ⋯");
 });
+
+test("Of many steps the last ones are told, and how many came before", () => {
+  const draft = new AnswerDraft();
+  for (let id = 0; id < 60; id += 1)
+    draft.tellStep({ id: `${id}`, title: `Step ${id}`, state: "done", changes: [] } as never);
+  const [block] = draft.reply().before ?? [];
+  const texts = block?.type === "steps" ? block.items.map(({ text }) => text) : [];
+  expect([texts.length, ...texts.slice(0, 2), texts.at(-1)]).toEqual([
+    51,
+    "⋯ 10",
+    "Step 10",
+    "Step 59",
+  ]);
+});

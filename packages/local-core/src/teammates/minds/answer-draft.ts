@@ -131,7 +131,9 @@ export class AnswerDraft {
       text: inOneLine(this.#named(title)),
       ...(isPlain && { plain: isPlain }),
     }));
-    return [{ type: "steps", items }];
+    const before = steps.length - items.length;
+    const gap = { status: "done", text: `⋯ ${before}`, plain: true } as const;
+    return [{ type: "steps", items: before > 0 ? [gap, ...items] : items }];
   }
 }
 
