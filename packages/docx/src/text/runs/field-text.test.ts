@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { segmentsOf, textRun, textSegmentsOf } from "../segments/segments-of.fixture.ts";
 import { noteNumberFormat, noteReferenceMarkText } from "./note-marks.ts";
 
-function shownBy(fieldType: string, instruction: string): string {
-  const field = { type: "field", fieldType, instruction, fallbackText: "stored", lang: "en-GB" };
+function shownBy(fieldType: string, instruction: string, fallbackText = "stored"): string {
+  const field = { type: "field", fieldType, instruction, fallbackText, lang: "en-GB" };
   const settings = {
     pageIndex: 3,
     displayPageNumber: 14,
@@ -37,6 +37,10 @@ test.each([
   ["author", "AUTHOR", "stored"],
 ])("a field of type %s with %s shows %s", (type, instruction, text) => {
   expect(shownBy(type, instruction)).toBe(text);
+});
+
+test("a reference to a page that counts within its chapter keeps the chapter's number", () => {
+  expect(shownBy("pageRef", "PAGEREF _Toc1 \\h", "3-12")).toBe("3-12");
 });
 
 test("references show the numbers of their notes in the format of their section", () => {

@@ -36,7 +36,7 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
     }
     case "pageRef": {
       const page = environment.allPages(field).bookmarkPages.get(bookmarkOf(instruction));
-      if (!page) return fallbackText;
+      if (!page || numberOfChapter.test(fallbackText)) return fallbackText;
       return numberText(page.displayNumber, field, page.format);
     }
     case "date":
@@ -65,6 +65,9 @@ function runningHead(field: ParagraphFieldRun, environment: FieldEnvironment): s
   if (!found) return fallbackText;
   return /\\[nrsw]\b/i.test(instruction) ? found.label.replace(/\.$/, "") : found.text;
 }
+
+/** Pages like "3-12" count within chapters, whose numbers the document alone knows. */
+const numberOfChapter = /^\w+[-.:\u2013\u2014]\w+$/;
 
 /** Empty where a switch asks for words like "above". */
 function bookmarkOf(instruction: string): string {
