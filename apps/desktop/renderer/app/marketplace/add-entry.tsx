@@ -13,12 +13,14 @@ const NAME_LIMIT = 80;
 
 interface AddEntryDialogProps {
   readonly entry: MarketplaceEntry;
+  /** A name that nobody here has yet. */
+  readonly suggestedName: string;
   readonly open: boolean;
   readonly onClose: () => void;
 }
 
 /** Brings an entry into the workspace, and the user to it. */
-export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
+export function AddEntryDialog({ entry, suggestedName, open, onClose }: AddEntryDialogProps) {
   const { locale } = useI18n();
   const text = useNamespacedT("agent-marketplace");
   const activeWorkspaceId = useWorkspaceId();
@@ -57,7 +59,7 @@ export function AddEntryDialog({ entry, open, onClose }: AddEntryDialogProps) {
       description={description}
       nameLabel={text(kind === "group" ? "group_name" : "name")}
       nameLimit={NAME_LIMIT}
-      suggestedName={name}
+      suggestedName={suggestedName}
       busy={pending}
       onAdd={(wanted) => void add(wanted)}
       onClose={onClose}

@@ -91,6 +91,16 @@ test("A tab and a search find entries, or say that there are none", async () => 
   await expect.element(tab("New")).toHaveAttribute("aria-pressed", "true");
 });
 
+test("An agent whose name somebody has already is offered under the one that it will get", async () => {
+  answer = () => ({ items: [entry("fern"), entry("abe")], next_cursor: null });
+  await open();
+  await tile("Fern").click();
+  await expect.element(dialog.getByRole("textbox")).toHaveValue("Fern 2");
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await tile("Abe").click();
+  await expect.element(dialog.getByRole("textbox")).toHaveValue("Abe");
+});
+
 test("Further pages come as they are needed, each entry once", async () => {
   const many = (from: number) =>
     Array.from({ length: 40 }, (_, index) => entry(`agent ${from + index}`));

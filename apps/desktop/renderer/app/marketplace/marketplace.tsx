@@ -19,7 +19,7 @@ import {
 import { useEffect, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
-import { useWorkspaceRecord } from "../../data/workspace.ts";
+import { useWorkspaceAgents, useWorkspaceRecord } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import {
   DropdownMenu,
@@ -31,6 +31,7 @@ import {
 import { PillToggle } from "../../design/pill-toggle.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { plainName, uniqueName } from "../computers/agent-programs.ts";
 import { AddEntryDialog } from "./add-entry.tsx";
 import { EntryList, type Question } from "./entry-list.tsx";
 import { LocalAgentsList } from "./local-agents.tsx";
@@ -147,11 +148,17 @@ interface CatalogueProps {
 
 function Catalogue({ tab, search }: CatalogueProps) {
   const { locale } = useI18n();
-  const [chosen, setChosen] = useState<MarketplaceEntry>();
+  const agents = useWorkspaceAgents();
+  const [chosen, setChosen] = useState<{
+    readonly entry: MarketplaceEntry;
+    readonly name: string;
+  }>();
   const [open, setOpen] = useState(false);
   const question = useShownQuestion({ locale, filter: tab, q: search.trim() });
   const choose = (entry: MarketplaceEntry) => {
-    setChosen(entry);
+    const taken = new Set(agents.map((agent) => plainName(agent.name)));
+    const name = entry.kind === "agent" ? uniqueName(entry.name, taken) : entry.name;
+    setChosen({ entry, name });
     setOpen(true);
   };
   return (
@@ -162,7 +169,14 @@ function Catalogue({ tab, search }: CatalogueProps) {
         searched={search !== ""}
         onChoose={choose}
       />
-      {chosen && <AddEntryDialog entry={chosen} open={open} onClose={() => setOpen(false)} />}
+      {chosen && (
+        <AddEntryDialog
+          entry={chosen.entry}
+          suggestedName={chosen.name}
+          open={open}
+          onClose={() => setOpen(false)}
+        />
+      )}
     </>
   );
 }
