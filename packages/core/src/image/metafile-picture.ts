@@ -5,6 +5,7 @@ import type { FindFaceNames } from "../fonts/face-names.ts";
 import { createLazyLoader } from "../lazy-module.ts";
 import { metafileRasterSize } from "../metafile/raster-size.ts";
 import { readEmbeddedEmf } from "../metafile/wmf/embedded-emf.ts";
+import { ImageFormatUnavailableError } from "./unavailable-picture.ts";
 
 export interface MetafileOptions {
   /** The size at which the picture is shown; 0 when not known. */
@@ -32,6 +33,8 @@ export async function playMetafile(
     ? (await emfPlayer.load()).renderEmfToBitmap
     : (await wmfPlayer.load()).renderWmfToBitmap;
   const { bitmap, unsupported } = await render(enhanced ?? bytes, width, height, faceNames);
+  // A page with an empty place would tell nobody that there is a picture.
+  if (!bitmap && unsupported.length > 0) throw new ImageFormatUnavailableError(format);
   if (unsupported.length > 0) onIncomplete?.(unsupported);
   return bitmap;
 }

@@ -337,6 +337,17 @@ test("what is missing in a picture is told to its document, and the rest is show
   expect(pixelGrid((context) => context.drawImage(shownImage(shown, "a")!, 0, 0))).toMatch(/^rrrr/);
 });
 
+test("a picture of which nothing can be drawn has a box in its place", async () => {
+  const picture = { imagePath: "media/image1.emf", mimeType: "image/x-emf" };
+  const shownFor = async (...records: readonly EmfRecordSource[]) => {
+    const fetchImage = async () => new Blob([emfFile(records)]);
+    return (await decodePictures([{ shownBy: "a", picture }], { fetchImage }, () => {})).get("a");
+  };
+  const path: PlusRecordSource = [0x4014, 0];
+  expect(await shownFor(plusComment(plusHeader(false), path))).toEqual({ unavailable: "emf" });
+  expect(await shownFor()).toBeUndefined();
+});
+
 test("text is drawn in the font that stands in for its own", async () => {
   const utf16 = (text: string, units: number) => {
     const field = new Uint16Array(units);
