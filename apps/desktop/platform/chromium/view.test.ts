@@ -204,6 +204,28 @@ test("a viewer of ours leaves the menu the keys that it doesn't answer, the brow
   view.close();
 });
 
+test("an open menu keeps its keys, though the focus is around a view", async () => {
+  const { view } = openView("text");
+  view.place({ x: 100, y: 60, width: 200, height: 120 });
+  await view.load("/");
+  await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+  const press = (key: string) =>
+    owner.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", key, code: key });
+  const copy = vi.fn();
+  const window = running.host.windows.all().find(({ page }) => page === owner)!;
+  running.host.menus.popup([{ label: "Copy", click: copy }], { window });
+  await owner.evaluate("0");
+  await press("ArrowDown");
+  await press("Enter");
+  await vi.waitFor(() => expect(copy).toHaveBeenCalledOnce());
+  // Nothing is open any more.
+  await press("ArrowDown");
+  await vi.waitFor(() => expect(view.hasFocus()).toBe(true));
+  await owner.evaluate("panel.remove()");
+  view.close();
+});
+
 test("a site that a view embeds finds nothing of the last view", async () => {
   const embedded = `<script>
     parent.postMessage([localStorage.left, document.cookie].join(), "*");

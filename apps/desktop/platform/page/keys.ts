@@ -30,13 +30,14 @@ export class PageKeys {
   }
 
   #down(event: KeyboardEvent): void {
-    const view = this.#isToRead(event) ? this.#views?.enter() : undefined;
+    const isMenus = this.#menus?.keyDown(event) === true;
+    const view = !isMenus && this.#isToRead(event) ? this.#views?.enter() : undefined;
     if (view?.isSearched && this.#isFind(event)) event.stopImmediatePropagation();
     else if (view) {
       event.preventDefault();
       event.stopImmediatePropagation();
       this.#report({ kind: "keyForView", view: view.name, key: pressedKey(event) });
-    } else if (this.#isTaken(event)) {
+    } else if (isMenus || this.#isTaken(event)) {
       event.preventDefault();
       event.stopImmediatePropagation();
     } else if (this.escape?.use !== "offered") this.#keepFromBrowser(event);
@@ -54,7 +55,6 @@ export class PageKeys {
   }
 
   #isTaken(event: KeyboardEvent): boolean {
-    if (this.#menus?.keyDown(event)) return true;
     if (event.repeat && this.heldChord && isChord(this.heldChord, event)) {
       this.#report({ kind: "chordRepeated" });
       return true;
