@@ -2,6 +2,7 @@
 // their text, and groups of both.
 
 import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
+import { artProperty } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
@@ -37,10 +38,20 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
   if (showsPicture(shape, sources)) {
     return element("pic:pic", {}, pictureParts("pic", shape, frame, sources));
   }
-  const text = sources.textOf(shape);
   return element("wps:wsp", {}, [
     element("wps:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, sources)]),
-    text && element("wps:txbx", {}, [element("w:txbxContent", {}, text)]),
+    textMarkup(shape, sources),
     bodyMarkup("wps:bodyPr", properties),
   ]);
+}
+
+/** The first box of a row holds all of its text. The row's number has the box's own below it. */
+function textMarkup(shape: ArtShape, { textOf }: ShapeSources): XmlElement | undefined {
+  const { properties } = shape;
+  const place = properties.number(artProperty.textPlace) ?? 0;
+  const [id, seq] = [place >>> 16, place & 0xffff];
+  const text = textOf(shape);
+  if (!text) return seq > 0 ? element("wps:linkedTxbx", { id, seq }) : undefined;
+  const goesOn = (properties.number(artProperty.nextBox) ?? 0) > 0;
+  return element("wps:txbx", goesOn ? { id } : {}, [element("w:txbxContent", {}, text)]);
 }

@@ -7,6 +7,8 @@ import type { ArtRecord } from "./art-records.ts";
 
 export const artProperty = {
   rotation: 0x0004,
+  /** Which text it is, and the number of the box among those that it runs through. */
+  textPlace: 0x0080,
   textLeft: 0x0081,
   textTop: 0x0082,
   textRight: 0x0083,
@@ -16,6 +18,8 @@ export const artProperty = {
   textFlow: 0x0088,
   /** The text is turned clockwise by this many quarters. */
   textTurn: 0x0089,
+  /** The shape in which the text goes on. */
+  nextBox: 0x008a,
   textSwitches: 0x00bf,
   wordArtText: 0x00c0,
   wordArtSize: 0x00c3,
