@@ -14,13 +14,19 @@ export class ArrayCells {
 
   /** The cells that are not stored are added to an array without a result. */
   begin(range: CellRange, isAdded: boolean): void {
+    if (!this.areOpen) this.#lastRow = range.startRow;
     this.#room -= (range.endRow - range.startRow + 1) * (range.endCol - range.startCol + 1);
     if (this.#room >= 0) this.#open.push({ range, isAdded });
   }
 
+  /** Most sheets have none: what follows costs their rows nothing. */
+  get areOpen(): boolean {
+    return this.#open.length > 0;
+  }
+
   /** The rows before the given one that only arrays fill. */
   *rowsBefore(index: number): Generator<SheetRow> {
-    for (let row = this.#lastRow + 1; row < index && this.#open.length > 0; row += 1) {
+    for (let row = this.#lastRow + 1; row < index && this.areOpen; row += 1) {
       const cells = this.addTo([], row);
       if (cells.length > 0) yield { index: row, height: null, cells };
     }
@@ -28,7 +34,7 @@ export class ArrayCells {
   }
 
   addTo(cells: readonly SheetCell[], row: number, styleIndex?: number): readonly SheetCell[] {
-    if (this.#open.length === 0) return cells;
+    if (!this.areOpen) return cells;
     const byColumn = new Map(cells.map((cell) => [cell.col, cell]));
     for (const { range, isAdded } of this.#open) {
       for (let col = range.startCol; col <= range.endCol; col += 1) {

@@ -25,7 +25,7 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
     if (!(index >= 1 && index <= LAST_ROW)) continue;
     const height = numberAttribute(row, "ht");
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
-    yield* arrays.rowsBefore(index);
+    if (arrays.areOpen) yield* arrays.rowsBefore(index);
     const cells = readCells(row, index, colors, arrays);
     yield {
       index,
