@@ -349,3 +349,9 @@ test.each([
   ]);
   expect(body[2]).not.toHaveProperty("alignment", "center");
 });
+
+test("text that was inserted and then deleted is deleted", () => {
+  const run = [0x01, 0x08, 1, 0x00, 0x08, 1];
+  const { body } = read(writtenDocument([{ text: "a\r", run }]));
+  expect(body).toMatchObject([{ runs: [{ text: "a", revision: { kind: "deletion" } }] }]);
+});

@@ -2,6 +2,7 @@
 // inside a field's instruction is not shown, hidden text is left out.
 
 import { splitEquation } from "@orvane/core/equations/split-equation";
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { MathRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
@@ -42,7 +43,11 @@ export class ParagraphReader {
       case "w:del":
       case "w:moveFrom":
       case "w:moveTo":
-        this.read(element.children, { ...setting, revision: readRevision(element) });
+        this.read(element.children, {
+          ...setting,
+          // What was inserted before it was deleted is gone.
+          revision: isDeletion(setting.revision) ? setting.revision : readRevision(element),
+        });
         return;
       case "w:dir":
       case "w:bdo":
