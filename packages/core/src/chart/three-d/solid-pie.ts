@@ -63,10 +63,11 @@ export function paintSolidPie(
     const slices = layoutSlices(sliceValues(series), angle);
     const flatChart = flat(rect);
     const { radius: fontRadius } = largest;
-    const measure = (disc: Ring) =>
-      measurePieLabels(context, chart, series, slices, disc, flatChart, scale, fontRadius).map(
-        (label) => ({ ...label, height: label.height / tilt }),
-      );
+    const measure = (disc: Ring) => {
+      const asked = [context, chart, series, slices, disc, flatChart, scale] as const;
+      const found = measurePieLabels(...asked, fontRadius, tilt);
+      return found.map((label) => ({ ...label, height: label.height / tilt }));
+    };
     const { ring, labels } = isManual
       ? { ring: largest, labels: measure(largest) }
       : fitDiscToLabels(largest, room, measure);

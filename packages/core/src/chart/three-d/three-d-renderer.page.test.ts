@@ -160,6 +160,24 @@ test.each([
   expect(own.y - moved.y).toBeCloseTo(0);
 });
 
+test("a label that has no room on a slice of a leaning pie stands beside it", () => {
+  const seriesDataLabels = { showVal: true, showCatName: true, fontSizeHpt: 1200 } as const;
+  const edge = { layoutTarget: "inner", xMode: "edge", yMode: "edge" } as const;
+  const { texts } = paint(
+    {
+      chartType: "pie",
+      categories: ["a name that takes up several lines of its own", "b"],
+      series: [testSeries([1, 1], { seriesDataLabels })],
+      view3D: { rotX: 15 },
+      plotAreaManualLayout: { ...edge, x: 0.25, y: 0.4, w: 0.5, h: 0.3 },
+    },
+    1,
+    0,
+    threeDRenderer,
+  );
+  expect(texts[0]!.canvasX).toBeGreaterThan(300);
+});
+
 test("labels that crowd around a solid pie stay below its title, and on the chart", () => {
   const values = [40, 300, 500, 20, 20, 20, 20, 20, 20];
   const seriesDataLabels = { showVal: true, showCatName: true, position: "outEnd" } as const;

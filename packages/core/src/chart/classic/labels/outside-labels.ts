@@ -39,7 +39,9 @@ function clearance({ angle, width, height }: RimLabel, distance: number): number
 function distanceFor({ angle, width, height }: RimLabel, reach: number): number {
   const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
   const sum = cos * width + sin * height;
-  const corner = (sum + Math.sqrt(sum ** 2 - width ** 2 - height ** 2 + 4 * reach ** 2)) / 2;
+  // No corner touches the disc where the label is longer than that.
+  const square = Math.max(0, sum ** 2 - width ** 2 - height ** 2 + 4 * reach ** 2);
+  const corner = (sum + Math.sqrt(square)) / 2;
   if (cos * corner < width / 2) return (reach + height / 2) / sin;
   if (sin * corner < height / 2) return (reach + width / 2) / cos;
   return corner;

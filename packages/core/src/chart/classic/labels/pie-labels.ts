@@ -56,7 +56,8 @@ export function sliceLabelStyle(series: ChartSeries, index: number, radius: numb
 
 /**
  * The labels as they are on this ring, which outside labels may then make smaller. Texts
- * without a size of their own go by the radius of the chart's main disc.
+ * without a size of their own go by the radius of the chart's main disc. A disc that leans back
+ * is as high as this share of its width, which leaves less room on its slices.
  */
 export function measurePieLabels(
   context: Context2d,
@@ -67,7 +68,10 @@ export function measurePieLabels(
   rect: Rect,
   scale: number,
   fontRadius = ring.radius,
+  tilt = 1,
 ): SliceLabel[] {
+  const fits = (block: LabelBlock, slice: Slice) =>
+    fitsSlice({ ...block, height: block.height / tilt }, slice, ring);
   return slices.flatMap((slice): SliceLabel[] => {
     const label = resolveSliceLabel(chart, series, slice);
     if (!label) return [];
@@ -85,7 +89,7 @@ export function measurePieLabels(
     if (manualLayout) {
       const inner = place(onSlice(), false);
       const outer = place(besideDisc(), false);
-      const isTooLarge = position === "bestFit" && !fitsSlice(inner.block, slice, ring);
+      const isTooLarge = position === "bestFit" && !fits(inner.block, slice);
       const startsAtRim = !isRing && (position === "outEnd" || isTooLarge);
       const start = startsAtRim ? placeAtRim(outer, ring) : insideBox(inner, ring);
       const box = resolveManualLayout(manualLayout, rect, start) ?? start;
@@ -97,9 +101,7 @@ export function measurePieLabels(
       return isShown ? [place(onSlice(), false)] : [];
     }
     const block = position === "bestFit" ? onSlice() : undefined;
-    return block && fitsSlice(block, slice, ring)
-      ? [place(block, false)]
-      : [place(besideDisc(), true)];
+    return block && fits(block, slice) ? [place(block, false)] : [place(besideDisc(), true)];
   });
 }
 
