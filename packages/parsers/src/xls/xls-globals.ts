@@ -34,7 +34,10 @@ export interface XlsGlobals {
   readonly sheets: readonly StoredSheet[];
   readonly activeSheet: number;
   readonly date1904: boolean;
-  /** No program says that it has computed the formulas: a result of 0 may stand for none. */
+  /**
+   * No recent program has computed the formulas. Those that only change cells leave a 0 where a
+   * result is to be found, and today's spreadsheets compute such a workbook when they open it.
+   */
   readonly wantsResults: boolean;
   readonly palette: Palette;
   /** The colours of the theme. */
@@ -118,7 +121,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     sheets,
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,
-    wantsResults: all(recordType.calculation).length === 0,
+    wantsResults: calculationOf(first(recordType.calculation)) < TODAYS_CALCULATION,
     styles: readXlsStyles(styles, fonts),
     sharedStrings: all(recordType.sharedStrings).flatMap((record) =>
       readSharedStrings(new RecordReader(record), edition, fontOf),
@@ -128,6 +131,14 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     formulaNames,
     names: namedFormulas(storedNames, formulaNames),
   };
+}
+
+/** Programs number their ways to compute, and name the one that was used last. */
+const TODAYS_CALCULATION = 191_029;
+
+function calculationOf(reader: RecordReader | undefined): number {
+  reader?.skip(4);
+  return reader?.u32() ?? 0;
 }
 
 const states = { 1: "hidden", 2: "veryHidden" } as const;

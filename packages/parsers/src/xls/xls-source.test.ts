@@ -48,9 +48,13 @@ test("cells keep their values and looks", () => {
   });
 });
 
+const calculatedBy = (version: number) =>
+  record(recordType.calculation, ...words(0x1c1, 0), [4, version]);
+
 test.each([
   ["computed where no program has done so", [], 6],
-  ["a result where one has", [record(recordType.calculation, ...words(0x1c1, 0, 1, 0))], 0],
+  ["computed where an old one did", [calculatedBy(125_725)], 6],
+  ["a result where a recent one has done so", [calculatedBy(191_029)], 0],
 ])("the 0 of a formula is %s", (_name, globals, result) => {
   const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
   // A1 times 3.
