@@ -28,10 +28,9 @@ import {
   paintLayer,
 } from "./effect-layer.ts";
 import type { FillOverlay, Glow, Reflection, Shadow, ShapeEffects } from "./effect-records.ts";
+import { EMU_PER_POINT } from "./emu.ts";
 import { fillBrush } from "./fill-brush.ts";
 import { blurContent, drawInnerShadow, drawSoftEdge, layOver } from "./shadow-passes.ts";
-
-const emuPerPoint = 12_700;
 
 /** Where something stands, in the units that its context draws in. */
 export interface EffectPlacement {
@@ -168,7 +167,7 @@ function layFillOver(
   const picture = fill.fillType === "image" ? pictureOf?.(fill) : undefined;
   const paint = onStage(stage, (layer) => {
     picture?.(layer, frame, { rotationDeg: rotation, flipH: false, flipV: false });
-    const place = { rect: frame, rotation, patternScale: scale * emuPerPoint };
+    const place = { rect: frame, rotation, patternScale: scale * EMU_PER_POINT };
     const brush = fillBrush(fill, layer, place);
     if (!brush) return;
     layer.fillStyle = brush;

@@ -3,6 +3,7 @@
 // picture lies outside its content frame.
 
 import type { Duotone, ImageFill } from "../drawingml/drawing-records.ts";
+import { EMU_PER_INCH, EMU_PER_POINT } from "../drawingml/emu.ts";
 import {
   type AcquireOptions,
   acquireDecodedImage,
@@ -33,9 +34,6 @@ import {
   retainedSize,
 } from "./image-targets.ts";
 import { isSvgType, svgMimeType } from "./svg-picture.ts";
-
-const emuPerPoint = 12_700;
-const EMU_PER_INCH = 914_400;
 
 /**
  * Undefined for pictures that draw nothing. The effects are measured against `widthPt`
@@ -136,8 +134,8 @@ async function decodeFills(
   budget: ImageEffectWorkBudget,
 ): Promise<ReadonlyMap<ImageFill, FramedBitmap>> {
   const { ex, ey } = samplingOf(recipe);
-  const shownWidth = options.widthPt || (source.width * ex) / emuPerPoint;
-  const shownHeight = options.heightPt || (source.height * ey) / emuPerPoint;
+  const shownWidth = options.widthPt || (source.width * ex) / EMU_PER_POINT;
+  const shownHeight = options.heightPt || (source.height * ey) / EMU_PER_POINT;
   const { tiff, svgDecoder } = options;
   const fills = new Map<ImageFill, FramedBitmap>();
   for (const effect of walkEffectTree(recipe.effects, false)) {

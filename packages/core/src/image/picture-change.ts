@@ -1,4 +1,5 @@
 import type { Duotone, ImageFill } from "../drawingml/drawing-records.ts";
+import { EMU_PER_INCH } from "../drawingml/emu.ts";
 import type { ImageEffectRecipe } from "./effects/recipe.ts";
 
 /** How a picture, or the shape that it fills, is turned. */
@@ -7,8 +8,6 @@ export interface PictureHost {
   readonly flipH?: boolean | undefined;
   readonly flipV?: boolean | undefined;
 }
-
-const EMU_PER_INCH = 914_400;
 
 /** What happens to a picture before it is painted. */
 export function pictureChange(

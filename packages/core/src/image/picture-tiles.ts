@@ -4,6 +4,7 @@
 // resolution, in whatever unit the caller paints.
 
 import type { Crop, Rect, Tile, TileCorner } from "../drawingml/drawing-records.ts";
+import { EMU_PER_POINT } from "../drawingml/emu.ts";
 import type { Size } from "./image-limits.ts";
 import { visibleFraction } from "./source-crop.ts";
 
@@ -38,7 +39,6 @@ export interface TilePadding {
   readonly padY: number;
 }
 
-const emuPerPoint = 12_700;
 const POINTS_PER_INCH = 72;
 
 /**
@@ -60,7 +60,7 @@ export function planPictureTiles(
   if (!(tileWidth > 0 && tileHeight > 0)) return undefined;
 
   const [alongWidth, alongHeight] = cornerShares[tile.algn ?? "tl"];
-  const unitsPerEmu = unitsPerPoint / emuPerPoint;
+  const unitsPerEmu = unitsPerPoint / EMU_PER_POINT;
   const originX = (box.width - tileWidth) * alongWidth + (tile.tx ?? 0) * unitsPerEmu;
   const originY = (box.height - tileHeight) * alongHeight + (tile.ty ?? 0) * unitsPerEmu;
   const firstColumn = Math.floor((covered.x - originX) / tileWidth) - padX;

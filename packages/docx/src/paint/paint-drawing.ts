@@ -8,6 +8,7 @@ import {
   fillShapeSilhouette,
 } from "@orvane/core/drawingml/draw-shape";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { shapeEnclosureBox } from "@orvane/core/drawingml/retained-geometry";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
@@ -17,8 +18,6 @@ import type { RectPt } from "../text/rects.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
-
-const emuPerPoint = 12_700;
 
 export function paintCommand(
   context: Context2d,
@@ -76,7 +75,7 @@ function drawShapeWithEffects(
   const upright = { ...plan, transform: { rotationDeg: 0, flipH: false, flipV: false } };
   const ink = shapeEnclosureBox(upright);
   if (!ink) return;
-  const placement = { frame: plan.rect, ink, scale: 1 / emuPerPoint };
+  const placement = { frame: plan.rect, ink, scale: 1 / EMU_PER_POINT };
   const onFilled = (filled: Context2d) => {
     const { innerShadow } = effects;
     if (!innerShadow) return;

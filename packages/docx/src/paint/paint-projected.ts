@@ -6,10 +6,10 @@ import { applyTransform, type Context2d, currentTransform } from "@orvane/core/c
 import { chain, flat, type Projection as PlaneProjection } from "@orvane/core/canvas/projection";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { drawProjectedImage } from "@orvane/core/drawingml/projected-image";
 import type { Projection } from "../anchors/drawing-command.ts";
 
-const emuPerPoint = 12_700;
 const LARGEST_CASTER = 2048;
 
 /** `host` is the shape's frame, `ink` holds all that `paint` draws. */
@@ -22,7 +22,7 @@ export function paintProjected(
 ): void {
   const foot = { x: host.x + host.w * (0.5 + origin[0]), y: host.y + host.h * (0.5 + origin[1]) };
   const unit = absolutePerspective
-    ? { x: emuPerPoint, y: emuPerPoint }
+    ? { x: EMU_PER_POINT, y: EMU_PER_POINT }
     : { x: 1 / (host.w || 1), y: 1 / (host.h || 1) };
   const cast: PlaneProjection = {
     ...linear,

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { withVerticalGlyphs } from "@orvane/core/canvas/vertical-glyphs";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import type { FaceStyle } from "@orvane/core/fonts/font-metric-profile";
 import { inFullCells } from "@orvane/core/text/full-cells";
@@ -26,7 +27,6 @@ const softHyphens = /\u00ad/g;
 
 type Pen = "fillText" | "strokeText";
 const HAIRLINE_PT = 0.25;
-const emuPerPoint = 12_700;
 
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
@@ -68,7 +68,7 @@ function paintLetters(
     // What comes first casts the shadow.
     context.shadowColor = "transparent";
   };
-  if (edge && "shadow" in edge && edge.shadow) castShadow(context, edge.shadow, 1 / emuPerPoint);
+  if (edge && "shadow" in edge && edge.shadow) castShadow(context, edge.shadow, 1 / EMU_PER_POINT);
   if (edge?.kind === "embossed" || edge?.kind === "engraved") {
     // Light falls on them from the upper left.
     const depthPt = Math.min(1.5, Math.max(0.5, fontSizePt / 24));

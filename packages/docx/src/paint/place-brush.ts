@@ -2,10 +2,10 @@
 // middle, so nothing stated means centred.
 
 import type { ImageFill, Rect, VmlLength } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
 
 const POINTS_PER_PIXEL = 0.75;
-const emuPerPoint = 12_700;
 
 /** The same fill in the terms of other shapes. `pixels` is the picture's own size. */
 export function placeBrush(
@@ -31,7 +31,7 @@ export function placeBrush(
   const [right, down] = [positionX * w - originX * width, positionY * h - originY * height];
   if (tile) {
     const [sx, sy] = [width / own.width, height / own.height];
-    const [tx, ty] = [right * emuPerPoint, down * emuPerPoint];
+    const [tx, ty] = [right * EMU_PER_POINT, down * EMU_PER_POINT];
     return { ...picture, dpi: 96, tile: { sx, sy, tx, ty, algn: "ctr" } };
   }
   const [l, t] = [(w - width) / 2 / w + right / w, (h - height) / 2 / h + down / h];

@@ -3,10 +3,10 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Fill, ImageFill, Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { paintPictureFill } from "@orvane/core/image/picture-fill";
-import { emuPerPoint } from "../text/text-setting.ts";
 import type { SlidePainting } from "./slide-painting.ts";
 
 type FillPainting = Pick<SlidePainting, "scale" | "pictures">;
@@ -28,7 +28,7 @@ export function fillBox(
     context.restore();
     return;
   }
-  const patternScale = emuPerPoint * painting.scale;
+  const patternScale = EMU_PER_POINT * painting.scale;
   const brush = fillBrush(fill, context, { rect: box, rotation: turn.rotationDeg, patternScale });
   if (!brush) return;
   context.fillStyle = brush;
@@ -49,7 +49,7 @@ export function paintImageFill(
   const dpi = fill.dpi || header?.resolution?.dpiX;
   paintPictureFill(context, dpi ? { ...fill, dpi } : fill, image, {
     box,
-    unitsPerPoint: emuPerPoint * scale,
+    unitsPerPoint: EMU_PER_POINT * scale,
     turn,
     ownSize: header?.dimensions,
   });

@@ -5,6 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { emitCustomSubpaths } from "@orvane/core/drawingml/custom-geometry";
 import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Line, Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { customGeometryBounds, presetGeometryBounds } from "@orvane/core/drawingml/geometry-bounds";
 import { lineEndExtent } from "@orvane/core/drawingml/line-ends";
 import {
@@ -18,7 +19,6 @@ import type { EffectPlacement } from "@orvane/core/drawingml/shape-effects";
 import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
 import { resolveStroke } from "@orvane/core/drawingml/stroke";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
-import { emuPerPoint } from "../text/text-setting.ts";
 
 export type ElementOutline = DrawingmlShape["geometry"];
 
@@ -95,7 +95,7 @@ function inkOf(
       : customGeometryBounds(outline.subpaths, x, y, w, h, stroke)) ?? frame;
   const reach = Math.max(
     ...[line?.headEnd, line?.tailEnd].map((end) =>
-      line && end ? lineEndExtent(end, line, scale, emuPerPoint) : 0,
+      line && end ? lineEndExtent(end, line, scale, EMU_PER_POINT) : 0,
     ),
   );
   return { x: ink.x - reach, y: ink.y - reach, w: ink.w + 2 * reach, h: ink.h + 2 * reach };

@@ -5,6 +5,7 @@ import { colorToCss } from "@orvane/core/drawingml/colours";
 import { silhouetteRule } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { paintInside } from "@orvane/core/drawingml/effect-layer";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { fittedRect, insetRect } from "@orvane/core/drawingml/rect-bounds";
 import type { PathSink } from "@orvane/core/drawingml/retained-path";
@@ -13,7 +14,6 @@ import type { DrawableImage } from "@orvane/core/image/content-frame";
 import { drawCroppedImage } from "@orvane/core/image/draw-cropped-image";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { PictureElement } from "@orvane/core/models/slide";
-import { emuPerPoint } from "../text/text-setting.ts";
 import {
   addSilhouette,
   type ElementOutline,
@@ -88,7 +88,7 @@ function paintBody(
   scale: number,
 ): void {
   const { x, y, w, h } = insetRect(frame, fillRect);
-  const patternScale = emuPerPoint * scale;
+  const patternScale = EMU_PER_POINT * scale;
   const brush = fillBrush(fill, context, { rect: frame, rotation, patternScale });
   if (brush) {
     context.fillStyle = brush;

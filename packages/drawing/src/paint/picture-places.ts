@@ -1,6 +1,7 @@
 // Finds the places of a slide that show a picture, and how large each of them is.
 
 import type { Fill, ImageFill } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { ImageLoader } from "@orvane/core/image/fetch-picture";
 import type { Size } from "@orvane/core/image/image-limits";
 import {
@@ -11,7 +12,6 @@ import {
 import type { MediaElement, SlideElement, TableElement, TextBody } from "@orvane/core/models/slide";
 import { bulletPoints } from "../text/bullet.ts";
 import { elementTextBodies } from "../text/slide-equations.ts";
-import { emuPerPoint } from "../text/text-setting.ts";
 
 export interface PictureLoaders {
   readonly fetchImage?: ImageLoader | undefined;
@@ -82,7 +82,7 @@ export function picturePlaces(
 }
 
 function inPoints({ width, height }: Size): Size {
-  return { width: width / emuPerPoint, height: height / emuPerPoint };
+  return { width: width / EMU_PER_POINT, height: height / EMU_PER_POINT };
 }
 
 function posterPlaces(

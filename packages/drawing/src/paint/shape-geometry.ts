@@ -3,9 +3,9 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { drawUprightShape, type ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { Fill, Line, Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import type { ElementBase } from "@orvane/core/models/slide";
-import { emuPerPoint } from "../text/text-setting.ts";
 import { paintImageFill } from "./box-fill.ts";
 import type { ElementOutline } from "./element-outline.ts";
 import type { SlidePainting } from "./slide-painting.ts";
@@ -28,10 +28,10 @@ export function paintShapeGeometry(
     geometry,
     transform: { rotationDeg, flipH, flipV },
     ...(fill && { fill }),
-    ...(stroke && { stroke: { ...stroke, width: stroke.width / emuPerPoint } }),
+    ...(stroke && { stroke: { ...stroke, width: stroke.width / EMU_PER_POINT } }),
   };
   const fillPictures = picturesForFills(painting);
-  drawUprightShape(context, shape, painting.scale * emuPerPoint, { onFilled, ...fillPictures });
+  drawUprightShape(context, shape, painting.scale * EMU_PER_POINT, { onFilled, ...fillPictures });
 }
 
 export function picturesForFills(

@@ -6,6 +6,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { type ChartPainter, prepareChart } from "@orvane/core/chart/prepare-chart";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { isImageLimitOrEffectError } from "@orvane/core/errors/coded-errors";
 import type { FindFaceNames } from "@orvane/core/fonts/face-names";
 import { normalizeFamilyKey } from "@orvane/core/fonts/family-key";
@@ -18,7 +19,6 @@ import type { OfficeFontRoutes } from "../fonts/office-fonts.ts";
 import { slideDemandedFaces } from "../fonts/slide-font-demand.ts";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import { elementTextBodies, prepareSlideEquations } from "../text/slide-equations.ts";
-import { emuPerPoint } from "../text/text-setting.ts";
 import { paintBackground } from "./background.ts";
 import { PixelAllowance } from "./depth/pixel-allowance.ts";
 import type { SlideTextRunReport } from "./element-text-run.ts";
@@ -138,7 +138,7 @@ async function preparePictures(
   const { fetchImage } = options;
   const decoding = { ...options, fetchImage, owner, faceNames: faceNamesOf(options) };
   const slideSize = { width: width / scale, height: height / scale };
-  const pixelsPerPt = scale * emuPerPoint * frame.density;
+  const pixelsPerPt = scale * EMU_PER_POINT * frame.density;
   const elements = shown.map(({ element }) => element);
   const places = picturePlaces(background, slideSize, elements, pixelsPerPt, options);
   return decodePictures(places, decoding, onFailure);
@@ -150,11 +150,11 @@ async function prepareCharts(
   options: RenderSlideOptions,
   onFailure: (error: unknown) => void,
 ): Promise<ReadonlyMap<ChartElement, ChartPainter>> {
-  const unitsPerPt = scale * emuPerPoint;
+  const unitsPerPt = scale * EMU_PER_POINT;
   const prepared = charts.map(async (element) => {
     const size = {
-      widthPt: element.width / emuPerPoint,
-      heightPt: element.height / emuPerPoint,
+      widthPt: element.width / EMU_PER_POINT,
+      heightPt: element.height / EMU_PER_POINT,
       unitsPerPt,
       pixelsPerPt: unitsPerPt * frame.density,
       host: element,

@@ -1,5 +1,6 @@
 // Small slides for tests: 100 × 100 points, painted with a pixel to a point.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type {
   ElementBase,
   MediaElement,
@@ -12,14 +13,13 @@ import type {
 import type { RenderSlideOptions } from "./render-options.ts";
 import { renderSlide } from "./render-slide.ts";
 
-const emuPerPoint = 12_700;
-export const slideSide = 100 * emuPerPoint;
+export const slideSide = 100 * EMU_PER_POINT;
 
 type Frame = readonly [x: number, y: number, width: number, height: number];
 
 function placed([x, y, width, height]: Frame): Omit<ElementBase, "type"> {
-  const [left, top] = [x * emuPerPoint, y * emuPerPoint];
-  const size = { width: width * emuPerPoint, height: height * emuPerPoint };
+  const [left, top] = [x * EMU_PER_POINT, y * EMU_PER_POINT];
+  const size = { width: width * EMU_PER_POINT, height: height * EMU_PER_POINT };
   return { x: left, y: top, ...size, rotation: 0, flipH: false, flipV: false };
 }
 
@@ -45,8 +45,8 @@ export function tableOf(
   return {
     type: "table",
     ...placed(frame),
-    cols: cols.map((width) => width * emuPerPoint),
-    rows: rows.map(({ height, cells }) => ({ height: height * emuPerPoint, cells })),
+    cols: cols.map((width) => width * EMU_PER_POINT),
+    rows: rows.map(({ height, cells }) => ({ height: height * EMU_PER_POINT, cells })),
     ...look,
   };
 }

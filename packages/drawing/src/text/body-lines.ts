@@ -1,13 +1,14 @@
 // One pass over the paragraphs of a text body: their lines, and the frame and the room
 // that each of them takes. Lengths are pixels, from the left edge of the column.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import type { AutonumberCounters } from "@orvane/core/numerals/autonumber-count";
 import { type ResolvedBullet, resolveBullet } from "./bullet.ts";
 import { type LineHeightRules, type LineHeights, measureLineHeights } from "./line-heights.ts";
 import type { ParagraphLayouts } from "./paragraph-layouts.ts";
 import type { ParagraphLine } from "./paragraph-lines.ts";
-import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts";
+import { paragraphLook, type TextSetting } from "./text-setting.ts";
 
 export interface BodyLine extends LineHeights {
   readonly line: ParagraphLine;
@@ -65,7 +66,7 @@ export function buildTextBodyLines(layout: BodyLayout, pass: LayoutPass): BodyLi
   const { body, setting: common } = layout;
   const { fontScale, lineSpacingFactor } = pass;
   const setting: TextSetting = { ...common, fontScale };
-  const pxPerPt = emuPerPoint * setting.scale;
+  const pxPerPt = EMU_PER_POINT * setting.scale;
   const stored = body.autoFit === "norm" ? (body.lnSpcReduction ?? 0) : 0;
   const rules: LineHeightRules = {
     body,

@@ -3,6 +3,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import {
   alignLineToPixels,
@@ -10,7 +11,6 @@ import {
   paintTextDecoration,
   strikeoutPositionRatio,
 } from "@orvane/core/drawingml/underline";
-import { emuPerPoint } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
 /** A stretch of text on its baseline. */
@@ -39,7 +39,7 @@ export function paintUnderline(
   if (!style.underline || style.underlineLineNoFill || (style.noFill && !hasOwnColor)) return;
   const rect = { x, y: baseline, w: width, h: size * decorationThicknessRatio };
   const brushOf = (fill: Fill) =>
-    fillBrush(fill, context, { rect, patternScale: scale * emuPerPoint }) ?? unseen;
+    fillBrush(fill, context, { rect, patternScale: scale * EMU_PER_POINT }) ?? unseen;
   const ownFill = underlineFill ?? underlineLine?.fill;
   const ownColor = underlineColor ? colorToCss(underlineColor) : color;
   const face = style.lineMetric?.decoration;

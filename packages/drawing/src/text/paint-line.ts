@@ -1,12 +1,12 @@
 // Paints one line that is already placed: the bullet, and then piece by piece the rest.
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { PlacedBullet, PlacedLine, PlacedPiece, PlacedText } from "./line-placement.ts";
 import { paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
-import { emuPerPoint } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
 /** How far apart letters were painted, and in which direction they run. */
@@ -95,7 +95,7 @@ function paintBullet(
   context.direction = isRtl ? "rtl" : "ltr";
   context.fillStyle =
     style && takesFill
-      ? textFillStyle(context, style, { pxPerPt: scale * emuPerPoint, gradientBox })
+      ? textFillStyle(context, style, { pxPerPt: scale * EMU_PER_POINT, gradientBox })
       : look.color;
   context.fillText(look.text, x, baseline);
 }

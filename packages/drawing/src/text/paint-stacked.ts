@@ -4,6 +4,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { PlacedColumn, PlacedGlyph } from "@orvane/core/text/body/stacked-columns";
 import {
@@ -19,7 +20,6 @@ import type { StackedTextGlyph } from "./stacked-glyphs.ts";
 import type { StackedBody, StackedMarker } from "./stacked-text.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { compositeThroughMask } from "./text-layer.ts";
-import { emuPerPoint } from "./text-setting.ts";
 import { sameTextStyle } from "./text-style.ts";
 
 type Glyph = PlacedGlyph<StackedTextGlyph>;
@@ -123,7 +123,7 @@ function paintGlyphs(
   { context, scale, dpr }: StackedPainting,
 ): void {
   const all = [...markers, ...glyphs];
-  const pxPerPt = scale * emuPerPoint;
+  const pxPerPt = scale * EMU_PER_POINT;
   const isMarker = new Set(markers);
   const top = all[0]?.cellTop ?? 0;
   const last = all.at(-1);

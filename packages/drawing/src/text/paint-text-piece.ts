@@ -4,6 +4,7 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
 import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { measureText } from "@orvane/core/text/shown-texts";
@@ -14,7 +15,6 @@ import type { PlacedText } from "./line-placement.ts";
 import { textFillStyle } from "./text-fill.ts";
 import { compositeThroughMask } from "./text-layer.ts";
 import { paintRunReflection } from "./text-reflection.ts";
-import { emuPerPoint } from "./text-setting.ts";
 
 /** A shadow is faint next to a glow, which is as strong as its colour beside the letters. */
 const GLOW_PASSES = 2;
@@ -34,7 +34,7 @@ export function paintTextPiece(
 ): void {
   const { style } = piece;
   const { highlight, glow, shadow, reflection, outline, noFill } = style;
-  const pxPerPt = scale * emuPerPoint;
+  const pxPerPt = scale * EMU_PER_POINT;
   const { mask, ink } = letters;
   const room = mask?.roomOf(piece) ?? roomInLine(piece);
   const fillOn = (target: Context2d) =>

@@ -2,12 +2,13 @@
 // seen, but give lines their height.
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { SlideBreak, SlideParagraph, SlideTextRun } from "@orvane/core/models/slide";
 import { lineMetricFor } from "../fonts/face-routing.ts";
 import { resolveFontFamily } from "../fonts/font-family.ts";
 import { runFontString } from "../fonts/font-string.ts";
 import type { PieceFace } from "./run-faces.ts";
-import { emuPerPoint, type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
+import { type ParagraphLook, type TextSetting, textPixels } from "./text-setting.ts";
 import type { TextStyle } from "./text-style.ts";
 
 /** Text above or below the line is drawn smaller. */
@@ -66,7 +67,7 @@ export function runStyle(
     underlineLineNoFill: run.underlineLineNoFill,
     strikethrough: run.strikethrough,
     strikeDouble: run.strikeDouble,
-    letterSpacingPx: run.letterSpacing && run.letterSpacing * emuPerPoint * scale,
+    letterSpacingPx: run.letterSpacing && run.letterSpacing * EMU_PER_POINT * scale,
     sourceRunId,
     lang: run.lang,
     baseline: run.baseline,

@@ -2,6 +2,7 @@
 // the core finds out where the columns are, and here they are filled.
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import {
   type AutonumberCounters,
@@ -19,7 +20,7 @@ import { buildRunLayoutInput } from "./run-layout.ts";
 import { markStyle } from "./run-style.ts";
 import type { EquationBox } from "./slide-equations.ts";
 import { type GlyphSource, type StackedTextGlyph, stackedGlyphSource } from "./stacked-glyphs.ts";
-import { emuPerPoint, paragraphLook, type TextSetting } from "./text-setting.ts";
+import { paragraphLook, type TextSetting } from "./text-setting.ts";
 import { sameTextStyle, type TextStyle } from "./text-style.ts";
 
 /** One paragraph, with what is painted beside its glyphs. */
@@ -61,7 +62,7 @@ export function layOutStackedText(
     wrap: body.wrap !== "none",
     spcFirstLastPara: body.spcFirstLastPara,
     lnSpcReduction: body.autoFit === "norm" ? body.lnSpcReduction : 0,
-    pxPerPt: scale * emuPerPoint,
+    pxPerPt: scale * EMU_PER_POINT,
     glyphs,
     sameStyle: sameTextStyle,
     objectGlyph: ({ style, payload }) => equationGlyph(style, payload),

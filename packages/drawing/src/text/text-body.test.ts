@@ -1,9 +1,9 @@
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { TextBody } from "@orvane/core/models/slide";
 import { describe, expect, test } from "vitest";
 import { SharedParagraphLayouts } from "./paragraph-layouts.ts";
 import { measureTextBody, type PaintedTextRun, paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textCanvas, textRun } from "./text-canvas.fixture.ts";
-import { emuPerPoint } from "./text-setting.ts";
 
 const point = 12_700;
 
@@ -275,7 +275,7 @@ test("texts are reported as they are read, with tabs, and the space at which a l
     return runs.map(({ text }) => text).join("");
   };
   expect(texts(textBody([paragraph("ten letter words")]))).toBe("ten letter words");
-  const near = { defTabSz: 20 * emuPerPoint };
+  const near = { defTabSz: 20 * EMU_PER_POINT };
   expect(texts(textBody([paragraph("a\tb\t\tc", near)], { wrap: "none" }))).toBe("a\tb\t\tc");
   expect(texts(textBody([paragraph("ab\tבג", near)]))).toBe("ab\tבג");
   expect(texts(textBody([paragraph("letters\tletters", near)]))).toBe("letters letters");

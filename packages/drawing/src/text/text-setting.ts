@@ -2,6 +2,7 @@
 // do not say.
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TextRuler } from "./text-ruler.ts";
@@ -24,12 +25,11 @@ export interface ParagraphLook {
   readonly italic: boolean;
 }
 
-export const emuPerPoint = 12_700;
 const DEFAULT_FONT_SIZE = 18;
 
 /** The size of text that is `points` high in the file. */
 export function textPixels(points: number, { scale, fontScale }: TextSetting): number {
-  return points * emuPerPoint * scale * fontScale;
+  return points * EMU_PER_POINT * scale * fontScale;
 }
 
 export function defaultTextSize(

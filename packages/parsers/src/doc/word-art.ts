@@ -1,6 +1,7 @@
 // Text that is stretched to fill a shape, as watermarks are. The older vector markup says it
 // in the same words as these files.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { textWarpOf } from "@orvane/core/drawingml/text-warp-presets";
 import { plainColor } from "../office-art/art-colors.ts";
 import { type ArtProperties, artProperty, artSwitch } from "../office-art/art-properties.ts";
@@ -9,7 +10,6 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, axesOf, isBehindText } from "./anchor-markup.ts";
 
-const EMU_PER_POINT = 12_700;
 const FRONT_LAYER = 1_000_000;
 
 const frames: Readonly<Record<string, string>> = {

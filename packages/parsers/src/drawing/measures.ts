@@ -3,17 +3,16 @@
 // a unit.
 
 import type { TileCorner } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { attribute, numberAttribute, type XmlElement } from "../xml/xml-element.ts";
-
-const emuPerPoint = 12_700;
 
 const emuPerUnit: ReadonlyMap<string, number> = new Map([
   ["in", 914_400],
   ["cm", 360_000],
   ["mm", 36_000],
-  ["pt", emuPerPoint],
-  ["pc", 12 * emuPerPoint],
-  ["pi", 12 * emuPerPoint],
+  ["pt", EMU_PER_POINT],
+  ["pc", 12 * EMU_PER_POINT],
+  ["pi", 12 * EMU_PER_POINT],
 ]);
 
 /** Reads a share, of which 1 is the whole. */

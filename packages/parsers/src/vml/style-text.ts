@@ -1,5 +1,6 @@
 // The `style` attribute of older vector markup: declarations as in style sheets.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import type { Frame } from "../drawing/frames.ts";
 import { roundPoints, wholeTurnsOff } from "../drawing/measures.ts";
@@ -37,8 +38,6 @@ export function turnOf(style: StyleText): Pick<Frame, "rotation" | "flipH" | "fl
   const turn = angleOf(style.get("rotation"));
   return { rotation: flipH === flipV ? turn : (360 - turn) % 360, flipH, flipV };
 }
-
-const EMU_PER_POINT = 12_700;
 
 const pointsPerUnit: Readonly<Record<string, number>> = {
   "": 0.75,

@@ -1,6 +1,7 @@
 // Lines and boxes as workbooks stored them before they had trees of shapes: each object says
 // itself how it looks, and what is written in it.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { rgbMarkup } from "../office-art/art-colors.ts";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { frameMarkup } from "../xlsx/form-controls.ts";
@@ -84,7 +85,6 @@ function readFill(reader: RecordReader, surroundings: Surroundings): XmlElement 
 
 const dashes = ["solid", "dash", "sysDot", "dashDot", "lgDashDotDot"];
 const NO_LINE = 255;
-const EMU_PER_POINT = 12_700;
 const HAIRLINE = 9525;
 
 function readLine(reader: RecordReader, surroundings: Surroundings): XmlElement {

@@ -1,6 +1,7 @@
 // An .xls as its viewer reads it: first what all its sheets share, then one sheet at a time.
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
@@ -36,7 +37,6 @@ import { readXlsLinks } from "./xls-links.ts";
 import { recordAt, recordType } from "./xls-records.ts";
 import { collectRecords, readXlsFrame, type SheetFrame, type SheetRecords } from "./xls-sheet.ts";
 
-const EMU_PER_POINT = 12_700;
 /** A digit of the usual font is 7 pixels wide. */
 const EMU_PER_DIGIT = 7 * 9525;
 

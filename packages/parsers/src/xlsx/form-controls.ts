@@ -1,6 +1,7 @@
 // Check boxes, buttons and other controls of forms as shapes. Files store what they are and
 // how they stand, but not how they look.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { ShapeFrame } from "../office-art/shape-parts.ts";
 import { element, solidFill } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
@@ -32,7 +33,6 @@ export interface Choice {
   readonly chosen: number;
 }
 
-const EMU_PER_PIXEL = 9525;
 const BOX_PIXELS = 13;
 const HEADING_PIXELS = 20;
 const ITEM_PIXELS = 14;

@@ -1,6 +1,7 @@
 // Controls of forms and embedded objects. Files store them in older vector markup, beside the
 // sheet's drawing, where at most a hidden shape keeps their place among the others.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import type { SheetObject } from "@orvane/core/models/workbook";
 import type { CellReader } from "../chart/cell-points.ts";
@@ -96,7 +97,6 @@ const controls: Readonly<Record<string, ControlKind>> = {
   Spin: "scrollBar",
 };
 const states: Readonly<Record<string, "on" | "mixed">> = { 1: "on", 2: "mixed" };
-const EMU_PER_PIXEL = 9525;
 
 /** Newer files also tell the corners in lengths that are the same on every screen. */
 function exactPlaces(root: XmlElement): ReadonlyMap<string, readonly XmlElement[]> {

@@ -1,5 +1,6 @@
 // Shows all slides of a deck in one list that scrolls and zooms.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SelectionContextOptions } from "@orvane/core/viewer/document-format";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
@@ -18,7 +19,7 @@ import {
 } from "./comment-places.ts";
 import { type HiddenSlideMode, ShownSlides } from "./shown-slides.ts";
 import type { SlideSelectionContext } from "./slide-context.ts";
-import { EMU_PER_CSS_PIXEL, SlideFormat } from "./slide-format.ts";
+import { SlideFormat } from "./slide-format.ts";
 import type { SlideMedia } from "./slide-media.ts";
 import type { SlideTypes } from "./slide-types.ts";
 import type { SlideViewerOptions } from "./viewer-options.ts";
@@ -115,7 +116,7 @@ export class PptxScrollViewer extends UnitListViewer<SlideTypes, PptxScrollViewe
     const elements = deck.elementBounds(slide, anchoredElementIds([comment]));
     const target = commentTarget(comment, elements);
     if (!target || !this.#shown.has(slide)) return false;
-    this.list.goToPoint(slide, target.x / EMU_PER_CSS_PIXEL, target.y / EMU_PER_CSS_PIXEL, options);
+    this.list.goToPoint(slide, target.x / EMU_PER_PIXEL, target.y / EMU_PER_PIXEL, options);
     this.list.comments?.setActive({ unit: slide, id: pptxCommentId(slide, index) });
     return true;
   }

@@ -1,6 +1,7 @@
 // Decks, as the viewers of documents see them: how slides are painted, searched, selected
 // and commented.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Slide } from "@orvane/core/models/slide";
 import type { SlotRender } from "@orvane/core/viewer/canvas-slot-renderer";
 import type {
@@ -44,8 +45,6 @@ import { checkHitTolerance, type SlideViewerOptions } from "./viewer-options.ts"
 
 type ErrorListener = (error: unknown) => void;
 
-export const EMU_PER_CSS_PIXEL = 9525;
-
 export class SlideFormat implements DocumentFormat<SlideTypes> {
   readonly missingMessage = "Presentation not loaded";
   hiddenMode: HiddenSlideMode;
@@ -70,8 +69,8 @@ export class SlideFormat implements DocumentFormat<SlideTypes> {
 
   sizeOf({ slideWidth, slideHeight }: PptxPresentation): ContentSize {
     return {
-      contentWidth: slideWidth / EMU_PER_CSS_PIXEL,
-      contentHeight: slideHeight / EMU_PER_CSS_PIXEL,
+      contentWidth: slideWidth / EMU_PER_PIXEL,
+      contentHeight: slideHeight / EMU_PER_PIXEL,
     };
   }
 

@@ -5,6 +5,7 @@ import type { Point } from "@orvane/core/canvas/affine";
 import { frameCanvas } from "@orvane/core/canvas/canvas-size";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import type { TiffCodec } from "@orvane/core/image/decode-image";
 import { decodedImageCacheOf, withImageLease } from "@orvane/core/image/decoded-image-cache";
@@ -19,7 +20,7 @@ import { inkBounds } from "@orvane/drawing/paint/ink-bounds";
 import { prepareSlide } from "@orvane/drawing/paint/slide-content";
 import type { SlideFontSources } from "@orvane/drawing/slide-paint-context";
 import { drawnLink } from "../sheet/drawn-link.ts";
-import { EMU_PER_PIXEL, stretchedElements } from "./stretched-elements.ts";
+import { stretchedElements } from "./stretched-elements.ts";
 
 export interface ObjectSources {
   readonly fetchImage: ImageLoader;

@@ -4,13 +4,13 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { createSurface, releaseSurface } from "@orvane/core/canvas/surfaces";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { createLazyLoader } from "@orvane/core/lazy-module";
 import type { SheetAnchor, SheetObject, Worksheet } from "@orvane/core/models/workbook";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { SheetAxis } from "../sheet/sheet-axis.ts";
 import { KeptPaintings } from "./kept-paintings.ts";
 import type { Drawn, ObjectSources, PreparedObject } from "./prepare-object.ts";
-import { EMU_PER_PIXEL } from "./stretched-elements.ts";
 
 export interface SheetObjectsHooks extends ObjectSources {
   /** Something is ready that was missing in the last painting. */

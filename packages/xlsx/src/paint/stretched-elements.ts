@@ -1,11 +1,10 @@
 // Cells are not quite as wide here as where an object was drawn on them, and the author may
 // have changed them since. Its elements stretch with it; their text and lines do not.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
-
-export const EMU_PER_PIXEL = 9525;
 
 /** The size is that of the cells that the object covers, in CSS pixels at zoom 1. */
 export function stretchedElements(object: SheetObject, size: Size): readonly SlideElement[] {

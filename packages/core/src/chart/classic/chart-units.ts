@@ -1,10 +1,10 @@
 // Charts store lengths in EMU and font sizes in hundredths of a point, and are
 // painted in the units of their canvas. `scale` is canvas units to a point.
 
-const emuPerPoint = 12_700;
+import { EMU_PER_POINT } from "../../drawingml/emu.ts";
 
 export function emuToUnits(emu: number, scale: number): number {
-  return (emu / emuPerPoint) * scale;
+  return (emu / EMU_PER_POINT) * scale;
 }
 
 export function fontSizeToUnits(sizeHpt: number, scale: number): number {

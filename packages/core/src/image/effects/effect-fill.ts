@@ -5,6 +5,7 @@ import { createSurface, releaseSurface } from "../../canvas/surfaces.ts";
 import { withStrictBrushSurfaces } from "../../drawingml/brush-surface.ts";
 import { parseColor } from "../../drawingml/colours.ts";
 import type { Fill, ImageFill } from "../../drawingml/drawing-records.ts";
+import { EMU_PER_POINT } from "../../drawingml/emu.ts";
 import { fillBrush } from "../../drawingml/fill-brush.ts";
 import { insetRect } from "../../drawingml/rect-bounds.ts";
 import { contentFrameOf } from "../content-frame.ts";
@@ -18,7 +19,6 @@ import { unsupportedEffect } from "./work-budget.ts";
 /** The pictures of image fills, each in an image of its own. */
 export type FillImages = ReadonlyMap<ImageFill, ImageBitmap>;
 
-const emuPerPoint = 12_700;
 /** What patterns and gradients may draw on: two by two tiles. */
 const BRUSH_PIXELS = 4 * 512 * 512;
 
@@ -58,7 +58,7 @@ export function renderEffectFill(
   const { context } = surface;
   try {
     const { ex, ey } = samplingOf(recipe);
-    const [pixelsAcross, pixelsDown] = [emuPerPoint / ex, emuPerPoint / ey];
+    const [pixelsAcross, pixelsDown] = [EMU_PER_POINT / ex, EMU_PER_POINT / ey];
     context.translate(frame.x, frame.y);
     context.scale(pixelsAcross, pixelsDown);
     const size = { width: frame.width / pixelsAcross, height: frame.height / pixelsDown };

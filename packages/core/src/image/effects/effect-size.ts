@@ -2,6 +2,7 @@
 // a picture that is too large for its effects can be done at a smaller size and looks
 // the same.
 
+import { EMU_PER_POINT } from "../../drawingml/emu.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import type { Size } from "../image-limits.ts";
 import { preflightImageEffects } from "./plan.ts";
@@ -13,8 +14,6 @@ export interface ShownSize {
   readonly heightPt?: number;
 }
 
-const emuPerPoint = 12_700;
-
 /** The recipe with the sampling of a picture of this size. */
 export function recipeAt(
   recipe: ImageEffectRecipe,
@@ -23,8 +22,8 @@ export function recipeAt(
 ): ImageEffectRecipe {
   return {
     ...recipe,
-    emuPerPixelX: widthPt ? (widthPt * emuPerPoint) / width : recipe.emuPerPixelX,
-    emuPerPixelY: heightPt ? (heightPt * emuPerPoint) / height : recipe.emuPerPixelY,
+    emuPerPixelX: widthPt ? (widthPt * EMU_PER_POINT) / width : recipe.emuPerPixelX,
+    emuPerPixelY: heightPt ? (heightPt * EMU_PER_POINT) / height : recipe.emuPerPixelY,
   };
 }
 

@@ -3,6 +3,7 @@
 
 import type { Duotone } from "../../drawingml/drawing-records.ts";
 import type { EffectContainer, PictureEffect } from "../../drawingml/effect-records.ts";
+import { EMU_PER_PIXEL } from "../../drawingml/emu.ts";
 import { OoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import { isRecord } from "../../errors/record-checks.ts";
 import { hasValidParameters, isDuotone } from "./effect-parameters.ts";
@@ -21,8 +22,6 @@ export interface ImageEffectRecipe {
   readonly hostFlipH?: boolean;
   readonly hostFlipV?: boolean;
 }
-
-const EMU_PER_PIXEL = 9525;
 
 /** Pictures without effects may come with a plain duotone instead. */
 export function isImageEffectRecipe(value: unknown): value is ImageEffectRecipe {

@@ -3,6 +3,7 @@
 import { type Point, translation } from "@orvane/core/canvas/affine";
 import { chain, flat, type Projection, projectPoint } from "@orvane/core/canvas/projection";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { EMU_PER_INCH } from "@orvane/core/drawingml/emu";
 import { cornersOf } from "@orvane/core/drawingml/rect-bounds";
 import type { Effects3D } from "@orvane/core/models/slide";
 import {
@@ -12,8 +13,6 @@ import {
   extrusionOffset,
   faceProjection,
 } from "./camera.ts";
-
-const EMU_PER_INCH = 914_400;
 
 export interface Scene {
   readonly camera: Camera;

@@ -1,6 +1,7 @@
 // What all slides of a deck share: a theme, a master, a layout for the cover and one for
 // titles with points. Outlines and screen readers find the titles by them.
 
+import { EMU_PER_INCH } from "@orvane/core/drawingml/emu";
 import { escapeXml, type Part, relationNames, schemas } from "../package.ts";
 import type { TextLanguage } from "../text-language.ts";
 
@@ -8,7 +9,6 @@ export const slideNames = `xmlns:a="${schemas}/drawingml/2006/main" xmlns:r="${r
 const typePrefix = "application/vnd.openxmlformats-officedocument";
 export const slidePrefix = `${typePrefix}.presentationml`;
 
-const EMU_PER_INCH = 914_400;
 export const emu = (inches: number): number => Math.round(inches * EMU_PER_INCH);
 
 /** Lengths are inches. */

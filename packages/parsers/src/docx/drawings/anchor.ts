@@ -2,6 +2,7 @@
 // behind. What a file leaves out or misspells is passed on as such; the engine knows what
 // to do without it.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type {
   AnchorAcquisition,
   AnchorAxis,
@@ -17,10 +18,8 @@ import {
   type XmlElement,
 } from "../../xml/xml-element.ts";
 
-const emuPerPoint = 12_700;
-
 export function pointsOfEmu(emu: number | undefined): number | undefined {
-  return emu === undefined ? undefined : roundPoints(emu / emuPerPoint);
+  return emu === undefined ? undefined : roundPoints(emu / EMU_PER_POINT);
 }
 
 export function emuPoints(element: XmlElement | undefined, name: string): number | undefined {
@@ -106,7 +105,7 @@ function readChoice(
     switch (element.name) {
       case "wp:posOffset":
         return isNumber
-          ? { kind: "offset", valuePt: roundPoints(value / emuPerPoint) }
+          ? { kind: "offset", valuePt: roundPoints(value / EMU_PER_POINT) }
           : { kind: "invalid" };
       case "wp14:pctPosHOffset":
       case "wp14:pctPosVOffset":

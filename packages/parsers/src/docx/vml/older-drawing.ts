@@ -1,6 +1,7 @@
 // Drawings in the older vector markup, and embedded objects, which show the picture that
 // was made of them when they were last open.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { Run } from "@orvane/core/models/word-text";
 import { type Frame, type Placement, placementIn } from "../../drawing/frames.ts";
 import { amountOf, lengthOf, readStyleText, type StyleText, turnOf } from "../../vml/style-text.ts";
@@ -18,8 +19,6 @@ import type { Story } from "../story.ts";
 import { drawnBox } from "./drawn-points.ts";
 import { readVmlAnchor } from "./vml-anchor.ts";
 import { readVmlShape, vmlSpace } from "./vml-shape.ts";
-
-const emuPerPoint = 12_700;
 
 const shapeNames: ReadonlySet<string> = new Set([
   "v:shape",
@@ -56,8 +55,8 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
   const whole = {
     x: 0,
     y: 0,
-    width: size.widthPt * emuPerPoint,
-    height: size.heightPt * emuPerPoint,
+    width: size.widthPt * EMU_PER_POINT,
+    height: size.heightPt * EMU_PER_POINT,
     ...turnOf(style),
   };
   const members =

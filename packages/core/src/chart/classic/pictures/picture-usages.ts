@@ -2,6 +2,7 @@
 // effects each is to be decoded.
 
 import type { Duotone, ImageFill } from "../../../drawingml/drawing-records.ts";
+import { EMU_PER_PIXEL } from "../../../drawingml/emu.ts";
 import { OoxmlDecodedImageLimitError } from "../../../errors/coded-errors.ts";
 import { imageTargetSize } from "../../../image/image-targets.ts";
 import { isCropped } from "../../../image/source-crop.ts";
@@ -17,8 +18,6 @@ import { chartImageFillNeedsRenderedSize } from "./picture-keys.ts";
 type IsWanted = (usage: ChartFillUsage, chartIndex: number) => boolean;
 
 const MOST_RENDERED_SIZES = 1024;
-/** Pictures count 96 pixels to the inch. */
-const EMU_PER_PIXEL = 9525;
 
 /** Fills stand in many places of a chart; markers have theirs under one name. */
 function findImageFills(chart: ChartModel): { readonly fill: ImageFill; readonly key: string }[] {

@@ -1,0 +1,6 @@
+// Drawings give their lengths in these units, of which each common measure has a whole number.
+
+export const EMU_PER_INCH = 914_400;
+export const EMU_PER_POINT = 12_700;
+/** Pixels of a page, of which an inch has 96. */
+export const EMU_PER_PIXEL = 9525;
