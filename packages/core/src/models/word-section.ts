@@ -24,7 +24,7 @@ export interface FinalSection extends PageGeometry {
   readonly sectionStart?: SectionStart;
   readonly columns?: Columns;
   readonly textDirection?: TextDirection;
-  readonly pageNumType?: { readonly start?: number; readonly fmt?: string };
+  readonly pageNumType?: PageNumbering;
   /** The first page has a header and a footer of its own. */
   readonly titlePage?: boolean;
   /** Even pages have headers and footers of their own. */
@@ -42,6 +42,19 @@ export interface FinalSection extends PageGeometry {
   readonly docGridCharSpace?: number;
   readonly pageBorders?: PageBorders;
   readonly __sectionPlacement?: SectionPlacement;
+}
+
+export interface PageNumbering {
+  readonly start?: number;
+  readonly fmt?: string;
+  readonly chapter?: ChapterNumbering;
+}
+
+/** Pages that count within chapters show the number of theirs first: "3-12". */
+export interface ChapterNumbering {
+  /** The paragraph style of the headings that begin chapters. */
+  readonly styleId: string;
+  readonly separator: string;
 }
 
 /**
@@ -63,7 +76,7 @@ export interface SectionBreak {
   readonly kind?: SectionStart;
   readonly columns?: Columns;
   readonly textDirection?: TextDirection;
-  readonly pageNumType?: { readonly start?: number; readonly fmt?: string };
+  readonly pageNumType?: PageNumbering;
   readonly titlePage?: boolean;
   readonly headers?: StorySet;
   readonly footers?: StorySet;

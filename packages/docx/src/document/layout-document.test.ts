@@ -183,6 +183,33 @@ test("headers tell the chapter that each page belongs to", () => {
   ]);
 });
 
+test("pages that count within chapters show the chapter's number wherever theirs stands", () => {
+  const field = (instruction: string) =>
+    `<w:p><w:fldSimple w:instr="${instruction}"><w:r><w:t>stored</w:t></w:r></w:fldSimple></w:p>`;
+  const heading = (name: string) =>
+    `<w:p><w:pPr><w:pStyle w:val="H1"/><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr><w:bookmarkStart w:id="1" w:name="${name}"/><w:r><w:t>${name}</w:t></w:r></w:p>`;
+  const next = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  const numbers = (separator: string) =>
+    page(
+      `<w:footerReference w:type="default" r:id="f"/><w:pgNumType w:chapStyle="1"${separator}/>`,
+    );
+  const body = [
+    ...[field("PAGEREF second"), next, heading("first"), next, text("more")],
+    `<w:p><w:pPr>${numbers("")}</w:pPr></w:p>`,
+    ...[heading("second"), field("PAGE"), numbers(' w:chapSep="enDash"')],
+  ];
+  const pages = pagesOf(body.join(""), {
+    links: ["f footer footer1.xml"],
+    files: { "word/footer1.xml": part("w:ftr", field("PAGE")) },
+    styles: '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/></w:style>',
+    numbering: `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperLetter"/><w:lvlText w:val="Appendix %1:"/></w:lvl></w:abstractNum>
+    <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`,
+  });
+  const shown = texts(pages);
+  expect(shown.map((roots) => roots.at(-1))).toEqual(["1", "A-2", "A-3", "B\u20134"]);
+  expect([shown[0]?.[0], shown[3]?.[1]]).toEqual(["B\u20134", "B\u20134"]);
+});
+
 test("the line above notes begins where the lines of its section do", () => {
   const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
   const footnotes = `<w:footnote w:id="2">${text("note")}</w:footnote>`;

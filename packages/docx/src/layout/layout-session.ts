@@ -23,7 +23,7 @@ import type {
 } from "../tables/table-measurement.ts";
 import type { Point } from "../text/rects.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
-import type { StyledTexts } from "../text/runs/text-environment.ts";
+import type { BookmarkPage, StyledTexts } from "../text/runs/text-environment.ts";
 import type { PageNumber } from "./laid-out-page.ts";
 
 /** What only a finished pass over the document can tell the next one. */
@@ -31,7 +31,7 @@ export interface PassFacts {
   readonly totalPages: number;
   /** How many pages each section has, by its occurrence. */
   readonly sectionPages: ReadonlyMap<string, number>;
-  readonly bookmarkPages: ReadonlyMap<string, PageNumber>;
+  readonly bookmarkPages: ReadonlyMap<string, BookmarkPage>;
   readonly styledTexts: StyledTexts;
 }
 

@@ -16,8 +16,10 @@ export interface LayoutSource {
   readonly services: LayoutServices;
   readonly resources: PaintResources;
   /** They show what only the whole layout can tell: how many pages there are, or where a place is. */
-  readonly pageFields: readonly FieldRun[];
+  readonly pageFields: readonly PageField[];
 }
+
+export type PageField = Pick<FieldRun, "fieldType" | "fallbackText" | "repeatedStyle">;
 
 /** What a reader can change without loading the document again. */
 export interface DocumentView {

@@ -86,7 +86,7 @@ export function openLayoutSession(
     const environmentOf = (scene: PageScene): LayoutEnvironment => {
       const { pageIndex, pageNumber, notePages, section, isInBand = false } = scene;
       const { sectionOccurrenceId, sectionNumber } = scene;
-      const { displayNumber, format } = pageNumber;
+      const { displayNumber, format, chapter } = pageNumber;
       const lines = lineDirection(section);
       const before = known.find(
         (one) =>
@@ -110,6 +110,7 @@ export function openLayoutSession(
         },
         displayPageNumber: displayNumber,
         pageNumberFormat: format,
+        ...(chapter && { pageChapter: chapter }),
         ...(isInBand && { sectionNumber }),
         closingPairRootSource: true,
       };

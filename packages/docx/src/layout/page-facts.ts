@@ -1,16 +1,16 @@
 // What fields can tell of the pages of a document once all of them are laid out.
 
-import type { FieldRun } from "@orvane/core/models/word-text";
 import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { RetainedLine, RetainedText } from "../text/placement/placement-records.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
-import type { AllPages, StyledText } from "../text/runs/text-environment.ts";
-import type { LaidOutPage, PageNumber } from "./laid-out-page.ts";
+import type { AllPages, BookmarkPage, StyledText } from "../text/runs/text-environment.ts";
+import type { LaidOutPage } from "./laid-out-page.ts";
 import type { PassFacts } from "./layout-session.ts";
+import type { PageField } from "./layout-source.ts";
 
 /** The number of pages as the file has it is the best guess at first. */
-export function storedFacts(fields: readonly FieldRun[]): PageFacts {
+export function storedFacts(fields: readonly PageField[]): PageFacts {
   const stored = fields.find(({ fieldType }) => fieldType === "numPages");
   const facts = new PageFacts(fields);
   facts.totalPages = Math.trunc(Number(stored?.fallbackText)) || 1;
@@ -28,22 +28,23 @@ interface StyledParagraph extends Pick<StyledText, "text" | "label"> {
 
 export class PageFacts implements PassFacts {
   readonly sectionPages = new Map<string, number>();
-  readonly bookmarkPages = new Map<string, PageNumber>();
+  readonly bookmarkPages = new Map<string, BookmarkPage>();
   readonly styledTexts: ReadonlyMap<string, StyledText[]>;
   totalPages = 0;
 
-  constructor(fields: readonly FieldRun[]) {
+  constructor(fields: readonly PageField[]) {
     const styles = fields.flatMap(({ repeatedStyle }) => repeatedStyle ?? []);
     this.styledTexts = new Map(styles.map((style) => [style, []]));
   }
 
   add({ sectionOccurrenceId: section, pageNumber, bookmarks, styledTexts }: PageReport): void {
+    const pageIndex = this.totalPages;
     for (const { styleId, ...text } of styledTexts)
-      this.styledTexts.get(styleId)?.push({ pageIndex: this.totalPages, ...text });
+      this.styledTexts.get(styleId)?.push({ pageIndex, ...text });
     this.totalPages += 1;
     this.sectionPages.set(section, (this.sectionPages.get(section) ?? 0) + 1);
     for (const name of bookmarks)
-      if (!this.bookmarkPages.has(name)) this.bookmarkPages.set(name, pageNumber);
+      if (!this.bookmarkPages.has(name)) this.bookmarkPages.set(name, { ...pageNumber, pageIndex });
   }
 
   reportOf(page: LaidOutPage): PageReport {
@@ -77,13 +78,20 @@ export function allPagesOf(
 /** Whether a field of a page would show the same text if these had been the facts. */
 export function showsSameFact(
   field: ParagraphFieldRun,
-  { pageIndex, sectionOccurrenceId }: Pick<LaidOutPage, "pageIndex" | "sectionOccurrenceId">,
+  page: Pick<LaidOutPage, "pageIndex" | "sectionOccurrenceId" | "pageNumber">,
   shown: PassFacts,
   facts: PassFacts,
 ): boolean {
+  const { pageIndex, sectionOccurrenceId, pageNumber } = page;
+  const { chapter } = pageNumber;
   const textWith = (known: PassFacts) => {
     const allPages = () => allPagesOf(known, sectionOccurrenceId);
-    return fieldDisplayText(field, { pageIndex, allPages, currentDateMs: 0 });
+    return fieldDisplayText(field, {
+      pageIndex,
+      ...(chapter && { pageChapter: chapter }),
+      allPages,
+      currentDateMs: 0,
+    });
   };
   return textWith(shown) === textWith(facts);
 }

@@ -94,12 +94,12 @@ function nextRoomPt(session: LayoutSession, position: FlowPosition, bands: PageB
 
 function pageNumberAt(position: FlowPosition): PageNumber {
   const { section, previousDisplayNumber = 0, sectionHasPages } = position;
-  const { start, format = "decimal" } = section.pageNumbering;
+  const { start, format = "decimal", chapter } = section.pageNumbering;
   const counted = sectionHasPages || start === undefined ? previousDisplayNumber + 1 : start;
   const parity = sectionHasPages ? undefined : wantedParity(section);
   const displayNumber =
     parity === undefined || Math.abs(counted % 2) === parity ? counted : counted + 1;
-  return { displayNumber, format };
+  return { displayNumber, format, ...(chapter && { chapter }) };
 }
 
 /** Sheets are printed on both sides: between two odd pages lies an empty one. */

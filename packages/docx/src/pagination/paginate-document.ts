@@ -1,10 +1,10 @@
 // Lays a document out page by page. It is a generator, so that pages can be shown while
 // the rest is still being laid out, and so that the work can be left after each block.
 
-import type { FieldRun } from "@orvane/core/models/word-text";
 import { finish, type Steps } from "../flow/steps.ts";
 import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
 import type { LayoutSession, OnAllPagesShown, PassFacts } from "../layout/layout-session.ts";
+import type { PageField } from "../layout/layout-source.ts";
 import { bookmarksOf, PageFacts, storedFacts } from "../layout/page-facts.ts";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
@@ -40,7 +40,7 @@ type OpenPass = (facts: PassFacts, onAllPagesShown: OnAllPagesShown) => LayoutSe
 export function* paginateDocument(
   openPass: OpenPass,
   /** That show something of all pages. */
-  pageFields: readonly FieldRun[],
+  pageFields: readonly PageField[],
   mostPages = MOST_PAGES,
 ): Generator<FreshPage | StayingPage | undefined, readonly LayoutDiagnostic[]> {
   let facts = storedFacts(pageFields);
@@ -125,7 +125,7 @@ function* layoutPages(
  */
 export function* layOutFirstPage(
   openPass: OpenPass,
-  pageFields: readonly FieldRun[],
+  pageFields: readonly PageField[],
 ): Steps<FreshPage | undefined> {
   const session = openPass(storedFacts(pageFields), () => {});
   const { page, next } = yield* layoutPage(session, startOf(session));

@@ -54,11 +54,11 @@ export function changedParts(
 }
 
 function changedPart(
-  { start: { pageIndex }, report: { sectionOccurrenceId }, fields }: PassedPage,
+  { start: { pageIndex }, report: { sectionOccurrenceId, pageNumber }, fields }: PassedPage,
   shown: PassFacts,
   facts: PassFacts,
 ): ChangedPart {
-  const place = { pageIndex, sectionOccurrenceId };
+  const place = { pageIndex, sectionOccurrenceId, pageNumber };
   const changed = [...fields].filter(([field]) => !showsSameFact(field, place, shown, facts));
   if (changed.length === 0) return "nothing";
   return changed.every(([, isInBand]) => isInBand) ? "bands" : "text";

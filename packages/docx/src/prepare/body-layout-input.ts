@@ -2,7 +2,12 @@
 // properties resolved. Made once for each document.
 
 import type { PageBackground, StorySet } from "@orvane/core/models/word-document";
-import type { FinalSection, PageBorders, PageGeometry } from "@orvane/core/models/word-section";
+import type {
+  ChapterNumbering,
+  FinalSection,
+  PageBorders,
+  PageGeometry,
+} from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph } from "@orvane/core/models/word-text";
 import type { NoteKind, NoteLayoutSettingsInput } from "../footnotes/note-layout-settings.ts";
@@ -90,7 +95,11 @@ export interface BodySectionOwner {
   /** Whether the section begins on a new page, in a new column, or right below the one before. */
   readonly startType: NonNullable<FinalSection["sectionStart"]>;
   readonly context: SectionLayout;
-  readonly pageNumbering: { readonly start?: number; readonly format?: string };
+  readonly pageNumbering: {
+    readonly start?: number;
+    readonly format?: string;
+    readonly chapter?: ChapterNumbering;
+  };
   readonly titlePage: boolean;
   readonly evenAndOddHeaders: boolean;
   readonly headers: StorySources;

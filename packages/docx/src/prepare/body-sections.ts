@@ -84,14 +84,18 @@ function sectionOwner(
   { section, settings = {} }: DocModel,
 ): BodySectionOwner {
   const { titlePage = false, pageNumType, sectionStart } = properties;
-  const { start, fmt: format } = pageNumType ?? {};
+  const { start, fmt: format, chapter } = pageNumType ?? {};
   const pageBorders = placement.pageBorders ?? properties.pageBorders;
   return withPageSides(sheet, settings, (geometry) => ({
     sectionOccurrenceId: id,
     index,
     startType: sectionStart ?? "nextPage",
     context: buildSectionLayout(geometry, { ...properties, ...placement }),
-    pageNumbering: { ...(start !== undefined && { start }), ...(format && { format }) },
+    pageNumbering: {
+      ...(start !== undefined && { start }),
+      ...(format && { format }),
+      ...(chapter && { chapter }),
+    },
     titlePage,
     evenAndOddHeaders: section.evenAndOddHeaders === true,
     headers,

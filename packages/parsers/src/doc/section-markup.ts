@@ -10,6 +10,7 @@ const starts = ["continuous", "nextColumn", "nextPage", "evenPage", "oddPage"];
 const verticalPlaces = ["top", "center", "both", "bottom"];
 const restarts = ["continuous", "eachSect", "eachPage"];
 const lineRestarts = ["newPage", "newSection", "continuous"];
+const chapterSeparators = ["hyphen", "period", "colon", "emDash", "enDash"];
 const grids = ["default", "linesAndChars", "lines", "snapToChars"];
 const flows = ["lrTb", "tbRl", "lrTb", "btLr", "lrTbV", "tbRlV"];
 const notePlaces = ["sectEnd", "pageBottom", "beneathText"];
@@ -143,6 +144,12 @@ class SectionReader {
         break;
       case 0xf204:
         this.#spaces.set(byte, value.word(1));
+        break;
+      case 0x3000:
+        this.#numbers["w:chapSep"] = chapterSeparators[byte];
+        break;
+      case 0x3001:
+        this.#numbers["w:chapStyle"] = byte || undefined;
         break;
       case 0x300e:
         this.#numbers["w:fmt"] = numberFormat(byte);

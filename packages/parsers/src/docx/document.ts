@@ -63,7 +63,7 @@ export class DocumentReader {
       section: readFinalSection(
         this.#finalSection,
         switchOf(settings, "w:evenAndOddHeaders") ?? false,
-        document.main.drawing,
+        document,
       ),
       settings: readSettings(settings),
       ...this.readLastEdges(),
@@ -127,7 +127,7 @@ export class DocumentReader {
       headers: this.#storySet(this.#headers[this.#endedSections]),
       footers: this.#storySet(this.#footers[this.#endedSections]),
     };
-    return readSectionBreak(properties, stories, this.#document.main.drawing);
+    return readSectionBreak(properties, stories, this.#document);
   }
 
   /** Programs name styles in English, whatever they show. */

@@ -3,6 +3,7 @@
 
 import type { StorySet } from "@orvane/core/models/word-document";
 import type {
+  ChapterNumbering,
   Columns,
   FinalSection,
   LineNumbering,
@@ -20,6 +21,7 @@ import {
   childrenOf,
   type XmlElement,
 } from "../xml/xml-element.ts";
+import type { DocumentFile } from "./document-file.ts";
 import { readSides } from "./styles/borders.ts";
 import { readTextDirection } from "./styles/text-direction.ts";
 import { propertyValue, switchOf, twipsAttribute, wholeAttribute } from "./word-values.ts";
@@ -46,14 +48,14 @@ type SharedFields = Pick<
 export function readSectionBreak(
   properties: XmlElement,
   stories: { readonly headers: StorySet; readonly footers: StorySet },
-  context: ColorContext,
+  { main, styles }: DocumentFile,
 ): SectionBreak {
   return {
     type: "sectionBreak",
     kind: oneOf(propertyValue(properties, "w:type"), starts),
-    ...readSharedFields(properties),
+    ...readSharedFields(properties, styles),
     ...stories,
-    __sectionPlacement: readPlacement(properties, context),
+    __sectionPlacement: readPlacement(properties, main.drawing),
   };
 }
 
@@ -61,16 +63,16 @@ export function readSectionBreak(
 export function readFinalSection(
   properties: XmlElement | undefined,
   evenAndOddHeaders: boolean,
-  context: ColorContext,
+  { main, styles }: DocumentFile,
 ): FinalSection {
   if (!properties) return defaultGeometry;
-  const placement = readPlacement(properties, context);
+  const placement = readPlacement(properties, main.drawing);
   const { vAlign, lineNumbering, docGridType, docGridLinePitch, docGridCharSpace } = placement;
   return {
     ...defaultGeometry,
     ...placement.pageGeometry,
     sectionStart: oneOf(propertyValue(properties, "w:type"), starts),
-    ...readSharedFields(properties),
+    ...readSharedFields(properties, styles),
     evenAndOddHeaders: evenAndOddHeaders || undefined,
     vAlign,
     lineNumbering,
@@ -82,16 +84,37 @@ export function readFinalSection(
   };
 }
 
-function readSharedFields(properties: XmlElement): SharedFields {
+function readSharedFields(properties: XmlElement, styles: DocumentFile["styles"]): SharedFields {
   const numbers = child(properties, "w:pgNumType");
   const [start, fmt] = [wholeAttribute(numbers, "w:start"), attribute(numbers, "w:fmt")];
+  const chapter = numbers && readChapterNumbering(numbers, styles);
   const direction = readTextDirection(propertyValue(properties, "w:textDirection"));
   return {
     columns: readColumns(child(properties, "w:cols")),
     textDirection: direction === "lrTb" ? undefined : direction,
-    ...((start !== undefined || fmt !== undefined) && { pageNumType: { start, fmt } }),
+    ...((start !== undefined || fmt !== undefined || chapter) && {
+      pageNumType: { start, fmt, ...(chapter && { chapter }) },
+    }),
     titlePage: switchOf(properties, "w:titlePg") || undefined,
   };
+}
+
+const chapterSeparators: ReadonlyMap<string, string> = new Map([
+  ["period", "."],
+  ["colon", ":"],
+  ["emDash", "\u2014"],
+  ["enDash", "\u2013"],
+]);
+
+function readChapterNumbering(
+  numbers: XmlElement,
+  styles: DocumentFile["styles"],
+): ChapterNumbering | undefined {
+  const level = wholeAttribute(numbers, "w:chapStyle") ?? 0;
+  const styleId = level > 0 ? styles.paragraphStyleNamed(`heading ${level}`) : undefined;
+  if (styleId === undefined) return undefined;
+  const separator = chapterSeparators.get(attribute(numbers, "w:chapSep") ?? "") ?? "-";
+  return { styleId, separator };
 }
 
 function readPlacement(properties: XmlElement, context: ColorContext): SectionPlacement {

@@ -11,7 +11,9 @@ function shownBy(fieldType: string, instruction: string, fallbackText = "stored"
     allPages: () => ({
       totalPages: 20,
       sectionPages: 4,
-      bookmarkPages: new Map([["_Toc1", { displayNumber: 12, format: "upperRoman" }]]),
+      bookmarkPages: new Map([
+        ["_Toc1", { pageIndex: 11, displayNumber: 12, format: "upperRoman" }],
+      ]),
       styledTexts: new Map(),
     }),
     currentDateMs: new Date(2024, 2, 5, 15, 7).getTime(),

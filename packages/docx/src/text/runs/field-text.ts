@@ -1,10 +1,11 @@
 // What a field shows. Page numbers and the date change after a document was saved; of
 // every other field the document itself says what it showed last.
 
+import type { ChapterNumbering } from "@orvane/core/models/word-section";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import { normalizeLanguageTag } from "../shaping/language-tags.ts";
 import type { ParagraphFieldRun } from "./paragraph-run.ts";
-import type { TextEnvironment } from "./text-environment.ts";
+import type { AllPages, StyledText, TextEnvironment } from "./text-environment.ts";
 
 type FieldEnvironment = Pick<
   TextEnvironment,
@@ -12,6 +13,7 @@ type FieldEnvironment = Pick<
   | "allPages"
   | "displayPageNumber"
   | "pageNumberFormat"
+  | "pageChapter"
   | "sectionNumber"
   | "currentDateMs"
 >;
@@ -20,8 +22,11 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
   const { fieldType, instruction, fallbackText } = field;
   switch (fieldType) {
     case "page": {
-      const { pageIndex, displayPageNumber = pageIndex + 1, pageNumberFormat } = environment;
-      return numberText(displayPageNumber, field, pageNumberFormat);
+      const { pageIndex, displayPageNumber = pageIndex + 1 } = environment;
+      const { pageNumberFormat, pageChapter } = environment;
+      const number = numberText(displayPageNumber, field, pageNumberFormat);
+      if (!pageChapter) return number;
+      return chapterBefore(pageChapter, pageIndex, environment.allPages(field)) + number;
     }
     case "numPages":
       return numberText(environment.allPages(field).totalPages, field);
@@ -35,9 +40,13 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       return sectionNumber === undefined ? fallbackText : numberText(sectionNumber, field);
     }
     case "pageRef": {
-      const page = environment.allPages(field).bookmarkPages.get(bookmarkOf(instruction));
-      if (!page || numberOfChapter.test(fallbackText)) return fallbackText;
-      return numberText(page.displayNumber, field, page.format);
+      const allPages = environment.allPages(field);
+      const page = allPages.bookmarkPages.get(bookmarkOf(instruction));
+      if (!page) return fallbackText;
+      const { chapter, pageIndex, displayNumber, format } = page;
+      if (!chapter && numberOfChapter.test(fallbackText)) return fallbackText;
+      const number = numberText(displayNumber, field, format);
+      return chapter ? chapterBefore(chapter, pageIndex, allPages) + number : number;
     }
     case "date":
     case "time": {
@@ -51,22 +60,47 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
   }
 }
 
-/**
- * The first text in the style on this page, or with a switch the last one. A page without any
- * goes on with what began before it.
- */
 function runningHead(field: ParagraphFieldRun, environment: FieldEnvironment): string {
   const { repeatedStyle = "", instruction, fallbackText } = field;
   const { pageIndex } = environment;
   const texts = environment.allPages(field).styledTexts.get(repeatedStyle) ?? [];
-  const onPage = texts.filter((text) => text.pageIndex === pageIndex);
-  const before = texts.findLast((text) => text.pageIndex < pageIndex);
-  const found = (/\\l\b/i.test(instruction) ? onPage.at(-1) : onPage[0]) ?? before ?? texts[0];
+  const found = textOfPage(texts, pageIndex, /\\l\b/i.test(instruction)) ?? texts[0];
   if (!found) return fallbackText;
   return /\\[nrsw]\b/i.test(instruction) ? found.label.replace(/\.$/, "") : found.text;
 }
 
-/** Pages like "3-12" count within chapters, whose numbers the document alone knows. */
+/**
+ * The first text in the style on this page, or else the last one. A page without any goes on
+ * with what began before it.
+ */
+function textOfPage(
+  texts: readonly StyledText[],
+  pageIndex: number,
+  wantsLast = false,
+): StyledText | undefined {
+  const onPage = texts.filter((text) => text.pageIndex === pageIndex);
+  const found = wantsLast ? onPage.at(-1) : onPage[0];
+  return found ?? texts.findLast((text) => text.pageIndex < pageIndex);
+}
+
+/** The number of a page's chapter and what parts it from the page's own: "3-". */
+function chapterBefore(
+  { styleId, separator }: ChapterNumbering,
+  pageIndex: number,
+  { styledTexts }: AllPages,
+): string {
+  const heading = textOfPage(styledTexts.get(styleId) ?? [], pageIndex);
+  const number = heading && numberInLabel(heading.label);
+  return number ? number + separator : "";
+}
+
+/** "Chapter 3:" has a 3, "Appendix A" an A. */
+function numberInLabel(label: string): string | undefined {
+  const digits = label.match(/\d+(?:[.-]\d+)*/g);
+  return (digits ?? label.match(/[\p{L}\p{N}]+/gu))?.at(-1);
+}
+
+/** Pages like "3-12" may have a chapter's number that was typed by hand. */
 const numberOfChapter = /^\w+[-.:\u2013\u2014]\w+$/;
 
 /** Empty where a switch asks for words like "above". */

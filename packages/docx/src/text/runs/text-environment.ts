@@ -2,6 +2,7 @@
 // on, and the paragraph's own settings.
 
 import type { DocSettings } from "@orvane/core/models/word-document";
+import type { ChapterNumbering } from "@orvane/core/models/word-section";
 import type { NumberOfNote } from "../../footnotes/note-numbers.ts";
 import type { LayoutServices } from "../shaping/layout-services.ts";
 import type { CompatSwitches } from "./compat-switches.ts";
@@ -32,6 +33,7 @@ export interface TextEnvironment {
   readonly allPages: (field: ParagraphFieldRun) => AllPages;
   readonly displayPageNumber?: number;
   readonly pageNumberFormat?: string;
+  readonly pageChapter?: ChapterNumbering;
   /** Only headers and footers are shown by several sections, and say which one it is. */
   readonly sectionNumber?: number;
   readonly currentDateMs: number;
@@ -67,7 +69,7 @@ export interface AllPages {
    * of them are laid out.
    */
   readonly sectionPages?: number | undefined;
-  readonly bookmarkPages: ReadonlyMap<string, ShownPage>;
+  readonly bookmarkPages: ReadonlyMap<string, BookmarkPage>;
   readonly styledTexts: StyledTexts;
 }
 
@@ -85,6 +87,11 @@ export interface StyledText {
 export interface ShownPage {
   readonly displayNumber: number;
   readonly format: string;
+  readonly chapter?: ChapterNumbering;
+}
+
+export interface BookmarkPage extends ShownPage {
+  readonly pageIndex: number;
 }
 
 interface NoteNumberings {
