@@ -5,6 +5,8 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
+import { readRunLook } from "../styles/run-look.ts";
+import type { ParagraphStyle } from "../styles/style-sheet.ts";
 import {
   type CellLook,
   type RowLook,
@@ -19,7 +21,7 @@ import type { TextCascade } from "../styles/text-cascade.ts";
 import { blockElements, readBlocks } from "../text/blocks.ts";
 import { readParagraph } from "../text/paragraph.ts";
 import { readRevision } from "../text/paragraph-reader.ts";
-import { switchOf } from "../word-values.ts";
+import { propertyValue } from "../word-values.ts";
 import { marginOf } from "./cell-margins.ts";
 import { type CellStyle, CellStyles } from "./cell-styles.ts";
 import { pointsOf, preferredWidth } from "./preferred-width.ts";
@@ -50,19 +52,24 @@ export function readRows(table: XmlElement, place: TablePlace): TableRow[] {
   const rows = blockElements(table)
     .filter(({ name }) => name === "w:tr")
     .map((element) => stateRow(element, place))
-    .filter(({ element, look }) => !look.isHidden || showsText(element));
+    .filter(({ element, look }) => !look.isHidden || showsText(element, place));
   const styles = new CellStyles(place.style, place.conditions, place.cascade);
   return rows.map((row, index) => readRow(row, index, rows.length, place, styles));
 }
 
 /** Text that isn't hidden keeps its row, though the end of that is. */
-function showsText({ name, children }: XmlElement): boolean {
-  if (name !== "w:r") return children.some(showsText);
-  const isHidden = switchOf(
-    children.find((one) => one.name === "w:rPr"),
-    "w:vanish",
-  );
-  return !isHidden && children.some((one) => one.name !== "w:rPr");
+function showsText(element: XmlElement, place: TablePlace, style?: ParagraphStyle): boolean {
+  const { story, cascade } = place;
+  const { name, children } = element;
+  if (name === "w:r" && style) {
+    const look = readRunLook(child(element, "w:rPr"), story.part.drawing);
+    return !cascade.run(style, look).hidden && children.some((one) => one.name !== "w:rPr");
+  }
+  const own =
+    name === "w:p"
+      ? story.document.styles.paragraphStyle(propertyValue(child(element, "w:pPr"), "w:pStyle"))
+      : style;
+  return children.some((one) => showsText(one, place, own));
 }
 
 function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {

@@ -187,3 +187,13 @@ test("leaves out rows whose end is hidden, unless they hold text that is not", (
   const [{ rows: shown } = expect.unreachable()] = tablesOf(table(rows.join("")));
   expect(shown.map(({ cells }) => cells.length)).toEqual([1, 2, 1]);
 });
+
+test.each([
+  ["paragraph", '<w:pStyle w:val="Secret"/>', ""],
+  ["character", "", '<w:rStyle w:val="Secret"/>'],
+])("leaves out hidden rows whose text is hidden by a %s style", (type, ofParagraph, ofRun) => {
+  const styles = style("Secret", "<w:rPr><w:vanish/></w:rPr>", type);
+  const secret = `<w:tc>${paragraph(run("secret", ofRun), ofParagraph)}</w:tc>`;
+  const rows = row(cell("a")) + row(secret, "<w:trPr><w:hidden/></w:trPr>");
+  expect(tablesOf(table(rows), { styles })).toMatchObject([{ rows: [{}] }]);
+});
