@@ -158,6 +158,15 @@ test.each(["", "<w:bidi/>"])(
   },
 );
 
+test.each([
+  ["an object in the text", paragraph(inText(100, 50, { text: lines(1) }))],
+  ["text beside its margin", paragraph(run("aaa bbb"), '<w:ind w:left="-400" w:right="-400"/>')],
+])("%s is cut at the edge of its box", (_name, text) => {
+  const [host] = paragraphsOf(paragraph(inText(35, 60, { text })));
+  const [{ flowBounds, clipRects } = expect.unreachable()] = host?.textBoxes ?? [];
+  expect(clipRects).toEqual([flowBounds]);
+});
+
 test("text in a round shape begins inside its outline", () => {
   const text = lines(1);
   const [host] = paragraphsOf(paragraph(inText(100, 100, { text, shape: "ellipse" })));

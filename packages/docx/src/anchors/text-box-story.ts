@@ -11,6 +11,7 @@ import { sliceParagraph } from "../paragraph/slice-paragraph.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { greatest } from "../text/extremes.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
@@ -100,11 +101,17 @@ export function layoutTextBoxStory(
   };
 }
 
-/** A full stop may hang over the end of its line, and out of the frame: it isn't cut off. */
+/** A full stop may hang over the end of its line, and out of the frame: it alone isn't cut off. */
 function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
   const lines = blocks.flatMap((block) => (block.kind === "paragraph" ? block.lines : []));
-  const mostPt = (beyond: (bounds: RectPt) => number) =>
-    greatest([0, ...lines.map(({ bounds, advancePt }) => Math.min(beyond(bounds), advancePt))]);
+  const mostPt = (beyondPt: (bounds: RectPt) => number) =>
+    greatest([
+      0,
+      ...lines.map((line) => {
+        const ownPt = beyondPt(line.bounds);
+        return ownPt > 0 ? Math.min(ownPt, lastMarkPt(line)) : 0;
+      }),
+    ]);
   const leftPt = mostPt(({ xPt }) => frame.xPt - xPt);
   const rightPt = mostPt(({ xPt, widthPt }) => xPt + widthPt - frame.xPt - frame.widthPt);
   return (rect) => ({
@@ -112,6 +119,18 @@ function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt
     xPt: rect.xPt - leftPt,
     widthPt: rect.widthPt + leftPt + rightPt,
   });
+}
+
+/** The width of the mark that ends the line's text, if one does. */
+function lastMarkPt({ placements }: RetainedLine): number {
+  const texts = placements.flatMap((one) =>
+    one.kind === "text" && one.text.trim() !== "" ? one : [],
+  );
+  const end = greatest(texts.map(({ range }) => range.end));
+  const last = texts.find(({ range }) => range.end === end);
+  if (!last || !/\p{P}\s*$/u.test(last.text)) return 0;
+  const markEnd = last.text.trimEnd().length;
+  return last.clusters.find(({ range }) => range.end === markEnd)?.advancePt ?? 0;
 }
 
 const fromLeftToRight: ReadonlySet<string> = new Set([
