@@ -100,3 +100,16 @@ test("a section whose end was deleted goes on in the next one, with its page and
   expect([page!.widthPt, others]).toEqual([400, []]);
   expect(page!.roots.map(({ node }) => textOf(node))).toEqual(["before", "afterA", "footnote 2"]);
 });
+
+test.each([
+  ["an empty paragraph", paragraph("")],
+  ["an empty one of the list", item("")],
+  ["several empty ones", item("", endGone) + paragraph("", endGone) + item("")],
+  ["more text of the list, behind a deleted table", table(row(before, gone)) + item(run("more"))],
+])("text that goes on in %s has one number", (_name, rest) => {
+  const begun = item(deleted("x"), endGone) + item(run("a")) + item(run("b"), endGone);
+  const body = begun + rest + item(run("c"));
+  const shown = withoutDeleted(readDocument(body, { numbering }).body);
+  const labels = shown.map((block) => block.type === "paragraph" && block.numbering?.text);
+  expect(labels).toEqual(["1.", "2.", "3."]);
+});

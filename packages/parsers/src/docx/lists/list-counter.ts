@@ -20,7 +20,7 @@ export class ListCounter {
   #withoutDeleted: Counts | undefined;
   #labelBytes = 0;
 
-  /** The label of the next paragraph on the level. */
+  /** The label of the next paragraph on the level. One that isn't counted repeats the last. */
   nextLabel(
     list: List,
     index: number,
@@ -30,7 +30,7 @@ export class ListCounter {
   ): ListLabel {
     if (!isCounted) this.#withoutDeleted ??= this.#all.copy();
     const text = this.#all.next(list, index, language);
-    const other = isCounted ? this.#withoutDeleted?.next(list, index, language) : undefined;
+    const other = this.#withoutDeleted?.[isCounted ? "next" : "last"](list, index, language);
     const textWithoutDeleted = other === text ? undefined : other;
     this.#labelBytes += 2 * (text.length + (textWithoutDeleted?.length ?? 0));
     if (this.#labelBytes > MOST_LABEL_BYTES) {
@@ -67,7 +67,13 @@ class Counts {
       const { restartsAfter = deeper } = list.levels.get(deeper) ?? {};
       if (index < restartsAfter) counts[deeper] = undefined;
     }
+    return this.last(list, index, language);
+  }
+
+  /** The label that was given last. */
+  last(list: List, index: number, language: string | undefined): string {
     const level = list.levels.get(index);
+    const counts = this.#numbers.get(list.definitionId) ?? [];
     return level ? writeLabel(list, level, counts, language) : "";
   }
 }

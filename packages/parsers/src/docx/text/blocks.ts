@@ -1,9 +1,11 @@
 // The blocks of a story in their order. Wrappers without a meaning for the page vanish.
 // In the body, breaks of pages and columns cut their paragraph in two.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
+import type { OpenText } from "../lists/open-text.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { readTable } from "../tables/table.ts";
@@ -84,14 +86,18 @@ export function* readBlocks(
   body?: BodySetting,
 ): Generator<Block> {
   let carried: CarriedContent | undefined;
+  let openText: OpenText | undefined;
   for (const { element, marks, next } of withMarks(parent)) {
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
-      yield readTable(element, story, cascade);
+      const table = readTable(element, story, cascade);
+      if (!table.rows.every(({ revision }) => isDeletion(revision))) openText = undefined;
+      yield table;
       continue;
     }
     const section = body && child(child(element, "w:pPr"), "w:sectPr");
-    const paragraph = readParagraph(element, story, cascade, carried, next?.name === "w:p");
+    const paragraph = readParagraph(element, story, cascade, { carried, openText, next });
+    openText = paragraph.openText;
     const { record, isMarkHidden } = paragraph;
     const isCarried = isMarkHidden && next?.name === "w:p" && !section && hasInk(record.runs);
     carried = isCarried ? paragraph : undefined;

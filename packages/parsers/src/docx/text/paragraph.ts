@@ -5,7 +5,8 @@ import type { Numbering, Paragraph, Revision, Run } from "@orvane/core/models/wo
 import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
-import type { List, ListLevel } from "../lists/numberings.ts";
+import type { ListLevel } from "../lists/numberings.ts";
+import { countText, type ListPlace, type Neighbours, type OpenText } from "../lists/open-text.ts";
 import type { Story } from "../story.ts";
 import { DEFAULT_FONT_SIZE, fontFacts } from "../styles/font-facts.ts";
 import {
@@ -30,28 +31,33 @@ export interface CarriedContent {
 export interface ReadParagraph extends CarriedContent {
   readonly record: Paragraph;
   readonly isMarkHidden: boolean;
+  readonly openText: OpenText | undefined;
+}
+
+interface ParagraphNeighbours extends Neighbours {
+  readonly carried?: CarriedContent | undefined;
 }
 
 export function readParagraph(
   element: XmlElement,
   story: Story,
   cascade: TextCascade,
-  carried?: CarriedContent,
-  /** Another paragraph follows, and would take the text whose end was deleted. */
-  isFollowed = true,
+  { carried, ...neighbours }: ParagraphNeighbours = {},
 ): ReadParagraph {
   const { styles, fonts } = story.document;
   const properties = child(element, "w:pPr");
   const direct = readParagraphLook(properties, story.part.drawing);
   const style = styles.paragraphStyle(direct.styleId);
-  const { list, level, index } = findLevel(direct, style, story);
+  const listPlace = findLevel(direct, style, story);
+  const { list, level, index } = listPlace;
   const look = cascade.paragraph(style, direct, level);
 
   const markDirect = readRunLook(child(properties, "w:rPr"), story.part.drawing);
   const mark = cascade.run(style, markDirect);
   const markRevision = readMarkRevision(child(properties, "w:rPr"));
-  const isJoined = isDeletion(markRevision) && (isFollowed || !showsRuns(element));
-  const isCounted = !isJoined && !isDeletion(story.revision);
+  const isEndDeleted = isDeletion(markRevision);
+  const count = countText(element, isEndDeleted, listPlace, neighbours);
+  const isCounted = count.isCounted && !isDeletion(story.revision);
   const label =
     list && level ? story.lists.nextLabel(list, index, isCounted, mark.lang) : undefined;
   const numbering =
@@ -83,12 +89,7 @@ export function readParagraph(
     ...paragraphFormat(look, story.document.characterWidth),
     numbering,
   };
-  return { record, content, numbering, isMarkHidden };
-}
-
-/** Something is left of it without what was deleted. */
-function showsRuns({ children }: XmlElement): boolean {
-  return children.some(({ name }) => name === "w:r" || name === "w:ins" || name === "w:hyperlink");
+  return { record, content, numbering, isMarkHidden, openText: count.openText };
 }
 
 /** A mark that was inserted and then deleted is gone. */
@@ -98,13 +99,11 @@ function readMarkRevision(mark: XmlElement | undefined): Revision | undefined {
   return changed && readRevision(changed);
 }
 
-interface ListPlace {
-  readonly list?: List;
+interface ListLevelPlace extends ListPlace {
   readonly level?: ListLevel;
-  readonly index: number;
 }
 
-function findLevel(direct: ParagraphLook, style: ParagraphStyle, story: Story): ListPlace {
+function findLevel(direct: ParagraphLook, style: ParagraphStyle, story: Story): ListLevelPlace {
   const { numberings } = story.document;
   const fromStyle = style.fromNumbering;
   const id = direct.numberingId ?? fromStyle.numberingId;
