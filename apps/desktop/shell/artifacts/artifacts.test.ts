@@ -32,13 +32,15 @@ function startShell(options: TestShellOptions = {}) {
   return { ...shell, page, open, stopped };
 }
 
-test("a fourth view stops the one that was shown longest ago", async () => {
+test("a fourth view stops the one that was shown longest ago, but none in sight", async () => {
   const { open, page, stopped, host } = startShell();
+  const place = { x: 1, y: 2, width: 30, height: 40 };
   for (const slot of ["a", "b", "c"]) {
     await open(slot);
+    await page.call("artifact:place", [slot, place]);
+    if (slot !== "a") await page.call("artifact:place", [slot, null]);
     vi.advanceTimersByTime(10);
   }
-  await page.call("artifact:place", ["a", { x: 1, y: 2, width: 30, height: 40 }]);
   await open("d");
   expect(stopped()).toEqual(["b"]);
   expect(host.openedViews.map((view) => view.isClosed())).toEqual([false, true, false, false]);
@@ -60,37 +62,32 @@ test("a slot keeps its place, and loses its view when opened anew or closed", as
   expect(second.isClosed()).toBe(true);
 });
 
-test("a view that shows only a failure is gone once it is put aside", async () => {
-  const { open, page, stopped } = startShell();
+test("a document that failed is tried again for whoever comes to see it", async () => {
+  const { open, page, stopped, host } = startShell();
   const office = { kind: "office", format: "docx", labels: {}, dark: false };
   const place = (slot: string, width: number) =>
     page.call("artifact:place", [slot, width ? { x: 0, y: 0, width, height: 9 } : null]);
-  const fail = async (slot: string, content: object, path: string) => {
-    const { options } = await open(slot, { ...content, mediaUrl: pdf.mediaUrl });
-    await options.answer({
-      url: `https://${options.host}${path}`,
-      method: "GET",
-      headers: new Headers(),
-    });
-  };
-  for (const [slot, content, path, end] of [
-    ["shown", office, "/failed", ["shown"]],
-    ["fine", office, "/document", ["shown"]],
-    ["made", html, "/failed", ["shown"]],
+  for (const [slot, content, path, isShownFirst, tries] of [
+    ["shown", office, "/failed", true, 2],
+    ["ahead", office, "/failed", false, 2],
+    ["fine", office, "/document", true, 1],
+    ["made", html, "/failed", true, 1],
   ] as const) {
-    const before = stopped();
-    await place(slot, 9);
-    await fail(slot, content, path);
-    expect(stopped()).toEqual(before);
+    const before = host.openedViews.length;
+    const view = await open(slot, { ...content, mediaUrl: pdf.mediaUrl });
+    if (isShownFirst) await place(slot, 9);
+    const url = `https://${view.options.host}${path}`;
+    await view.options.answer({ url, method: "GET", headers: new Headers() });
+    if (isShownFirst) await place(slot, 8);
+    expect(view.isClosed()).toBe(false);
     await place(slot, 0);
-    expect(stopped()).toEqual(end);
+    await place(slot, 9);
+    expect([slot, host.openedViews.length - before]).toEqual([slot, tries]);
+    expect(host.openedViews.at(-1)!.placed).toMatchObject({ width: 9 });
+    await page.call("artifact:close", [slot]);
   }
-  // Nor does one wait for somebody who has yet to see it.
-  await place("aside", 0);
-  for (const slot of ["aside", "ahead"]) {
-    await fail(slot, office, "/failed");
-    expect(stopped()).toContain(slot);
-  }
+  // The page would take that for a view that was stopped in sight.
+  expect(stopped()).toEqual([]);
 });
 
 test("a document stays open when the theme changes", async () => {

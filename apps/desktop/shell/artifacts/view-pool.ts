@@ -40,7 +40,8 @@ interface ArtifactViewRecord {
   lastUsedAt: number;
   lastInputAt: number;
   saving: boolean;
-  /** Whoever comes back to it wants another try, not the failure. */
+  isShown: boolean;
+  /** Whoever comes to it later wants another try, not the failure. */
   hasFailed: boolean;
 }
 
@@ -86,7 +87,7 @@ export class ArtifactSandboxPool {
       escape: escapeOf(content),
       answer: async (request) => {
         const { pathname } = new URL(request.url);
-        if (pathname === TELLS_FAILURE && content.kind !== "html") this.#fail(record);
+        if (pathname === TELLS_FAILURE && content.kind !== "html") record.hasFailed = true;
         return this.#parts.site.answer(request, host, content);
       },
     } satisfies ViewOptions);
@@ -103,6 +104,7 @@ export class ArtifactSandboxPool {
       lastUsedAt: Date.now(),
       lastInputAt: 0,
       saving: false,
+      isShown: false,
       hasFailed: false,
     };
     this.#views.set(key, record);
@@ -156,25 +158,21 @@ export class ArtifactSandboxPool {
 
   #applyPlacement(record: ArtifactViewRecord): void {
     const placement = this.#placements.get(record.key);
-    if (placement && isVisible(placement)) {
+    const wasShown = record.isShown;
+    record.isShown = placement != null && isVisible(placement);
+    if (placement && record.isShown) {
+      if (record.hasFailed && !wasShown) {
+        void this.open(record.window, record.owner, record.slotId, record.content);
+        return;
+      }
       const { x, y, width, height, name } = placement;
       record.view.place({ x, y, width, height }, name);
       record.lastUsedAt = Date.now();
       return;
     }
-    if (record.hasFailed) {
-      this.#stop(record, "it shows nothing but a failure");
-      return;
-    }
     const hadFocus = record.view.hasFocus();
     record.view.place(null);
     if (hadFocus) record.owner.focus();
-  }
-
-  #fail(record: ArtifactViewRecord): void {
-    record.hasFailed = true;
-    // The page may have put it aside in the meantime, or never have shown it.
-    if (!this.#placements.get(record.key)) this.#applyPlacement(record);
   }
 
   #stop(record: ArtifactViewRecord, reason: string): void {
@@ -184,8 +182,11 @@ export class ArtifactSandboxPool {
     record.owner.send("artifact:stopped", record.slotId);
   }
 
+  /** What is in sight is in use, also in another window. */
   #stopLeastRecentlyUsed(): void {
-    const [oldest] = [...this.#views.values()].sort((a, b) => a.lastUsedAt - b.lastUsedAt);
+    const [oldest] = [...this.#views.values()].sort(
+      (a, b) => Number(a.isShown) - Number(b.isShown) || a.lastUsedAt - b.lastUsedAt,
+    );
     if (oldest) this.#stop(oldest, "evicted");
   }
 
