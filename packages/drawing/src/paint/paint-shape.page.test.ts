@@ -1,7 +1,7 @@
 import type { ImageFill, Line, Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { PictureElement, ShapeElement } from "@orvane/core/models/slide";
 import { expect, test, vi } from "vitest";
-import { paragraph, textBody } from "../text/text-canvas.fixture.ts";
+import { paragraph, textBody, textRun } from "../text/text-canvas.fixture.ts";
 import { paintSlide, pictureAt, shapeAt, slideOf, twoColourPicture } from "./slide.fixture.ts";
 
 const red = { fillType: "solid", color: "FF0000" } as const;
@@ -86,6 +86,30 @@ test.each<[string, Partial<ShapeElement>, Points]>([
   ],
 ])("%s", async (_name, look, points) => {
   await expectColours([shapeAt([20, 20, 60, 60], look)], points);
+});
+
+test.each([
+  ["a line", {}],
+  ["text that is turned", { vert: "vert" }],
+  ["stacked text", { vert: "wordArtVert" }],
+  ["bent text", { textWarp: { preset: "textPlain" } }],
+] as const)("a picture in the letters runs over the whole of %s", async (_name, direction) => {
+  const look = { fontSize: 20, glyphFill: picture };
+  const line = { ...paragraph(""), runs: [textRun("██", look), textRun("██", look)] };
+  const shape = shapeAt([10, 10, 80, 80], { textBody: textBody([line], direction) });
+  const coloursAlong = async (options: Parameters<typeof paintSlide>[1]) => {
+    const at = await paintSlide(slideOf([shape]), options);
+    const places = Array.from({ length: 20 }, (_, index) => 5 * index);
+    const seen = places.flatMap((along) => {
+      const across = places.map((place) =>
+        "vert" in direction ? at(place, along) : at(along, place),
+      );
+      return across.find((colour) => ["900", "009", "000"].includes(colour)) ?? [];
+    });
+    return seen.filter((colour, index) => colour !== seen[index - 1]);
+  };
+  expect(await coloursAlong({ fetchImage })).toEqual(["900", "009"]);
+  expect(await coloursAlong({})).toEqual(["000"]);
 });
 
 test("the text of a shape without a fill casts its shadow", async () => {

@@ -115,6 +115,7 @@ function paintShapeText(
     color: textColor,
     slideNumber,
     bulletImage: (path) => shownImage(pictures, path),
+    ...picturesForFills({ scale, pictures }),
     onTextRun:
       onTextRun &&
       ((run) => onTextRun({ ...turnTextBox(run, centre, rotation, ownTurn), shapeId: id, seen })),

@@ -8,6 +8,7 @@ import { paintTextBody } from "../text/text-body.ts";
 import { fillBox } from "./box-fill.ts";
 import { clipToColumn } from "./column-clip.ts";
 import { turnTextBox } from "./element-text-run.ts";
+import { picturesForFills } from "./shape-geometry.ts";
 import { enterElement, frameOf, type SlidePainting } from "./slide-painting.ts";
 import { paintBorders } from "./table-borders.ts";
 import { type PlacedCell, placeCells } from "./table-grid.ts";
@@ -65,6 +66,7 @@ function paintCellText(
     ...cellTextOptions(cell, painting, layouts),
     paintedLineBox: growsRow && !body.shrinkOnOverflow,
     bulletImage: (path) => shownImage(pictures, path),
+    ...picturesForFills(painting),
     onTextRun:
       onTextRun &&
       ((run) =>

@@ -73,7 +73,10 @@ export function picturePlaces(
     ...elementImageFills(element).flatMap(({ fill, ...size }) =>
       placesOfFill(fill, inPoints(size), pixelsPerPt, element),
     ),
-    ...elementTextBodies(element).flatMap((body) => bulletPlaces(body, pixelsPerPt)),
+    ...elementTextBodies(element).flatMap((body) => [
+      ...bulletPlaces(body, pixelsPerPt),
+      ...letterFills(body).flatMap((fill) => placesOfFill(fill, inPoints(element), pixelsPerPt)),
+    ]),
     ...(element.type === "picture" ? placesOfPicture(element, inPoints(element), pixelsPerPt) : []),
     ...(element.type === "media" ? posterPlaces(element, pixelsPerPt, loaders) : []),
   ]);
@@ -97,6 +100,15 @@ function posterPlaces(
     ...place,
     load,
   }));
+}
+
+/** Runs that inherit their fill share it. */
+function letterFills({ paragraphs }: TextBody): ImageFill[] {
+  const fills = new Set<ImageFill>();
+  for (const run of paragraphs.flatMap(({ runs }) => runs)) {
+    if (run.type === "text" && run.glyphFill?.fillType === "image") fills.add(run.glyphFill);
+  }
+  return [...fills];
 }
 
 function bulletPlaces(body: TextBody, pixelsPerPt: number): PicturePlace[] {

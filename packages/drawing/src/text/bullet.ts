@@ -23,7 +23,7 @@ export type ResolvedBullet =
       readonly family: string;
       readonly sizePx: number;
       readonly color: string;
-      /** Takes the fill of the text, be it a gradient or a pattern. */
+      /** Takes the fill of the text, be it a gradient, a picture or a pattern. */
       readonly followsText: boolean;
     }
   | {

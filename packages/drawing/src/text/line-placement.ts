@@ -25,8 +25,8 @@ export interface PlacedLine {
   readonly isClosed: boolean;
   /** A space that nobody sees stands between this line and the next. */
   readonly endsAtSpace?: boolean | undefined;
-  /** The room over which the gradients of the line's text run. */
-  readonly gradientBox?: Rect | undefined;
+  /** The room over which gradients and pictures in the letters run. */
+  readonly spreadBox?: Rect | undefined;
 }
 
 interface Placed {
@@ -140,7 +140,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     }
   }
   const bullet = line.bullet && placeBullet();
-  const hasGradient = pieces.some(({ style }) => style.gradientFill);
+  const hasSpreadFill = pieces.some(({ style }) => style.spreadFill);
   return {
     top,
     height: line.lineHeight,
@@ -150,7 +150,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     bullet,
     isClosed: line.isLastLine || endsWithBreak,
     endsAtSpace: line.line.endsAtSpace,
-    gradientBox: hasGradient ? gradientBox() : undefined,
+    spreadBox: hasSpreadFill ? spreadBox() : undefined,
   };
 
   /** The bullet stands beside its text, wherever that is aligned to. */
@@ -161,7 +161,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     return { look, x, baseline: baseline + offset, width: own, isRtl };
   }
 
-  function gradientBox(): Rect | undefined {
+  function spreadBox(): Rect | undefined {
     const seen = pieces.filter((piece) => piece.kind === "equation" || piece.text.trim() !== "");
     if (seen.length === 0) return undefined;
     const filled = bullet ? [...seen, bullet] : seen;
@@ -182,7 +182,7 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
 export function placeFromBelow(lines: readonly PlacedLine[], { y, h }: Rect): PlacedLine[] {
   return lines.map((line) => {
     const down = 2 * (y - line.top) + h - line.height;
-    const { bullet, gradientBox, pieces } = line;
+    const { bullet, spreadBox, pieces } = line;
     const moved = <Part extends Placed>(part: Part) => ({
       ...part,
       baseline: part.baseline + down,
@@ -192,7 +192,7 @@ export function placeFromBelow(lines: readonly PlacedLine[], { y, h }: Rect): Pl
       top: line.top + down,
       pieces: pieces.map(moved),
       bullet: bullet && moved(bullet),
-      gradientBox: gradientBox && { ...gradientBox, y: gradientBox.y + down },
+      spreadBox: spreadBox && { ...spreadBox, y: spreadBox.y + down },
     };
   });
 }

@@ -40,7 +40,7 @@ export function paintLine(line: PlacedLine, painting: LinePainting): void {
       const { equation, style, x, baseline } = piece;
       drawEquation(context, equation, style, x, baseline - equation.ascent);
     } else if (isWritten(piece)) {
-      paintTextPiece(piece, line.gradientBox, painting);
+      paintTextPiece(piece, line.spreadBox, painting);
     }
   }
   if (report) reportTexts(line, report);
@@ -78,8 +78,8 @@ function isWritten(piece: PlacedPiece): piece is PlacedText {
 
 function paintBullet(
   { look, x, baseline, isRtl }: PlacedBullet,
-  { pieces, gradientBox }: PlacedLine,
-  { context, scale, bulletImage }: LinePainting,
+  { pieces, spreadBox }: PlacedLine,
+  { context, scale, bulletImage, pictureOf }: LinePainting,
 ): void {
   if (look.kind === "picture") {
     const image = bulletImage?.(look.imagePath);
@@ -90,12 +90,12 @@ function paintBullet(
     return;
   }
   const style = pieces.find(({ kind }) => kind === "text")?.style;
-  const takesFill = look.followsText && (style?.patternFill ?? style?.gradientFill);
+  const takesFill = look.followsText && (style?.patternFill ?? style?.spreadFill);
   context.font = look.font;
   context.direction = isRtl ? "rtl" : "ltr";
   context.fillStyle =
     style && takesFill
-      ? textFillStyle(context, style, { pxPerPt: scale * EMU_PER_POINT, gradientBox })
+      ? textFillStyle(context, style, { pxPerPt: scale * EMU_PER_POINT, spreadBox, pictureOf })
       : look.color;
   context.fillText(look.text, x, baseline);
 }

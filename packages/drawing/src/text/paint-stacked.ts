@@ -1,11 +1,10 @@
 // Paints columns of stacked text: first the lines beside the characters, then the
-// characters themselves. A gradient runs along its whole column, so what it fills is
+// characters themselves. A gradient or picture runs along its whole column, so what it fills is
 // drawn as a mask for it.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
-import { fillBrush } from "@orvane/core/drawingml/fill-brush";
 import type { PlacedColumn, PlacedGlyph } from "@orvane/core/text/body/stacked-columns";
 import {
   drawRotatedGlyph,
@@ -120,7 +119,7 @@ function paintGlyphs(
   markers: readonly Glyph[],
   glyphs: readonly Glyph[],
   { axisX, thickness }: PlacedColumn,
-  { context, scale, dpr }: StackedPainting,
+  { context, scale, dpr, pictureOf }: StackedPainting,
 ): void {
   const all = [...markers, ...glyphs];
   const pxPerPt = scale * EMU_PER_POINT;
@@ -137,8 +136,8 @@ function paintGlyphs(
     if (style.noFill) continue;
     const strikeFrame = isMarker.has(glyph) ? undefined : { scale, dpr };
     const draw = (target: Context2d) => drawGlyph(target, glyph, strikeFrame);
-    const { gradientFill } = style;
-    if (!gradientFill) {
+    const { spreadFill } = style;
+    if (!spreadFill) {
       context.fillStyle = textFillStyle(context, style, { pxPerPt });
       draw(context);
       continue;
@@ -147,11 +146,9 @@ function paintGlyphs(
       target.translate(axisX + thickness / 2, top);
       target.rotate(Math.PI / 2);
     };
-    const fill = fillBrush(gradientFill, context, {
-      rect: { x: 0, y: 0, w: length, h: thickness },
-      patternScale: pxPerPt,
-    });
-    compositeThroughMask(context, glyphBox(glyph), fill ?? "transparent", draw, inColumn);
+    const spreadBox = { x: 0, y: 0, w: length, h: thickness };
+    const fill = textFillStyle(context, style, { pxPerPt, spreadBox, pictureOf });
+    compositeThroughMask(context, glyphBox(glyph), fill, draw, inColumn);
   }
 }
 

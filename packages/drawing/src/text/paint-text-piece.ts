@@ -3,6 +3,7 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
+import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
@@ -19,7 +20,7 @@ import { paintRunReflection } from "./text-reflection.ts";
 /** A shadow is faint next to a glow, which is as strong as its colour beside the letters. */
 const GLOW_PASSES = 2;
 
-export interface TextPainting {
+export interface TextPainting extends Pick<ShapePainting, "pictureOf"> {
   readonly context: Context2d;
   /** Pixels to an EMU. */
   readonly scale: number;
@@ -29,8 +30,8 @@ export interface TextPainting {
 
 export function paintTextPiece(
   piece: PlacedText,
-  gradientBox: Rect | undefined,
-  { context, scale, dpr, letters }: TextPainting,
+  spreadBox: Rect | undefined,
+  { context, scale, dpr, letters, pictureOf }: TextPainting,
 ): void {
   const { style } = piece;
   const { highlight, glow, shadow, reflection, outline, noFill } = style;
@@ -38,7 +39,7 @@ export function paintTextPiece(
   const { mask, ink } = letters;
   const room = mask?.roomOf(piece) ?? roomInLine(piece);
   const fillOn = (target: Context2d) =>
-    textFillStyle(target, style, { pxPerPt, gradientBox, room });
+    textFillStyle(target, style, { pxPerPt, spreadBox, room, pictureOf });
   const fill = fillOn(context);
   const draw = (target: Context2d, mode: DrawMode, brush: Brush) => {
     const drawIn = (layer: Context2d, colour: Brush, isMask: boolean) => {

@@ -49,6 +49,7 @@ export function runStyle(
   const { hyperlink, glyphFill, patternFill, noFill } = run;
   const isLinkColoured = hyperlink !== undefined && !run.hyperlinkUsesTextFill;
   const gradient = glyphFill?.fillType === "gradient" ? glyphFill : undefined;
+  const spreadFill = glyphFill?.fillType === "image" ? glyphFill : gradient;
   const authored =
     run.color ?? gradient?.stops[0]?.color ?? (isLinkColoured ? paint.themeHlinkColor : undefined);
   return {
@@ -57,7 +58,7 @@ export function runStyle(
     color: authored ? colorToCss(authored) : color,
     highlight: run.highlight && colorToCss(run.highlight),
     patternFill: isLinkColoured ? undefined : patternFill,
-    gradientFill: isLinkColoured || noFill ? undefined : gradient,
+    spreadFill: isLinkColoured || noFill ? undefined : spreadFill,
     noFill,
     underline: run.underline || hyperlink !== undefined,
     underlineStyle: run.underlineStyle,

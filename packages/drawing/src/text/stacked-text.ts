@@ -128,7 +128,7 @@ function markerOf(
     sizePx,
     drawSizePx: sizePx,
     color,
-    gradientFill: followsText ? text?.gradientFill : undefined,
+    spreadFill: followsText ? text?.spreadFill : undefined,
     patternFill: followsText ? text?.patternFill : undefined,
     faceFamily: family,
     faceFamilyLatin: family,

@@ -3,6 +3,7 @@
 // canvas.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { rectAround } from "@orvane/core/drawingml/rect-bounds";
 import type { TextWarp } from "@orvane/core/drawingml/text-warp";
@@ -27,7 +28,7 @@ import { layOutStackedText } from "./stacked-text.ts";
 import { TextRuler } from "./text-ruler.ts";
 import { bendText } from "./word-art.ts";
 
-export interface TextBodyPainting extends BodyOptions {
+export interface TextBodyPainting extends BodyOptions, Pick<ShapePainting, "pictureOf"> {
   /** The turn of the shape in degrees, which is only handed on to `onTextRun`. */
   readonly rotation?: number | undefined;
   /** Called for every piece of text that is painted. */
@@ -206,7 +207,7 @@ function paintWordArt(
   const lines = placeBody(unwrapped, box, ruler, painting).map((line) => ({
     ...line,
     bullet: undefined,
-    gradientBox: room,
+    spreadBox: room,
     pieces: line.pieces.map((piece) => {
       const bare = { highlight: undefined, underline: false, strikethrough: false };
       return { ...piece, style: { ...piece.style, ...bare } };
@@ -234,7 +235,7 @@ function linePaintingOf(
   box: Rect,
   painting: TextBodyPainting,
 ): Omit<LinePainting, "letters"> {
-  const { scale, paint, bulletImage, onTextRun, rotation = 0 } = painting;
+  const { scale, paint, bulletImage, pictureOf, onTextRun, rotation = 0 } = painting;
   const report: LinePainting["report"] = (part, { x, y, w, h }) => {
     const { text, style, endsLine, paragraphIndex, letterSpacingPx, wordSpacingPx, isRtl } = part;
     onTextRun?.({
@@ -255,7 +256,7 @@ function linePaintingOf(
       hyperlink: style.hyperlink,
     });
   };
-  return { context, scale, dpr: paint.dpr, bulletImage, report };
+  return { context, scale, dpr: paint.dpr, bulletImage, pictureOf, report };
 }
 
 function shapeBox({ x, y, w, h }: Rect) {

@@ -1,7 +1,7 @@
 // How a piece of slide text looks. A run gives one style, or several where its characters
 // need different faces. Lengths are pixels of the canvas.
 
-import type { GradientFill, PatternFill } from "@orvane/core/drawingml/drawing-records";
+import type { GradientFill, ImageFill, PatternFill } from "@orvane/core/drawingml/drawing-records";
 import type { SlideTextRun } from "@orvane/core/models/slide";
 import type { SlideFaceMetrics } from "../fonts/slide-face-metrics.ts";
 
@@ -35,7 +35,8 @@ export interface TextStyle
   readonly color: string;
   readonly highlight?: string | undefined;
   readonly patternFill?: PatternFill | undefined;
-  readonly gradientFill?: GradientFill | undefined;
+  /** Runs over the whole line. */
+  readonly spreadFill?: GradientFill | ImageFill | undefined;
   readonly letterSpacingPx?: number | undefined;
   /** The index of its run. */
   readonly sourceRunId?: number | undefined;
@@ -66,7 +67,7 @@ const plainMembers = [
 
 const recordMembers = [
   "patternFill",
-  "gradientFill",
+  "spreadFill",
   "underlineFill",
   "underlineLine",
   "glow",
