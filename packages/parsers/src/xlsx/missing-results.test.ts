@@ -31,9 +31,32 @@ test.each([
   ["UNHEARDOF(A1)", null],
   ["Missing!A1", null],
   // Which of its values is meant hangs on the program.
-  ["A1:B1*2", null],
+  ["OFFSET(A1,0,0,1,2)", null],
 ])("a formula without a result is computed: %s", (formula, result) => {
   expect(lastOf(formula, { names: { Rate: "'Sheet 2'!$B$1" } })).toBe(result);
+});
+
+test.each([
+  ["A1:A3*2", 4],
+  ["SUM(A1:A3*B1:B3)", 10],
+  ["SUMPRODUCT(A1:A3*B1:B3)", 38],
+  ["SUM(ABS(A1:A3),A1:A3)", 8],
+  ["Trees+1", 3],
+  ["SUM(Trees)", 6],
+  ["IF(A1:A3&gt;1,A1:A3,0)", 2],
+  ["SUM(IF(A1:A3&gt;1,A1:A3,0))", 6],
+  ["LOOKUP(2,1/(A1:A3&lt;3),B1:B3)", 5],
+  ["VLOOKUP(A1:A3,A1:B3,2,FALSE)", 5],
+  ["COUNTIF(A1:A3,A1:A3)", 1],
+  ["SUMIFS(B1:B3,A1:A3,A1:A3,B1:B3,B1:B3)", 5],
+  ["MAX(ROW(A1:A3))", 1],
+  ["SUM({1,2}*2)", 6],
+  ["A1:B1*2", "#VALUE!"],
+  ["A3:A9+1", "#VALUE!"],
+])("an ordinary formula takes the cell of a range that is beside it: %s", (formula, result) => {
+  const row = (...values: number[]) => values.map((value) => `<c><v>${value}</v></c>`).join("");
+  const content = `<row>${row(1, 4)}</row><row>${row(2, 5)}<c><f>${formula}</f></c></row><row>${row(3, 8)}</row>`;
+  expect(valuesIn(content, { names: { Trees: "'Sheet 1'!$A$1:$A$3" } })[4]).toBe(result);
 });
 
 test("copied formulas reckon with the cells beside them", () => {

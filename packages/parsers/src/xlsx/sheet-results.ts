@@ -11,6 +11,7 @@ import {
 } from "@orvane/core/formulas/formula-tree";
 import type { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
+import { withSingleCells } from "@orvane/core/formulas/single-cells";
 import {
   type Grid,
   isError,
@@ -87,10 +88,7 @@ export class SheetResults extends Calculation {
     return value === undefined ? undefined : cellValue(value);
   }
 
-  /**
-   * Where one cell has several values without being an array, older programs would take one of
-   * them, and nobody knows which.
-   */
+  /** Where one cell has several values without being an array, nobody knows which is meant. */
   #resultAt(place: CellPlace): Value | undefined {
     try {
       const value = this.valueAt(place);
@@ -123,6 +121,11 @@ export class SheetResults extends Calculation {
   }
 
   protected override read(formula: string): FormulaNode {
+    const tree = this.#readWhole(formula);
+    return this.#formulas.arrays.has(keyOf(this.place)) ? tree : withSingleCells(tree, this);
+  }
+
+  #readWhole(formula: string): FormulaNode {
     this.spend(formula.length);
     const { row, column: col } = this.place;
     const placed =
@@ -185,11 +188,21 @@ export class SheetResults extends Calculation {
       throw new FormulaTrouble("the range is too large");
   }
 
-  override named(name: string): Result {
+  rangeNamed(name: string): FormulaRange | undefined {
+    const tree = this.#formulaNamed(name);
+    return tree.kind === "range" ? tree : undefined;
+  }
+
+  #formulaNamed(name: string): FormulaNode {
     const formula = this.#book.names.find(name, this.#name);
     if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
-    const tree = this.read(formula);
+    const tree = this.#readWhole(formula);
     if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
+    return tree;
+  }
+
+  override named(name: string): Result {
+    const tree = this.#formulaNamed(name);
     if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
     this.#namesDeep += 1;
     try {
