@@ -71,15 +71,17 @@ function programOf(raw: string, body: string): SectionProgram {
   return { kind: "number", number: compileNumberSection(raw) };
 }
 
+/** Commas that no place for a digit follows before the point or the end: "0,.0" has one, too. */
 function divisorOf(section: string): number {
-  let commas = 0;
+  let [commas, beforePoint] = [0, 0];
   for (let at = 0; at < section.length; ) {
     const unit = unitAt(section, at);
     if (unit.kind === "char") {
       if (/[0#?]/.test(unit.text)) commas = 0;
       else if (unit.text === ",") commas += 1;
+      else if (unit.text === ".") [commas, beforePoint] = [0, beforePoint + commas];
     }
     at = unit.end;
   }
-  return 1000 ** commas;
+  return 1000 ** (beforePoint + commas);
 }

@@ -124,6 +124,7 @@ test.each([
   ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
   ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],
   ['TEXT("Oak","-@-")&TEXT(1.23456789,"General")', "-Oak-1.23456789"],
+  ['TEXT(TRUE,"0.0")&TEXT(FALSE,";;;-@-")', "TRUE-FALSE-"],
   ['TEXT("12","0.0")&TEXT("007","@")&TEXT(5,"")', "12.0007"],
   ['ROUND(NORM.S.DIST(1.96,TRUE),6)&""', "0.975002"],
 ])("%s", (formula, expected) => {
