@@ -35,10 +35,9 @@ export function readReferencePlaces(
   const places: ReferencePlace[] = [];
   for (let left = list?.u16() ?? 0; list && left > 0 && !list.isAtEnd; left--) {
     const book = books[list.u16()];
-    const sheet = list.u16();
-    list.skip(2);
+    const [sheet, lastSheet] = [list.u16(), list.u16()];
     places.push({
-      sheet: book?.isOwn ? sheet : undefined,
+      sheet: book?.isOwn && sheet === lastSheet ? sheet : undefined,
       nameAt: (index) => {
         const record = book?.names[index - 1];
         return record && readName(record, edition);

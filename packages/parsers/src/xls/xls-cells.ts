@@ -1,7 +1,7 @@
 // The rows of a sheet. Their records usually stand row by row, but programs that write
 // column by column exist; so the places of all cells are sorted by their rows first.
 
-import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
+import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import { heightWithin } from "../xlsx/sheet-measures.ts";
 import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
@@ -20,12 +20,20 @@ const TWIPS_PER_POINT = 20;
 
 type RowFacts = Omit<SheetRow, "index" | "cells">;
 
+/** The places of formulas that several cells have, by the first of these cells. */
+type CommonFormulas = Map<number, number>;
+
+/** Reads the row and the column that stand there. Older editions have a single byte for columns. */
+const commonKey = (bytes: Uint8Array, at: number) =>
+  ((bytes[at]! | (bytes[at + 1]! << 8)) << 8) | bytes[at + 2]!;
+
 type RowChange = (rows: Iterable<SheetRow>) => Iterable<SheetRow>;
 
 /** A sheet's cells by their rows. Nothing of a cell is read before its row is asked for. */
 export class XlsCells {
   readonly #facts = new Map<number, RowFacts>();
   readonly #places = new Map<number, number[]>();
+  readonly #commonFormulas: CommonFormulas = new Map();
   readonly #known = new Map<number, ReadonlyMap<number, SheetCell>>();
   readonly #stream: Uint8Array;
   readonly #globals: XlsGlobals;
@@ -37,6 +45,7 @@ export class XlsCells {
     this.#globals = globals;
     this.#withResults = withResults;
     let lastRow = -1;
+    let lastCell = 0;
     let last: number[] = [];
     for (const { type, at } of placesOfSheet(stream, start)) {
       const row = stream[at + 4]! | (stream[at + 5]! << 8);
@@ -44,7 +53,10 @@ export class XlsCells {
         const record = recordAt(stream, at);
         if (record) this.#facts.set(row, readRowFacts(new RecordReader(record)));
       }
+      if (type === recordType.sharedFormula || type === recordType.arrayFormula)
+        this.#commonFormulas.set(commonKey(stream, lastCell + 4), at);
       if (!cellTypes.has(type)) continue;
+      lastCell = at;
       if (row !== lastRow) {
         lastRow = row;
         last = this.#places.get(row) ?? [];
@@ -67,7 +79,7 @@ export class XlsCells {
   /** Counts from 1. */
   #rowAt(index: number): SheetRow {
     const cells = (this.#places.get(index - 1) ?? [])
-      .flatMap((at) => readCells(this.#stream, at, this.#globals))
+      .flatMap((at) => readCells(this.#stream, at, this.#globals, this.#commonFormulas))
       .filter(({ col }) => col <= LAST_XLS_COLUMN);
     return { index, height: null, ...this.#facts.get(index - 1), cells };
   }
@@ -111,6 +123,7 @@ function readCells(
   stream: Uint8Array,
   at: number,
   { edition, fontOf, formulaNames, wantsResults }: XlsGlobals,
+  commonFormulas: CommonFormulas,
 ): SheetCell[] {
   const record = recordAt(stream, at);
   if (!record) return [];
@@ -162,10 +175,43 @@ function readCells(
       const value = readResult(reader, () => textBehind(stream, record.end, edition));
       const isOpen = wantsResults && value.type === "number" && value.number === 0;
       const surroundings = { ...formulaNames, origin: { row, column: first } };
-      const formula = usedFormula(reader, surroundings, isOpen);
-      return [{ ...cell(first, style, value), ...(formula && { formula }) }];
+      reader.skip(6);
+      const own = reader.bytes(reader.u16());
+      const common = own[0] === IN_FIRST_CELL ? commonFormulas.get(commonKey(own, 1)) : undefined;
+      const { tokens, array } =
+        common === undefined ? { tokens: own } : readCommonFormula(stream, common);
+      const isFurther = array && !(array.startRow === row && array.startCol === first);
+      const formula = isFurther ? undefined : usedFormula(tokens, surroundings, isOpen);
+      return [
+        {
+          ...cell(first, style, value),
+          ...(formula && { formula }),
+          ...(isOpen && array && { arrayRange: array }),
+        },
+      ];
     }
   }
+}
+
+/** The only token of formulas that are written behind another cell's. */
+const IN_FIRST_CELL = 0x01;
+
+interface CommonFormula {
+  readonly tokens: Uint8Array;
+  /** The cells that it fills as a whole. Others have it each for themselves. */
+  readonly array?: CellRange;
+}
+
+function readCommonFormula(stream: Uint8Array, at: number): CommonFormula {
+  const record = recordAt(stream, at);
+  if (!record) return { tokens: new Uint8Array() };
+  const reader = new RecordReader(record);
+  const [startRow, endRow] = [reader.u16() + 1, reader.u16() + 1];
+  const [startCol, endCol] = [reader.u8() + 1, reader.u8() + 1];
+  const isArray = record.type === recordType.arrayFormula;
+  reader.skip(isArray ? 6 : 2);
+  const tokens = reader.bytes(reader.u16());
+  return isArray ? { tokens, array: { startRow, endRow, startCol, endCol } } : { tokens };
 }
 
 /** How a call with a counted number of operands ends that makes a link. */
@@ -173,12 +219,10 @@ const LINKING_CALL = [0x67, 0x01];
 
 /** Those that make no link are not worth their text, unless they are to be computed. */
 function usedFormula(
-  reader: RecordReader,
+  formula: Uint8Array,
   surroundings: FormulaSurroundings,
   isOpen: boolean,
 ): string | undefined {
-  reader.skip(6);
-  const formula = reader.bytes(reader.u16());
   const isLinking = () =>
     formula.some((byte, at) => byte === LINKING_CALL[0] && formula[at + 1] === LINKING_CALL[1]);
   return isOpen || isLinking() ? formulaText(formula, surroundings) : undefined;

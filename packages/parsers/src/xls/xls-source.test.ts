@@ -65,6 +65,52 @@ test.each([
   expect(rows[0]?.cells[1]?.value).toEqual({ type: "number", number: result });
 });
 
+test.each([
+  ["another sheet", 1, 2],
+  ["several sheets at once, which nobody adds up", 2, 0],
+])("a formula names %s", (_name, last, result) => {
+  const globals = [
+    record(recordType.supportingBook, ...words(3, 0x0401)),
+    record(recordType.externalSheets, ...words(1, 0, 1, last)),
+  ];
+  const tokens: Content = [[1, 0x5a], ...words(0, 0, 0xc000)];
+  const own = [...words(0, 0, 0), [8, 0], ...words(0, 0, 0, 7)] as const;
+  const formula = record(recordType.formula, ...own, ...tokens);
+  const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
+  const sheets = [[formula], [number], [number]];
+  const { rows } = readSheet(open(writtenWorkbook({ globals, sheets })));
+  expect(rows[0]?.cells[0]?.value).toEqual({ type: "number", number: result });
+});
+
+const cellBefore: Content = [[1, 0x4c], ...words(0, 0xc0ff)];
+const firstTwoCells: Content = [[1, 0x65], ...words(0, 1, 0xc000, 0xc000)];
+
+test.each([
+  ["copies of one formula reckon with their own cells", recordType.sharedFormula, 1, cellBefore],
+  ["an array formula fills its cells", recordType.arrayFormula, 3, firstTwoCells],
+])("%s", (_name, type, unread, cells) => {
+  const [two, four] = [2, 4].map((value, row) =>
+    record(recordType.number, ...words(row, 0, 0), [8, value]),
+  );
+  const [first, second] = [0, 1].map((row) => {
+    const result: Content = [[8, 0], ...words(0, 0, 0)];
+    return record(
+      recordType.formula,
+      ...words(row, 1, 0),
+      ...result,
+      [2, 5],
+      [1, 1],
+      ...words(0, 1),
+    );
+  });
+  const tokens = bytesOf([...cells, [1, 0x1e], ...words(3), [1, 5]]);
+  const range: Content = [...words(0, 1), [1, 1], [1, 1]];
+  const common = record(type, ...range, ...words(...Array(unread).fill(0), tokens.length), tokens);
+  const sheet = [two!, first!, common, four!, second!];
+  const { rows } = readSheet(open(writtenWorkbook({ sheets: [sheet] })));
+  expect(rows.map((row) => row.cells[1]?.value)).toMatchObject([{ number: 6 }, { number: 12 }]);
+});
+
 test("what is around the cells comes with them", () => {
   const source = fixture();
   const sheet = readSheet(source);
