@@ -155,6 +155,9 @@ function compareTexts(one: string, other: string): number {
   return (arePlain ? 0 : alphabet!.compare(left, right)) || (left < right ? -1 : 1);
 }
 
-/** The last digits of a sum are no difference. */
-const compareNumbers = (one: number, other: number) =>
-  Math.abs(one - other) <= Math.abs(one) * 1e-15 ? 0 : one - other;
+/** Fifteen digits count: the last ones of a sum are no difference. */
+function compareNumbers(one: number, other: number): number {
+  const difference = one - other;
+  if (difference === 0 || Math.abs(difference) > Math.abs(one) * 1e-14) return difference;
+  return Number(one.toPrecision(15)) - Number(other.toPrecision(15));
+}
