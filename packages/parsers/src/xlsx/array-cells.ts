@@ -3,7 +3,7 @@
 
 import type { CellRange, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 
-/** The arrays of a sheet fill no more together. Those beyond have their first cell alone. */
+/** The arrays of a sheet fill no more together. One that is too large has its first cell alone. */
 const MOST_CELLS = 200_000;
 
 export class ArrayCells {
@@ -14,9 +14,12 @@ export class ArrayCells {
 
   /** The cells that are not stored are added to an array without a result. */
   begin(range: CellRange, isAdded: boolean): void {
+    const size = (range.endRow - range.startRow + 1) * (range.endCol - range.startCol + 1);
+    // Nearly all fill nothing but the cell in which they stand.
+    if (size === 1 || size > this.#room) return;
     if (!this.areOpen) this.#lastRow = range.startRow;
-    this.#room -= (range.endRow - range.startRow + 1) * (range.endCol - range.startCol + 1);
-    if (this.#room >= 0) this.#open.push({ range, isAdded });
+    this.#room -= size;
+    this.#open.push({ range, isAdded });
   }
 
   /** Most sheets have none: what follows costs their rows nothing. */
