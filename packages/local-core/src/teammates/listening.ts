@@ -14,7 +14,7 @@ import { groupById } from "../workspace/groups.ts";
 import { expertFor } from "./answers/choose.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
-import { mentions, namedIn, withoutQuotes } from "./names.ts";
+import { mentions, namedIn, plainName, withoutQuotes } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
 import { languageOf } from "./spoken/language-of.ts";
 import type { Turns } from "./turns.ts";
@@ -111,7 +111,8 @@ function addressedIn(
   const names = present.map(({ name }) => name);
   // Of two with one name, the person has chosen.
   const isMentioned = ({ name }: Person) =>
-    !chosen.some((one) => one.name === name) && mentions(content, name, names);
+    !chosen.some((one) => plainName(one.name) === plainName(name)) &&
+    mentions(content, name, names);
   const mentioned = present.filter((one) => chosen.includes(one) || isMentioned(one));
   if (mentioned.length > 0) return mentioned;
   if (spokenTo.length > 0) return spokenTo;

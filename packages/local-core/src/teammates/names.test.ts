@@ -27,8 +27,12 @@ test.each([
   ["@ann, and @Ann Lee", ["Ann", "Ann Lee"]],
   ["@Ann Leeds", ["Ann"]],
   ["ann@ann.example and @Anna", []],
+  ["jörg.@ann, `@ann`, https://a.example/@ann and @ann.example", []],
+  ["你好，@Ann帮我看看，＠小明你也来", ["Ann", "小明"]],
+  ["请@小明明天来", ["小明明"]],
+  ["Well,@Ann: (or “@小明”。)", ["Ann", "小明"]],
 ])("%s mentions whoever is meant", (text, mentioned) => {
-  const names = ["Ann", "Ann Lee"];
+  const names = ["Ann", "Ann Lee", "小明", "小明明"];
   expect(names.filter((name) => mentions(text, name, names))).toEqual(mentioned);
 });
 

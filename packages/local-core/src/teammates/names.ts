@@ -83,24 +83,35 @@ const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 /** Names are compared in this form. People and models write them with a sign in front, or without. */
 export const plainName = (name: string): string => name.replace(/^[@#]/, "").trim().toLowerCase();
 
+/** Before an "@", these belong to an address or to code. */
+const ADDRESS = /[\p{L}\p{N}_.\-/@&=%+#\\`]/u;
+
+/** "@Ann.example" goes on behind the name. */
+const goesOn = (rest: string): boolean => {
+  const [, next] = /^\.?([\p{L}\p{N}_-])/u.exec(rest) ?? [];
+  return next !== undefined && !SPACELESS.test(next);
+};
+
+/** Names are typed with wide signs as well, and with letters made of two. */
+const typed = (text: string) => text.normalize("NFKC").toLowerCase();
+
 /**
  * An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales", and in
  * "@Ann Lee" nobody mentions Ann where there is an Ann Lee among the others.
  */
 export function mentions(text: string, name: string, others: readonly string[]): boolean {
-  const said = text.toLowerCase();
-  const wanted = `@${name.toLowerCase()}`;
+  const said = typed(text);
+  const wanted = typed(`@${name}`);
   let longer: readonly string[] | undefined;
   const longerNames = () =>
     others
-      .map((other) => `@${other.toLowerCase()}`)
+      .map((other) => typed(`@${other}`))
       .filter((one) => one.length > wanted.length && one.startsWith(wanted));
   for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
     const before = said[at - 1] ?? " ";
-    const isAddress = !/[\s("'[]/.test(before) && !SPACELESS.test(before);
+    const isAddress = ADDRESS.test(before) && !SPACELESS.test(before);
     const isSaid = (one: string) =>
-      said.startsWith(one, at) &&
-      !/^\.?[\p{L}\p{N}_-]/u.test(said.slice(at + one.length, at + one.length + 3));
+      said.startsWith(one, at) && !goesOn(said.slice(at + one.length, at + one.length + 3));
     if (isAddress || !isSaid(wanted)) continue;
     longer ??= longerNames();
     if (!longer.some(isSaid)) return true;
