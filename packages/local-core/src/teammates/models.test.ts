@@ -560,6 +560,23 @@ test("a task runs at its time, as often as it should, and tells how it went", as
     { preview: "", error: "model_key_refused", running: false },
     { preview: "Seven trees.", error: null, running: false },
   ]);
+
+  // Who asks something while the job waits for its turn gets an answer as well.
+  const session = core.core.store.value<string>("SELECT session_id FROM task_runs");
+  const before = server.requests.length;
+  server.answers = [
+    async (response) => {
+      await core.call("POST", `/api/app/scheduled-tasks/${id}/run`);
+      await core.send(workspaceId, `session:${session}`, "And in May?");
+      server.say(response, { text: "Oaks are." });
+    },
+    { text: "Eight trees." },
+    { text: "In May, too." },
+  ];
+  await core.send(workspaceId, `session:${session}`, "Are oaks green?");
+  await core.until(() => server.requests.length >= before + 2, 20_000);
+  await core.until(() => core.core.store.value("SELECT count(*) FROM turns") === 0, 20_000);
+  expect(server.requests).toHaveLength(before + 3);
 });
 
 test("a model plans by the clock of the person", async () => {

@@ -273,13 +273,17 @@ export class Teammates implements Answering {
   }
 }
 
-/** Of several quick messages, the later ones may all have been there when an answer began. */
-const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, heardSeq }: Turn) =>
+/**
+ * Of several quick messages, the later ones may all have been there when an answer began. A
+ * scheduled job that has its turn in between answers none of them.
+ */
+const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, heardSeq }: Turn) =>
   turns
     .in(place.conversation.id)
     .filter(
       ({ answersId, note, reply }) =>
         place.conversation.kind === "session" &&
+        job === null &&
         note === null &&
         reply === null &&
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
