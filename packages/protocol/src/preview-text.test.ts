@@ -15,6 +15,7 @@ test.each([
   ["1\\. So \\- <https://a.b> or <B>", "1. So - https://a.b or <B>"],
   ["---\n\nSo\n\n***\n\nit is", "So it is"],
   ["5\n---\n11", "5 --- 11"],
+  ["Run \u202egnp.sh `a\u202db`", "Run gnp.sh ab"],
   ["a | b || c", "a | b || c"],
   ["这是**重要**的", "这是重要的"],
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],

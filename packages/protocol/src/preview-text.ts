@@ -48,6 +48,9 @@ const plainTables = (markdown: string) =>
 /** The same name as above the picture, once it is opened. */
 const pictureName = (address: string) => /([^/?#\s]*)(?:[?#\s].*)?$/s.exec(address)?.[1] || "image";
 
+/** The message itself shows what follows them unturned. */
+const turningSigns = /[\u202d\u202e]/g;
+
 export function stripPreviewMarkup(preview: string): string {
   const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
     .replace(fenceLine, "")
@@ -61,5 +64,5 @@ export function stripPreviewMarkup(preview: string): string {
       words === "" && written.startsWith("!") ? pictureName(address) : words,
     )
     .replace(bareAddress, "$1");
-  return putBackSigns(withoutStress(words)).replace(/\s+/g, " ").trim();
+  return putBackSigns(withoutStress(words)).replace(turningSigns, "").replace(/\s+/g, " ").trim();
 }
