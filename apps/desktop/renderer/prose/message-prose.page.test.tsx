@@ -130,9 +130,12 @@ test.each([
 test.each([
   ["[https://bank.example](https://evil.example/x)", "evil.example"],
   ["[https://**bank**.example](https://evil.example/x)", "evil.example"],
+  ["[\u200bhttps://bank.example](https://evil.example)", "evil.example"],
+  ["[(htt\u00adps://bank.example/)](https://evil.example)", "evil.example"],
+  ["[https://bank.example@evil.example/x](https://evil.example)", "evil.example"],
   ["https://p\u0430y.example/x", "xn--py-7kc.example"],
   [
-    "[www.a.example/b](https://a.example/c) [a.md](https://b.example) https://m\u00fcller.example",
+    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) https://m\u00fcller.example",
     undefined,
   ],
 ])("A link that reads as another place says where it leads: %s", async (content, host) => {
