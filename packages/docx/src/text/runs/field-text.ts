@@ -109,19 +109,19 @@ function bookmarkOf(instruction: string): string {
   return /\\p\b/i.test(instruction) ? "" : (quoted ?? bare);
 }
 
-/** The case of the word decides about that of the letters. */
+/** The case of a word only matters where it decides about that of the letters. */
 const numberFormats: ReadonlyMap<string, string> = new Map([
-  ["Arabic", "decimal"],
-  ["ArabicDash", "numberInDash"],
+  ["arabic", "decimal"],
+  ["arabicdash", "numberInDash"],
   ["roman", "lowerRoman"],
   ["Roman", "upperRoman"],
   ["ROMAN", "upperRoman"],
   ["alphabetic", "lowerLetter"],
   ["Alphabetic", "upperLetter"],
   ["ALPHABETIC", "upperLetter"],
-  ["Ordinal", "ordinal"],
-  ["CardText", "cardinalText"],
-  ["OrdText", "ordinalText"],
+  ["ordinal", "ordinal"],
+  ["cardtext", "cardinalText"],
+  ["ordtext", "ordinalText"],
 ]);
 
 function numberText(
@@ -131,13 +131,14 @@ function numberText(
 ): string {
   const wanted = numberSwitch(instruction);
   const text = formatNumber(number, wanted ?? ownFormat, lang);
-  // Labels of lists begin with a capital; a field stands in a sentence.
-  return wanted?.endsWith("Text") ? text.toLowerCase() : text;
+  // Labels of lists begin with a capital; a field stands in a sentence, unless it says otherwise.
+  const isInSentence = wanted?.endsWith("Text") && !/\\\*\s*(first)?cap/i.test(instruction);
+  return isInSentence ? text.toLowerCase() : text;
 }
 
 function numberSwitch(instruction: string): string | undefined {
   for (const [, word = ""] of instruction.matchAll(/\\\*\s*(\w+)/g)) {
-    const format = numberFormats.get(word);
+    const format = numberFormats.get(word) ?? numberFormats.get(word.toLowerCase());
     if (format) return format;
   }
   return undefined;
