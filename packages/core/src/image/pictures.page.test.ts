@@ -161,6 +161,22 @@ describe("a decoded picture", () => {
     expect(await pixelsIn("&quot;Unheard Roman&quot;, fantasy")).not.toBe(plain);
   });
 
+  test("has its own letters when it is an SVG that is written in another encoding", async () => {
+    const pixelsOf = async (encoding: string, encode: (text: string) => BlobPart) => {
+      const text = `<text y="20" font-size="20">é</text>`;
+      const svg = `<?xml version="1.0" encoding="${encoding}"?><svg xmlns="http://www.w3.org/2000/svg" width="20" height="30">${text}</svg>`;
+      const part = async () => new Blob([encode(svg)]);
+      const image = await acquireDecodedImage(`${encoding}.svg`, "image/svg+xml", part);
+      const context = canvas(20, 30);
+      context.drawImage(image!, 0, 0);
+      return context.getImageData(0, 0, 20, 30).data.join();
+    };
+    const inUtf8 = await pixelsOf("utf-8", (text) => text);
+    expect(await pixelsOf("iso-8859-1", (text) => bytesOf(text))).toBe(inUtf8);
+    const inUtf16 = (text: string) => Uint16Array.from(`\ufeff${text}`, (one) => one.charCodeAt(0));
+    expect(await pixelsOf("utf-16", inUtf16)).toBe(inUtf8);
+  });
+
   test("needs a codec when it is a TIFF, and tells its failures from others", async () => {
     const size = "\x01\0\0\x03\0\0\0\x01\0\x04\0\0\x01\x01\0\x03\0\0\0\x01\0\x04\0\0";
     const tiff = new Blob([bytesOf(`MM\0*\0\0\0\x08\0\x02${size}`)]);

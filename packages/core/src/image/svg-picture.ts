@@ -25,7 +25,7 @@ export const defaultSvgDecoder: SvgDecoder = async (
   part,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },
 ) => {
-  const markup = withStandInFonts(await part.text());
+  const markup = withStandInFonts(await readMarkup(part));
   const address = URL.createObjectURL(new Blob([markup], { type: svgMimeType }));
   try {
     const image = new Image();
@@ -47,6 +47,20 @@ export const defaultSvgDecoder: SvgDecoder = async (
     URL.revokeObjectURL(address);
   }
 };
+
+/** Image elements take all markup for UTF-8, whatever its first line says. */
+async function readMarkup(part: Blob): Promise<string> {
+  const text = await part.text();
+  if (!text.includes("\ufffd")) return text;
+  const start = text.slice(0, 200).replaceAll("\0", "");
+  const [, encoding] = /<\?xml[^>]*\bencoding=["']([\w-]+)/.exec(start) ?? [];
+  try {
+    return new TextDecoder(encoding).decode(await part.arrayBuffer());
+  } catch {
+    // Nobody knows an encoding of that name.
+    return text;
+  }
+}
 
 const MOST_FAMILIES = 100;
 /** Of each list, in an attribute or among styles. */
