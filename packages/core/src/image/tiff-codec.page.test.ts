@@ -25,7 +25,8 @@ test("a TIFF picture comes in its colours, as large as it is shown", async () =>
 function tiffFile(values: Record<number, number>, ...strips: readonly (readonly number[])[]) {
   const offsets = strips.map((_, at) => 500 + 200 * at);
   const sizes = strips.map((strip) => strip.length);
-  const tags = { 256: [1], 257: [2], 258: [8], 259: [1], 273: offsets, 278: [2], 279: sizes };
+  const places = 322 in values ? { 324: offsets, 325: sizes } : { 273: offsets, 279: sizes };
+  const tags = { 256: [1], 257: [2], 258: [8], 259: [1], 278: [2], ...places };
   for (const [tag, value] of Object.entries(values)) Object.assign(tags, { [tag]: [value] });
   const file = new Uint8Array(500 + 200 * strips.length);
   const view = new DataView(file.buffer);
@@ -37,7 +38,7 @@ function tiffFile(values: Record<number, number>, ...strips: readonly (readonly 
     view.setUint16(at, Number(tag), true);
     view.setUint16(at + 2, 3, true);
     view.setUint32(at + 4, list.length, true);
-    const start = list.length > 2 ? 300 + Number(tag) - 256 : at + 8;
+    const start = list.length > 2 ? 300 + 6 * index : at + 8;
     if (list.length > 2) view.setUint32(at + 8, start, true);
     for (const [item, value] of list.entries()) view.setUint16(start + 2 * item, value, true);
   });
@@ -65,6 +66,14 @@ test.each<[string, Uint8Array, number[][]]>([
   [
     "a plane for each colour",
     tiffFile({ 262: 2, 277: 3, 284: 2 }, [255, 1], [0, 2], [9, 3]),
+    [
+      [255, 0, 9],
+      [1, 2, 3],
+    ],
+  ],
+  [
+    "a plane for each colour, in tiles",
+    tiffFile({ 262: 2, 277: 3, 284: 2, 322: 1, 323: 2 }, [255, 1], [0, 2], [9, 3]),
     [
       [255, 0, 9],
       [1, 2, 3],

@@ -35,6 +35,8 @@ const tags = {
   samples: "t277",
   stripSizes: "t279",
   planes: "t284",
+  tiles: "t324",
+  tileSizes: "t325",
   extraSamples: "t338",
 } as const;
 type Tag = (typeof tags)[keyof typeof tags];
@@ -66,21 +68,24 @@ function readSamples(file: ArrayBuffer, picture: IFD, utif: Decoder): Uint8Array
     utif.decodeImage(file, picture);
     return picture.data;
   }
-  const [strips, sizes] = [tags.strips, tags.stripSizes].map((tag) =>
+  const places = picture[tags.tiles]
+    ? ([tags.tiles, tags.tileSizes] as const)
+    : ([tags.strips, tags.stripSizes] as const);
+  const lists = places.map((tag) =>
     Array.from((picture[tag] as ArrayLike<number> | undefined) ?? []),
   );
   const bytes = numberOf(picture, tags.bits, 8) / 8;
-  const perPlane = strips!.length / count;
+  const perPlane = lists[0]!.length / count;
   if (!Number.isInteger(perPlane) || !Number.isInteger(bytes)) throw new Error("Unknown planes");
   let samples = new Uint8Array();
   for (let plane = 0; plane < count; plane++) {
-    const own = [plane * perPlane, (plane + 1) * perPlane] as const;
+    const own = lists.map((list) => list.slice(plane * perPlane, (plane + 1) * perPlane));
     const single = {
       ...picture,
       [tags.samples]: [1],
       [tags.planes]: [1],
-      [tags.strips]: strips!.slice(...own),
-      [tags.stripSizes]: sizes!.slice(...own),
+      [places[0]]: own[0],
+      [places[1]]: own[1],
     };
     utif.decodeImage(file, single);
     const { data, width, height } = single;
