@@ -84,8 +84,8 @@ function readSamples(file: ArrayBuffer, picture: IFD, utif: Decoder): Uint8Array
       ...picture,
       [tags.samples]: [1],
       [tags.planes]: [1],
-      [places[0]]: own[0],
-      [places[1]]: own[1],
+      [places[0]]: own[0]!,
+      [places[1]]: own[1]!,
     };
     utif.decodeImage(file, single);
     const { data, width, height } = single;
