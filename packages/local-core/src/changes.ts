@@ -122,6 +122,8 @@ export class Changes {
     this.concernsConversations = true;
     this.concernsWorkspaces = true;
     this.tell(`members:${workspaceId}`, "members_changed");
+    // Somebody's computers leave with them.
+    this.lists("/api/app/computers");
   }
 
   newcomer(workspaceId: string, member: MemberRecord): void {

@@ -48,7 +48,10 @@ test("an invited person joins once the code allows it, and the roles keep their 
   // Whoever leaves or deletes their only workspace gets one of their own.
   const own = async () =>
     (await core.get<WorkspaceShell>("workspace.getShell")).workspaces.map(({ id }) => id);
+  core.events.length = 0;
   await core.call("DELETE", member(ann));
+  // Her computers have left with her.
+  expect(core.events.map(({ topic }) => topic)).toContain("list:/api/app/computers");
   const [left] = await own();
   await core.call("DELETE", `/api/app/workspaces/${left}`);
   const [next, ...others] = await own();
