@@ -246,6 +246,34 @@ test("Whoever has talked with no agent yet asks the first one, in one conversati
     { convStreamId: "session:new", content: "When?" },
     { convStreamId: "session:new", content: "Where?" },
   ]);
+  // The conversation is listed, and deleted: the next question begins another.
+  const fern = agentRow("Fern");
+  for (const [rows, shown] of [
+    [[agentRow("Moss"), fern], "Moss"],
+    [[], "Fern"],
+  ] as const) {
+    core.answers["inbox.open"] = inboxOf(rows);
+    core.emit("inbox:w1", "inbox_changed");
+    await expect.element(page.getByPlaceholder(new RegExp(`^Ask ${shown}`))).toBeVisible();
+  }
+  await userEvent.keyboard("Who?{Enter}");
+  await vi.waitFor(() => expect(core.called("conv.prepareSession")).toHaveLength(2));
+});
+
+test("A question goes to whom it was begun for, whoever answers meanwhile", async () => {
+  history.replaceState(null, "", "?surface=quick-ask");
+  remove = showApplication(core);
+  await expect.element(page.getByPlaceholder(/^Ask Fern/)).toHaveFocus();
+  await userEvent.keyboard("When");
+  core.answers["inbox.open"] = inboxOf([agentRow("Moss"), agentRow("Reed"), agentRow("Fern")]);
+  core.emit("inbox:w1", "inbox_changed");
+  await page.getByRole("combobox").click();
+  await expect.element(page.getByRole("option").first()).toHaveTextContent("Moss");
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("heading").click();
+  await userEvent.keyboard("?{Enter}");
+  await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();
+  await expect.element(page.getByPlaceholder(/^Ask Moss/)).toBeVisible();
 });
 
 test("Quick Ask says that an agent waits for a yes, and opens its question", async () => {

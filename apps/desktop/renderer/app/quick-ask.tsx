@@ -137,14 +137,16 @@ function useWhoAnswers(workspaceId: string): readonly Asked[] {
 }
 
 /** Two quick questions begin one conversation. */
-function useSessionWith(workspaceId: string) {
+function useSessionWith(workspaceId: string, answering: readonly Asked[]) {
   const core = useCoreCalls();
   const begun = useRef(new Map<string, Promise<ConvStreamId | undefined>>());
+  useEffect(() => {
+    // From here on the list tells of it, also that it was deleted.
+    for (const { agent, session_id } of answering)
+      if (session_id !== undefined) begun.current.delete(agent.id);
+  }, [answering]);
   return async ({ agent, session_id }: Asked): Promise<ConvStreamId | undefined> => {
-    if (session_id !== undefined) {
-      begun.current.delete(agent.id);
-      return `session:${session_id}`;
-    }
+    if (session_id !== undefined) return `session:${session_id}`;
     const session = begun.current.get(agent.id) ?? prepareSession(core, workspaceId, agent);
     begun.current.set(agent.id, session);
     const convStreamId = await session;
@@ -158,13 +160,16 @@ export function QuickAskWindow() {
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
   const answering = useWhoAnswers(workspaceId);
-  const sessionWith = useSessionWith(workspaceId);
+  const sessionWith = useSessionWith(workspaceId, answering);
   const [chosen, setChosen] = useState<string>();
-  const asked = answering.find(({ agent }) => agent.id === chosen) ?? answering[0];
-  const agent = asked?.agent ?? noAgent;
   // Some desktops can't hide the panel, so it closes meanwhile.
   const { typed, latest, type, forget } = useTyped<"question">("quick-ask");
   const { question: text = "" } = typed;
+  /** Whom the person began to write to: another one's answer may come first meanwhile. */
+  const [addressee, setAddressee] = useState<string>();
+  const find = (wanted: string | undefined) => answering.find(({ agent }) => agent.id === wanted);
+  const asked = find(chosen) ?? (text ? find(addressee) : undefined) ?? answering[0];
+  const agent = asked?.agent ?? noAgent;
   const [sent, setSent] = useState<SentQuestion | null>(null);
   const progress = useProgress(workspaceId, sent);
   const progressText = useProgressText();
@@ -250,7 +255,10 @@ export function QuickAskWindow() {
         aria-label={t("desktop.quick_ask.placeholder", { name: agent.name })}
         placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
         value={text}
-        onChange={(event) => type({ question: event.target.value })}
+        onChange={(event) => {
+          if (!text) setAddressee(agent.id);
+          type({ question: event.target.value });
+        }}
         onKeyDown={onKeyDown}
         className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
       />
