@@ -12,3 +12,12 @@ export function nameFrom(written: string, length = Number.POSITIVE_INFINITY): st
   const name = written.replace(unnameable, " ").trim();
   return unseen.test(name) ? "" : cutText(name, length);
 }
+
+/** A name as people read it: nobody can tell two agents apart by what is not to be seen. */
+export const readName = (name: string) =>
+  name
+    .normalize("NFKC")
+    .replace(/\p{Default_Ignorable_Code_Point}+/gu, "")
+    .replace(/\s+/g, " ")
+    .trim()
+    .toLowerCase();

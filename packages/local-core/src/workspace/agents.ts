@@ -2,6 +2,7 @@
 // `routes/agents.ts` decides.
 
 import { randomUUID } from "node:crypto";
+import { readName } from "@orvane/protocol/names";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { Role } from "@orvane/protocol/records/workspace";
@@ -151,17 +152,9 @@ export function isCallsignTaken(
     workspaceId,
     exceptId,
   );
-  return others.some((other) => readName(other) === readName(callsign));
+  const read = readName(callsign);
+  return others.some((other) => readName(other) === read);
 }
-
-/** A name as people read it: nobody can tell two agents apart by what is not to be seen. */
-const readName = (name: string) =>
-  name
-    .normalize("NFKC")
-    .replace(/\p{Default_Ignorable_Code_Point}+/gu, "")
-    .replace(/\s+/g, " ")
-    .trim()
-    .toLowerCase();
 
 export const getAgents: Query<"agents.get"> = ({ store, account }, args) => {
   const workspaceId = text(args, "workspaceId");

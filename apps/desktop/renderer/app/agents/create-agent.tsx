@@ -1,6 +1,6 @@
 // A new AI teammate, in the cloud or on a computer, and the first conversation with it.
 
-import { nameFrom } from "@orvane/protocol/names";
+import { nameFrom, readName } from "@orvane/protocol/names";
 import {
   type AgentRecord,
   LONGEST_AGENT_NAME,
@@ -30,7 +30,7 @@ import {
 } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { plainName, uniqueName } from "../computers/agent-programs.ts";
+import { uniqueName } from "../computers/agent-programs.ts";
 import { useComputersList } from "../computers/computers-api.ts";
 import { Field } from "./field.tsx";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
@@ -104,7 +104,7 @@ function CreateAgentForm({
   });
   const computers = useComputersList();
   const defaultModel = useModelsQuery()?.default_model_id;
-  const taken = new Set(useWorkspaceAgents().map((agent) => plainName(agent.name)));
+  const taken = new Set(useWorkspaceAgents().map((agent) => readName(agent.name)));
   const [kind, setKind] = useState<RuntimeKind>("cloud");
   const [wanted, setWanted] = useState(noBinding);
   const [model, setModel] = useState<string | null>(null);

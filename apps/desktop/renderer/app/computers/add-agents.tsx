@@ -1,7 +1,7 @@
 // Makes agents of the programs that were found on a computer. Each row keeps its own
 // name and outcome, so that what failed can be mended and tried again alone.
 
-import { nameFrom } from "@orvane/protocol/names";
+import { nameFrom, readName } from "@orvane/protocol/names";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { BotMessageSquare } from "lucide-react";
@@ -25,7 +25,6 @@ import { useNamespacedT } from "../../i18n/provider.tsx";
 import {
   defaultModelIdOf,
   displayVersion,
-  plainName,
   readyAgentsFirst,
   uniqueName,
 } from "./agent-programs.ts";
@@ -69,12 +68,12 @@ function withNewRows(
   if (missing.length === 0) return rows;
   const taken = new Set(
     [...agents.map(({ callsign }) => callsign), ...Object.values(rows).map(({ name }) => name)].map(
-      plainName,
+      readName,
     ),
   );
   const added = missing.map(({ id, name: wanted }) => {
     const name = uniqueName(wanted, taken);
-    taken.add(plainName(name));
+    taken.add(readName(name));
     const checked = !isAdded(agents, computerId, id);
     return [id, { checked, name, created: false, error: null }] as const;
   });

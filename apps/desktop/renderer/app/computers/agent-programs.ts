@@ -1,5 +1,6 @@
 // Agent programs that were found on a computer, and what agents made of them are called.
 
+import { readName } from "@orvane/protocol/names";
 import type { LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { LOCAL_DEFAULT_MODEL } from "../../conversation/panes/local-agent.tsx";
 
@@ -16,14 +17,10 @@ export function displayVersion(text: string | null | undefined): string | undefi
   return number ? `v${number}` : trimmed;
 }
 
-export function plainName(name: string): string {
-  return name.trim().toLowerCase();
-}
-
-/** `taken` holds plain names. */
+/** `taken` holds names as they are read. */
 export function uniqueName(name: string, taken: ReadonlySet<string>): string {
   let candidate = name;
-  for (let count = 2; taken.has(plainName(candidate)); count += 1) candidate = `${name} ${count}`;
+  for (let count = 2; taken.has(readName(candidate)); count += 1) candidate = `${name} ${count}`;
   return candidate;
 }
 

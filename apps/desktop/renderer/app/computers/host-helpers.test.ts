@@ -80,4 +80,5 @@ test("Programs are listed, named and numbered as people expect", () => {
     undefined,
   ]);
   expect(uniqueName("Scout", new Set(["scout", "scout 2"]))).toBe("Scout 3");
+  expect(uniqueName("Ｓcout", new Set(["scout"]))).toBe("Ｓcout 2");
 });

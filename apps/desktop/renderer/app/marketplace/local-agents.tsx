@@ -1,5 +1,6 @@
 // Agent programs on the user's computers: each can become an agent of the workspace.
 
+import { readName } from "@orvane/protocol/names";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { Monitor } from "lucide-react";
@@ -10,7 +11,7 @@ import { Button } from "../../design/button.tsx";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { displayVersion, plainName, uniqueName } from "../computers/agent-programs.ts";
+import { displayVersion, uniqueName } from "../computers/agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { useComputersList } from "../computers/computers-api.ts";
 import { ScanAgain } from "../computers/scan-again.tsx";
@@ -53,7 +54,7 @@ export function LocalAgentsList({ search }: { readonly search: string }) {
   const groups = groupPrograms(computers.filter(({ id }) => filter === ALL || id === filter));
   const isWanted = nameFilter(search);
   const shown = groups.filter(({ name }) => isWanted(name));
-  const taken = new Set((agents.data?.agents ?? []).map(({ callsign }) => plainName(callsign)));
+  const taken = new Set((agents.data?.agents ?? []).map(({ callsign }) => readName(callsign)));
   const choose = (group: LocalProgramGroup) => {
     const name = uniqueName(group.name, taken);
     setChosen((last) => ({ group, name, turn: (last?.turn ?? 0) + 1 }));

@@ -1,5 +1,6 @@
 // Ready-made agents and teams, to look through and to add.
 
+import { readName } from "@orvane/protocol/names";
 import type { MarketplaceEntry, MarketplaceTab } from "@orvane/protocol/records/marketplace";
 import {
   BookOpen,
@@ -31,7 +32,7 @@ import {
 import { PillToggle } from "../../design/pill-toggle.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { plainName, uniqueName } from "../computers/agent-programs.ts";
+import { uniqueName } from "../computers/agent-programs.ts";
 import { AddEntryDialog } from "./add-entry.tsx";
 import { EntryList, type Question } from "./entry-list.tsx";
 import { LocalAgentsList } from "./local-agents.tsx";
@@ -156,7 +157,7 @@ function Catalogue({ tab, search }: CatalogueProps) {
   const [open, setOpen] = useState(false);
   const question = useShownQuestion({ locale, filter: tab, q: search.trim() });
   const choose = (entry: MarketplaceEntry) => {
-    const taken = new Set(agents.map((agent) => plainName(agent.name)));
+    const taken = new Set(agents.map((agent) => readName(agent.name)));
     const name = entry.kind === "agent" ? uniqueName(entry.name, taken) : entry.name;
     setChosen({ entry, name });
     setOpen(true);
