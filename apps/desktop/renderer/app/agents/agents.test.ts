@@ -3,7 +3,7 @@ import { describe, expect, test } from "vitest";
 import { activityItems, stripMarkdown } from "./activity.ts";
 import { firstParagraphSummary, withoutTitle } from "./file-summary.ts";
 import { defaultLocalThinkingLevel, defaultThinkingLevelFor } from "./models.ts";
-import { draftOf, type ProfileDraft, profileChanges, withLatest } from "./profile-changes.ts";
+import { draftOf, ownFields, type ProfileDraft, profileChanges } from "./profile-changes.ts";
 
 const cloud: AgentRecord = {
   id: "fern",
@@ -76,7 +76,8 @@ describe("A saved profile sends what changed", () => {
   test("and takes nothing back that a colleague changed since the form was opened", () => {
     const opened = draftOf(cloud);
     const latest = { ...cloud, callsign: "Ferny", model: "quick", monthly_budget_credits: null };
-    const draft = withLatest({ ...opened, tagline: "Rests" }, opened, latest);
+    const own = ownFields(opened, { ...opened, tagline: "Rests" });
+    const draft = { ...draftOf(latest), ...own };
     expect(profileChanges(latest, draft, true)).toEqual({
       kind: "changes",
       changes: { callsign: "Ferny", tagline: "Rests", description: "" },

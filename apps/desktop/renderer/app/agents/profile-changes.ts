@@ -46,18 +46,11 @@ export function draftOf(agent: AgentRecord): ProfileDraft {
   };
 }
 
-/**
- * What somebody changed in the form, and all else as it is by now: colleagues may have changed
- * that meanwhile.
- */
-export function withLatest(
-  draft: ProfileDraft,
-  opened: ProfileDraft,
-  agent: AgentRecord,
-): ProfileDraft {
-  const isTouched = ([field, value]: readonly [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(opened[field as keyof ProfileDraft]);
-  return { ...draftOf(agent), ...Object.fromEntries(Object.entries(draft).filter(isTouched)) };
+/** The fields in which somebody wants something else than there is. */
+export function ownFields(held: ProfileDraft, draft: Partial<ProfileDraft>): Partial<ProfileDraft> {
+  const isOwn = ([field, value]: readonly [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(held[field as keyof ProfileDraft]);
+  return Object.fromEntries(Object.entries(draft).filter(isOwn));
 }
 
 export function invalidChange(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {

@@ -1,7 +1,12 @@
 // Changes who an agent is and how it runs.
 
-import { type AgentRecord, LONGEST_AGENT_NAME } from "@orvane/protocol/records/agents";
+import {
+  type AgentChanges,
+  type AgentRecord,
+  LONGEST_AGENT_NAME,
+} from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
+import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type Typed, useTyped } from "../../data/unsaved.ts";
@@ -20,9 +25,9 @@ import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
 import {
   draftOf,
   invalidChange,
+  ownFields,
   type ProfileDraft,
   profileChanges,
-  withLatest,
 } from "./profile-changes.ts";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
@@ -55,14 +60,26 @@ export function AgentProfileForm({
   });
   const id = useId();
   const { typed, type, forget } = useTyped<TextField>(`agents/${agent.id}`);
-  const [saved, setSaved] = useState(() => draftOf(agent));
-  const [draft, setDraft] = useState(() => ({ ...saved, ...typed }));
+  const [sent, setSent] = useState<{
+    readonly over: AgentRecord;
+    readonly changes: AgentChanges;
+  }>();
+  // What was saved holds, also before the page hears of it.
+  const latest = sent?.over === agent ? { ...agent, ...sent.changes } : agent;
+  const held = draftOf(latest);
+  const [own, setOwn] = useState(() => ownFields(held, typed));
+  // All that nobody changes here follows what colleagues change meanwhile.
+  const draft = { ...held, ...own };
   const { pending: saving } = update;
-  useUnsaved(JSON.stringify(draft) !== JSON.stringify(saved), forget);
+  useUnsaved(Object.keys(ownFields(held, own)).length > 0, forget);
+  const [face, setFace] = useState(held.avatar);
+  const hasOwnFace = "avatar" in own || "avatarReady" in own;
+  if (!hasOwnFace && !sameAvatar(face, held.avatar)) setFace(held.avatar);
   const [invalid, setInvalid] = useState("");
   const error = invalid || update.problem;
   const isLocal = agent.runtime_kind === "local";
-  const set = (change: Partial<ProfileDraft>) => setDraft((known) => ({ ...known, ...change }));
+  const set = (change: Partial<ProfileDraft>) =>
+    setOwn((known) => ownFields(held, { ...known, ...change }));
   const write = (change: Typed<TextField>) => {
     set(change);
     type(change);
@@ -78,16 +95,17 @@ export function AgentProfileForm({
     const isUnread = event.currentTarget.querySelector("input[type=number]:invalid") !== null;
     const outcome = isUnread
       ? invalidChange("field_monthly_budget_invalid")
-      : profileChanges(agent, withLatest(draft, saved, agent), canManageSpending);
+      : profileChanges(latest, draft, canManageSpending);
     setInvalid(outcome.kind === "invalid" ? text(outcome.problem) : "");
     if (outcome.kind === "invalid") return;
     const { changes } = outcome;
     if (!(await update.execute({ id: agent.id, workspaceId, body: changes })).ok) return;
-    const noLimit = { hasLimit: false, limit: "" };
-    const kept = changes.monthly_budget_credits === null ? { ...draft, ...noLimit } : draft;
+    setSent({ over: agent, changes });
     // Another picture may have been chosen meanwhile.
-    setDraft(({ avatar, avatarReady }) => ({ ...kept, avatar, avatarReady }));
-    setSaved(kept);
+    const now = draftOf({ ...agent, ...changes });
+    setOwn(({ avatar = now.avatar, avatarReady = true }) =>
+      ownFields(now, { avatar, avatarReady }),
+    );
     forget();
     toast.success(text("profile_saved"));
     onSaved?.();
@@ -109,10 +127,10 @@ export function AgentProfileForm({
       <Field label={text("field_avatar")}>
         <AvatarEditor
           name={draft.name.trim() || agent.callsign}
-          value={agent.avatar}
+          value={face}
           onChange={(avatar, avatarReady) => set({ avatar, avatarReady })}
           upload={{ agentId: agent.id }}
-          resetKey={agent.id}
+          resetKey={JSON.stringify(face)}
           fallback="agent"
           defaultLabel={text("field_avatar_default")}
         />

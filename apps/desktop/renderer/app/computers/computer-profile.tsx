@@ -3,6 +3,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { type FormEvent, useId, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWritten } from "../../data/written.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -75,15 +76,17 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
     "PATCH /api/app/computers/{id}",
     text("profile_save_failed"),
   );
-  const [name, setName] = useState(shownName);
+  const [name, setName] = useWritten(shownName);
   const wanted = nameFrom(name);
-  const [description, setDescription] = useState(computer.description);
-  const [logo, setLogo] = useState(computer.logo_url);
+  const [description, setDescription] = useWritten(computer.description);
+  const [logo, setLogo] = useWritten(computer.logo_url);
   useUnsaved(
     name !== shownName || description !== computer.description || logo !== computer.logo_url,
   );
-  const [previews] = useState(() => (computer.logo_url ? [computer.logo_url] : []));
   const [upload, setUpload] = useState<LogoUpload>(null);
+  const [preview, setPreview] = useState(logo);
+  // Another logo would take the place of the picture that is on its way.
+  if (upload === null && preview !== logo) setPreview(logo);
   const id = useId();
   const isUploading = upload === "uploading";
   const takeLogo = (items: readonly ImageUploadItem[]) => {
@@ -116,7 +119,7 @@ function ProfileForm({ computer, onLock, onClose }: ProfileFormProps) {
           <span className="font-medium">{text("computer_logo")}</span>
           <ImageUploadList
             computerId={computer.id}
-            defaultPreviews={previews}
+            defaultPreviews={preview ? [preview] : []}
             maxSizeMB={LOGO_MOST_MB}
             emptyHint={text("computer_logo_hint")}
             onChange={takeLogo}

@@ -160,6 +160,20 @@ test("A computer that left is brought back with a code that is asked for once", 
   expect(changes()).toHaveLength(1);
 });
 
+test("What a colleague changes in a computer's profile is shown there, and not taken back", async () => {
+  await openComputer(computer("oak", { name: "Oak" }));
+  await page.getByRole("button", { name: "Edit computer profile" }).click();
+  const form = page.getByRole("dialog", { name: "Edit computer profile" });
+  await form.getByRole("textbox", { name: "Description" }).fill("By the door");
+  const logo_url = "/files/elm.png";
+  computers = [computer("oak", { name: "Elm", description: "Upstairs", logo_url })];
+  refresh();
+  await expect.element(form.getByRole("textbox", { name: "Computer name" })).toHaveValue("Elm");
+  await form.getByRole("button", { name: "Save changes" }).click();
+  const body = { name: "Elm", description: "By the door", logo_url };
+  await vi.waitFor(() => expect(changes()).toMatchObject([{ body }]));
+});
+
 test("An update stops running tasks only when told to", async () => {
   const path = "/api/app/computers/oak/update";
   service[`POST ${path}`] = coreFailure("conflict", "computer_busy", "Busy");

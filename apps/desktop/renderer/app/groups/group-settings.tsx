@@ -21,6 +21,7 @@ import {
 } from "../../data/store/workbench-store.tsx";
 import { useWish } from "../../data/wish.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { useWritten } from "../../data/written.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
@@ -138,7 +139,7 @@ interface ViewsProps {
 
 /** Lives while the dialog is open: what is written stays on the way to the members and back. */
 function Views({ record, view, onView, onInvite, onClose }: ViewsProps) {
-  const name = useName(record);
+  const name = useWritten(record.group.name);
   const rules = useRules(record);
   switch (view) {
     case "settings":
@@ -167,13 +168,6 @@ function Views({ record, view, onView, onInvite, onClose }: ViewsProps) {
 }
 
 type TextState = readonly [text: string, setText: (text: string) => void];
-
-/** The name that is being written; until somebody writes, the one that the group has. */
-function useName({ group }: GroupMeta): TextState {
-  const [written, setWritten] = useState<string>();
-  if (written === group.name) setWritten(undefined);
-  return [written ?? group.name, setWritten];
-}
 
 interface Rules {
   readonly text: string;

@@ -165,6 +165,26 @@ test("Another model is chosen by its vendor, and sent without what stayed", asyn
   expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
 });
 
+test("The form of an agent shows what colleagues change in it, and keeps what is typed", async () => {
+  answers[base] = { agent: { ...fern, monthly_budget_credits: 10 } };
+  await openFern();
+  await page.getByRole("button", { name: "Edit profile" }).click();
+  const form = page.getByRole("dialog");
+  const tagline = form.getByRole("textbox", { name: "Tagline" });
+  await tagline.fill("Grows more");
+  const avatar = { kind: "emoji", value: "🌿", color: "#d9efd6" } as const;
+  answers[base] = { agent: { ...fern, callsign: "Ferny", tagline: "Rests", avatar } };
+  core.emit(`list:${base}`, "list_changed");
+  await expect.element(form.getByRole("textbox", { name: "Name" })).toHaveValue("Ferny");
+  await expect.element(form.getByRole("switch")).not.toBeChecked();
+  await expect.element(form.getByRole("radio", { name: "Emoji" })).toBeChecked();
+  await expect.element(tagline).toHaveValue("Grows more");
+  await form.getByRole("button", { name: "Save profile" }).click();
+  await expect.element(form).not.toBeInTheDocument();
+  const body = { callsign: "Ferny", tagline: "Grows more", description: "" };
+  expect(changes()).toEqual([{ method: "PATCH", path: base, workspaceId: "w1", body }]);
+});
+
 test("What was saved can be left without a question, but not what was chosen meanwhile", async () => {
   await openFern();
   await page.getByRole("button", { name: "Message" }).click();

@@ -3,6 +3,7 @@ import { LONGEST_WORKSPACE_NAME, type WorkspaceRecord } from "@orvane/protocol/r
 import { type FormEvent, useId, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { useWritten } from "../../data/written.ts";
 import { Button } from "../../design/button.tsx";
 import {
   Dialog,
@@ -64,14 +65,14 @@ function WorkspaceProfileForm({ workspace, busy, setBusy, onClose }: WorkspacePr
     "PATCH /api/app/workspaces/{id}",
     t("workspace.profile_failed"),
   );
-  // What colleagues change meanwhile is not taken back with what is changed here.
-  const [opened] = useState(workspace);
-  const [name, setName] = useState(opened.name);
-  const [avatar, setAvatar] = useState({ value: opened.avatar, ready: true });
+  const [name, setName] = useWritten(workspace.name);
+  // Another one that a colleague chooses meanwhile is not taken back.
+  const [openedAvatar] = useState(workspace.avatar);
+  const [avatar, setAvatar] = useState({ value: openedAvatar, ready: true });
   const wanted = nameFrom(name);
   const changes = {
-    ...(wanted !== opened.name && { name: wanted }),
-    ...(!sameAvatar(avatar.value, opened.avatar) && { avatar: avatar.value }),
+    ...(wanted !== workspace.name && { name: wanted }),
+    ...(!sameAvatar(avatar.value, openedAvatar) && { avatar: avatar.value }),
   };
   useUnsaved(Object.keys(changes).length > 0);
   const canSave = wanted !== "" && avatar.ready && Object.keys(changes).length > 0 && !busy;
