@@ -17,7 +17,7 @@ import { releaseSurface, type Surface } from "../canvas/surfaces.ts";
 import { cornerShares } from "../image/picture-tiles.ts";
 import { colorToCss } from "./colours.ts";
 import type { ShapePainting } from "./draw-shape.ts";
-import type { Rect } from "./drawing-records.ts";
+import type { Fill, Rect } from "./drawing-records.ts";
 import {
   blurFilter,
   boundsUnder,
@@ -40,6 +40,19 @@ export interface EffectPlacement {
   readonly ink: Rect;
   /** Units to an EMU. */
   readonly scale: number;
+}
+
+/**
+ * Text is mirrored with its shape, and casts the shadow of one that has no fill. What changes
+ * the shape itself leaves it as it is.
+ */
+export function textSharesEffects(
+  { fillOverlay, blur, shadow, glow, reflection, softEdge }: ShapeEffects,
+  fill: Fill | null | undefined,
+): boolean {
+  const isFilled = fill !== null && fill !== undefined && fill.fillType !== "none";
+  const isChanged = softEdge ?? blur ?? fillOverlay;
+  return !isChanged && Boolean(reflection || (!isFilled && (shadow || glow)));
 }
 
 /**

@@ -82,6 +82,8 @@ export interface AnchorAcquisition {
       readonly flipH: boolean;
       readonly flipV: boolean;
     };
+    /** The whole group casts them. */
+    readonly effects?: ShapeEffects;
   };
   readonly behavior: {
     readonly behindDoc: boolean;

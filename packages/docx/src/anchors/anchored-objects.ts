@@ -22,10 +22,15 @@ import type {
   ResolvedAnchorAxis,
 } from "./anchor-records.ts";
 import type { DrawingCommand } from "./drawing-command.ts";
-import type { AnchorLayer, AnchorOccurrenceLayout, DrawingNode } from "./drawing-node.ts";
+import type {
+  AnchorLayer,
+  AnchorOccurrenceLayout,
+  DrawingNode,
+  SharedEffects,
+} from "./drawing-node.ts";
 import { type AnchoredMember, type AnchoredRun, wrapExclusion } from "./object-wrap.ts";
 import { seenFromText } from "./seen-from-text.ts";
-import { planShapePaint } from "./shape-paint.ts";
+import { effectsWithText, planShapePaint } from "./shape-paint.ts";
 import { placeIn } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
@@ -178,7 +183,7 @@ function layoutObject(
     settled = risen;
     painted = paintMembers(ordered, settled, request);
   }
-  const { commands, textBoxes } = painted;
+  const { commands, textBoxes, shared } = painted;
   const isOwn = (axis: ResolvedAnchorAxis) => isInCell || isHosted(axis);
   // Headers and footers are laid out before it is known how far down they stand.
   const keepsToPage = risen !== undefined && ["header", "footer"].includes(request.source.story);
@@ -206,6 +211,7 @@ function layoutObject(
         !isHosted(place.vertical) && { cellPlace: cellPlaceOf(anchor.vertical, frames) }),
     },
     textBoxIds: textBoxes.map((box) => box.id),
+    ...(shared && { shared }),
   };
   const seen = isInTheWay ? seenFromText(settled, ownership, request) : undefined;
   const exclusion = seen && wrapExclusion(request.id, ordered, seen, ownership);
@@ -406,6 +412,7 @@ function holdsText({ story }: TextBoxNode): boolean {
 interface PaintedMembers {
   readonly commands: readonly DrawingCommand[];
   readonly textBoxes: readonly TextBoxNode[];
+  readonly shared: SharedEffects | undefined;
 }
 
 function paintMembers(
@@ -415,6 +422,8 @@ function paintMembers(
 ): PaintedMembers {
   const commands: DrawingCommand[] = [];
   const textBoxes: TextBoxNode[] = [];
+  const groupEffects = members[0]?.anchor.group?.effects;
+  let shared: SharedEffects | undefined = groupEffects && { effects: groupEffects };
   for (const { run, index, anchor } of members) {
     const source = { ...request.source, path: [...request.source.path, index] };
     const { text } = request.environment.layoutServices;
@@ -441,10 +450,11 @@ function paintMembers(
         const id = `${request.id}:anchor-textbox:${anchor.occurrenceId}:${index}`;
         const box = layoutTextBoxStory(run, place, id, source, request);
         const fitted = box ? { ...place, rect: box.flowBounds } : place;
-        commands.push(...planShapePaint(run, fitted, text));
+        shared ??= box && !anchor.group ? effectsWithText(run, fitted) : undefined;
+        commands.push(...planShapePaint(run, fitted, text, anchor.group ? undefined : shared));
         if (box) textBoxes.push(box);
       }
     }
   }
-  return { commands, textBoxes };
+  return { commands, textBoxes, shared };
 }

@@ -2,6 +2,8 @@
 // painted behind or before the text, by height and then in the order of the source.
 
 import type { Affine } from "@orvane/core/canvas/affine";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import type { ShapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import type { LayoutDiagnostic } from "../paragraph/layout-diagnostic.ts";
 import type { NodeBase } from "../paragraph/paragraph-node.ts";
 import type { RectPt } from "../text/rects.ts";
@@ -18,6 +20,14 @@ export interface DrawingNode extends NodeBase {
   readonly upright?: { readonly transform: Affine; readonly bounds: RectPt };
   /** Text boxes of the same paragraph that are painted with it. */
   readonly textBoxIds: readonly string[];
+  readonly shared?: SharedEffects;
+}
+
+/** Shadows and the like that a drawing casts as a whole, its text included. */
+export interface SharedEffects {
+  readonly effects: ShapeEffects;
+  /** They turn with a single shape. */
+  readonly turn?: ShapeTransform;
 }
 
 export interface AnchorLayer extends AnchorOwnership {

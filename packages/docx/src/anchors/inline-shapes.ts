@@ -6,7 +6,7 @@ import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { ParagraphRun, ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { DrawingNode } from "./drawing-node.ts";
-import { planShapePaint } from "./shape-paint.ts";
+import { effectsWithText, planShapePaint } from "./shape-paint.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { layoutTextBoxStory } from "./text-box-story.ts";
 
@@ -61,7 +61,9 @@ export function inlineShapes(
     const source = { ...request.source, path: [...request.source.path, index] };
     const box = layoutTextBoxStory(run, { rect }, `${id}:textbox`, source, request);
     if (box) textBoxes.push(box);
-    const commands = planShapePaint(run, { rect }, request.environment.layoutServices.text);
+    const shared = box && effectsWithText(run, { rect });
+    const { text } = request.environment.layoutServices;
+    const commands = planShapePaint(run, { rect }, text, shared);
     drawings.push({
       kind: "drawing",
       id,
@@ -72,6 +74,7 @@ export function inlineShapes(
       advancePt: 0,
       commands,
       textBoxIds: box ? [box.id] : [],
+      ...(shared && { shared }),
     });
   }
   return { drawings, textBoxes };

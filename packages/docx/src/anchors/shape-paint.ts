@@ -3,6 +3,7 @@
 
 import type { Line, Subpath } from "@orvane/core/drawingml/drawing-records";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
+import { textSharesEffects } from "@orvane/core/drawingml/shape-effects";
 import {
   type DrawingmlShape,
   MOST_SHAPE_WORK,
@@ -13,17 +14,30 @@ import type { RectPt } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand, ShapeCommand, WatermarkTextCommand } from "./drawing-command.ts";
+import type { SharedEffects } from "./drawing-node.ts";
 import { projectionOf, type ShapePlace, shadowPasses, turnOfShape } from "./shape-place.ts";
 import { bentTextOf, planBentText, planTextPath, showsTextPath } from "./text-path.ts";
 
+/** What a shape casts together with its text. */
+export function effectsWithText(
+  shape: ParagraphShapeRun,
+  place: ShapePlace,
+): SharedEffects | undefined {
+  const { shadow, glow, reflection, picture, fill } = shape;
+  if (showsTextPath(shape) || !textSharesEffects(shape, picture ?? fill)) return undefined;
+  return { effects: { shadow, glow, reflection }, turn: turnOfShape(shape, place) };
+}
+
+/** `shared`: what the shape need not cast by itself. */
 export function planShapePaint(
   shape: ParagraphShapeRun,
   place: ShapePlace,
   text: TextLayoutService,
+  shared?: SharedEffects,
 ): readonly DrawingCommand[] {
   const commands = showsTextPath(shape)
     ? planTextPath(shape, place, text)
-    : planOutline(shape, place, text);
+    : planOutline(shape, place, text, shared);
   if (!shape.vmlSkew) return commands;
   const skew = projectionOf(shape.vmlSkew);
   return commands.map((command) => ({ projection: skew, ...command }));
@@ -33,6 +47,7 @@ function planOutline(
   shape: ParagraphShapeRun,
   place: ShapePlace,
   text: TextLayoutService,
+  shared: SharedEffects | undefined,
 ): readonly (ShapeCommand | WatermarkTextCommand)[] {
   const { fill, fillOpacity: opacity = 1, picture, edges = [], vmlShadow } = shape;
   const stroke = shapeLine(shape);
@@ -57,15 +72,9 @@ function planOutline(
     }),
   );
   const { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection } = shape;
-  const effects: ShapeEffects = {
-    fillOverlay,
-    blur,
-    shadow,
-    innerShadow,
-    glow,
-    softEdge,
-    reflection,
-  };
+  const effects: ShapeEffects = shared
+    ? { innerShadow }
+    : { fillOverlay, blur, shadow, innerShadow, glow, softEdge, reflection };
   const hasEffects = Object.values(effects).some((effect) => effect !== undefined);
   const drawn = (plan: DrawingmlShape): ShapeCommand => ({
     kind: "drawingml-shape",

@@ -3,7 +3,7 @@
 // visitors do the rest and implement what they need.
 
 import type { Affine } from "@orvane/core/canvas/affine";
-import type { DrawingNode } from "../anchors/drawing-node.ts";
+import type { DrawingNode, SharedEffects } from "../anchors/drawing-node.ts";
 import type { PageLayer } from "../layout/laid-out-page.ts";
 import type { LineNumber, ParagraphNode } from "../paragraph/paragraph-node.ts";
 import type { BorderLine } from "../text/placement/border-lines.ts";
@@ -48,6 +48,11 @@ export interface PageVisitor {
     drawing: Pick<DrawingNode, "commands"> & Partial<Pick<DrawingNode, "flowBounds">>,
     frame: PaintFrame,
   ): void;
+  /** Whoever has this paints a drawing, and with it the text that shares its effects. */
+  together?(drawing: TogetherDrawing, frame: PaintFrame, paint: () => void): void;
+}
+export interface TogetherDrawing extends Pick<DrawingNode, "commands" | "flowBounds"> {
+  readonly shared: SharedEffects;
 }
 /** A cell of a table, as it is counted. */
 export interface CellPlace {

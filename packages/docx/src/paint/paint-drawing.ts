@@ -1,23 +1,30 @@
 // Runs the commands of a drawing.
 
-import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { type Affine, identity, invert, multiply } from "@orvane/core/canvas/affine";
+import { type Context2d, currentTransform } from "@orvane/core/canvas/context-2d";
 import {
   applyShapeTransform,
   drawShape,
   drawUprightShape,
   fillShapeSilhouette,
 } from "@orvane/core/drawingml/draw-shape";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
+import { boundsUnder } from "@orvane/core/drawingml/effect-layer";
 import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { rectAround } from "@orvane/core/drawingml/rect-bounds";
 import { shapeEnclosureBox } from "@orvane/core/drawingml/retained-geometry";
 import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape-effects";
-import type { DrawingmlShape } from "@orvane/core/drawingml/shape-geometry";
+import { type DrawingmlShape, shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
 import type { RectPt } from "../text/rects.ts";
+import type { TogetherDrawing } from "./page-visitor.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
+
+const upright = { rotationDeg: 0, flipH: false, flipV: false };
 
 export function paintCommand(
   context: Context2d,
@@ -65,6 +72,48 @@ export function paintMissingResource(
   throw new Error(`A ${kind === "chart" ? "chart" : "picture"} cannot be read`);
 }
 
+/**
+ * The painter may get another context than this one, and the way there from the pixels of
+ * this one.
+ */
+export function paintTogether(
+  context: Context2d,
+  { commands, flowBounds, shared }: TogetherDrawing,
+  resources: ResourcePainter,
+  paint: (layer: Context2d, toLayer: Affine) => void,
+): void {
+  const { effects, turn: transform = upright } = shared;
+  const frame = rectOf(flowBounds);
+  const turned = { rect: frame, transform };
+  const toPage = shapeTransform(turned);
+  const back = invert(toPage) ?? identity;
+  const ink = commands.map((command) => inkOf(command, back)).reduce(rectAround, frame);
+  const placement = { frame, ink, scale: 1 / EMU_PER_POINT };
+  applyShapeTransform(context, turned, () => {
+    const fromPixel = invert(currentTransform(context) ?? identity) ?? identity;
+    const { textRendering } = context;
+    const paintLayer = (layer: Context2d) => {
+      layer.textRendering = textRendering;
+      paint(layer, multiply(currentTransform(layer) ?? identity, fromPixel));
+    };
+    paintWithEffects(context, effects, placement, paintLayer, resources);
+  });
+}
+
+/** What a member of a group casts by itself is part of it. */
+function inkOf(command: DrawingCommand, toFrame: Affine): Rect {
+  if (command.kind !== "drawingml-shape") return boundsUnder(toFrame, rectOf(command.rect));
+  const { plan, effects: { shadow, glow } = {} } = command;
+  const frame = boundsUnder(multiply(toFrame, shapeTransform(plan)), plan.rect);
+  const reach = Math.max(glow?.radius ?? 0, shadow ? shadow.dist + shadow.blur : 0) / EMU_PER_POINT;
+  const { x, y, w, h } = rectAround(shapeEnclosureBox(plan, toFrame) ?? frame, frame);
+  return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+}
+
+function rectOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
+  return { x, y, w, h };
+}
+
 function drawShapeWithEffects(
   context: Context2d,
   plan: DrawingmlShape,
@@ -72,8 +121,7 @@ function drawShapeWithEffects(
   resources: ResourcePainter,
 ): void {
   const { pictureOf } = resources;
-  const upright = { ...plan, transform: { rotationDeg: 0, flipH: false, flipV: false } };
-  const ink = shapeEnclosureBox(upright);
+  const ink = shapeEnclosureBox({ ...plan, transform: upright });
   if (!ink) return;
   const placement = { frame: plan.rect, ink, scale: 1 / EMU_PER_POINT };
   const onFilled = (filled: Context2d) => {

@@ -10,7 +10,7 @@ import type { RectPt } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
 import type { PageVisitor, PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
-import { paintCommand, paintMissingResource } from "./paint-drawing.ts";
+import { paintCommand, paintMissingResource, paintTogether } from "./paint-drawing.ts";
 import {
   colorOf,
   paintDecoration,
@@ -81,8 +81,8 @@ function clipToLine(
 }
 
 class CanvasVisitor implements PageVisitor {
-  readonly #context: Context2d;
-  readonly #pointToPixel: Affine;
+  #context: Context2d;
+  #pointToPixel: Affine;
   readonly #resources: ResourcePainter;
   readonly #onFailure: PagePaintOptions["onFailure"];
 
@@ -119,6 +119,21 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => {
       for (const command of commands)
         this.#attempt(() => paintCommand(context, command, this.#resources));
+    });
+
+  together: PageVisitor["together"] = (drawing, frame, paint) =>
+    this.#within(frame, (context) => {
+      const pointToPixel = this.#pointToPixel;
+      paintTogether(context, drawing, this.#resources, (layer, toLayer) => {
+        this.#context = layer;
+        this.#pointToPixel = multiply(toLayer, pointToPixel);
+        try {
+          paint();
+        } finally {
+          this.#context = context;
+          this.#pointToPixel = pointToPixel;
+        }
+      });
     });
 
   #placement(context: Context2d, item: RetainedPlacement, ground: TextGround): void {

@@ -179,14 +179,16 @@ class PageWalk {
   }
 
   #drawing({ drawing, textBoxes, frame }: PlacedDrawing): void {
-    const { commands, upright } = drawing;
-    if (upright) {
-      const { transform, bounds: flowBounds } = upright;
-      this.#visitor.drawing?.({ commands, flowBounds }, turned(frame, transform));
-    } else {
-      this.#visitor.drawing?.(drawing, frame);
-    }
-    for (const box of textBoxes) this.#textBox(box, frame);
+    const { commands, upright, shared } = drawing;
+    const flowBounds = upright?.bounds ?? drawing.flowBounds;
+    const own = upright ? turned(frame, upright.transform) : frame;
+    const paint = () => {
+      this.#visitor.drawing?.({ commands, flowBounds }, own);
+      for (const box of textBoxes) this.#textBox(box, frame);
+    };
+    if (shared && this.#visitor.together)
+      this.#visitor.together({ commands, flowBounds, shared }, own, paint);
+    else paint();
   }
 
   #textBox(

@@ -62,6 +62,30 @@ test("bent text is painted once, and found where it was written", async () => {
   container.remove();
 });
 
+test.each(["a shape", "a group"])("the text of %s is reflected with it", async (name) => {
+  const frame = `<a:xfrm><a:off x="0" y="0"/><a:ext cx="1270000" cy="317500"/></a:xfrm>`;
+  const mirror = `<a:effectLst><a:reflection stA="100000" endA="100000" sy="-100000" algn="bl"/></a:effectLst>`;
+  const isGroup = name === "a group";
+  const shape = `<wps:wsp><wps:spPr>${frame}${isGroup ? "" : mirror}</wps:spPr>
+    <wps:txbx><w:txbxContent>${paragraph(run("████", '<w:color w:val="FF0000"/><w:sz w:val="40"/>'))}</w:txbxContent></wps:txbx>
+    <wps:bodyPr lIns="0" tIns="0" rIns="0" bIns="0"/></wps:wsp>`;
+  const group = `<wpg:wgp><wpg:grpSpPr>${frame}${mirror}</wpg:grpSpPr>${shape}</wpg:wgp>`;
+  const drawing = `<w:r><w:drawing><wp:inline><wp:extent cx="1270000" cy="317500"/><a:graphic><a:graphicData>${isGroup ? group : shape}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r>`;
+  const size = `<w:sectPr><w:pgSz w:w="6000" w:h="3000"/><w:pgMar w:top="0" w:right="0" w:bottom="0" w:left="0"/></w:sectPr>`;
+  const canvas = document.createElement("canvas");
+  document.body.append(canvas);
+  const viewer = new DocxViewer(canvas, { ...onPage, width: 300, dpr: 1 });
+  await viewer.load(documentFile(paragraph(drawing) + size).slice().buffer);
+  const isRed = (y: number) => {
+    const [red = 0, green = 0] = canvas.getContext("2d")!.getImageData(15, y, 1, 1).data;
+    return red - green > 200;
+  };
+  expect([12, 38, 60].map(isRed)).toEqual([true, true, false]);
+  expect(await viewer.findText("████")).toHaveLength(1);
+  viewer.destroy();
+  canvas.remove();
+});
+
 test("letters that are squeezed are selected where they are painted", async () => {
   const container = document.createElement("div");
   const canvas = document.createElement("canvas");

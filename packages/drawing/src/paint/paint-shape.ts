@@ -7,6 +7,7 @@ import {
   type EffectPlacement,
   paintInnerShadow,
   paintWithEffects,
+  textSharesEffects,
 } from "@orvane/core/drawingml/shape-effects";
 import { shownImage } from "@orvane/core/image/shown-pictures";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
@@ -47,7 +48,7 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
     paintOnFace(target, { element: shape, placement: writing, allowance }, (face) =>
       paintText(face, painting.onTextRun),
     );
-  const textHasEffects = textBody !== undefined && sharesEffects(shape);
+  const textHasEffects = textBody !== undefined && textSharesEffects(shape, shape.fill);
   const placement = effectPlacement(outline, frame, stroke, scale, () =>
     textHasEffects ? writing.ink : undefined,
   );
@@ -68,17 +69,6 @@ export function paintShape(context: Context2d, shape: ShapeElement, painting: Sl
   paintWithEffects(context, shape, seenPlacement(shape, placement), paintAll, fillPictures);
   if (!textHasEffects) paintWriting(context);
   context.restore();
-}
-
-/**
- * Text is mirrored with its shape, and casts the shadow of one that has no fill. What changes
- * the shape itself leaves it as it is.
- */
-function sharesEffects(shape: ShapeElement): boolean {
-  const { fill, fillOverlay, blur, shadow, glow, reflection, softEdge } = shape;
-  const isFilled = fill !== null && fill !== undefined && fill.fillType !== "none";
-  const isChanged = softEdge ?? blur ?? fillOverlay;
-  return !isChanged && Boolean(reflection || (!isFilled && (shadow || glow)));
 }
 
 /** Text is never mirrored: in a shape that stands on its head it does so too. */

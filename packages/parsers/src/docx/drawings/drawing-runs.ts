@@ -91,8 +91,10 @@ export function anchoredRuns(
     ...(description && { description }),
     __anchorOccurrenceId: anchor.occurrenceId,
   };
-  const runs = members.map(({ run, frame }, sourceIndex): Run => {
-    const group = frame ? { sourceIndex, resolvedChildFrame: frame } : null;
+  const runs = members.map(({ run, frame, groupEffects: effects }, sourceIndex): Run => {
+    const group = frame
+      ? { sourceIndex, resolvedChildFrame: frame, ...(effects && { effects }) }
+      : null;
     return {
       ...run,
       ...(run.type !== "shape" && run.type !== "unavailableDrawing" && { anchor: true }),

@@ -2,6 +2,7 @@
 // group are taken out of it, each with the frame that it ends up with.
 
 import type { Fill } from "@orvane/core/drawingml/drawing-records";
+import type { ShapeEffects } from "@orvane/core/drawingml/effect-records";
 import type {
   AnchorAcquisition,
   ChartRun,
@@ -11,6 +12,7 @@ import type {
 } from "@orvane/core/models/word-drawings";
 import type { Revision } from "@orvane/core/models/word-text";
 import { readChart } from "../../chart/read-chart.ts";
+import { readEffects } from "../../drawing/effects.ts";
 import { readFill } from "../../drawing/fills.ts";
 import {
   type Frame,
@@ -41,6 +43,8 @@ export interface Member {
   readonly run: ImageRun | ChartRun | ShapeRun | UnavailableRun;
   /** Only in groups: the member's place in the extent of the whole drawing. */
   readonly frame?: ChildFrame;
+  /** What the whole drawing casts. */
+  readonly groupEffects?: ShapeEffects;
 }
 
 interface GroupPlace {
@@ -59,9 +63,14 @@ export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] 
     case "wpg:wgp": {
       const transform = descendant(content, "wpg:grpSpPr", "a:xfrm");
       const group = readFrame(transform) ?? whole;
-      const fill = readFill(child(content, "wpg:grpSpPr"), place.story.part.drawing);
+      const properties = child(content, "wpg:grpSpPr");
+      const { drawing: context } = place.story.part;
+      const fill = readFill(properties, context);
+      const groupEffects = readEffects(child(properties, "a:effectLst"), context);
       const placement = groupPlacement(transform, fittedInto(whole, group));
-      return readMembers(content, { place, placement, fill });
+      const members = readMembers(content, { place, placement, fill });
+      if (Object.keys(groupEffects).length === 0) return members;
+      return members.map((member) => ({ ...member, groupEffects }));
     }
     case "wpc:wpc": {
       const ground = readFill(child(content, "wpc:bg"), place.story.part.drawing);
