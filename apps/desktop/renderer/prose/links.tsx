@@ -6,6 +6,7 @@ import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lu
 import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from "react";
 import { resolveLink } from "../data/web-origin.ts";
 import { EntityAvatar } from "../design/avatar/avatar.tsx";
+import { mergeClassNames } from "../design/class-names.ts";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
 
@@ -79,23 +80,41 @@ interface OutsideLinkProps {
   readonly children?: ReactNode;
 }
 
-/** Only addresses that a browser or mail program opens safely become links. */
-function OutsideLink({ address, host, children }: OutsideLinkProps) {
+/**
+ * Only addresses that a browser or mail program opens safely become links. Pages without a
+ * secured address are never opened: such a link looks like text, tells its address, and can
+ * be copied.
+ */
+function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
+  // Words without a scheme leave it to us.
+  const words = plainText(children) ?? "";
+  const hasNoScheme = /^www\./i.test(words);
+  const address = hasNoScheme ? written.replace(/^http:/i, "https:") : written;
   if (!/^(https?|mailto):/i.test(address))
     return <span className="break-words">{children ?? address}</span>;
+  const isOpened = !/^http:/i.test(address);
+  const unsaid = isOpened || URL.parse(words)?.href === URL.parse(address)?.href ? host : address;
   return (
     <a
       href={address}
       target="_blank"
       rel="noopener noreferrer"
-      className="text-link underline decoration-link/40 underline-offset-2 [overflow-wrap:anywhere] hover:decoration-link"
+      tabIndex={isOpened ? undefined : -1}
+      className={mergeClassNames(
+        "[overflow-wrap:anywhere]",
+        isOpened
+          ? "text-link underline decoration-link/40 underline-offset-2 hover:decoration-link"
+          : "cursor-text text-inherit no-underline",
+      )}
     >
       {children ?? address}
-      {host && <span data-host={host} className="before:content-['_('attr(data-host)')']" />}
-      <SquareArrowOutUpRight
-        aria-hidden
-        className="ml-0.5 inline size-3 align-baseline opacity-60"
-      />
+      {unsaid && <span data-host={unsaid} className="before:content-['_('attr(data-host)')']" />}
+      {isOpened && (
+        <SquareArrowOutUpRight
+          aria-hidden
+          className="ml-0.5 inline size-3 align-baseline opacity-60"
+        />
+      )}
     </a>
   );
 }

@@ -143,6 +143,23 @@ test.each([
   expect(container.querySelector<HTMLElement>("[data-host]")?.dataset.host).toBe(host);
 });
 
+test("Only links that will be opened look like links", async () => {
+  const content =
+    "www.a.example/b [words](http://b.example/) http://c.example https://d.example me@e.example";
+  const container = await show({ content });
+  const links = [...container.querySelectorAll("a")];
+  const saidBy = (link: Element) => link.querySelector<HTMLElement>("[data-host]")?.dataset.host;
+  expect(links.map((link) => [link.href, link.tabIndex, saidBy(link)])).toEqual([
+    ["https://www.a.example/b", 0, undefined],
+    ["http://b.example/", -1, "http://b.example/"],
+    ["http://c.example/", -1, undefined],
+    ["https://d.example/", 0, undefined],
+    ["mailto:me@e.example", 0, undefined],
+  ]);
+  const marked = links.map((link) => link.querySelector("svg") !== null);
+  expect(marked).toEqual([true, false, false, true, true]);
+});
+
 test("Signs that turn what follows turn nothing, and are still copied", async () => {
   const content = "Run \u202egnp.sh `a\u202eb` now\n\n```js\nlet a\u202e; // b\n```";
   const container = await show({ content });
