@@ -149,8 +149,11 @@ test("a family for one script stands in as soon as some text is written in it", 
     faces: [{ family: "Stand-in", url: new URL(carlito, location.href).href }],
     substitutions: [{ for: "Traditional", use: "Stand-in", script: "arabic" }],
   });
-  const fonts = await load([source], "Traditional");
+  const resolver = vi.fn(() => []);
+  const fonts = await load([fontResolver(resolver), source], "Traditional");
+  await fonts.ensure([{ families: ["Traditional"], text: "later" }]);
   expect(fonts.names.size).toBe(0);
+  expect(resolver).toHaveBeenCalledTimes(1);
   await fonts.ensure([{ families: ["Traditional"], text: "سلام" }]);
   expect([...fonts.names.keys()]).toEqual(["traditional"]);
 });

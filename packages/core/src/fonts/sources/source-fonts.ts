@@ -64,7 +64,8 @@ export class SourceFonts {
   readonly #sources: readonly FontSourceDescriptor[];
   readonly #installed = new InstalledFamilyFilter();
   readonly #closing = new AbortController();
-  readonly #claims = new Map<string, Promise<Claim | undefined>>();
+  readonly #questions = new Map<string, Promise<Claim | undefined>>();
+  readonly #claims = new Map<string, Claim>();
   readonly #settled = new Set<FontFaceDeclaration>();
   readonly #held: FontFace[] = [];
   readonly #warned = new Set<string>();
@@ -143,19 +144,8 @@ export class SourceFonts {
   async #load(wanted: Wanted, signal: AbortSignal): Promise<void> {
     const { family, isFallback } = wanted;
     const key = fontFamilyKey(family);
-    if (!this.#claims.has(key) && this.#claims.size >= MOST_FAMILIES) {
-      throw fontSourceLimitError("families", MOST_FAMILIES, this.#claims.size + 1);
-    }
-    const pending = this.#claims.get(key) ?? this.#claim(wanted, signal);
-    this.#claims.set(key, pending);
-    const claim = await pending;
-    if (!claim) {
-      // Later text may be in a script for which another family may stand in.
-      if (this.#sources.some(({ substitutions }) => substitutions?.some(({ script }) => script))) {
-        this.#claims.delete(key);
-      }
-      return;
-    }
+    const claim = this.#claims.get(key) ?? (await this.#askOnce(wanted, signal));
+    if (!claim) return;
     const { source } = claim;
     const codes = sortedCodes(wanted.text);
     const needed = claim.declarations.filter(
@@ -189,6 +179,24 @@ export class SourceFonts {
     const outcomes = await Promise.allSettled(needed.map(loadFace));
     const failure = outcomes.find(({ status }) => status === "rejected");
     if (failure?.status === "rejected") throw failure.reason;
+  }
+
+  /** Asks again only when a text comes in a script for which other families may stand in. */
+  async #askOnce(wanted: Wanted, signal: AbortSignal): Promise<Claim | undefined> {
+    const { family, text } = wanted;
+    const key = fontFamilyKey(family);
+    const standIns = this.#sources.map((source) => substitutesOf(source, family, text));
+    const question = JSON.stringify([key, standIns]);
+    if (!this.#questions.has(question) && this.#questions.size >= MOST_FAMILIES) {
+      throw fontSourceLimitError("families", MOST_FAMILIES, this.#questions.size + 1);
+    }
+    const pending = this.#questions.get(question) ?? this.#claim(wanted, signal);
+    this.#questions.set(question, pending);
+    const answer = await pending;
+    // Text in another script may have had its answer sooner.
+    const claim = this.#claims.get(key) ?? answer;
+    if (claim) this.#claims.set(key, claim);
+    return claim;
   }
 
   /** The first source counts that has the family, or one that may stand in for it. */
