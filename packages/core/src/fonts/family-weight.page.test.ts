@@ -6,6 +6,9 @@ test.each([
   ["Arial Black", 900],
   ["Source Sans Extra-Light", 200],
   ["Arial-BoldItalicMT", 700],
+  ["Franklin Gothic Demi Cond", 600],
+  ["HelveticaNeue-CondensedBold", 700],
+  ["MyriadPro-BoldCond", 700],
   ["Boldini", undefined],
 ])("%s has the weight %s", (family, weight) => {
   expect(fontWeightFromName(family)).toBe(weight);

@@ -9,8 +9,8 @@ const namedWeights: readonly (readonly [RegExp, number])[] = [
   [/\blight\b/, 300],
   [/\b(?:black|heavy)\b/, 900],
   [/\b(?:extra|ultra)[ -]?bold\b/, 800],
-  [/\b(?:semi|demi)[ -]?bold\b/, 600],
-  [/\bbold(?=italic|oblique|mt|\b)/, 700],
+  [/\b(?:semi|demi)[ -]?bold\b|\bdemi\b/, 600],
+  [/(?:\b|condensed)bold(?=cond|italic|oblique|mt|\b)/, 700],
   [/\bmedium\b/, 500],
   [/\b(?:normal|regular)\b/, 400],
 ];

@@ -38,6 +38,8 @@ test("narrow letters stand in for a missing family of narrow ones, unless these 
     "Unheard Cond",
     "Arial Narrow",
   ]);
+  expect(standInFamilies("ArialNarrow-Bold").slice(0, 2)).toEqual(["ArialNarrow", "Arial Narrow"]);
+  expect(standInFamilies("MyriadPro-BoldCond")[0]).toBe("Arial Narrow");
   expect(standInFamilies("Garamond Narrow")).toEqual([]);
 });
 

@@ -106,8 +106,11 @@ export function standInFamilies(family: string): readonly string[] {
   return isNarrow ? [usualNarrow, ...standInFamilies(usualNarrow)] : [];
 }
 
-/** Letters of usual width would need a fifth more room. */
-const narrowWords = /\b(?:narrow|cond|condensed|cn)\b/;
+/**
+ * Letters of usual width would need a fifth more room. Files that were made from PDFs write such
+ * names as one word.
+ */
+const narrowWords = /narrow|condensed|(?:\b|bold)cond\b|\bcn\b/;
 const usualNarrow = "Arial Narrow";
 
 const LONGEST_NAME = 100;
