@@ -144,8 +144,8 @@ describe("a decoded picture", () => {
   });
 
   test("has text without serifs when it is an SVG in a missing font that has none", async () => {
-    const pixelsIn = async (family: string) => {
-      const text = `<text y="20" font-size="20" style="font-family: ${family}; font-weight: bold">Serif</text>`;
+    const pixelsIn = async (family: string, weight = "bold") => {
+      const text = `<text y="20" font-size="20" style="font-family: ${family}; font-weight: ${weight}">Serif</text>`;
       const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="60" height="30">${text}</svg>`;
       const image = await acquireDecodedImage(
         "a.svg",
@@ -158,6 +158,7 @@ describe("a decoded picture", () => {
     };
     const plain = await pixelsIn("'Liberation Sans', Arial, sans-serif");
     expect(await pixelsIn("'Unheard Grotesk'")).toBe(plain);
+    expect(await pixelsIn("'Unheard Black'", "normal")).toBe(plain);
     expect(await pixelsIn("&quot;Unheard Roman&quot;, fantasy")).not.toBe(plain);
   });
 

@@ -6,6 +6,7 @@ import { createSurface } from "../canvas/surfaces.ts";
 import { cssString } from "../fonts/css-family.ts";
 import { genericFamilyKeywords } from "../fonts/family-list.ts";
 import { latinFamiliesFor } from "../fonts/family-stack.ts";
+import { standInWeight } from "../fonts/family-weight.ts";
 import { isFamilyInstalled } from "../fonts/stand-in-fonts.ts";
 import { type DecodeTarget, fitWithinLimits } from "./image-targets.ts";
 
@@ -86,7 +87,7 @@ function withStandInFonts(markup: string): string {
       );
       return `@font-face{font-family:${cssString(family)};font-weight:${weight};src:${sources.join()}}`;
     };
-    return [face("400", ""), face("700", " Bold")];
+    return [face("400", standInWeight(family) ? " Bold" : ""), face("700", " Bold")];
   });
   const style = `<style>${faces.join("").replace(/[&<]/g, "")}</style>`;
   root.lastIndex = Math.max(0, markup.indexOf("<svg"));

@@ -290,7 +290,7 @@ function textRecords(text: string, charset: number, face: string): EmfRecordSour
   ];
 }
 
-test("text is drawn at its point, and symbols as ordinary text", () => {
+test("text is drawn at its point, symbols as ordinary text, and poster fonts as heavy", () => {
   const context = new OffscreenCanvas(200, 200).getContext("2d");
   if (!context) throw new Error("No 2D context");
   const drawn: string[] = [];
@@ -300,10 +300,12 @@ test("text is drawn at its point, and symbols as ordinary text", () => {
   const frame: EmfRecordSource = [35, floats(0.04, 0, 0, 0.04, 0, 0)];
   const latin = textRecords("Hi", 0, "Arial");
   const symbols = textRecords("\uf061", 2, "Symbol");
-  playEmf(emfFile([frame, ...latin, ...symbols]), context, 200, 200);
+  const poster = textRecords("Now", 0, "Unheard Black");
+  playEmf(emfFile([frame, ...latin, ...symbols, ...poster]), context, 200, 200);
   expect(drawn).toEqual([
     expect.stringMatching(/^Hi 100 50 20px Arial, .*, sans-serif$/),
     'α 100 50 20px serif, "Noto Sans Symbols 2"',
+    expect.stringMatching(/^Now 100 50 900 20px "Unheard Black", /),
   ]);
 });
 

@@ -3,6 +3,7 @@
 import type { Context2d } from "../../canvas/context-2d.ts";
 import type { FaceNames } from "../../fonts/face-names.ts";
 import { familyList, signFamilyList } from "../../fonts/family-stack.ts";
+import { standInWeight } from "../../fonts/family-weight.ts";
 import { substituteSymbolFamily } from "./charsets.ts";
 import type { TextUnit } from "./decoded-text.ts";
 import { authoredFamilyList, genericFamily, symbolGenericFamily } from "./faces.ts";
@@ -29,7 +30,8 @@ export function prepareFont(
   fontFamilies?: FaceNames,
 ): PreparedFont | undefined {
   const font = { ...asked, face: asked.face.replace(/^@/, "") };
-  const weight = font.weight === 0 ? 400 : Math.min(Math.max(font.weight, 1), 1000);
+  const askedWeight = font.weight === 0 ? 400 : Math.min(Math.max(font.weight, 1), 1000);
+  const weight = Math.max(askedWeight, standInWeight(font.face) ?? 0);
   const cssFont = (sizePx: number, families: string) =>
     `${font.italic ? "italic " : ""}${weight} ${sizePx}px ${families}`;
   const generic = symbolGenericFamily(font);
