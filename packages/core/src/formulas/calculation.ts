@@ -219,8 +219,10 @@ export class Calculation implements Reckoner {
   }
 }
 
-/** What a formula finds on its way when it comes back to its own cell. */
-/** Errors look up where they are made. While a large program starts, that takes longer than all else. */
+/**
+ * What a formula finds on its way when it comes back to its own cell. It isn't made before: errors
+ * look up where they are made, which takes long while a large program starts.
+ */
 let knownSelfReference: FormulaTrouble | undefined;
 const selfReference = () => (knownSelfReference ??= new FormulaTrouble("it refers to itself"));
 

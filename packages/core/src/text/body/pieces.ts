@@ -13,7 +13,6 @@ export type TextBodyRun<Style, Payload> =
       readonly style: Style;
       readonly width: number;
       readonly payload: Payload;
-      /** Stands on a line of its own. */
       /** Has its line to itself, or begins or ends what has lines to itself. */
       readonly display?: boolean | "begins" | "ends" | undefined;
     };
