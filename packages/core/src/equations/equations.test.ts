@@ -9,7 +9,9 @@ function run(text: string, style?: "p" | "b" | "i" | "bi"): MathNode {
 
 /** Names, styles and texts of the innermost elements. */
 function leaves(node: MathNode): string[] {
-  const found = buildMathML([node], true).matchAll(/<(m\w+) mathvariant="([^"]*)">([^<]*)/g);
+  const found = buildMathML([node], true).matchAll(
+    /<(m\w+) (?:stretchy="false" )?mathvariant="([^"]*)">([^<]*)/g,
+  );
   return Array.from(found, ([, name, variant, text]) => `${name} ${variant} ${text}`);
 }
 
@@ -52,6 +54,14 @@ test("what a function is of stands apart from its name, and brackets don't", asy
     expect(await apart(brackets)).toBeCloseTo(0, 2);
   }
   expect(await widthOf(x, brackets)).toBeCloseTo((await widthOf(x)) + (await widthOf(brackets)), 2);
+});
+
+test("brackets that are typed as letters stay small beside a fraction", async () => {
+  const draw = async (...nodes: MathNode[]) =>
+    (await mathRenderer.mathMLToSvg(buildMathML(nodes, true))).svg;
+  const fraction: MathNode = { kind: "fraction", num: [run("1")], den: [run("2")] };
+  const [, outline] = /\bd="([^"]+)"/.exec(await draw(run("(")))!;
+  expect(await draw(run("f(x)="), fraction)).toContain(outline);
 });
 
 test("letters keep a colour of their own", async () => {

@@ -180,6 +180,8 @@ const factors =
 function runElements(run: NodeOf<"run">): string {
   if (run.text === "") return "<mi></mi>";
   const upright = lookOf(run, false);
+  // Only brackets that were made for their content grow with it.
+  const sign = `stretchy="false" ${upright}`;
   // Names of functions keep their distance, which words of a text do not.
   if (isUpright(run) && /\p{L}\s+\p{L}/u.test(run.text)) {
     return styled("mtext", upright, run.text.replace(/\s/g, "\u00a0"));
@@ -187,7 +189,7 @@ function runElements(run: NodeOf<"run">): string {
   const elements = run.text.match(tokens)?.map((token) => {
     if (/^\p{Nd}/u.test(token)) return styled("mn", upright, token);
     if (/^\s/.test(token)) return `<mtext>${"\u00a0".repeat(token.length)}</mtext>`;
-    if (!/^[\p{L}\p{M}]/u.test(token)) return styled("mo", upright, token);
+    if (!/^[\p{L}\p{M}]/u.test(token)) return styled("mo", sign, token);
     // Upright letters make up a name, such as that of a function; slanted ones are factors.
     if (isUpright(run)) return styled("mi", upright, token);
     return token
