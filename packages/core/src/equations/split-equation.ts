@@ -3,8 +3,8 @@
 
 import type { MathNode } from "../models/equation.ts";
 
-/** About half a line. */
-const LONGEST_WHOLE = 45;
+/** Most cells, columns and text boxes have room for it. */
+const LONGEST_WHOLE = 20;
 /** No page has room for more. */
 const LONGEST_CUT = 2000;
 /** Each part is typeset by itself, which takes time. */

@@ -263,7 +263,7 @@ test("a long equation may go on in the next line before its signs, and is one in
         ? run.nodes.map((node) => node.kind === "run" && node.text).join("|")
         : "",
     );
-  expect(partsOf(1)).toHaveLength(1);
+  expect(partsOf(1)).toEqual(["y(a+b+c+d+e+f)", "|=-a-(x+z)+cos x"]);
   expect(partsOf(4)).toEqual([
     "y(a+b+c+d+e+f)",
     "|=-a-(x+x+x+x+z)",
