@@ -26,7 +26,7 @@ const layers = {
   xlsx: [...engine, "drawing"],
   // Programs, models and tools know nothing of conversations.
   "agent-host": ["node"],
-  "model-servers": ["node"],
+  "model-servers": ["node", "protocol"],
   connectors: ["node", "protocol"],
   "local-core": [...system, ...engine, "agent-host", "model-servers", "connectors"],
   service: ["node", "protocol", "local-core"],

@@ -2,6 +2,7 @@
 // of them. All of it ends somewhere.
 
 import { setTimeout as pause } from "node:timers/promises";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { ChatCompletionMessageParam } from "openai/resources/chat/completions";
 import { Answer, chunksOf, type ToolCall } from "./answer.ts";
 import { clientOf } from "./client.ts";
@@ -141,7 +142,7 @@ function shortenToolAnswers(messages: Messages): boolean {
     if (message.role !== "tool" || message.content.length <= SHORTENED_LENGTH) continue;
     isShorter = true;
     const kept = SHORTENED_LENGTH - CUT_OFF.length;
-    const content = String(message.content).slice(0, kept) + CUT_OFF;
+    const content = cutText(String(message.content), kept) + CUT_OFF;
     messages[index] = { ...message, content };
   }
   return isShorter;
@@ -256,7 +257,7 @@ async function runTool(
     const answer = await tool.run(input);
     const { text, ...others } = typeof answer === "string" ? { text: answer } : answer;
     const isTooLong = text.length > TOOL_ANSWER_LENGTH;
-    return { ...others, text: isTooLong ? text.slice(0, TOOL_ANSWER_LENGTH) + CUT_OFF : text };
+    return { ...others, text: isTooLong ? cutText(text, TOOL_ANSWER_LENGTH) + CUT_OFF : text };
   } catch (error) {
     return { text: `That did not work: ${error instanceof Error ? error.message : error}` };
   }

@@ -156,6 +156,25 @@ test("of quick messages, those that an answer knows of get no second one", async
   expect(question?.content).toMatch(/^And pears\?\n\nIn May\?/);
 });
 
+test("of quick messages whose answers failed, all are asked once more", async () => {
+  server.answers = [
+    async (response) => {
+      await core.send(workspaceId, convStreamId, "And pears?");
+      response.writeHead(404).end("{}");
+    },
+    (response) => response.writeHead(404).end("{}"),
+    { text: "Both are." },
+  ];
+  await core.send(workspaceId, convStreamId, "Are apples ripe?");
+  await core.until(() => server.requests.length === 2);
+  await core.until(async () => (await chat()).pending === null);
+  await core.run("conv.answerAgain", { workspaceId, convStreamId });
+  await core.until(() => server.requests.length === 3);
+  expect(server.requests[2]?.messages.at(-1)?.content).toMatch(
+    /Are apples ripe\?\n\nAnd pears\?\n\n\(It is/,
+  );
+});
+
 test("an answer that is stopped says so, and lists show its words without its marks", async () => {
   const text = "See <b>the</b> **bold te";
   server.answers = [
@@ -249,7 +268,7 @@ test("a command runs after a yes, and never without, and leaves nothing running"
 test("a model hears where the text of a command or a file is cut, and each letter of it", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const path = join(home, "long.txt");
-  writeFileSync(path, "\u{1f333}a".repeat(70_000));
+  writeFileSync(path, `bb${"\u{1f333}a".repeat(70_000)}`);
   const told = async (tool: string, input: unknown) => {
     const asked = questions().length;
     server.answers = [using(tool, input), { text: "Done." }];
@@ -259,9 +278,9 @@ test("a model hears where the text of a command or a file is cut, and each lette
     await core.until(async () => (await chat()).pending === null, 20_000);
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
-  expect(await told("read_file", { path })).toMatch(/^(?:\u{1f333}a)+\n… \(cut off\)$/u);
+  expect(await told("read_file", { path })).toMatch(/^bb(?:\u{1f333}a)+\n… \(cut off\)$/u);
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
-    /^(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
+    /^bb(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
   );
 });
 

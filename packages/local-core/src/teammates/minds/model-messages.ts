@@ -2,7 +2,10 @@
 // kept, so that each message is read for that once.
 
 import { type ContentPart, canBeSeen, pictureParts, type Said } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
+import { readBody } from "../../conversation/messages.ts";
+import { failureIn } from "../../conversation/plain-text.ts";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
@@ -73,6 +76,8 @@ export async function messagesFor(
     const words = wordsOf(row);
     if (row.author_id === agent.id) {
       const before = uses.get(row.seq);
+      // What was asked before a failure is still open.
+      if (words === "" && !before && failureIn(readBody(row))) return [];
       return [
         ...(before ? [{ role: "tools", uses: before } as const] : []),
         { role: "assistant", content: words || "…" },
@@ -176,12 +181,12 @@ async function summaryOf(
       part.count,
     );
     const lines = rows.map(
-      (row) => `${row.author_name || "Orvane"}: ${wordsOf(row).slice(0, memory)}`,
+      (row) => `${row.author_name || "Orvane"}: ${cutText(wordsOf(row), memory)}`,
     );
     const text = await sumUp([...(summary ? [summary.text] : []), ...lines].join("\n\n"));
     // Somebody stopped it, or the model had nothing to say.
     if (text.trim() === "") return summary;
-    summary = { up_to: rows.at(-1)?.seq ?? part.after, text: text.slice(0, memory / 2) };
+    summary = { up_to: rows.at(-1)?.seq ?? part.after, text: cutText(text, memory / 2) };
     store.run(
       `INSERT OR REPLACE INTO summaries (agent_id, conversation_id, stream_id, up_to, text)
        VALUES (?, ?, ?, ?, ?)`,

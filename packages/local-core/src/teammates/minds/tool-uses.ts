@@ -2,6 +2,7 @@
 // the next question can build on it, and told only to the person for whom it was done.
 
 import type { ToolUse } from "@orvane/model-servers";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 
@@ -14,7 +15,7 @@ const MOST_USES = 40;
 export function shortened({ name, input, answer }: ToolUse): ToolUse {
   const texts = (_key: string, value: unknown) =>
     typeof value === "string" && value.length > MOST_TEXT_OF_INPUT
-      ? `${value.slice(0, MOST_TEXT_OF_INPUT)}… (cut off)`
+      ? `${cutText(value, MOST_TEXT_OF_INPUT)}… (cut off)`
       : value;
   const told = JSON.stringify(input, texts);
   const isLong = answer.length > MOST_ANSWER;
@@ -22,7 +23,7 @@ export function shortened({ name, input, answer }: ToolUse): ToolUse {
     name,
     input: told.length > MOST_INPUT ? {} : (JSON.parse(told) as ToolUse["input"]),
     answer: isLong
-      ? `${answer.slice(0, MOST_ANSWER)}\n… (cut off: use the tool again for the rest)`
+      ? `${cutText(answer, MOST_ANSWER)}\n… (cut off: use the tool again for the rest)`
       : answer,
   };
 }
