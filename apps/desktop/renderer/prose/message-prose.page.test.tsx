@@ -134,8 +134,9 @@ test.each([
   ["[(htt\u00adps://bank.example/)](https://evil.example)", "evil.example"],
   ["[https://bank.example@evil.example/x](https://evil.example)", "evil.example"],
   ["https://p\u0430y.example/x", "xn--py-7kc.example"],
+  ["https://www.\u0430\u0440\u0440\u04cf\u0435.example", "www.xn--80ak6aa92e.example"],
   [
-    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) https://m\u00fcller.example",
+    "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) https://m\u00fcller.example https://\u0434\u043e\u043c.example",
     undefined,
   ],
 ])("A link that reads as another place says where it leads: %s", async (content, host) => {

@@ -6,9 +6,13 @@ import type { Element, ElementContent } from "hast";
 const namedHost =
   /^[^\p{L}\p{N}]*(?:https?:\/\/|(?=www\.))([^\s/?#]*[^\s/?#\p{Pe}\p{Pf}"'.,:;!])/iu;
 const unseen = /\p{Default_Ignorable_Code_Point}+/gu;
+const LONGEST_HOST = 253;
 /** Some letters look the same in these scripts. */
 const mixedScripts =
   /\p{sc=Latin}[^.]*[\p{sc=Cyrl}\p{sc=Grek}]|[\p{sc=Cyrl}\p{sc=Grek}][^.]*\p{sc=Latin}/u;
+/** A word all of whose Cyrillic letters look like Latin ones. */
+const lookalike =
+  /(?:^|\.)(?=[\d-]*\p{sc=Cyrl})[\d\-\u0430\u0435\u043e\u0440\u0441\u0443\u0445\u0455\u0456\u0458\u04bb\u04cf\u0501\u051b\u051d]+\.(?=.*[a-z])/iu;
 
 const wordsOf = (node: ElementContent): string =>
   node.type === "text" ? node.value : "children" in node ? node.children.map(wordsOf).join("") : "";
@@ -22,6 +26,8 @@ export function sayHost(link: Element): Element {
   const host = hostOf(href);
   const isSaid = hostOf(`https://${named}`).replace(/^www\./, "") === host.replace(/^www\./, "");
   // What stands before an "@" is no place.
-  if (!isSaid || named.includes("@") || mixedScripts.test(named)) link.properties.dataHost = host;
+  const letters = named.slice(0, LONGEST_HOST);
+  const isMisread = mixedScripts.test(letters) || lookalike.test(letters);
+  if (!isSaid || named.includes("@") || isMisread) link.properties.dataHost = host;
   return link;
 }
