@@ -30,6 +30,7 @@ test.each([
   ["C1+1", null],
   ["UNHEARDOF(A1)", null],
   ["Missing!A1", null],
+  ["IF(A1=2,B1,NoSuchName)", 3],
   // Which of its values is meant hangs on the program.
   ["OFFSET(A1,0,0,1,2)", null],
 ])("a formula without a result is computed: %s", (formula, result) => {

@@ -188,9 +188,15 @@ export class SheetResults extends Calculation {
       throw new FormulaTrouble("the range is too large");
   }
 
+  /** Trouble with a name is none as long as the formula gets by without it. */
   rangeNamed(name: string): FormulaRange | undefined {
-    const tree = this.#formulaNamed(name);
-    return tree.kind === "range" ? tree : undefined;
+    try {
+      const tree = this.#formulaNamed(name);
+      return tree.kind === "range" ? tree : undefined;
+    } catch (error) {
+      if (!(error instanceof FormulaTrouble)) throw error;
+      return undefined;
+    }
   }
 
   #formulaNamed(name: string): FormulaNode {
