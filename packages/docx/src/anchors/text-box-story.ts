@@ -14,6 +14,7 @@ import { greatest } from "../text/extremes.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { type RectPt, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
+import { hangingPunctuation } from "../text/segments/punctuation-sets.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
 import type { TextBoxNode } from "./text-box-node.ts";
 import { bentTextOf } from "./text-path.ts";
@@ -121,16 +122,16 @@ function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt
   });
 }
 
-/** The width of the mark that ends the line's text, if one does. */
+/** The width of the mark that ends the line's text, if it is one that may hang. */
 function lastMarkPt({ placements }: RetainedLine): number {
   const texts = placements.flatMap((one) =>
     one.kind === "text" && one.text.trim() !== "" ? one : [],
   );
   const end = greatest(texts.map(({ range }) => range.end));
-  const last = texts.find(({ range }) => range.end === end);
-  if (!last || !/\p{P}\s*$/u.test(last.text)) return 0;
-  const markEnd = last.text.trimEnd().length;
-  return last.clusters.find(({ range }) => range.end === markEnd)?.advancePt ?? 0;
+  const { text = "", clusters = [] } = texts.find(({ range }) => range.end === end) ?? {};
+  const letters = text.trimEnd();
+  if (!hangingPunctuation.eastAsian.has(letters.slice(-1))) return 0;
+  return clusters.find(({ range }) => range.end === letters.length)?.advancePt ?? 0;
 }
 
 const fromLeftToRight: ReadonlySet<string> = new Set([

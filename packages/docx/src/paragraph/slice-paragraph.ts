@@ -53,7 +53,7 @@ export function objectsOnLines(
   );
 }
 
-/** The first line on which one of the objects hangs; -1 when none does. */
+/** The first line on which one of the objects hangs, if one does. */
 export function lineWith(
   { lines }: ParagraphNode,
   isWanted: (id: string) => boolean,

@@ -107,9 +107,12 @@ function rowMarkup(
     ...(deletion ? [deletionMarkup(deletion)] : []),
     ...(isHidden ? [setting("hidden", true)] : []),
   ];
-  const stated = properties.map((one) =>
-    one.name === "w:trPr" ? { ...one, children: [...one.children, ...marks] } : one,
-  );
+  const stated =
+    marks.length > 0
+      ? properties.map((one) =>
+          one.name === "w:trPr" ? { ...one, children: [...one.children, ...marks] } : one,
+        )
+      : properties;
   return element("w:tr", {}, [...stated, ...markup]);
 }
 
