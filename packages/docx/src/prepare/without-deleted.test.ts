@@ -113,3 +113,13 @@ test.each([
   const labels = shown.map((block) => block.type === "paragraph" && block.numbering?.text);
   expect(labels).toEqual(["1.", "2.", "3."]);
 });
+
+test.each([
+  deleted("x"),
+  `<w:ins>${deleted("x")}</w:ins>`,
+  `<w:hyperlink>${deleted("x")}</w:hyperlink>`,
+])("an item has no number that was deleted before an empty paragraph: %s", (content) => {
+  const body = item(content, endGone) + paragraph("") + item(run("a"));
+  const shown = withoutDeleted(readDocument(body, { numbering }).body);
+  expect(shown).toMatchObject([{}, { numbering: { text: "1." } }]);
+});

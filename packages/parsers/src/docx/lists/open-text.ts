@@ -45,7 +45,12 @@ export function countText(
   };
 }
 
+const withoutText: ReadonlySet<string> = new Set(["w:pPr", "w:del", "w:moveFrom"]);
+
 /** Something is left of it without what was deleted. */
 function showsRuns({ children }: XmlElement): boolean {
-  return children.some(({ name }) => name === "w:r" || name === "w:ins" || name === "w:hyperlink");
+  return children.some(
+    (one) =>
+      one.name === "w:r" || one.name === "m:r" || (!withoutText.has(one.name) && showsRuns(one)),
+  );
 }
