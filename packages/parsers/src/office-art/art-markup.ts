@@ -17,6 +17,17 @@ export interface ArtSurroundings {
   readonly schemeColor: SchemeColor;
   /** Finds a picture by its place in the list, which counts from 1. */
   readonly pictureAt: (index: number) => LinkedPicture | undefined;
+  /** Some programs store a picture with the shape that shows it. */
+  readonly linkOwnPicture?: (stored: Uint8Array) => LinkedPicture | undefined;
+}
+
+export function pictureOf(
+  properties: ArtProperties,
+  property: number,
+  { pictureAt, linkOwnPicture }: ArtSurroundings,
+): LinkedPicture | undefined {
+  const stored = linkOwnPicture && properties.content(property);
+  return stored ? linkOwnPicture(stored) : pictureAt(properties.number(property) ?? 0);
 }
 
 export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlElement[] {
@@ -63,7 +74,7 @@ export function fillMarkup(shape: FilledShape, surroundings: ArtSurroundings): X
     surroundings,
   );
   const stated = properties.number(artProperty.fillKind) ?? 0;
-  const picture = surroundings.pictureAt(properties.number(artProperty.fillPicture) ?? 0);
+  const picture = pictureOf(properties, artProperty.fillPicture, surroundings);
   if (stated === fillKind.background) return [];
   const back = inkMarkup(
     properties,
@@ -154,7 +165,7 @@ export function pictureMarkup(
   properties: ArtProperties,
   surroundings: ArtSurroundings,
 ): XmlElement | undefined {
-  const picture = surroundings.pictureAt(properties.number(artProperty.picture) ?? 0);
+  const picture = pictureOf(properties, artProperty.picture, surroundings);
   if (!picture) return undefined;
   const side = (property: number) => Math.round((properties.fraction(property) ?? 0) * FULL_SHARE);
   const glass = properties.number(artProperty.transparentColor);

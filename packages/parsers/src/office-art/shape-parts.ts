@@ -4,7 +4,7 @@
 
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ArtSurroundings, lookMarkup, pictureMarkup } from "./art-markup.ts";
+import { type ArtSurroundings, lookMarkup, pictureMarkup, pictureOf } from "./art-markup.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import { type ArtRect, type ArtShape, turnOfShape } from "./art-shapes.ts";
 
@@ -18,9 +18,10 @@ export interface ShapeFrame {
 /** Shapes of this kind show a picture, also where it is missing. */
 export const PICTURE_KIND = 75;
 
-export function showsPicture({ kind, properties }: ArtShape, { pictureAt }: ArtSurroundings) {
-  const place = properties.number(artProperty.picture) ?? 0;
-  return kind === PICTURE_KIND || pictureAt(place) !== undefined;
+export function showsPicture({ kind, properties }: ArtShape, surroundings: ArtSurroundings) {
+  return (
+    kind === PICTURE_KIND || pictureOf(properties, artProperty.picture, surroundings) !== undefined
+  );
 }
 
 const UNITS_PER_DEGREE = 60_000;

@@ -3,7 +3,7 @@ import type { Slide } from "@orvane/core/models/slide";
 import { expect, test } from "vitest";
 import { compoundFile } from "../compound/compound-file.fixture.ts";
 import { CompoundFile } from "../compound/compound-file.ts";
-import { artRecords } from "../office-art/art-records.ts";
+import { artRecords, artType } from "../office-art/art-records.ts";
 import { PptxSource } from "../pptx/pptx-source.ts";
 import { asSent } from "../source/as-sent.fixture.ts";
 import { PptParts } from "./ppt-parts.ts";
@@ -92,6 +92,40 @@ test("a deck brings its fonts along, each in the face that its file tells", () =
   expect([font, others]).toMatchObject([{ family, weight: 700, style: "italic" }, []]);
   expect(source.readFont(font!.id)).toEqual(new Uint8Array(second!.data));
   expect(source.writtenSigns().has(0x6f22)).toBe(true);
+});
+
+test("a cell of a table is filled with the picture that is stored in it", () => {
+  const bytes = new Uint8Array(stored);
+  const file = CompoundFile.open(bytes)!;
+  const deck = file.read("PowerPoint Document")!;
+  const view = new DataView(deck.buffer, deck.byteOffset);
+  const typeAfter = (type: number, start: number) =>
+    deck.findIndex((_, at) => at > start && view.getUint16(at, true) === type);
+  // The properties of the first cell follow those of the table.
+  const at = typeAfter(artType.properties, typeAfter(artType.thirdProperties, 0)) + 2;
+  const size = view.getUint32(at, true);
+  view.setUint16(at - 4, 0x33, true);
+  const properties = [
+    [0x0180, 3],
+    [0xc186, size - 18],
+    [0x01bf, 0x100010],
+  ] as const;
+  for (const [index, [id, value]] of properties.entries()) {
+    view.setUint16(at + 4 + 6 * index, id, true);
+    view.setUint32(at + 6 + 6 * index, value, true);
+  }
+  const picture = at + 4 + 18;
+  view.setUint32(picture, 0xf01e6e00, true);
+  view.setUint32(picture + 4, size - 18 - 8, true);
+  deck.fill(7, picture + 8, at + 4 + size);
+  file.overwrite("PowerPoint Document", deck);
+  const parts = new PptParts(bytes, 1);
+  const [slide] = [...new PptxSource(parts).readPieces(0)];
+  const table = slide!.elements.find((element) => element.type === "table");
+  const fill = table?.rows[0]?.cells[0]?.fill;
+  expect(fill).toMatchObject({ fillType: "image", mimeType: "image/png", stretch: true });
+  const imagePath = fill?.fillType === "image" ? fill.imagePath : "";
+  expect(parts.read(imagePath)).toEqual(new Uint8Array(size - 18 - 8 - 17).fill(7));
 });
 
 test("a title lacks the footer of the deck where that is for the other slides", () => {

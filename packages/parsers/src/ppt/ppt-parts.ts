@@ -56,6 +56,8 @@ export class PptParts implements OfficeParts {
   readonly #slideIndexes: ReadonlyMap<number, number>;
   readonly #defaultLevels: TextLevels;
   readonly #parts = new Map<string, Part>();
+  /** Pictures that are stored with the shapes of a part. */
+  readonly #ownPictures = new Map<string, ReadonlyMap<string, Relationship>>();
   /** What any sheet may link to. */
   readonly #commonLinks: Relationships;
   readonly #made: MadeElements;
@@ -124,12 +126,16 @@ export class PptParts implements OfficeParts {
     if (!found) throw new Error(`The presentation has no part ${part}`);
     // Slides behind a limit that others have reached fail at once.
     this.#made.add(1);
-    return found.make();
+    const linked = this.#pictures.beginPart();
+    const made = found.make();
+    if (linked.size > 0) this.#ownPictures.set(part, linked);
+    return made;
   }
 
   relationshipsOf(part: string): Relationships {
     if (part === "") return new Relationships([link("officeDocument", mainPart)]);
-    return new Relationships(this.#parts.get(part)?.links ?? [], this.#commonLinks);
+    const own = this.#ownPictures.get(part)?.values() ?? [];
+    return new Relationships([...(this.#parts.get(part)?.links ?? []), ...own], this.#commonLinks);
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
@@ -287,6 +293,11 @@ export class PptParts implements OfficeParts {
       addedBullets: [],
       bulletPictures: this.#bulletPictures,
       pictureAt: (index) => this.#linkedPictures[index - 1],
+      linkOwnPicture: (stored) => {
+        const [record] = artRecords(stored);
+        const picture = record && readPicture(record);
+        return picture && this.#pictures.link(`own-${stored.byteOffset}`, picture);
+      },
       linkOf: (action) => this.#linkMarkup(action),
     };
   }
