@@ -8,6 +8,7 @@ import type {
 } from "../anchors/drawing-command.ts";
 import { textPathWarp } from "../anchors/text-path-warp.ts";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { paintTogether } from "./paint-drawing.ts";
 import { paintPage } from "./paint-page.ts";
 
 const upright = { rotationDeg: 0, flipH: false, flipV: false };
@@ -62,6 +63,25 @@ test("a command that fails costs only itself", () => {
   const { colourAt, onFailure } = paint([box(10, "FF0000"), broken, box(50, "0000FF")]);
   expect([colourAt(20, 50), colourAt(60, 50)]).toEqual([red, blue]);
   expect(onFailure).toHaveBeenCalledOnce();
+});
+
+test("what casts a shadow together is painted also where one of it cannot be", () => {
+  const broken = box(10, "FF0000");
+  if (broken.kind === "drawingml-shape") {
+    Object.assign(broken, { plan: { ...broken.plan, rect: { x: 0, y: 0, w: -5, h: 9 } } });
+  }
+  const shadow = { color: "0000FF", alpha: 1, blur: 0, dist: 12_700 * 20, dir: 0 };
+  const drawing = {
+    commands: [broken],
+    flowBounds: { xPt: 10, yPt: 10, widthPt: 10, heightPt: 10 },
+    shared: { effects: { shadow } },
+  };
+  const context = new OffscreenCanvas(50, 50).getContext("2d", { willReadFrequently: true })!;
+  paintTogether(context, drawing, { paint: () => {}, pictureOf: () => undefined }, (layer) =>
+    layer.fillRect(10, 10, 10, 10),
+  );
+  const alphaAt = (x: number) => context.getImageData(x, 15, 1, 1).data[3];
+  expect([15, 25, 35].map(alphaAt)).toEqual([255, 0, 255]);
 });
 
 const none = { xPt: 0, xFraction: 0, yPt: 0, yFraction: 0 };

@@ -106,8 +106,17 @@ function inkOf(command: DrawingCommand, toFrame: Affine): Rect {
   const { plan, effects: { shadow, glow } = {} } = command;
   const frame = boundsUnder(multiply(toFrame, shapeTransform(plan)), plan.rect);
   const reach = Math.max(glow?.radius ?? 0, shadow ? shadow.dist + shadow.blur : 0) / EMU_PER_POINT;
-  const { x, y, w, h } = rectAround(shapeEnclosureBox(plan, toFrame) ?? frame, frame);
+  const { x, y, w, h } = rectAround(enclosureOf(plan, toFrame) ?? frame, frame);
   return { x: x - reach, y: y - reach, w: w + 2 * reach, h: h + 2 * reach };
+}
+
+/** What cannot be painted must not take the others along. */
+function enclosureOf(plan: DrawingmlShape, toFrame: Affine): Rect | undefined {
+  try {
+    return shapeEnclosureBox(plan, toFrame);
+  } catch {
+    return undefined;
+  }
 }
 
 function rectOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
