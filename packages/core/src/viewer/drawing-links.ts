@@ -2,14 +2,14 @@
 // unit's picture, so the pointer's place tells them; links of text have elements of their own.
 
 import type { DocumentFormat, FormatTypes } from "./document-format.ts";
-import { canFollow } from "./external-link.ts";
+import { canFollow, leadsNowhere } from "./external-link.ts";
 import type { UnitSlot } from "./page-slot.ts";
 import { addressOf } from "./text-link.ts";
 import { pointOnUnit } from "./unit-point.ts";
 
 export interface DrawingLinksHooks<Types extends FormatTypes> {
   readonly wrapper: HTMLElement;
-  readonly format: Pick<DocumentFormat<Types>, "linkAt">;
+  readonly format: Pick<DocumentFormat<Types>, "linkAt" | "findTarget">;
   slots(): ReadonlyMap<number, UnitSlot>;
   document(): Types["document"] | undefined;
   onLink(link: Types["link"], unit: number): void;
@@ -26,7 +26,8 @@ export function followDrawingLinks<Types extends FormatTypes>(
     const document = hooks.document();
     const point = pointOnUnit(hooks.slots(), event);
     const link = document && point && format.linkAt?.(document, point.slot, point.x, point.y);
-    return { slot: point?.slot, link };
+    const isDead = document && link && leadsNowhere(format, document, link, point.slot.unit);
+    return { slot: point?.slot, link: isDead ? undefined : link };
   };
   const onMove = (event: PointerEvent) => {
     if (event.buttons !== 0) return;

@@ -1,7 +1,7 @@
 // Opens a link that a document holds. Documents come from anywhere, so only web pages with a
 // secured address are opened, and the new page learns nothing about this one.
 
-import type { DocumentLink } from "./document-format.ts";
+import type { DocumentFormat, DocumentLink, FormatTypes } from "./document-format.ts";
 
 export function canOpenExternally(url: string): boolean {
   return URL.parse(url)?.protocol === "https:";
@@ -10,6 +10,17 @@ export function canOpenExternally(url: string): boolean {
 /** Other links only tell their address, and look like the text or picture that they are. */
 export function canFollow(link: DocumentLink): boolean {
   return link.kind === "internal" || canOpenExternally(link.url);
+}
+
+/** Whether the document has no such place. Until it is laid out, nobody knows. */
+export function leadsNowhere<Types extends FormatTypes>(
+  format: Pick<DocumentFormat<Types>, "findTarget">,
+  document: Types["document"],
+  link: Types["link"],
+  unit: number,
+): boolean {
+  if (link.kind === "external" || !document.layoutComplete) return false;
+  return format.findTarget(document, link, unit).unit === undefined;
 }
 
 export function openExternalHyperlink(

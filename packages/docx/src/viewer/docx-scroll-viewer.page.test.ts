@@ -97,6 +97,22 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
   expect(viewer.topVisiblePage).toBe(2);
 });
 
+test("a link to a place that the document lacks does not look like one", async () => {
+  const link = (name: string) =>
+    `<w:p><w:hyperlink w:anchor="${name}"><w:r><w:t>${name}</w:t></w:r></w:hyperlink></w:p>`;
+  await open(`${link("lost")}${link("kept")}<w:p><w:bookmarkStart w:id="1" w:name="kept"/></w:p>`);
+  await vi.waitFor(() => expect(shownTexts()).toContain("lostkept"));
+  const spans = [...container.querySelectorAll<HTMLElement>("[data-overlay=text] [role=link]")];
+  const cursors = spans.map((span) => {
+    span.dispatchEvent(new PointerEvent("pointermove"));
+    return [span.textContent.trim(), span.style.cursor];
+  });
+  expect(cursors).toEqual([
+    ["lost", "inherit"],
+    ["kept", "pointer"],
+  ]);
+});
+
 test("copied text reads as it was written", async () => {
   const arabic = `<w:p><w:pPr><w:bidi/></w:pPr><w:r><w:rPr><w:rtl/></w:rPr><w:t>هذا نص عربي 123</w:t></w:r></w:p>`;
   const long = "several words that need two lines ".repeat(4).trim();

@@ -16,6 +16,7 @@ import type {
   ShownUnit,
 } from "@orvane/core/viewer/document-format";
 import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer";
+import { leadsNowhere } from "@orvane/core/viewer/external-link";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
@@ -176,7 +177,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
   ): void {
     const size = pageSize(document, unit);
     const text = { runs, pictures: document.recordOf(unit)?.pictures ?? [] };
-    const isCovered = ({ paragraph }: PageRun, { clientX, clientY }: MouseEvent) => {
+    const isCovered = ({ paragraph, hyperlink }: PageRun, { clientX, clientY }: MouseEvent) => {
+      if (hyperlink && leadsNowhere(this, document, hyperlink, unit)) return true;
       const page = document.recordOf(unit);
       const box = layer.getBoundingClientRect();
       const point = {
