@@ -16,13 +16,13 @@ export function readComments(document: DocumentFile): Comment[] | undefined {
     ]),
   );
   const ids = new Map(
-    comments.map((comment) => [lastParagraphId(comment), attribute(comment, "w:id") ?? ""]),
+    comments.map((comment) => [lastParagraphId(comment), document.idOf(comment)]),
   );
   return comments.map((comment) => {
     const thread = threads.get(lastParagraphId(comment));
     const parent = attribute(thread, "w15:paraIdParent");
     return {
-      id: attribute(comment, "w:id") ?? "",
+      id: document.idOf(comment),
       parentId: parent === undefined ? undefined : ids.get(parent),
       author: attribute(comment, "w:author"),
       date: attribute(comment, "w:date"),

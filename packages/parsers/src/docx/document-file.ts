@@ -5,6 +5,7 @@ import { type DrawingContext, drawingContext, pictureFinder } from "../drawing/d
 import { plainTheme, readTheme, standardColorMap, type Theme } from "../drawing/theme.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
 import { NotOoxmlError } from "../package/parser-limits.ts";
+import { isUnreadable } from "../source/coded-failure.ts";
 import { attribute, child, type LongXml, type XmlElement } from "../xml/xml-element.ts";
 import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
@@ -25,6 +26,20 @@ export interface StoryPart {
   readonly linkedTexts: LinkedTexts;
 }
 
+/** Relationships to documents that are shown within the text. */
+const MERGED_KIND = "aFChunk";
+const DEEPEST_MERGING = 4;
+/** A small file may show one large part thousands of times. */
+const MOST_MERGED_BYTES = 128 * 1024 * 1024;
+const COST_OF_MERGING = 16 * 1024;
+
+interface Merging {
+  readonly idPrefix: string;
+  readonly depth: number;
+  /** What all merged documents of a file share. */
+  readonly budget: { bytes: number };
+}
+
 export class DocumentFile {
   /** Its body may have been left without text; `body` has all of it. */
   readonly main: StoryPart;
@@ -37,6 +52,10 @@ export class DocumentFile {
   /** The styles of text that stands in no table. */
   readonly cascade: TextCascade;
   readonly numberings: Numberings;
+  /** Notes and comments of merged documents may not be taken for those of others. */
+  readonly idPrefix: string;
+  readonly #merged = new Map<string, DocumentFile | undefined>();
+  readonly #merging: Merging;
   readonly #mainPart: string;
   readonly #colorMap: ReadonlyMap<string, string>;
 
@@ -45,8 +64,11 @@ export class DocumentFile {
   constructor(
     file: OfficeParts,
     readMain: (file: OfficeParts, part: string) => LongXml = readWhole,
+    merging: Merging = { idPrefix: "", depth: 0, budget: { bytes: MOST_MERGED_BYTES } },
   ) {
     this.file = file;
+    this.idPrefix = merging.idPrefix;
+    this.#merging = merging;
     const part = file.relationshipsOf("").firstPart("officeDocument");
     const main = part === undefined ? undefined : readMain(file, part);
     if (part === undefined || main?.tree.name !== "w:document") {
@@ -112,6 +134,53 @@ export class DocumentFile {
     return this.#storyPart(part, this.file.readXml(part));
   }
 
+  /** What tells a note or comment from all others in the file. */
+  idOf(element: XmlElement): string {
+    return this.idPrefix + (attribute(element, "w:id") ?? "");
+  }
+
+  /**
+   * A document that is a part of this one and shown in its text. There is none where it can't be
+   * read, or documents hold one another too deeply.
+   */
+  mergedDocument(part: string): DocumentFile | undefined {
+    if (!this.#merged.has(part)) this.#merged.set(part, this.#openMerged(part));
+    return this.#merged.get(part);
+  }
+
+  /** All of them, with those that they hold. */
+  get mergedDocuments(): readonly DocumentFile[] {
+    const parts = this.main.relationships.all.flatMap(({ kind, part }) =>
+      kind === MERGED_KIND && part !== undefined ? part : [],
+    );
+    return [...new Set(parts)].flatMap((part) => {
+      const merged = this.mergedDocument(part);
+      return merged ? [merged, ...merged.mergedDocuments] : [];
+    });
+  }
+
+  /** Whether there is room for so much more of merged text. Each time that it is shown counts. */
+  takesMerged(bytes: number): boolean {
+    const { budget } = this.#merging;
+    budget.bytes -= bytes + COST_OF_MERGING;
+    return budget.bytes >= 0;
+  }
+
+  #openMerged(part: string): DocumentFile | undefined {
+    const { depth, budget } = this.#merging;
+    if (depth === DEEPEST_MERGING) return undefined;
+    try {
+      if (!startsAsArchive(this.file.read(part))) return undefined;
+      const inner = this.file.openInner?.(part);
+      const idPrefix = `${this.idPrefix}${part}:`;
+      const merging = { idPrefix, depth: depth + 1, budget };
+      return inner && new DocumentFile(inner, readWhole, merging);
+    } catch (failure) {
+      if (!isUnreadable(failure)) throw failure;
+      return undefined;
+    }
+  }
+
   #storyPart(part: string, root: XmlElement): StoryPart {
     return {
       root,
@@ -131,6 +200,16 @@ export class DocumentFile {
       themePart === undefined ? undefined : pictureFinder(this.file, themePart),
     );
   }
+}
+
+/** Their text is not looked through for signs. */
+export function holdsMergedParts(file: OfficeParts): boolean {
+  const main = file.relationshipsOf("").firstPart("officeDocument") ?? "";
+  return file.relationshipsOf(main).firstPart(MERGED_KIND) !== undefined;
+}
+
+function startsAsArchive([first, second]: Uint8Array): boolean {
+  return first === 0x50 && second === 0x4b;
 }
 
 export function readWhole(file: OfficeParts, part: string): LongXml {

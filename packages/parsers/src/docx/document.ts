@@ -96,11 +96,17 @@ export class DocumentReader {
   }
 
   readNotes(kind: NoteKind): ReadNotes {
-    return readNotes(this.#document, kind, this.#document.cascade);
+    const own = readNotes(this.#document, kind, this.#document.cascade);
+    const merged = this.#document.mergedDocuments.flatMap(
+      (document) => this.#tolerate(() => readNotes(document, kind, document.cascade).notes) ?? [],
+    );
+    return merged.length > 0 ? { ...own, notes: [...(own.notes ?? []), ...merged] } : own;
   }
 
   readComments(): readonly Comment[] | undefined {
-    return this.#tolerate(() => readComments(this.#document));
+    const files = [this.#document, ...this.#document.mergedDocuments];
+    const comments = files.flatMap((file) => this.#tolerate(() => readComments(file)) ?? []);
+    return comments.length > 0 ? comments : undefined;
   }
 
   *readBody(): Generator<Block> {

@@ -1,5 +1,7 @@
 // A .docx as its viewer reads it: everything but the body, and then the body's blocks.
 
+import { everySign } from "@orvane/core/fonts/document-font";
+import type { SignSet } from "@orvane/core/fonts/tables/lean-font";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
 import type { Block, DocModel } from "@orvane/core/models/word-document";
 import type { OfficeParts } from "../package/office-package.ts";
@@ -8,7 +10,7 @@ import { findWrittenSigns } from "../package/written-signs.ts";
 import { isDamage } from "../source/coded-failure.ts";
 import type { DocumentSource } from "../source/document-source.ts";
 import { DocumentReader } from "./document.ts";
-import { DocumentFile } from "./document-file.ts";
+import { DocumentFile, holdsMergedParts } from "./document-file.ts";
 import { readLongBody } from "./long-body.ts";
 
 /** One piece of the document holds no more, and the first has to be enough for a page. */
@@ -26,7 +28,7 @@ export interface WordFrame {
 export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece> {
   /** It holds the markup of the whole text, and goes when that is being read. */
   #reader: DocumentReader | undefined;
-  #signs: ReadonlySet<number> | undefined;
+  #signs: SignSet | undefined;
 
   readonly file: OfficeParts;
 
@@ -74,8 +76,8 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
     }
   }
 
-  writtenSigns(): ReadonlySet<number> {
-    this.#signs ??= findWrittenSigns(this.file);
+  writtenSigns(): SignSet {
+    this.#signs ??= holdsMergedParts(this.file) ? everySign : findWrittenSigns(this.file);
     return this.#signs;
   }
 }

@@ -32,7 +32,7 @@ export function readNotes(document: DocumentFile, kind: NoteKind, cascade: TextC
     elements.find((element) => attribute(element, "w:type") === type);
   const notes = elements
     .filter((element) => (attribute(element, "w:type") ?? "normal") === "normal")
-    .map((element) => ({ id: attribute(element, "w:id") ?? "", content: read(element) }));
+    .map((element) => ({ id: document.idOf(element), content: read(element) }));
 
   const separator = readSeparator(ofType("separator"), read);
   const continuation = readSeparator(ofType("continuationSeparator"), read);

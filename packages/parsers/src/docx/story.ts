@@ -48,6 +48,11 @@ export class Story {
     return depth > DEEPEST_BOX ? undefined : new Story(this.document, this.part, this);
   }
 
+  /** The story of a document that is merged into this text. Its lists begin anew. */
+  storyOf(merged: DocumentFile): Story {
+    return new Story(merged, merged.main, this, new ListCounter());
+  }
+
   /** Counts from 1, for each kind on its own. */
   nextNumber(kind: NoteKind | "field" | "anchor" | "tables"): number {
     const number = (this.#lastNumbers.get(kind) ?? 0) + 1;

@@ -13,6 +13,7 @@ import {
   type XmlElement,
   xmlLimits,
 } from "../xml/xml-element.ts";
+import { InnerPackage, outerPartOf } from "./inner-package.ts";
 import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
 import { ZipArchive } from "./zip-archive.ts";
@@ -50,6 +51,14 @@ export class Relationships {
     return this.get(id)?.part;
   }
 
+  /** The same, with names that begin like this. */
+  behind(prefix: string): Relationships {
+    return new Relationships(
+      this.all.map((one) => (one.part === undefined ? one : { ...one, part: prefix + one.part })),
+      this.#common?.behind(prefix),
+    );
+  }
+
   firstPart(kind: string): string | undefined {
     return this.all.find((relationship) => relationship.kind === kind && relationship.part)?.part;
   }
@@ -74,6 +83,8 @@ export interface OfficeParts {
   read(part: string): Uint8Array<ArrayBuffer>;
   pictureTypeOf(part: string): string;
   readonly partNames: Iterable<string>;
+  /** The package that a part is. */
+  openInner?(part: string): OfficeParts | undefined;
 }
 
 /**
@@ -119,8 +130,11 @@ export class OfficePackage implements OfficeParts {
   readonly #freeParsing: number;
   readonly #mostPartBytes: number;
   #parsedBytes = 0;
+  readonly #inner = new Map<string, InnerPackage>();
+  readonly #limits: PackageLimits;
 
   constructor(bytes: Uint8Array, limits: PackageLimits) {
+    this.#limits = limits;
     // No limit is written as 0.
     this.#mostPartBytes = limits.maxArchiveEntryBytes || Number.POSITIVE_INFINITY;
     this.#zip = new ZipArchive(bytes, limits);
@@ -140,6 +154,7 @@ export class OfficePackage implements OfficeParts {
 
   beginOperation(): void {
     this.#zip.beginOperation();
+    for (const inner of this.#inner.values()) inner.beginOperation();
     this.#parsedBytes = 0;
   }
 
@@ -158,7 +173,16 @@ export class OfficePackage implements OfficeParts {
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    return this.#zip.read(part);
+    const outer = this.#zip.has(part) ? undefined : outerPartOf(part);
+    return outer === undefined ? this.#zip.read(part) : this.openInner(outer).read(part);
+  }
+
+  openInner(part: string): OfficeParts {
+    const known = this.#inner.get(part);
+    if (known) return known;
+    const inner = new InnerPackage(new OfficePackage(this.read(part).slice(), this.#limits), part);
+    this.#inner.set(part, inner);
+    return inner;
   }
 
   readXml(part: string): XmlElement {

@@ -6,6 +6,7 @@ import type { Block } from "@orvane/core/models/word-document";
 import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { OpenText } from "../lists/open-text.ts";
+import { readMergedPart } from "../merged/merged-part.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { readTable } from "../tables/table.ts";
@@ -14,7 +15,7 @@ import { splitAtBreaks } from "./paragraph-breaks.ts";
 
 export interface BodySetting {
   /** The record of a section that ends with a paragraph. */
-  readonly endSection: (properties: XmlElement) => SectionBreak;
+  readonly endSection: (properties: XmlElement) => SectionBreak | undefined;
   /** Whether a paragraph that ends in a page break goes on behind it. */
   readonly keepsMarkBehindBreak: boolean;
 }
@@ -50,6 +51,8 @@ const markNames: ReadonlySet<string> = new Set([
   "w:commentRangeEnd",
 ]);
 
+const blockNames: ReadonlySet<string> = new Set(["w:p", "w:tbl", "w:altChunk"]);
+
 interface BlockElement {
   readonly element: XmlElement;
   /** The marks that stand before the element. */
@@ -69,7 +72,7 @@ function* withMarks(parent: BlockParent): Generator<BlockElement> {
   for (const outer of parent.children) {
     for (const element of wrappers.has(outer.name) ? blockElements(outer) : [outer]) {
       if (markNames.has(element.name)) marks.push(element);
-      if (element.name !== "w:p" && element.name !== "w:tbl") continue;
+      if (!blockNames.has(element.name)) continue;
       if (block) yield { ...block, next: element };
       block = { element, marks };
       marks = [];
@@ -95,6 +98,11 @@ export function* readBlocks(
       yield table;
       continue;
     }
+    if (element.name === "w:altChunk") {
+      openText = undefined;
+      yield* readMergedPart(element, story, cascade, body);
+      continue;
+    }
     const section = body && child(child(element, "w:pPr"), "w:sectPr");
     const paragraph = readParagraph(element, story, cascade, { carried, openText, next });
     openText = paragraph.openText;
@@ -104,6 +112,7 @@ export function* readBlocks(
     if (isCarried) continue;
     if (body) yield* splitAtBreaks(record, body.keepsMarkBehindBreak || !next);
     else yield record;
-    if (section) yield body.endSection(section);
+    const end = section && body.endSection(section);
+    if (end) yield end;
   }
 }

@@ -82,10 +82,10 @@ export class ParagraphReader {
         return;
       }
       case "w:commentRangeStart":
-        this.#content.markComment(attribute(element, "w:id") ?? "", "rangeStart");
+        this.#content.markComment(this.#story.document.idOf(element), "rangeStart");
         return;
       case "w:commentRangeEnd":
-        this.#content.markComment(attribute(element, "w:id") ?? "", "rangeEnd");
+        this.#content.markComment(this.#story.document.idOf(element), "rangeEnd");
         return;
     }
   }

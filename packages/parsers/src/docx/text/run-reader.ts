@@ -100,7 +100,7 @@ class RunReader {
         return;
       case "w:commentReference":
         this.flush();
-        this.#content.markComment(attribute(element, "w:id") ?? "", "reference");
+        this.#content.markComment(this.#story.document.idOf(element), "reference");
         return;
     }
     const field = this.#story.fieldInCode;
@@ -251,7 +251,7 @@ class RunReader {
 
   #addNoteReference(element: XmlElement): void {
     const kind = element.name === "w:footnoteReference" ? "footnote" : "endnote";
-    const id = attribute(element, "w:id") ?? "";
+    const id = this.#story.document.idOf(element);
     if (booleanAttribute(element, "w:customMarkFollows")) {
       this.#addSpecial({ noteRef: { kind, id, customMarkFollows: true } });
     } else this.#addSpecial({ noteRef: { kind, id } }, String(this.#story.nextNumber(kind)));

@@ -1,0 +1,118 @@
+import type { DocModel } from "@orvane/core/models/word-document";
+import { expect, test } from "vitest";
+import { type DocumentParts, documentFile, open, readDocument } from "../document.fixture.ts";
+
+const text = (content: string, properties = "") =>
+  `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${content}</w:t></w:r></w:p>`;
+const chunk = '<w:altChunk r:id="c"/>';
+
+function holding(name: string, content: string | Uint8Array): DocumentParts {
+  return { links: [`c aFChunk ${name}`], files: { [`word/${name}`]: content } };
+}
+
+function linesOf({ body }: DocModel): readonly string[] {
+  return body.map((block) => {
+    if (block.type !== "paragraph") return block.type;
+    const label = block.numbering?.text ?? "";
+    return label + block.runs.map((run) => (run.type === "text" ? run.text : run.type)).join("");
+  });
+}
+
+test("a merged document stands in its place, with its own styles, lists and notes", () => {
+  const styles = (size: number) =>
+    `<w:style w:type="paragraph" w:styleId="S"><w:name w:val="S"/><w:rPr><w:sz w:val="${size}"/></w:rPr></w:style>`;
+  const list = (label: string) =>
+    `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="${label}"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`;
+  const numbered = '<w:pStyle w:val="S"/><w:numPr><w:numId w:val="1"/></w:numPr>';
+  const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
+  const note = (content: string) => `<w:footnote w:id="2">${text(content)}</w:footnote>`;
+  const inner = documentFile(
+    `${text("inner", numbered)}<w:p><w:pPr><w:sectPr/></w:pPr></w:p>${mention}<w:sectPr/>`,
+    { styles: styles(60), numbering: list("%1) "), footnotes: note("inner note") },
+  );
+  const document = readDocument(
+    `${text("one", numbered)}${mention}${chunk}${text("two", numbered)}<w:sectPr/>`,
+    {
+      ...holding("inner.docx", inner),
+      styles: styles(20),
+      numbering: list("%1. "),
+      footnotes: note("outer note"),
+    },
+  );
+  expect(linesOf(document)).toEqual(["1. one", "1", "1) inner", "", "2", "2. two"]);
+  const runs = document.body.flatMap((block) => (block.type === "paragraph" ? block.runs : []));
+  const sizes = runs.flatMap((run) =>
+    run.type === "text" && run.text.length > 1 ? run.fontSize : [],
+  );
+  expect(sizes).toEqual([10, 30, 10]);
+  const mentioned = runs.flatMap((run) => (run.type === "text" ? (run.noteRef?.id ?? []) : []));
+  const notes = document.footnotes ?? [];
+  expect(mentioned).toEqual(notes.map(({ id }) => id));
+  expect(new Set(mentioned).size).toBe(2);
+});
+
+test("pictures of merged documents are found by the names that they go by", () => {
+  const inner = documentFile(text("inner"), { files: { "word/media/a.png": "picture" } });
+  const middle = documentFile(chunk, holding("inner.docx", inner));
+  const source = open(documentFile(chunk, holding("middle.docx", middle)));
+  const name = "word/middle.docx!/word/inner.docx!/word/media/a.png";
+  expect(new TextDecoder().decode(source.file.read(name))).toBe("picture");
+});
+
+const mail = [
+  "MIME-Version: 1.0",
+  'Content-Type: multipart/related; boundary="next"',
+  "",
+  "--next",
+  'Content-Type: text/html; charset="utf-8"',
+  "Content-Transfer-Encoding: quoted-printable",
+  "",
+  "<html><p>Gr=C3=BC=\r\n=C3=9Fe</p></html>",
+  "--next--",
+].join("\r\n");
+
+test.each([
+  [
+    "a.html",
+    "<html><head><title>no</title><style>p{}</style></head><body><!-- <p>no</p> --><H1>A &amp;\n <b>B</b></H1><p>1 < 2&#8217;s<br>&uuml;</p><table><tr><td>x</td><td>y</td></tr></table>",
+    ["A & B", "1 < 2\u2019s", "\u00fc", "x\ty"],
+  ],
+  ["a.mht", mail, ["Gr\u00fc\u00dfe"]],
+  ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],
+  [
+    "a.rtf",
+    "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl{\\f0 Arial;}}{\\*\\generator x;}One \\b two\\b0\\par\r\nGr\\'fc\\u223?e \\{\\}\\par}",
+    ["One two", "Gr\u00fc\u00dfe {}"],
+  ],
+  ["a.bin", "\u0001\u0002", ["[A part of this document can\u2019t be shown]"]],
+  ["a.docx", "PK\u0003\u0004 broken", ["[A part of this document can\u2019t be shown]"]],
+])("the words of %s are shown paragraph by paragraph", (name, content, lines) => {
+  const document = readDocument(
+    `${text("before")}${chunk}${text("behind")}`,
+    holding(name, content),
+  );
+  expect(linesOf(document)).toEqual(["before", ...lines, "behind"]);
+});
+
+test("cells of tables show what is merged into them", () => {
+  const table = `<w:tbl><w:tr><w:tc>${chunk}<w:p/></w:tc></w:tr></w:tbl>`;
+  const [block] = readDocument(table, holding("inner.docx", documentFile(text("inner")))).body;
+  const [content] = block?.type === "table" ? block.rows.flatMap(({ cells }) => cells) : [];
+  expect(content?.content[0]).toMatchObject({ runs: [{ text: "inner" }] });
+});
+
+test("documents hold one another only so deep, and only so much is shown", () => {
+  let inner = documentFile(text("deepest"));
+  for (let depth = 0; depth < 5; depth++)
+    inner = documentFile(text(`level`) + chunk, holding("inner.docx", inner));
+  expect(linesOf(open(inner) && readDocument(chunk, holding("inner.docx", inner)))).toEqual([
+    ...Array.from({ length: 4 }, () => "level"),
+    "[A part of this document can\u2019t be shown]",
+  ]);
+
+  // Each of them shows the next one thirty times.
+  let wide = documentFile(text("x"));
+  for (let depth = 0; depth < 3; depth++)
+    wide = documentFile(chunk.repeat(30), holding("inner.docx", wide));
+  expect(readDocument(chunk, holding("inner.docx", wide)).body.length).toBeLessThan(10_000);
+});
