@@ -273,6 +273,8 @@ export interface ShapeText {
    * to this one.
    */
   readonly earlierRooms?: readonly { readonly widthPt: number; readonly heightPt: number }[];
+  /** The same for all boxes of such a text. */
+  readonly linkedText?: string;
   readonly textVert?:
     | "horz"
     | "vert"

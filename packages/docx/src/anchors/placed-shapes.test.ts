@@ -205,13 +205,14 @@ test("text goes on from one box in the next", () => {
   const linked = (id: number, content: string) =>
     `<w:r><w:pict><v:rect id="b${id}" style="position:absolute;width:114.4pt;height:40pt">
     <v:textbox style="mso-next-textbox:#b${id + 1}"><w:txbxContent>${content}</w:txbxContent></v:textbox></v:rect></w:pict></w:r>`;
-  const words = Array.from({ length: 60 }, (_, at) => `${at} `).join("");
+  const words = Array.from({ length: 90 }, (_, at) => `${at} `).join("");
   const [host] = paragraphsOf(
     paragraph(linked(0, paragraph(run(words))) + linked(1, "") + linked(2, "")),
   );
   const shown = host?.textBoxes.map(({ story }) => story.blocks.map(textOf).join(""));
   expect(shown?.map((text) => text.length > 30)).toEqual([true, true, true]);
-  expect(words.startsWith(shown?.join("").replaceAll("_", "") ?? "")).toBe(true);
+  // The last one cuts what it has no room for, be it a part of a line.
+  expect(shown?.join("").replaceAll("_", "").trim()).toBe(words.trim());
 });
 
 test("a picture in the text is painted on the page of its line alone", () => {

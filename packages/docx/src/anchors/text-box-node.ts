@@ -42,6 +42,7 @@ export interface TextBoxStoryRequest {
   readonly bounds: RectPt;
   /** Other boxes show the text that they have room for. */
   readonly earlierRooms?: readonly Pick<RectPt, "widthPt" | "heightPt">[];
+  readonly linkedText?: string;
   readonly verticalFrameLines?: "upright" | "rotated";
   readonly noWrap?: true;
   /** Whatever the direction of the lines around the shape. */

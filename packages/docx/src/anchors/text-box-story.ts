@@ -29,7 +29,8 @@ export function layoutTextBoxStory(
 ): TextBoxNode | undefined {
   const { textBoxContent: blocks = [], textAnchor = "t", textVert, textWrap } = shape;
   if (blocks.length === 0) return undefined;
-  const { textAutofit, textUpright, defaultTextColor, vmlTextRects, earlierRooms } = shape;
+  const { textAutofit, textUpright, defaultTextColor, vmlTextRects } = shape;
+  const { earlierRooms, linkedText } = shape;
   const ground = groundOf(shape);
   // Vertical text is laid out lying, then turned about the middle of its box.
   const isVertical = textVert !== undefined && textVert !== "horz";
@@ -49,6 +50,7 @@ export function layoutTextBoxStory(
     }),
     ...(textWrap === "none" && { noWrap: true }),
     ...(earlierRooms && { earlierRooms }),
+    ...(linkedText !== undefined && { linkedText }),
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
   const stackSide = isVertical ? "widthPt" : "heightPt";

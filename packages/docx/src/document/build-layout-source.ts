@@ -27,10 +27,15 @@ export function* buildLayoutSource(
   services: LayoutServices,
 ): Steps<LayoutSource> {
   const pageFields = new Map<string, PageField>();
+  const lastBoxes = new Map<string, number>();
   yield* visitParagraphs(document, ({ runs }) => {
     for (const run of runs)
       if (run.type === "field" && asksForPages(run))
         pageFields.set(`${run.instruction}:${run.fallbackText}`, run);
+      else if (run.type === "shape" && run.linkedText !== undefined) {
+        const { linkedText, earlierRooms = [] } = run;
+        lastBoxes.set(linkedText, Math.max(lastBoxes.get(linkedText) ?? 0, earlierRooms.length));
+      }
   });
   // Their pages repeat the numbers of headings, as running heads repeat texts.
   for (const { styleId } of chapterNumberings(document))
@@ -46,5 +51,6 @@ export function* buildLayoutSource(
     services,
     resources,
     pageFields: [...pageFields.values()],
+    lastBoxes,
   };
 }

@@ -17,6 +17,8 @@ export interface LayoutSource {
   readonly resources: PaintResources;
   /** They show what only the whole layout can tell: how many pages there are, or where a place is. */
   readonly pageFields: readonly PageField[];
+  /** How many boxes stand before the last one of each text that runs through several. */
+  readonly lastBoxes: ReadonlyMap<string, number>;
 }
 
 export type PageField = Pick<FieldRun, "fieldType" | "fallbackText" | "repeatedStyle">;

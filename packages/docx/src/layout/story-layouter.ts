@@ -144,7 +144,7 @@ export class StoryLayouter {
 
   /** A text can run through several boxes. This lays out the part that stands in one of them. */
   #layoutLinked(request: StoryLayoutRequest, scene: PageScene): LaidOutStory {
-    const { earlierRooms, bounds } = request;
+    const { earlierRooms, linkedText = "", bounds } = request;
     if (!earlierRooms) return this.layout(request, scene);
     const fill = (room: Pick<RectPt, "widthPt" | "heightPt">, start: FlowCursor) => {
       const { heightPt } = room;
@@ -157,7 +157,9 @@ export class StoryLayouter {
       if (!next) return this.layout({ ...request, blocks: [] }, scene);
       start = next;
     }
-    return fill(bounds, start);
+    // What is left over is cut at the edge of the last box, as it is where a box stands alone.
+    const isLast = this.#parts.source.lastBoxes.get(linkedText) === earlierRooms.length;
+    return isLast ? this.layout(request, scene, { start, room: endless }) : fill(bounds, start);
   }
 
   *prepareTable({ input, location, cursor }: TablePreparation, scene: PageScene): Steps<void> {

@@ -10,6 +10,7 @@ type Room = NonNullable<ShapeText["earlierRooms"]>[number];
 export type LinkedTexts = Map<string, LinkedText>;
 
 interface LinkedText {
+  readonly name: string;
   readonly content: readonly Block[];
   /** The sizes of the boxes so far. */
   readonly rooms: readonly Room[];
@@ -30,7 +31,11 @@ export function linkText<Text extends ShapeText>(
   { from, to }: BoxLinks,
 ): Text {
   const begun = from === undefined ? undefined : texts.get(from);
-  const { content, rooms } = begun ?? { content: text.textBoxContent ?? [], rooms: [] };
+  const { name, content, rooms } = begun ?? {
+    name: to ?? "",
+    content: text.textBoxContent ?? [],
+    rooms: [],
+  };
   // Each box is followed by a single one.
   if (from !== undefined) texts.delete(from);
   if ((!begun && to === undefined) || rooms.length >= MOST_BOXES) return text;
@@ -39,6 +44,6 @@ export function linkText<Text extends ShapeText>(
     widthPt: Math.max(1, widthPt - textInsetL - textInsetR),
     heightPt: Math.max(1, heightPt - textInsetT - textInsetB),
   };
-  if (to !== undefined) texts.set(to, { content, rooms: [...rooms, room] });
-  return { ...text, textBoxContent: [...content], earlierRooms: rooms };
+  if (to !== undefined) texts.set(to, { name, content, rooms: [...rooms, room] });
+  return { ...text, textBoxContent: [...content], earlierRooms: rooms, linkedText: name };
 }
