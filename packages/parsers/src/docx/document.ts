@@ -21,7 +21,7 @@ import { readPageBackground } from "./page-background.ts";
 import { headerParts, readFinalSection, readSectionBreak, type StoryParts } from "./sections.ts";
 import { hasCompatibility, readSettings } from "./settings.ts";
 import { type NoteKind, Story } from "./story.ts";
-import { blockElements, readBlocks } from "./text/blocks.ts";
+import { readBlocks, sectionElements } from "./text/blocks.ts";
 import { switchOf } from "./word-values.ts";
 
 export class DocumentReader {
@@ -41,10 +41,9 @@ export class DocumentReader {
     this.#document = document;
     const { main } = document;
     const body = child(main.root, "w:body");
-    const elements = body ? blockElements(body) : [];
-    this.#finalSection = elements.findLast(({ name }) => name === "w:sectPr");
-    const breaks = elements.flatMap((element) => child(child(element, "w:pPr"), "w:sectPr") ?? []);
-    this.#sections = [...breaks, ...(this.#finalSection ? [this.#finalSection] : [])];
+    const { breaks, final } = sectionElements(body);
+    this.#finalSection = final;
+    this.#sections = [...breaks, ...(final ? [final] : [])];
     const partOf = (id: string | undefined) => main.relationships.partOf(id);
     this.#headers = headerParts(this.#sections, "w:headerReference", partOf);
     this.#footers = headerParts(this.#sections, "w:footerReference", partOf);

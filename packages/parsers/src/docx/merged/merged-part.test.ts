@@ -26,8 +26,9 @@ test("a merged document stands in its place, with its own styles, lists and note
   const numbered = '<w:pStyle w:val="S"/><w:numPr><w:numId w:val="1"/></w:numPr>';
   const mention = `<w:p><w:r><w:footnoteReference w:id="2"/></w:r></w:p>`;
   const note = (content: string) => `<w:footnote w:id="2">${text(content)}</w:footnote>`;
+  const sectionEnd = "<w:p><w:pPr><w:sectPr/></w:pPr></w:p>";
   const inner = documentFile(
-    `${text("inner", numbered)}<w:p><w:pPr><w:sectPr/></w:pPr></w:p>${mention}<w:sectPr/>`,
+    `${text("inner", numbered)}${sectionEnd}${mention}${sectionEnd}<w:sectPr><w:type w:val="continuous"/></w:sectPr>`,
     { styles: styles(60), numbering: list("%1) "), footnotes: note("inner note") },
   );
   const document = readDocument(
@@ -39,7 +40,16 @@ test("a merged document stands in its place, with its own styles, lists and note
       footnotes: note("outer note"),
     },
   );
-  expect(linesOf(document)).toEqual(["1. one", "1", "1) inner", "", "2", "2. two"]);
+  expect(linesOf(document)).toEqual([
+    "1. one",
+    "1",
+    "1) inner",
+    "",
+    "pageBreak",
+    "2",
+    "",
+    "2. two",
+  ]);
   const runs = document.body.flatMap((block) => (block.type === "paragraph" ? block.runs : []));
   const sizes = runs.flatMap((run) =>
     run.type === "text" && run.text.length > 1 ? run.fontSize : [],

@@ -7,8 +7,12 @@ import { element } from "../../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
-import { type BodySetting, readBlocks } from "../text/blocks.ts";
+import { type BodySetting, readBlocks, sectionElements } from "../text/blocks.ts";
+import { propertyValue } from "../word-values.ts";
 import { mergedLines } from "./merged-lines.ts";
+
+/** What a paragraph takes in markup. */
+const BYTES_OF_LINE = 64;
 
 const unreadable = "[A part of this document can\u2019t be shown]";
 
@@ -23,21 +27,35 @@ export function* readMergedPart(
   const merged = name === undefined ? undefined : document.mergedDocument(name);
   if (merged && document.takesMerged(merged.file.usage.distinctInflatedBytes)) {
     const content = child(merged.main.root, "w:body") ?? merged.main.root;
-    // Its text stands on the pages of the text around it.
-    const setting = body && { ...body, endSection: () => undefined };
+    const setting = body && { ...body, endSection: sectionStarts(content) };
     yield* readBlocks(content, story.storyOf(merged), merged.cascade, setting);
     return;
   }
   const [lines = [unreadable]] = unlessUnreadable(() => {
     if (merged || name === undefined) return [];
     const bytes = document.file.read(name);
-    return document.takesMerged(bytes.length) ? [mergedLines(bytes)] : [];
+    const found = mergedLines(bytes) ?? [unreadable];
+    return document.takesMerged(bytes.length + found.length * BYTES_OF_LINE) ? [found] : [];
   });
-  const children = lines.map(plainParagraph);
-  yield* readBlocks({ children }, story, cascade, body);
+  yield* readBlocks({ children: plainParagraphs(lines) }, story, cascade, body);
 }
 
-function plainParagraph(line: string): XmlElement {
-  const text = element("w:t", { "xml:space": "preserve" }, line);
-  return element("w:p", {}, [element("w:r", {}, [text])]);
+/** Its sections have the pages of the text around it, but begin where they would. */
+function sectionStarts(content: XmlElement): BodySetting["endSection"] {
+  const { breaks, final } = sectionElements(content);
+  const starts = [...breaks, final].map((section) => propertyValue(section, "w:type"));
+  let index = 0;
+  return () => {
+    index += 1;
+    const start = starts[index];
+    if (start === "continuous") return undefined;
+    return { type: "pageBreak", origin: "authored" };
+  };
+}
+
+function* plainParagraphs(lines: readonly string[]): Generator<XmlElement> {
+  for (const line of lines) {
+    const text = element("w:t", { "xml:space": "preserve" }, line);
+    yield element("w:p", {}, [element("w:r", {}, [text])]);
+  }
 }

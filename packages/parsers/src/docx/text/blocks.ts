@@ -2,7 +2,7 @@
 // In the body, breaks of pages and columns cut their paragraph in two.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
-import type { Block } from "@orvane/core/models/word-document";
+import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { OpenText } from "../lists/open-text.ts";
@@ -15,7 +15,7 @@ import { splitAtBreaks } from "./paragraph-breaks.ts";
 
 export interface BodySetting {
   /** The record of a section that ends with a paragraph. */
-  readonly endSection: (properties: XmlElement) => SectionBreak | undefined;
+  readonly endSection: (properties: XmlElement) => SectionBreak | PageBreak | undefined;
   /** Whether a paragraph that ends in a page break goes on behind it. */
   readonly keepsMarkBehindBreak: boolean;
 }
@@ -43,6 +43,18 @@ export function blockElements(parent: XmlElement): XmlElement[] {
   };
   collect(parent.children);
   return found;
+}
+
+/** The sections that end with a paragraph, and the last one, which need not be stated. */
+export function sectionElements(body: XmlElement | undefined): {
+  readonly breaks: readonly XmlElement[];
+  readonly final: XmlElement | undefined;
+} {
+  const elements = body ? blockElements(body) : [];
+  return {
+    breaks: elements.flatMap((element) => child(child(element, "w:pPr"), "w:sectPr") ?? []),
+    final: elements.findLast(({ name }) => name === "w:sectPr"),
+  };
 }
 
 const markNames: ReadonlySet<string> = new Set([
