@@ -188,7 +188,7 @@ function useRules({ group }: GroupMeta): Rules {
   if (stored !== lastStored) {
     setLastStored(stored);
     setSaved(stored);
-    if (text.trim() === saved) setText(stored);
+    if (stored !== saved && text.trim() === saved) setText(stored);
   }
   const save = useLatest(() => {
     const wanted = text.trim();

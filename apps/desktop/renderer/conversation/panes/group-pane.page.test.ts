@@ -200,13 +200,25 @@ test("Settings follow whoever else changes them", async () => {
   await page.getByRole("button", { name: "Group settings" }).click();
   const dialog = page.getByRole("dialog");
   await expect.element(dialog.getByRole("radio", { name: "In the stream" })).toBeChecked();
-  const group = { ...meta.group, name: "Pears", reply_mode: "thread" } as const;
-  const changed: GroupMeta = { ...meta, group };
+  // Whoever types on behind what was just saved loses nothing.
+  core.answers["api.request"] = {};
+  const rules = dialog.getByRole("textbox", { name: "Ground rules" });
+  await rules.fill("Be kind");
+  (rules.element() as HTMLElement).blur();
+  await vi.waitFor(() =>
+    expect(core.called("api.request")).toContainEqual(
+      expect.objectContaining({ body: { standing_instructions: "Be kind" } }),
+    ),
+  );
+  await rules.fill("Be kind ");
+  const news = { name: "Pears", reply_mode: "thread", standing_instructions: "Be kind" } as const;
+  const changed: GroupMeta = { ...meta, group: { ...meta.group, ...news } };
   core.answers["conv.open"] = { ...groupSnapshot([]), meta: changed };
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(dialog.getByRole("radio", { name: "In a thread" })).toBeChecked();
   await expect.element(dialog.getByRole("textbox", { name: "Name" })).toHaveValue("Pears");
   expect(dialog.getByRole("button", { name: "Save" }).query()).toBeNull();
+  await expect.element(rules).toHaveValue("Be kind ");
 });
 
 test("Settings go with their group, and don't come up again with the next one", async () => {
