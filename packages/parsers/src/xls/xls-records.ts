@@ -27,6 +27,7 @@ export const recordType = {
   sheet: 0x0085,
   palette: 0x0092,
   standardWidth: 0x0099,
+  hidingFilter: 0x009b,
   manyNumbers: 0x00bd,
   manyBlanks: 0x00be,
   richLabel: 0x00d6,

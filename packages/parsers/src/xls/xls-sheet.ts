@@ -32,7 +32,7 @@ const framing: ReadonlySet<number> = new Set([
   ...[recordType.column, recordType.defaultColumnWidth, recordType.standardWidth],
   ...[recordType.defaultRowHeight, recordType.mergedCells, recordType.view, recordType.pane],
   ...[recordType.drawing, recordType.object, recordType.drawnText],
-  ...[recordType.note, recordType.link, recordType.linkTip],
+  ...[recordType.note, recordType.link, recordType.linkTip, recordType.hidingFilter],
 ]);
 
 export function collectRecords(stream: Uint8Array, start: number): SheetRecords {

@@ -82,6 +82,20 @@ test.each([
   expect(rows[0]?.cells[0]?.value).toEqual({ type: "number", number: result });
 });
 
+test.each([
+  ["that its author hid", [], 2],
+  ["but not one that a filter hides", [record(recordType.hidingFilter)], 0],
+])("a subtotal counts a row %s", (_name, filter, result) => {
+  const hidden = record(recordType.row, ...words(0, 0, 1, 255, 0, 0), [4, 0x20]);
+  const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
+  const cell: Content = [[1, 0x24], ...words(0, 0xc000)];
+  const tokens: Content = [[1, 0x1e], ...words(9), ...cell, [1, 0x42], [1, 2], ...words(344)];
+  const own = [...words(1, 0, 0), [8, 0], ...words(0, 0, 0, 12)] as const;
+  const sheet = [...filter, hidden, number, record(recordType.formula, ...own, ...tokens)];
+  const { rows } = readSheet(open(writtenWorkbook({ sheets: [sheet] })));
+  expect(rows[1]?.cells[0]?.value).toEqual({ type: "number", number: result });
+});
+
 const cellBefore: Content = [[1, 0x4c], ...words(0, 0xc0ff)];
 const firstTwoCells: Content = [[1, 0x65], ...words(0, 1, 0xc000, 0xc000)];
 
