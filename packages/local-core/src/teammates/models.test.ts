@@ -501,10 +501,13 @@ test("of many things that were done for an answer, the last ones are known", asy
 test("an answer in a thread knows the talk that led to it", async () => {
   const group = core.core.store.value<string>("SELECT id FROM groups");
   await core.call("PATCH", `/api/app/groups/${group}`, { reply_mode: "thread" });
+  await core.send(workspaceId, `group:${group}`, "\u{1f333}".repeat(8000));
   await core.send(workspaceId, `group:${group}`, "The blue kite is nicer");
   await core.send(workspaceId, `group:${group}`, "@Milo order that one");
   await core.until(() => server.requests.length > 0, 20_000);
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain("The blue kite is nicer");
+  // No letter is cut in two.
+  expect(server.requests.at(-1)?.messages[1]?.content).not.toMatch(/[\ud800-\udfff]/u);
 });
 
 test("work is handed on to a colleague, once, and posted where the person said", async () => {

@@ -138,7 +138,11 @@ export function ledToThread(store: Store, { place }: Task, mostCharacters: numbe
     MOST_LED_TO_THREAD,
   );
   if (rows.length === 0) return "";
-  return `Said in the group before this thread:\n\n${saidIn(rows.reverse()).slice(-mostCharacters)}`;
+  // Half a letter is none.
+  const latest = saidIn(rows.reverse())
+    .slice(-mostCharacters)
+    .replace(/^[\udc00-\udfff]/, "");
+  return `Said in the group before this thread:\n\n${latest}`;
 }
 
 const saidIn = (messages: readonly MessageRow[]) =>
