@@ -9,6 +9,7 @@ import { DocumentReader } from "../docx/document.ts";
 import { DocumentFile } from "../docx/document-file.ts";
 import { DocParts } from "./doc-parts.ts";
 import { storedList } from "./file-header.ts";
+import { readSection } from "./section-markup.ts";
 import { long, writtenDocument } from "./written-doc.fixture.ts";
 
 const fileOf = (name: string) =>
@@ -326,6 +327,15 @@ test("tells whether borders of the page surround the header and the footer", () 
   );
   expect(settings).not.toHaveProperty("bordersDoNotSurroundHeader");
   expect(settings).toHaveProperty("bordersDoNotSurroundFooter", true);
+});
+
+test("reads how pages count within chapters", () => {
+  const modifiers = Uint8Array.of(0x01, 0x30, 1, 0x00, 0x30, 4);
+  const numbers = readSection(modifiers).find(({ name }) => name === "w:pgNumType");
+  expect(Object.fromEntries(numbers?.attributes ?? [])).toEqual({
+    "w:chapStyle": "1",
+    "w:chapSep": "enDash",
+  });
 });
 
 test.each([0xa5dc, 0xa699])("a document older than 1997 is told as such, begun with %i", (mark) => {
