@@ -218,6 +218,8 @@ export async function walk(
     const { press: names = [], ask: question, shows, overlay } = stop;
     for (const each of names) await press(app, each);
     if (question) await ask(app, question);
+    // A busy machine takes its time, and nothing else may be pressed before.
+    if (overlay) await app.until("document.querySelector('[role=dialog], [role=menu]')");
     if (shows) await app.until(`document.body.textContent.includes(${JSON.stringify(shows)})`);
     await visit(stop);
     if (overlay) {
