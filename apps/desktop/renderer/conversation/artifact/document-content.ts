@@ -12,7 +12,7 @@ import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
 import { openAhead } from "./kept-views.ts";
 
 /** Who only passes by is gone sooner. */
-const AIMING_MS = 80;
+const AIMING_MS = 40;
 /** Larger files are fetched for those alone who open them. */
 const MOST_BYTES_AHEAD = 10 * 1024 * 1024;
 
@@ -45,14 +45,25 @@ export function useOpenAhead(file: DocumentFile, sizeBytes = Number.POSITIVE_INF
   const content = useDocumentContent(file, "office");
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const leave = () => clearTimeout(timer.current);
-  const aim = () => {
+  const open = () => {
+    leave();
     const bridge = window.orvane?.artifactView;
     if (!bridge || !officeFormatOf(file) || sizeBytes > MOST_BYTES_AHEAD) return;
+    openAhead(bridge, content);
+  };
+  const aim = () => {
     leave();
-    timer.current = setTimeout(() => openAhead(bridge, content), AIMING_MS);
+    timer.current = setTimeout(open, AIMING_MS);
   };
   useEffect(() => () => clearTimeout(timer.current), []);
-  return { onPointerEnter: aim, onPointerLeave: leave, onFocus: aim, onBlur: leave };
+  return {
+    onPointerEnter: aim,
+    onPointerLeave: leave,
+    // The click comes when the button is let go, which takes as long again.
+    onPointerDown: open,
+    onFocus: aim,
+    onBlur: leave,
+  };
 }
 
 function contentOf(
