@@ -40,7 +40,9 @@ test("narrow letters stand in for a missing family of narrow ones, unless these 
   ]);
   expect(standInFamilies("ArialNarrow-Bold").slice(0, 2)).toEqual(["ArialNarrow", "Arial Narrow"]);
   expect(standInFamilies("MyriadPro-BoldCond")[0]).toBe("Arial Narrow");
+  expect(standInFamilies("Univers LT Std 57 Cn")[0]).toBe("Arial Narrow");
   expect(standInFamilies("Garamond Narrow")).toEqual([]);
+  expect(standInFamilies("Source Han Sans CN")).toEqual([]);
 });
 
 test("a face that is named as a family is drawn as wide as that family", async () => {

@@ -102,7 +102,8 @@ export function standInFamilies(family: string): readonly string[] {
   if (ofSystem) return isFamilyInstalled(ofSystem) ? [ofSystem] : [];
   const whole = wholeFamilyOf(family);
   if (whole) return [whole, ...standInFamilies(whole)];
-  const isNarrow = narrowWords.test(key) && classifyFamily(family) === "sans";
+  const saysNarrow = narrowWords.test(key) || narrowSign.test(family);
+  const isNarrow = saysNarrow && classifyFamily(family) === "sans";
   return isNarrow ? [usualNarrow, ...standInFamilies(usualNarrow)] : [];
 }
 
@@ -110,7 +111,9 @@ export function standInFamilies(family: string): readonly string[] {
  * Letters of usual width would need a fifth more room. Files that were made from PDFs write such
  * names as one word.
  */
-const narrowWords = /narrow|condensed|(?:\b|bold)cond\b|\bcn\b/;
+const narrowWords = /narrow|condensed|(?:\b|bold)cond\b/;
+/** In capitals it names a country: "Source Han Sans CN". */
+const narrowSign = /\bCn\b/;
 const usualNarrow = "Arial Narrow";
 
 const LONGEST_NAME = 100;
