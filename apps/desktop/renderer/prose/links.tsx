@@ -93,7 +93,7 @@ function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
   if (!/^(https?|mailto):/i.test(address))
     return <span className="break-words">{children ?? address}</span>;
   const isOpened = !/^http:/i.test(address);
-  const unsaid = isOpened || URL.parse(words)?.href === URL.parse(address)?.href ? host : address;
+  const unsaid = isOpened || readAddress(words) === readAddress(address) ? host : address;
   return (
     <a
       href={address}
@@ -118,6 +118,10 @@ function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
     </a>
   );
 }
+
+/** Links have signs escaped that their words may hold as they are. */
+const readAddress = (text: string) =>
+  URL.parse(text)?.href.replace(/%[2-7][\da-f]/gi, decodeURIComponent);
 
 function TargetMark({ target, label }: { readonly target: ResolvedLink; readonly label: string }) {
   const icon = "size-4 shrink-0 text-muted-foreground";

@@ -146,14 +146,14 @@ test.each([
 
 test("Only links that will be opened look like links", async () => {
   const content =
-    "www.a.example/b [words](http://b.example/) http://c.example https://d.example me@e.example";
+    "www.a.example/b [words](http://b.example/) http://c.example/100%?d[]=1 https://d.example me@e.example";
   const container = await show({ content });
   const links = [...container.querySelectorAll("a")];
   const saidBy = (link: Element) => link.querySelector<HTMLElement>("[data-host]")?.dataset.host;
   expect(links.map((link) => [link.href, link.tabIndex, saidBy(link)])).toEqual([
     ["https://www.a.example/b", 0, undefined],
     ["http://b.example/", -1, "http://b.example/"],
-    ["http://c.example/", -1, undefined],
+    ["http://c.example/100%25?d%5B%5D=1", -1, undefined],
     ["https://d.example/", 0, undefined],
     ["mailto:me@e.example", 0, undefined],
   ]);
