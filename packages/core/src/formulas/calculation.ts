@@ -178,7 +178,7 @@ export class Calculation implements Reckoner {
 
   cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
     const isLeftOut = (place: CellPlace) =>
-      this.leavesOut(place.row, rows) || (!withTotals && this.#isSubtotal(place));
+      this.leavesOut(place.row, rows) || (!withTotals && this.isTotal(place));
     return this.#cellsIn(range, (place) => (isLeftOut(place) ? null : this.valueAt(place)));
   }
 
@@ -187,7 +187,7 @@ export class Calculation implements Reckoner {
     return false;
   }
 
-  #isSubtotal({ column, row }: CellPlace): boolean {
+  protected isTotal({ column, row }: CellPlace): boolean {
     const cell = this.#rows[row - 1]?.[column - 1] ?? null;
     return typeof cell === "object" && cell !== null && "formula" in cell && totals(cell.formula);
   }
@@ -234,4 +234,5 @@ const handsOn: ReadonlySet<string> = new Set(
 const makesArrays = (node: FormulaNode): boolean =>
   node.kind === "operation" || (node.kind === "call" && !handsOn.has(node.name));
 
-const totals = (formula: string) => /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i.test(formula);
+/** Other totals leave out what such a formula adds up. */
+export const totals = (formula: string) => /\b(?:SUBTOTAL|AGGREGATE)\s*\(/i.test(formula);

@@ -181,7 +181,9 @@ function readCells(
       const { tokens, array } =
         common === undefined ? { tokens: own } : readCommonFormula(stream, common);
       const isFurther = array && !(array.startRow === row && array.startCol === first);
-      const formula = isFurther ? undefined : usedFormula(tokens, surroundings, isOpen);
+      const formula = isFurther
+        ? undefined
+        : usedFormula(tokens, surroundings, isOpen, wantsResults);
       return [
         {
           ...cell(first, style, value),
@@ -215,17 +217,21 @@ function readCommonFormula(stream: Uint8Array, at: number): CommonFormula {
 }
 
 /** How a call with a counted number of operands ends that makes a link. */
-const LINKING_CALL = [0x67, 0x01];
+const LINKING_CALL = 0x0167;
+/** How one ends that makes a subtotal, which others leave out. */
+const TOTALLING_CALL = 0x0158;
 
-/** Those that make no link are not worth their text, unless they are to be computed. */
+/** Most others are not worth their text, unless they are to be computed. */
 function usedFormula(
   formula: Uint8Array,
   surroundings: FormulaSurroundings,
   isOpen: boolean,
+  wantsResults: boolean,
 ): string | undefined {
-  const isLinking = () =>
-    formula.some((byte, at) => byte === LINKING_CALL[0] && formula[at + 1] === LINKING_CALL[1]);
-  return isOpen || isLinking() ? formulaText(formula, surroundings) : undefined;
+  const hasCall = (call: number) =>
+    formula.some((byte, at) => byte === (call & 0xff) && formula[at + 1] === call >> 8);
+  const isUsed = isOpen || hasCall(LINKING_CALL) || (wantsResults && hasCall(TOTALLING_CALL));
+  return isUsed ? formulaText(formula, surroundings) : undefined;
 }
 
 function finite(number: number): CellValue {

@@ -96,6 +96,19 @@ test.each([
   expect(rows[1]?.cells[0]?.value).toEqual({ type: "number", number: result });
 });
 
+test("a subtotal without a result leaves out one that has it", () => {
+  const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
+  const subtotal = (row: number, result: number) => {
+    const cells: Content = [[1, 0x25], ...words(0, row - 1, 0xc000, 0xc000)];
+    const tokens: Content = [[1, 0x1e], ...words(9), ...cells, [1, 0x42], [1, 2], ...words(344)];
+    const own = [...words(row, 0, 0), [8, result], ...words(0, 0, 0, 16)] as const;
+    return record(recordType.formula, ...own, ...tokens);
+  };
+  const sheet = [number, subtotal(1, 2), subtotal(2, 0)];
+  const { rows } = readSheet(open(writtenWorkbook({ sheets: [sheet] })));
+  expect(rows.map(({ cells }) => cells[0]?.value)).toMatchObject(Array(3).fill({ number: 2 }));
+});
+
 const cellBefore: Content = [[1, 0x4c], ...words(0, 0xc0ff)];
 const firstTwoCells: Content = [[1, 0x65], ...words(0, 1, 0xc000, 0xc000)];
 

@@ -105,6 +105,12 @@ test.each([
   expect(shown(value)).toBe(result);
 });
 
+test("a total leaves out subtotals, whether or not these have a result", () => {
+  const subtotal = (result: string) => `<row><c><f>SUBTOTAL(9,A1:A1)</f>${result}</c></row>`;
+  const rows = `<row><c><v>4</v></c></row>${subtotal("")}${subtotal("<v>4</v>")}`;
+  expect(valuesIn(`${rows}<row><c><f>SUBTOTAL(9,A1:A3)</f></c></row>`)).toEqual([4, 4, 4, 4]);
+});
+
 test("an array formula fills its cells, also those that are not stored", () => {
   const array = (range: string, formula: string) =>
     `<c r="${range.slice(0, 2)}"><f t="array" ref="${range}">${formula}</f></c>`;

@@ -1,7 +1,7 @@
 // The results of formulas that were stored without any. Programs that write workbooks often
 // leave them to whoever opens these: the cells have no value then, or a 0 that stands for it.
 
-import type { FormulaCell } from "@orvane/core/formulas/calculation";
+import { type FormulaCell, totals } from "@orvane/core/formulas/calculation";
 import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tree";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
@@ -130,6 +130,7 @@ export class BookResults implements ResultBook {
     const origins = new Map<string, CellPlace>();
     const arrays = new Map<string, CellPlace>();
     const hiddenRows = new Set<number>();
+    const knownTotals = new Set<string>();
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
     let room = this.#room;
@@ -151,6 +152,8 @@ export class BookResults implements ResultBook {
           const asked = arrayRange ? first : cell;
           if (first?.formula === undefined || !asked || !lacksResult(asked, wantsResults)) {
             own[cell.col - 1] = storedValue(cell.value, this.#texts);
+            if (first?.formula !== undefined && totals(first.formula))
+              knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
             continue;
           }
           own[cell.col - 1] = { formula: first.formula };
@@ -166,6 +169,6 @@ export class BookResults implements ResultBook {
       return undefined;
     }
     this.#room = room;
-    return new SheetResults(name, { cells, origins, arrays, hiddenRows }, this);
+    return new SheetResults(name, { cells, origins, arrays, hiddenRows, knownTotals }, this);
   }
 }

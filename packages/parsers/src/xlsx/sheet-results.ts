@@ -52,6 +52,8 @@ export interface SheetFormulas {
   /** The first cells of array formulas, by the places that these fill. */
   readonly arrays: ReadonlyMap<string, CellPlace>;
   readonly hiddenRows: ReadonlySet<number>;
+  /** The places of subtotals that have a result. */
+  readonly knownTotals: ReadonlySet<string>;
 }
 
 /** In files, these stand before the names of newer functions. */
@@ -173,6 +175,10 @@ export class SheetResults extends Calculation {
     if (isFiltered && rows === "all")
       throw new FormulaTrouble("whether filtered rows count is not told");
     return isFiltered;
+  }
+
+  protected override isTotal(place: CellPlace): boolean {
+    return super.isTotal(place) || this.#formulas.knownTotals.has(keyOf(place));
   }
 
   /** The range lies where it says. */
