@@ -29,9 +29,7 @@ export interface StoryPart {
 /** Relationships to documents that are shown within the text. */
 const MERGED_KIND = "aFChunk";
 const DEEPEST_MERGING = 4;
-/** A small file may show one large part thousands of times. */
 const MOST_MERGED_BYTES = 128 * 1024 * 1024;
-const COST_OF_MERGING = 16 * 1024;
 
 interface Merging {
   readonly idPrefix: string;
@@ -162,19 +160,23 @@ export class DocumentFile {
   /** Whether there is room for so much more of merged text. Each time that it is shown counts. */
   takesMerged(bytes: number): boolean {
     const { budget } = this.#merging;
-    budget.bytes -= bytes + COST_OF_MERGING;
+    budget.bytes -= bytes;
     return budget.bytes >= 0;
   }
 
   #openMerged(part: string): DocumentFile | undefined {
     const { depth, budget } = this.#merging;
-    if (depth === DEEPEST_MERGING) return undefined;
+    if (depth === DEEPEST_MERGING || budget.bytes < 0) return undefined;
     try {
       if (!startsAsArchive(this.file.read(part))) return undefined;
       const inner = this.file.openInner?.(part);
       const idPrefix = `${this.idPrefix}${part}:`;
       const merging = { idPrefix, depth: depth + 1, budget };
-      return inner && new DocumentFile(inner, readWhole, merging);
+      if (!inner) return undefined;
+      const document = new DocumentFile(inner, readWhole, merging);
+      // Each has limits of its own, and stays in memory.
+      this.takesMerged(inner.usage.distinctInflatedBytes);
+      return document;
     } catch (failure) {
       if (!isUnreadable(failure)) throw failure;
       return undefined;

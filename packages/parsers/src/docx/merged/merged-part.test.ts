@@ -1,5 +1,5 @@
 import type { DocModel } from "@orvane/core/models/word-document";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { type DocumentParts, documentFile, open, readDocument } from "../document.fixture.ts";
 
 const text = (content: string, properties = "") =>
@@ -125,4 +125,24 @@ test("documents hold one another only so deep, and only so much is shown", () =>
   for (let depth = 0; depth < 3; depth++)
     wide = documentFile(chunk.repeat(30), holding("inner.docx", wide));
   expect(readDocument(chunk, holding("inner.docx", wide)).body.length).toBeLessThan(10_000);
+});
+
+test("parts aren't read any more once too much was merged", () => {
+  const large = "x".repeat(8_000_000);
+  const page = holding("a.html", `<html><!--${large}-->`);
+  const source = open(documentFile(chunk.repeat(100), page));
+  const read = vi.spyOn(source.file, "read");
+  expect([...source.readPieces()].length).toBeGreaterThan(0);
+  expect(read.mock.calls.length).toBeLessThan(25);
+
+  const inner = documentFile(text(large), {
+    footnotes: `<w:footnote w:id="2">${text("note")}</w:footnote>`,
+  });
+  const names = Array.from({ length: 30 }, (_, index) => `a${index}.docx`);
+  const { footnotes = [] } = readDocument("", {
+    links: names.map((name) => `${name} aFChunk ${name}`),
+    files: Object.fromEntries(names.map((name) => [`word/${name}`, inner])),
+  });
+  expect(footnotes.length).toBeGreaterThan(0);
+  expect(footnotes.length).toBeLessThan(20);
 });

@@ -11,6 +11,8 @@ import { type BodySetting, readBlocks, sectionElements } from "../text/blocks.ts
 import { propertyValue } from "../word-values.ts";
 import { mergedLines } from "./merged-lines.ts";
 
+/** A small file may refer to one part thousands of times. */
+const BYTES_OF_REFERENCE = 16 * 1024;
 /** What a paragraph takes in markup. */
 const BYTES_OF_LINE = 64;
 
@@ -25,6 +27,7 @@ export function* readMergedPart(
   const { document, part } = story;
   const name = part.relationships.partOf(attribute(reference, "r:id"));
   const merged = name === undefined ? undefined : document.mergedDocument(name);
+  const hasRoom = document.takesMerged(BYTES_OF_REFERENCE);
   if (merged && document.takesMerged(merged.file.usage.distinctInflatedBytes)) {
     const content = child(merged.main.root, "w:body") ?? merged.main.root;
     const setting = body && { ...body, endSection: sectionStarts(content) };
@@ -32,10 +35,12 @@ export function* readMergedPart(
     return;
   }
   const [lines = [unreadable]] = unlessUnreadable(() => {
-    if (merged || name === undefined) return [];
+    if (merged || name === undefined || !hasRoom) return [];
     const bytes = document.file.read(name);
+    // Looking for its lines takes long enough to be counted before.
+    if (!document.takesMerged(bytes.length)) return [];
     const found = mergedLines(bytes) ?? [unreadable];
-    return document.takesMerged(bytes.length + found.length * BYTES_OF_LINE) ? [found] : [];
+    return document.takesMerged(found.length * BYTES_OF_LINE) ? [found] : [];
   });
   yield* readBlocks({ children: plainParagraphs(lines) }, story, cascade, body);
 }
