@@ -267,6 +267,10 @@ test("A question goes to whom it was begun for, whoever answers meanwhile", asyn
   await userEvent.keyboard("When");
   core.answers["inbox.open"] = inboxOf([agentRow("Moss"), agentRow("Reed"), agentRow("Fern")]);
   core.emit("inbox:w1", "inbox_changed");
+  // Some desktops close the panel meanwhile.
+  dispatchEvent(new Event("pagehide"));
+  remove();
+  remove = showApplication(core);
   await page.getByRole("combobox").click();
   await expect.element(page.getByRole("option").first()).toHaveTextContent("Moss");
   await userEvent.keyboard("{Escape}");

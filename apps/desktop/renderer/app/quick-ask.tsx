@@ -162,11 +162,10 @@ export function QuickAskWindow() {
   const answering = useWhoAnswers(workspaceId);
   const sessionWith = useSessionWith(workspaceId, answering);
   const [chosen, setChosen] = useState<string>();
-  // Some desktops can't hide the panel, so it closes meanwhile.
-  const { typed, latest, type, forget } = useTyped<"question">("quick-ask");
-  const { question: text = "" } = typed;
-  /** Whom the person began to write to: another one's answer may come first meanwhile. */
-  const [addressee, setAddressee] = useState<string>();
+  // Some desktops can't hide the panel, so it closes meanwhile. Another one's answer may come
+  // first by then: it is kept as well to whom the person began to write.
+  const { typed, latest, type, forget } = useTyped<"question" | "addressee">("quick-ask");
+  const { question: text = "", addressee } = typed;
   const find = (wanted: string | undefined) => answering.find(({ agent }) => agent.id === wanted);
   const asked = find(chosen) ?? (text ? find(addressee) : undefined) ?? answering[0];
   const agent = asked?.agent ?? noAgent;
@@ -212,9 +211,12 @@ export function QuickAskWindow() {
     if (!isSent) refused.current.push(text);
     // They come back together: one by one, the last would come to stand first.
     if (onTheirWay.current > 0 || refused.current.length === 0) return;
-    const { question: since } = latest();
+    const { question: since, addressee: next } = latest();
     const returned = refused.current.splice(0);
-    type({ question: (since ? [...returned, since] : returned).join("\n") });
+    type({
+      question: (since ? [...returned, since] : returned).join("\n"),
+      addressee: (since && next) || agent.id,
+    });
   };
   const read = () => {
     if (!sent) return;
@@ -237,7 +239,10 @@ export function QuickAskWindow() {
           aria-label={agent.name}
           size="sm"
           value={agent.id}
-          onValueChange={setChosen}
+          onValueChange={(id) => {
+            setChosen(id);
+            if (text) type({ addressee: id });
+          }}
           finalFocus={field}
           options={answering.map(({ agent: { id, name, avatar } }) => ({
             value: id,
@@ -256,8 +261,7 @@ export function QuickAskWindow() {
         placeholder={t("desktop.quick_ask.placeholder", { name: agent.name })}
         value={text}
         onChange={(event) => {
-          if (!text) setAddressee(agent.id);
-          type({ question: event.target.value });
+          type({ question: event.target.value, ...(!text && { addressee: agent.id }) });
         }}
         onKeyDown={onKeyDown}
         className="min-h-0 grow rounded-none border-0 bg-transparent px-4 py-3 focus-visible:ring-0"
