@@ -47,6 +47,38 @@ test("a reference to a page that counts within its chapter keeps the chapter's n
   expect(shownBy("pageRef", "PAGEREF _Toc1 \\h", "3-12")).toBe("3-12");
 });
 
+test("the chapter of a page is found without a look at all chapters", () => {
+  let looks = 0;
+  const headings = Array.from({ length: 1000 }, (_, index) => ({
+    get pageIndex() {
+      looks += 1;
+      return Math.floor(index / 2) * 3;
+    },
+    text: "",
+    label: `${index}.`,
+  }));
+  const numberOn = (pageIndex: number) => {
+    const allPages = {
+      totalPages: 2000,
+      bookmarkPages: new Map(),
+      styledTexts: new Map([["H", headings]]),
+    };
+    const pageChapter = { styleId: "H", separator: "-" };
+    const field = { type: "field", fieldType: "page", instruction: "PAGE", fallbackText: "" };
+    const settings = { pageIndex, displayPageNumber: 7, pageChapter, allPages: () => allPages };
+    return textSegmentsOf([field as never], settings)[0]?.text;
+  };
+  expect([0, 1, 3, 5, 1497, 1999].map(numberOn)).toEqual([
+    "0-7",
+    "1-7",
+    "2-7",
+    "3-7",
+    "998-7",
+    "999-7",
+  ]);
+  expect(looks).toBeLessThan(500);
+});
+
 test("references show the numbers of their notes in the format of their section", () => {
   const reference = textRun("", { noteRef: { kind: "footnote", id: "7" } });
   const noteNumbers = new Map([["footnote:7", 2]]);

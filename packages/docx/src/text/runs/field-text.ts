@@ -78,9 +78,20 @@ function textOfPage(
   pageIndex: number,
   wantsLast = false,
 ): StyledText | undefined {
-  const onPage = texts.filter((text) => text.pageIndex === pageIndex);
-  const found = wantsLast ? onPage.at(-1) : onPage[0];
-  return found ?? texts.findLast((text) => text.pageIndex < pageIndex);
+  const last = texts[countBefore(texts, pageIndex + 1) - 1];
+  if (wantsLast || last?.pageIndex !== pageIndex) return last;
+  return texts[countBefore(texts, pageIndex)];
+}
+
+/** Long tables of contents ask for the chapter of each page that they name. */
+function countBefore(texts: readonly StyledText[], pageIndex: number): number {
+  let [low, high] = [0, texts.length];
+  while (low < high) {
+    const middle = Math.floor((low + high) / 2);
+    if ((texts[middle]?.pageIndex ?? 0) < pageIndex) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 /** The number of a page's chapter and what parts it from the page's own: "3-". */
