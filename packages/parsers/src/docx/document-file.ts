@@ -189,7 +189,7 @@ export class DocumentFile {
       relationships: this.file.relationshipsOf(part),
       drawing: this.drawingContextOf(part),
       shapeTypes: new Map(),
-      linkedTexts: new Map(),
+      linkedTexts: { part, begun: new Map() },
     };
   }
 

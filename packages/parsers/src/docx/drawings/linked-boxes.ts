@@ -6,8 +6,12 @@ import type { ShapeText } from "@orvane/core/models/word-drawings";
 
 type Room = NonNullable<ShapeText["earlierRooms"]>[number];
 
-/** Texts that run through several boxes, by the name under which the next box asks for them. */
-export type LinkedTexts = Map<string, LinkedText>;
+export interface LinkedTexts {
+  /** Parts name their boxes without regard to one another. */
+  readonly part: string;
+  /** Texts that run through several boxes, by the name under which the next box asks for them. */
+  readonly begun: Map<string, LinkedText>;
+}
 
 interface LinkedText {
   readonly name: string;
@@ -27,12 +31,12 @@ const MOST_BOXES = 32;
 export function linkText<Text extends ShapeText>(
   text: Text,
   { widthPt, heightPt }: Room,
-  texts: LinkedTexts,
+  { part, begun: texts }: LinkedTexts,
   { from, to }: BoxLinks,
 ): Text {
   const begun = from === undefined ? undefined : texts.get(from);
   const { name, content, rooms } = begun ?? {
-    name: to ?? "",
+    name: `${part}${to}`,
     content: text.textBoxContent ?? [],
     rooms: [],
   };

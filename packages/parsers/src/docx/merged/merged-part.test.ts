@@ -111,6 +111,15 @@ test("cells of tables show what is merged into them", () => {
   expect(content?.content[0]).toMatchObject({ runs: [{ text: "inner" }] });
 });
 
+test("text boxes that are linked in one document have nothing to do with those in another", () => {
+  const box = `<w:p><w:r><w:pict><v:rect id="a" style="width:90pt;height:40pt"><v:textbox style="mso-next-textbox:#b"><w:txbxContent>${text("x")}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`;
+  const { body } = readDocument(box + chunk, holding("inner.docx", documentFile(box)));
+  const runs = body.flatMap((block) => (block.type === "paragraph" ? block.runs : []));
+  const names = runs.flatMap((run) => (run.type === "shape" ? (run.linkedText ?? []) : []));
+  expect(names.length).toBe(2);
+  expect(new Set(names).size).toBe(2);
+});
+
 test("documents hold one another only so deep, and only so much is shown", () => {
   let inner = documentFile(text("deepest"));
   for (let depth = 0; depth < 5; depth++)
