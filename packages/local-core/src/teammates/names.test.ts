@@ -30,6 +30,8 @@ test.each([
   ["jörg.@ann, `@ann`, https://a.example/@ann and @ann.example", []],
   ["你好，@Ann帮我看看，＠小明你也来", ["Ann", "小明"]],
   ["请@小明明天来", ["小明明"]],
+  ["@Ann Lee/@小明&@Ann?", ["Ann", "Ann Lee", "小明"]],
+  ["Well…@Ann", ["Ann"]],
   ["Well,@Ann: (or “@小明”。)", ["Ann", "小明"]],
 ])("%s mentions whoever is meant", (text, mentioned) => {
   const names = ["Ann", "Ann Lee", "小明", "小明明"];

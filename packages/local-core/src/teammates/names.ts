@@ -102,14 +102,21 @@ const typed = (text: string) => text.normalize("NFKC").toLowerCase();
 export function mentions(text: string, name: string, others: readonly string[]): boolean {
   const said = typed(text);
   const wanted = typed(`@${name}`);
+  let calls: readonly string[] | undefined;
+  const allCalls = () => {
+    calls ??= others.map((other) => typed(`@${other}`));
+    return calls;
+  };
   let longer: readonly string[] | undefined;
   const longerNames = () =>
-    others
-      .map((other) => typed(`@${other}`))
-      .filter((one) => one.length > wanted.length && one.startsWith(wanted));
+    allCalls().filter((one) => one.length > wanted.length && one.startsWith(wanted));
+  // "@Ann/@Ben" calls both, and "Well...@Ann" is no address either.
+  const goesOnCalling = (at: number) =>
+    said.startsWith("..", at - 2) ||
+    (/[/&+]/.test(said[at - 1] ?? "") && allCalls().some((one) => said.endsWith(one, at - 1)));
   for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
     const before = said[at - 1] ?? " ";
-    const isAddress = ADDRESS.test(before) && !SPACELESS.test(before);
+    const isAddress = ADDRESS.test(before) && !SPACELESS.test(before) && !goesOnCalling(at);
     const isSaid = (one: string) =>
       said.startsWith(one, at) && !goesOn(said.slice(at + one.length, at + one.length + 3));
     if (isAddress || !isSaid(wanted)) continue;
