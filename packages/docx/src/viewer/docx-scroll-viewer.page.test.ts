@@ -100,8 +100,9 @@ test("found text is marked where it stands, and the reader is taken to it", asyn
 test("a link to a place that the document lacks does not look like one", async () => {
   const link = (name: string) =>
     `<w:p><w:hyperlink w:anchor="${name}"><w:r><w:t>${name}</w:t></w:r></w:hyperlink></w:p>`;
-  await open(`${link("lost")}${link("kept")}<w:p><w:bookmarkStart w:id="1" w:name="kept"/></w:p>`);
-  await vi.waitFor(() => expect(shownTexts()).toContain("lostkept"));
+  const links = ["lost", "kept", "_top"].map(link).join("");
+  await open(`${links}<w:p><w:bookmarkStart w:id="1" w:name="kept"/></w:p>`);
+  await vi.waitFor(() => expect(shownTexts()).toContain("lostkept_top"));
   const spans = [...container.querySelectorAll<HTMLElement>("[data-overlay=text] [role=link]")];
   const cursors = spans.map((span) => {
     span.dispatchEvent(new PointerEvent("pointermove"));
@@ -110,6 +111,7 @@ test("a link to a place that the document lacks does not look like one", async (
   expect(cursors).toEqual([
     ["lost", "inherit"],
     ["kept", "pointer"],
+    ["_top", "pointer"],
   ]);
 });
 

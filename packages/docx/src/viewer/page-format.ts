@@ -61,6 +61,9 @@ export interface PageViewerOptions
 /** At zoom 1, a point has so many pixels. */
 export const PIXELS_PER_PT = 4 / 3;
 
+/** Links back to the top name this place, for which no document has a bookmark. */
+const DOCUMENT_START = "_top";
+
 export class PageFormat implements DocumentFormat<PageTypes> {
   readonly missingMessage = "Document not loaded";
   readonly #options: PageViewerOptions;
@@ -207,7 +210,8 @@ export class PageFormat implements DocumentFormat<PageTypes> {
 
   findTarget(document: DocxDocument, link: DocumentLink): LinkTarget<DocumentLink> {
     if (link.kind === "external") return { link };
-    return { link, unit: document.getBookmarkPage(link.ref) };
+    const start = link.ref === DOCUMENT_START ? 0 : undefined;
+    return { link, unit: document.getBookmarkPage(link.ref) ?? start };
   }
 
   hitTest(
