@@ -7,8 +7,7 @@ interface WebPage {
 
 export function findWebPage(file: Uint8Array): WebPage | undefined {
   const mail = lettersOf(file);
-  const [, boundary] = /boundary="?([^"\r\n;]+)/i.exec(mail) ?? [];
-  for (const part of boundary ? mail.split(`--${boundary}`) : [mail]) {
+  for (const part of partsOf(mail)) {
     const start = /\r?\n\r?\n/.exec(part.trimStart());
     if (!start) continue;
     const head = part.trimStart().slice(0, start.index);
@@ -19,6 +18,14 @@ export function findWebPage(file: Uint8Array): WebPage | undefined {
     return { bytes: bytesOf(decodeContent(content, encoding.toLowerCase())), charset };
   }
   return undefined;
+}
+
+/** Parts can have parts of their own, between other boundaries. */
+const MOST_BOUNDARIES = 4;
+
+function partsOf(mail: string): readonly string[] {
+  const found = [...mail.matchAll(/boundary="?([^"\r\n;]+)/gi)].slice(0, MOST_BOUNDARIES);
+  return found.length > 0 ? found.flatMap(([, boundary]) => mail.split(`--${boundary}`)) : [mail];
 }
 
 function decodeContent(content: string, encoding: string): string {

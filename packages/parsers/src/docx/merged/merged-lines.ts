@@ -8,6 +8,12 @@ import { rtfLines } from "./rtf-lines.ts";
 const USUAL_SET = "windows-1252";
 const HEAD = 2048;
 
+const pageSigns = [
+  /<(?:!doctype html|html|head|body|p|div|span|table|h[1-6]|br)\b/i,
+  // Plain text may compare "a <b", but doesn't begin so.
+  /^\s*<(?:a|b|i|u|em|strong|font|center|ul|ol|dl|pre|img|meta|style|title)(?:\s[^<>]*)?>/i,
+];
+
 /** Nothing for parts that hold no text. An empty one has a single empty line. */
 export function mergedLines(bytes: Uint8Array): readonly string[] | undefined {
   const head = decode(bytes.subarray(0, HEAD), "latin1");
@@ -19,8 +25,7 @@ export function mergedLines(bytes: Uint8Array): readonly string[] | undefined {
   const text = decodeText(bytes);
   // biome-ignore lint/suspicious/noControlCharactersInRegex: no text has these
   if (/[\x00-\x08\x0e-\x1a]/.test(text)) return undefined;
-  if (/<(?:!doctype html|html|head|body|p|div|span|table|h[1-6]|br)\b/i.test(text.slice(0, HEAD)))
-    return htmlLines(text);
+  if (pageSigns.some((sign) => sign.test(text.slice(0, HEAD)))) return htmlLines(text);
   // Other markup is written for programs.
   if (/^\s*<\?xml/.test(text)) return undefined;
   return text.replace(/\r?\n$/, "").split(/\r\n|\r|\n/);

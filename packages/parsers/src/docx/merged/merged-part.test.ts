@@ -81,6 +81,13 @@ const mail = [
   "--next--",
 ].join("\r\n");
 
+const nestedMail = [
+  'MIME-Version: 1.0\r\nContent-Type: multipart/related; boundary="outer"\r\n',
+  '--outer\r\nContent-Type: multipart/alternative; boundary="inner"\r\n',
+  `--inner\r\nContent-Type: text/html\r\nContent-Transfer-Encoding: base64\r\n\r\n${btoa("<p>Hello")}`,
+  "--inner--\r\n--outer--",
+].join("\r\n");
+
 test.each([
   [
     "a.html",
@@ -88,6 +95,9 @@ test.each([
     ["A & B", "1 < 2\u2019s", "\u00fc", "x\ty"],
   ],
   ["a.mht", mail, ["Gr\u00fc\u00dfe"]],
+  ["nested.mht", nestedMail, ["Hello"]],
+  ["part.html", "<ul><li>one</li><li>two</li></ul>", ["one", "two"]],
+  ["compared.txt", "a <b and c> d", ["a <b and c> d"]],
   ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],
   [
     "a.rtf",
