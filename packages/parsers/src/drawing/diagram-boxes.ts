@@ -2,6 +2,7 @@
 // and what belongs to what, but not where. Each point at the top gets a box, one below the
 // other, which holds all that belongs to it.
 
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { element } from "../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { Frame } from "./frames.ts";
@@ -10,7 +11,6 @@ type Size = Pick<Frame, "width" | "height">;
 
 /** EMU. */
 const INDENT = 171_450;
-const POINT = 12_700;
 /** The share of its place that a box leaves free. */
 const GAP = 0.1;
 const MOST_POINTS = 18;
@@ -86,7 +86,7 @@ function hasText(paragraph: XmlElement): boolean {
 /** An estimate: a letter is half as wide as it is high. */
 function fittingPoints(paragraphs: readonly BoxParagraph[], { width, height }: Size): number {
   for (let points = MOST_POINTS; points > LEAST_POINTS; points--) {
-    const size = points * POINT;
+    const size = points * EMU_PER_POINT;
     const lines = paragraphs.reduce(
       (sum, { markup }) => sum + Math.ceil((lettersOf(markup) * size) / 2 / (width * 0.8)),
       0,

@@ -101,7 +101,7 @@ test.each([
   ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],
   [
     "a.rtf",
-    "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl{\\f0 Arial;}}{\\*\\generator x;}One \\b two\\b0\\par\r\nGr\\'fc\\u223?e \\{\\}\\par}",
+    "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl{\\f0 Arial;}}{\\*\\generator x;}\\bin One \\b two\\b0\\par\r\nGr\\'fc\\u223?e \\{\\}\\par}",
     ["One two", "Gr\u00fc\u00dfe {}"],
   ],
   ["a.bin", "\u0001\u0002", ["[A part of this document can\u2019t be shown]"]],

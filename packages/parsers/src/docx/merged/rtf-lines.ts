@@ -81,8 +81,8 @@ export function rtfLines(text: string): readonly string[] {
     else if (word === "u") {
       add(String.fromCharCode(Number(value) & 0xffff));
       toSkip = group.copies;
-    } else if (word === "uc") group = { ...group, copies: Number(value) };
-    else if (word === "bin") token.lastIndex += Math.max(0, Number(value));
+    } else if (word === "uc") group = { ...group, copies: Number(value ?? 1) };
+    else if (word === "bin") token.lastIndex += Math.max(0, Number(value ?? 0));
     else if (word === "ansicpg") decoder = decoderOf(Number(value)) ?? decoder;
     else if (word !== undefined && silent.has(word)) group = { ...group, isSilent: true };
     else if (word !== undefined && endings.has(word)) endLine();
