@@ -1,13 +1,16 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { showApplication } from "../../dev/show.tsx";
 import { message, workspaceAnswers } from "../../dev/workspace-answers.ts";
 
 let remove = () => undefined as unknown;
-afterEach(() => void remove());
+afterEach(() => {
+  vi.restoreAllMocks();
+  remove();
+});
 
 type Request = { readonly method: string; readonly path: string; readonly body?: object };
 
@@ -170,11 +173,14 @@ test("A press is for the question that it was aimed at, and not for one that mov
   card.style.translate = "0 300px";
   const isUnder = () => document.querySelector("section button:hover") !== null;
   await expect.poll(isUnder).toBe(false);
+  // However slow the machine is, the press comes right behind them.
+  const arrival = performance.now();
+  const clock = vi.spyOn(performance, "now").mockReturnValue(arrival);
   card.style.translate = "";
   await expect.poll(isUnder).toBe(true);
   await button("Allow once").click();
   expect(posts()).toEqual([]);
-  await new Promise((resolve) => setTimeout(resolve, 500));
+  clock.mockReturnValue(arrival + 500);
   await button("Allow once").click();
   await expect.poll(() => posts().length).toBe(1);
 });
