@@ -44,6 +44,16 @@ test.each([
     { bold: true, fontSize: 12.5, color: "FF0000" },
   ],
   [
+    "a face that names its style",
+    '<a:r><a:rPr b="0"><a:latin typeface="Arial,BoldItalic"/></a:rPr><a:t>x</a:t></a:r>',
+    { fontFamily: "Arial", bold: true, italic: true },
+  ],
+  [
+    "a list of faces",
+    '<a:r><a:rPr b="0"><a:latin typeface="Arial, Bold Script"/></a:rPr><a:t>x</a:t></a:r>',
+    { fontFamily: "Arial, Bold Script", bold: false },
+  ],
+  [
     "letters without fill",
     '<a:r><a:rPr><a:ln w="12700"><a:solidFill><a:srgbClr val="00FF00"/></a:solidFill></a:ln><a:noFill/></a:rPr><a:t>x</a:t></a:r>',
     { noFill: true, outline: { width: 12700, color: "00FF00" } },

@@ -53,14 +53,15 @@ export function readTextLook(
   const line = child(properties, "a:ln");
   const effects = child(properties, "a:effectLst");
   const { glow, shadow, reflection } = readEffects(effects, context);
+  const latin = readFace(typeface("a:latin"));
   const look = definedOnly<TextLook>({
     fontSize: size === undefined ? undefined : size / 100,
-    fontFamily: typeface("a:latin"),
+    fontFamily: latin.family,
     fontFamilyEa: typeface("a:ea"),
     fontFamilyCs: typeface("a:cs"),
     fontFamilySym: typeface("a:sym"),
-    bold: booleanAttribute(properties, "b"),
-    italic: booleanAttribute(properties, "i"),
+    bold: latin.bold || booleanAttribute(properties, "b"),
+    italic: latin.italic || booleanAttribute(properties, "i"),
     caps: readCaps(attribute(properties, "cap")),
     lang,
     fill: readFill(properties, context),
@@ -73,6 +74,16 @@ export function readTextLook(
   });
   // An empty list of effects hides those of the level below.
   return effects ? { ...look, glow, shadow, reflection } : look;
+}
+
+/** Converters of printed pages name the style behind a comma, as in "Arial,BoldItalic". */
+function readFace(name: string | undefined): {
+  readonly family: string | undefined;
+  readonly bold: boolean;
+  readonly italic: boolean;
+} {
+  const [, family, bold, italic] = /^([^,]+), *(bold)? *(italic|oblique)?$/i.exec(name ?? "") ?? [];
+  return { family: family ?? name, bold: Boolean(bold), italic: Boolean(italic) };
 }
 
 function readCaps(caps: string | undefined): TextLook["caps"] {
