@@ -10,7 +10,7 @@ import {
   resolveShapeGeometry,
 } from "@orvane/core/drawingml/shape-geometry";
 import type { ShapeEdge } from "@orvane/core/models/word-drawings";
-import type { RectPt } from "../text/rects.ts";
+import { rectOf } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import type { DrawingCommand, ShapeCommand, WatermarkTextCommand } from "./drawing-command.ts";
@@ -52,7 +52,7 @@ function planOutline(
   const { fill, fillOpacity: opacity = 1, picture, edges = [], vmlShadow } = shape;
   const stroke = shapeLine(shape);
   const bare: DrawingmlShape = {
-    rect: frameOf(place.rect),
+    rect: rectOf(place.rect),
     transform: turnOfShape(shape, place),
     geometry: geometryOf(shape),
   };
@@ -63,7 +63,7 @@ function planOutline(
       kind: "drawingml-shape",
       plan: resolved({
         ...outline,
-        rect: frameOf(rect),
+        rect: rectOf(rect),
         ...(stroke && { stroke: { ...stroke, color, fill: undefined } }),
         ...(isSolid && { fill: { fillType: "solid", color } }),
       }),
@@ -121,10 +121,6 @@ function resolved(plan: DrawingmlShape): DrawingmlShape {
   } catch {
     return plan;
   }
-}
-
-function frameOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): DrawingmlShape["rect"] {
-  return { x, y, w, h };
 }
 
 function geometryOf(shape: ParagraphShapeRun): DrawingmlShape["geometry"] {

@@ -18,7 +18,7 @@ import { paintInnerShadow, paintWithEffects } from "@orvane/core/drawingml/shape
 import { type DrawingmlShape, shapeTransform } from "@orvane/core/drawingml/shape-geometry";
 import { paintUnavailableImage } from "@orvane/core/image/unavailable-picture";
 import type { DrawingCommand } from "../anchors/drawing-command.ts";
-import type { RectPt } from "../text/rects.ts";
+import { type RectPt, rectOf } from "../text/rects.ts";
 import type { TogetherDrawing } from "./page-visitor.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
@@ -117,10 +117,6 @@ function enclosureOf(plan: DrawingmlShape, toFrame: Affine): Rect | undefined {
   } catch {
     return undefined;
   }
-}
-
-function rectOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
-  return { x, y, w, h };
 }
 
 function drawShapeWithEffects(

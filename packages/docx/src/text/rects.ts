@@ -1,6 +1,7 @@
 // Points and rectangles on the page. Lengths are points; y grows downwards.
 
 import { type Affine, transformPoint } from "@orvane/core/canvas/affine";
+import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { greatest, least } from "./extremes.ts";
 
 export interface Point {
@@ -13,6 +14,11 @@ export interface RectPt {
   readonly yPt: number;
   readonly widthPt: number;
   readonly heightPt: number;
+}
+
+/** As the painters of shapes have it. */
+export function rectOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
+  return { x, y, w, h };
 }
 
 export function isSamePoint(one: Point | undefined, other: Point | undefined): boolean {

@@ -2,11 +2,10 @@
 // between two pieces, and where the letters are.
 
 import { invert, transformPoint } from "@orvane/core/canvas/affine";
-import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import type { RunBox, TextPlane } from "@orvane/core/viewer/selection/text-map";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun } from "../paint/page-runs.ts";
-import type { RectPt } from "../text/rects.ts";
+import { rectOf } from "../text/rects.ts";
 
 export function startsParagraph(previous: PageRun, run: PageRun): boolean {
   return previous.paragraph.id !== run.paragraph.id;
@@ -65,16 +64,12 @@ export function locatePageRuns(
     const { flowDomainId, flowBounds, source } = paragraph;
     return {
       plane: planeOf(pointToPage),
-      box: boxOf(bounds),
+      box: rectOf(bounds),
       region: [flowDomainId, ...source.path.slice(0, -1)].join("/"),
-      regionBox: boxOf(flowBounds),
+      regionBox: rectOf(flowBounds),
       edges: () => letterEdges(run),
     };
   });
-}
-
-function boxOf({ xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt): Rect {
-  return { x, y, w, h };
 }
 
 function letterEdges({ text, bounds, clusterBoxes }: PageRun): ReturnType<RunBox["edges"]> {
