@@ -67,7 +67,6 @@ export class CommentMargin {
     margin.style.right = isLeft ? distance : "auto";
     margin.style.width = `${this.#width}px`;
     margin.style.fontSize = `${fontSizePx}px`;
-    margin.dataset.ooxmlCommentZoom = String(zoom);
   }
 
   /** Makes room for the margin, after every change of its extent. */
