@@ -241,7 +241,7 @@ function tokensOf(formula: string): readonly Token[] {
 
 /** Files mark functions that came after the format, and names that hold within a formula. */
 const plainName = (written: string) =>
-  written.toUpperCase().replace(/^(?:_XLFN\.(?:_XLWS\.)?|_XLPM\.)/, "");
+  written.toUpperCase().replace(/^_XL(?:FN|WS|PM|UDF)\.(?:_XLWS\.)?/, "");
 
 const insideQuotes = (text: string) => text.slice(1, -1).replaceAll('""', '"');
 

@@ -9,7 +9,7 @@ import {
   movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
-import type { NamedFormulas } from "@orvane/core/formulas/named-formulas";
+import { type NamedFormulas, NamesOnSheet } from "@orvane/core/formulas/named-formulas";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { withSingleCells } from "@orvane/core/formulas/single-cells";
 import {
@@ -25,7 +25,6 @@ import { type NamedTable, withPlaces } from "./table-references.ts";
 
 /** Workbooks with more cells, and formulas that ask for more, go without. */
 export const MOST_CELLS = 2_000_000;
-const MOST_NAMES_DEEP = 20;
 /** No program reads longer formulas. */
 const MOST_LETTERS = 8192;
 
@@ -56,9 +55,6 @@ export interface SheetFormulas {
   readonly knownTotals: ReadonlySet<string>;
 }
 
-/** In files, these stand before the names of newer functions. */
-const newerNames = /(?<![\w.])_xl(?:fn|ws|pm|udf)\.(?:_xlws\.)?/gi;
-
 export const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
 
 export class SheetResults extends Calculation {
@@ -66,9 +62,9 @@ export class SheetResults extends Calculation {
   readonly #book: ResultBook;
   readonly #formulas: SheetFormulas;
   readonly #width: number;
+  readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
   #filtered: readonly CellRange[] | undefined;
-  #namesDeep = 0;
   /** The columns that were computed from their ends. */
   readonly #upwards = new Set<number>();
 
@@ -79,6 +75,7 @@ export class SheetResults extends Calculation {
     this.#book = book;
     this.#width = formulas.cells.reduce((width, { length }) => Math.max(width, length), 0);
     this.usesDate1904 = book.usesDate1904;
+    this.#names = new NamesOnSheet(book.names, name, (formula) => this.#readWhole(formula));
   }
 
   protected override get isLate(): boolean {
@@ -134,7 +131,7 @@ export class SheetResults extends Calculation {
       formula.includes("[") && formula.length < MOST_LETTERS
         ? withPlaces(formula, this.#name, { row, col }, this.#book.tables)
         : formula;
-    return readFormula(placed.replace(newerNames, ""), { isInWorkbook: true });
+    return readFormula(placed, { isInWorkbook: true });
   }
 
   override rangeAt(range: FormulaRange): FormulaRange {
@@ -194,34 +191,12 @@ export class SheetResults extends Calculation {
       throw new FormulaTrouble("the range is too large");
   }
 
-  /** Trouble with a name is none as long as the formula gets by without it. */
   rangeNamed(name: string): FormulaRange | undefined {
-    try {
-      const tree = this.#formulaNamed(name);
-      return tree.kind === "range" ? tree : undefined;
-    } catch (error) {
-      if (!(error instanceof FormulaTrouble)) throw error;
-      return undefined;
-    }
-  }
-
-  #formulaNamed(name: string): FormulaNode {
-    const formula = this.#book.names.find(name, this.#name);
-    if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
-    const tree = this.#readWhole(formula);
-    if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
-    return tree;
+    return this.#names.rangeNamed(name);
   }
 
   override named(name: string): Result {
-    const tree = this.#formulaNamed(name);
-    if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
-    this.#namesDeep += 1;
-    try {
-      return this.resultOf(tree);
-    } finally {
-      this.#namesDeep -= 1;
-    }
+    return this.#names.resultOf(name, (tree) => this.resultOf(tree));
   }
 }
 
@@ -229,20 +204,6 @@ export class SheetResults extends Calculation {
 function filledFrom(grid: Grid, row: number, column: number): Value {
   const cells = grid.length === 1 ? grid[0] : grid[row];
   return cells?.[cells.length === 1 ? 0 : column] ?? missing;
-}
-
-/** It names the same cells wherever it is used. */
-function isFixed(node: FormulaNode): boolean {
-  switch (node.kind) {
-    case "range":
-      return [node.from, node.to].every((corner) => corner.isRowFixed && corner.isColumnFixed);
-    case "operation":
-      return isFixed(node.left) && isFixed(node.right);
-    case "call":
-      return node.given.every((part) => part === null || isFixed(part));
-    default:
-      return true;
-  }
 }
 
 function cellValue(value: Value): CellValue {

@@ -56,7 +56,7 @@ export class CellBook {
   readonly #language: CjkLanguage | undefined;
   readonly #numberFormats: ReadonlyMap<number, string>;
   readonly painted = new PaintedTexts(this);
-  readonly #names: NamedFormulas;
+  readonly names: NamedFormulas;
 
   readonly regionalFormat: string;
 
@@ -65,7 +65,7 @@ export class CellBook {
     this.#model = model;
     this.#language = languageOf(model.styles.fonts);
     this.#fonts = inOneLanguage(model.styles.fonts, this.#language);
-    this.#names = new NamedFormulas(model.workbook.names ?? [], model.workbook.sheets);
+    this.names = new NamedFormulas(model.workbook.names ?? [], model.workbook.sheets);
     this.#numberFormats = new Map(
       model.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
     );
@@ -101,10 +101,6 @@ export class CellBook {
 
   get usesDate1904(): boolean {
     return this.#model.workbook.date1904 ?? false;
-  }
-
-  namedFormula(wanted: string, sheetName: string): string | undefined {
-    return this.#names.find(wanted, sheetName);
   }
 
   /** What formulas reckon with. */

@@ -11,6 +11,7 @@ import {
   movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
+import { NamesOnSheet } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import {
   Failed,
@@ -26,7 +27,6 @@ import { MOST_CELLS, remember, SheetValues, type Spend } from "./sheet-values.ts
 /** Undefined where it isn't understood. */
 export type SheetFormula = (place: CellPlace) => Value | undefined;
 
-const MOST_NAMES_DEEP = 20;
 const MOST_REMEMBERED = 10_000;
 
 export class SheetFormulas {
@@ -94,11 +94,9 @@ export class SheetFormulas {
    */
   valuesIn(formula: string, withHidden: boolean): readonly Value[] {
     try {
-      let node = treeOf(formula);
-      for (let deep = 0; node.kind === "name" && deep < MOST_NAMES_DEEP; deep += 1) {
-        node = this.named(node.name);
-      }
-      return node.kind === "range" ? this.#valuesOf(node).listed(node, withHidden) : [];
+      const tree = treeOf(formula);
+      const range = tree.kind === "name" ? this.namesFor(treeOf).rangeNamed(tree.name) : tree;
+      return range?.kind === "range" ? this.#valuesOf(range).listed(range, withHidden) : [];
     } catch (trouble) {
       if (isNotUnderstood(trouble)) return [];
       throw trouble;
@@ -109,10 +107,8 @@ export class SheetFormulas {
     return this.#cells.usesDate1904;
   }
 
-  named(wanted: string): FormulaNode {
-    const formula = this.#cells.namedFormula(wanted, this.#worksheet.name);
-    if (formula === undefined) throw new FormulaTrouble(`${wanted} is no name`);
-    return treeOf(formula);
+  namesFor(read: (formula: string) => FormulaNode): NamesOnSheet {
+    return new NamesOnSheet(this.#cells.names, this.#worksheet.name, read);
   }
 
   cellsOf(range: FormulaRange, spend: Spend): Result {
@@ -190,8 +186,7 @@ class AskedFormula implements Reckoner {
   readonly #origin: CellPlace;
   readonly #reaches = new WeakMap<FormulaNode, Reach>();
   readonly #results = new WeakMap<FormulaNode, Map<string, Result | Failed>>();
-  readonly #names = new Map<string, FormulaNode>();
-  #namesDeep = 0;
+  readonly #names: NamesOnSheet;
   #steps = 0;
   #nextLook = 0;
   #start = 0;
@@ -201,6 +196,10 @@ class AskedFormula implements Reckoner {
     this.#sheet = sheet;
     this.#origin = origin;
     this.place = origin;
+    this.#names = sheet.namesFor((formula) => {
+      this.spend(STEPS_OF_NAME);
+      return treeOf(formula);
+    });
   }
 
   valueAt(place: CellPlace, tree: FormulaNode): Value {
@@ -208,7 +207,6 @@ class AskedFormula implements Reckoner {
     this.#steps = 0;
     this.#nextLook = STEPS_BETWEEN_LOOKS;
     this.#start = performance.now();
-    this.#namesDeep = 0;
     return valueOfFormula(tree, this);
   }
 
@@ -249,17 +247,7 @@ class AskedFormula implements Reckoner {
   }
 
   named(name: string): Result {
-    const known = this.#names.get(name);
-    if (!known) this.spend(STEPS_OF_NAME);
-    const tree = known ?? this.#sheet.named(name);
-    this.#names.set(name, tree);
-    const { hangsOnRow, hangsOnColumn } = this.#reachOf(tree);
-    if (hangsOnRow || hangsOnColumn) throw new FormulaTrouble(`${name} is not the same everywhere`);
-    if (this.#namesDeep >= MOST_NAMES_DEEP) throw new FormulaTrouble(`${name} leads too far`);
-    this.#namesDeep += 1;
-    const result = this.resultOf(tree);
-    this.#namesDeep -= 1;
-    return result;
+    return this.#names.resultOf(name, (tree) => this.resultOf(tree));
   }
 
   spend(steps: number): void {

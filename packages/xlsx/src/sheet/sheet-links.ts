@@ -102,7 +102,7 @@ export class SheetLinks {
       return end < 0 ? found : { ...found, sheet: sheet.replaceAll("''", "'") };
     }
     if (found?.kind !== "name" || !mayBeNamed) return undefined;
-    const formula = this.#cells.namedFormula(found.name, sheet || this.#sheet.worksheet.name);
+    const formula = this.#cells.names.find(found.name, sheet || this.#sheet.worksheet.name);
     return formula === undefined ? undefined : this.#rangeOf(formula, false);
   }
 }
