@@ -385,7 +385,9 @@ export class ChromiumPage implements Page {
       .find(({ host }) => host === view)
       ?.focus()
       .catch(() => undefined);
-    this.#session?.tell("Input.dispatchKeyEvent", { type: "rawKeyDown", ...key });
+    // The browser scrolls by the letter that a space types; other keys that are read with type none.
+    const typed = key.key === " " ? { type: "keyDown", text: " " } : { type: "rawKeyDown" };
+    this.#session?.tell("Input.dispatchKeyEvent", { ...typed, ...key });
   }
 
   async #canPaste(): Promise<boolean> {

@@ -226,6 +226,30 @@ test("an open menu keeps its keys, though the focus is around a view", async () 
   view.close();
 });
 
+test.each([
+  ["a space", { key: " ", code: "Space", windowsVirtualKeyCode: 32, text: " " }, "scrollY > 0"],
+  ["an arrow", { key: "ArrowDown", code: "ArrowDown", windowsVirtualKeyCode: 40 }, "scrollY > 0"],
+  ["End", { key: "End", code: "End", windowsVirtualKeyCode: 35 }, "scrollY > 0"],
+  [
+    "all",
+    { key: "a", code: "KeyA", windowsVirtualKeyCode: 65, modifiers: 2 },
+    "String(getSelection()).includes('text')",
+  ],
+])(
+  "%s reaches a view with the focus around it, and does there what it does",
+  async (_name, key, done) => {
+    const { view } = openView('<body style="height: 5000px">text');
+    view.place({ x: 100, y: 60, width: 200, height: 120 });
+    await view.load("/");
+    await owner.evaluate(`document.body.insertAdjacentHTML("beforeend",
+    '<div id="panel" tabindex="-1" style="position: fixed; inset: 0"></div>'); panel.focus()`);
+    await owner.protocol("Input.dispatchKeyEvent", { type: "keyDown", ...key });
+    await vi.waitFor(async () => expect(await view.evaluate(done)).toBe(true), 3000);
+    await owner.evaluate("panel.remove()");
+    view.close();
+  },
+);
+
 test("a site that a view embeds finds nothing of the last view", async () => {
   const embedded = `<script>
     parent.postMessage([localStorage.left, document.cookie].join(), "*");
