@@ -3,7 +3,13 @@
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
 import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lucide-react";
-import { type ComponentProps, type MouseEvent, type ReactNode, useContext } from "react";
+import {
+  type ComponentProps,
+  isValidElement,
+  type MouseEvent,
+  type ReactNode,
+  useContext,
+} from "react";
 import { resolveLink } from "../data/web-origin.ts";
 import { EntityAvatar } from "../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../design/class-names.ts";
@@ -53,7 +59,7 @@ function MessageLink({
     );
   }
 
-  const label = plainText(children) ?? href;
+  const label = wordsOf(children).trim() || href;
   const open = (event: MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();
@@ -87,7 +93,7 @@ interface OutsideLinkProps {
  */
 function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
   // Words without a scheme leave it to us.
-  const words = plainText(children) ?? "";
+  const words = wordsOf(children);
   const hasNoScheme = /^www\./i.test(words);
   const address = hasNoScheme ? written.replace(/^http:/i, "https:") : written;
   if (!/^(https?|mailto):/i.test(address))
@@ -145,10 +151,8 @@ function TargetMark({ target, label }: { readonly target: ResolvedLink; readonly
   }
 }
 
-function plainText(children: ReactNode): string | undefined {
-  const parts = Array.isArray(children) ? children : [children];
-  if (!parts.every((part) => typeof part === "string" || typeof part === "number"))
-    return undefined;
-  const text = parts.join("");
-  return text.trim() === "" ? undefined : text;
+function wordsOf(node: ReactNode): string {
+  if (typeof node === "string" || typeof node === "number") return String(node);
+  if (Array.isArray(node)) return node.map(wordsOf).join("");
+  return isValidElement<{ children?: ReactNode }>(node) ? wordsOf(node.props.children) : "";
 }

@@ -146,7 +146,7 @@ test.each([
 
 test("Only links that will be opened look like links", async () => {
   const content =
-    "www.a.example/b [words](http://b.example/) http://c.example/100%?d[]=1 https://d.example me@e.example";
+    "www.a.example/b [words](http://b.example/) http://c.example/100%?d[]=1 https://d.example me@e.example [`http://f.example`](http://f.example)";
   const container = await show({ content });
   const links = [...container.querySelectorAll("a")];
   const saidBy = (link: Element) => link.querySelector<HTMLElement>("[data-host]")?.dataset.host;
@@ -156,9 +156,10 @@ test("Only links that will be opened look like links", async () => {
     ["http://c.example/100%25?d%5B%5D=1", -1, undefined],
     ["https://d.example/", 0, undefined],
     ["mailto:me@e.example", 0, undefined],
+    ["http://f.example/", -1, undefined],
   ]);
   const marked = links.map((link) => link.querySelector("svg") !== null);
-  expect(marked).toEqual([true, false, false, true, true]);
+  expect(marked).toEqual([true, false, false, true, true, false]);
 });
 
 test("Signs that turn what follows turn nothing, and are still copied", async () => {
