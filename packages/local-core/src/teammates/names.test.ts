@@ -32,6 +32,8 @@ test.each([
   ["请@小明明天来", ["小明明"]],
   ["@Ann Lee/@小明&@Ann?", ["Ann", "Ann Lee", "小明"]],
   ["Well…@Ann", ["Ann"]],
+  ["To do:\n1.@Ann\n2.@小明\n-@Ann Lee", ["Ann", "Ann Lee", "小明"]],
+  ["v1.@ann, a-@ann and 12345.@ann", []],
   ["Well,@Ann: (or “@小明”。)", ["Ann", "小明"]],
 ])("%s mentions whoever is meant", (text, mentioned) => {
   const names = ["Ann", "Ann Lee", "小明", "小明明"];

@@ -110,9 +110,10 @@ export function mentions(text: string, name: string, others: readonly string[]):
   let longer: readonly string[] | undefined;
   const longerNames = () =>
     allCalls().filter((one) => one.length > wanted.length && one.startsWith(wanted));
-  // "@Ann/@Ben" calls both, and "Well...@Ann" is no address either.
+  // "@Ann/@Ben" calls both, and neither "Well...@Ann" nor an item of a list is an address.
   const goesOnCalling = (at: number) =>
     said.startsWith("..", at - 2) ||
+    /(?:^|\s)(?:\d{1,3}\.|[-+]+)$/.test(said.slice(Math.max(0, at - 5), at)) ||
     (/[/&+]/.test(said[at - 1] ?? "") && allCalls().some((one) => said.endsWith(one, at - 1)));
   for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
     const before = said[at - 1] ?? " ";
