@@ -9,7 +9,7 @@ import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
 import { NestedCode } from "./nested-code.ts";
-import { cellsOf, withTableBegun } from "./open-tables.ts";
+import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
 
 export interface Writing {
   /** People write neither HTML nor names of characters. */
@@ -36,8 +36,6 @@ const possibleMarks =
 const lineStart = /[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t]))[ \t]*)*/y;
 const escapedMark = new RegExp(`^\\\\${ownMark}`);
 const quoteMarks = /^(?:[ \t]*> ?)*/;
-/** Below the head of a table. */
-const columnRule = /^\|?\s*:?-+:?\s*(?:\|\s*:?-+:?\s*)*\|?$/;
 const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()<]*(?:\([^\s()<]*\)[^\s()<]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;

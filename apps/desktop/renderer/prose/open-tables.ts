@@ -5,6 +5,9 @@ const row = /^[ \t]*\|/;
 const frame = /^[ \t]*\+[-=+]+/;
 const delimiters = /^[ \t]*\|?[ \t:|-]*$/;
 
+/** The whole line below the head of a table, without the blanks at its end. */
+export const columnRule = /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?$/;
+
 export function cellsOf(line: string): number {
   const inner = line.trim().replace(/^\||(?<!\\)\|$/g, "");
   return inner.split(/(?<!\\)\|/).length;

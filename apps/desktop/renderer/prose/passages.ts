@@ -4,6 +4,7 @@
 // text decides that, in time proportional to its length.
 
 import { NestedCode } from "./nested-code.ts";
+import { cellsOf, columnRule } from "./open-tables.ts";
 
 export interface Passage {
   /** The distance from the start of the text, in UTF-16 units. */
@@ -60,7 +61,6 @@ const noteStart = /^\[\^([^\s[\]^]{1,60})\]:/;
 const linkDefinition =
   /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|(?![^\s/.:#?@]*[.:?]+(?:\s|$))[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
 const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
-const delimiterRow = /^[ \t]*\|?[ \t]*:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)*\|?[ \t]*$/;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
 const MOST_TOGETHER = 24;
@@ -298,18 +298,8 @@ function depthOf(prefix: string): number {
 
 /** What the parser takes for a table; a doubtful one counts as a paragraph. */
 function isTableStart(header: string, delimiters: string): boolean {
-  if (
-    !delimiters.includes("|") ||
-    header.includes("\\") ||
-    !delimiterRow.test(delimiters.trimEnd())
-  )
-    return false;
-  const cells = (row: string) =>
-    row
-      .trim()
-      .replace(/^\||\|$/g, "")
-      .split("|").length;
-  return cells(header) === cells(delimiters);
+  if (!delimiters.includes("|") || header.includes("\\")) return false;
+  return columnRule.test(delimiters.trimEnd()) && cellsOf(header) === cellsOf(delimiters);
 }
 
 function cutBetweenWords(text: string, from: number, length: number): number {
