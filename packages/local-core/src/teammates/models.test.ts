@@ -11,6 +11,7 @@ import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { ComputerApproval } from "@orvane/protocol/records/approvals";
 import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { ChatSnapshot, GroupSnapshot } from "@orvane/protocol/records/conversation";
+import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { ScheduledTask, ScheduledTaskRun } from "@orvane/protocol/records/scheduled-tasks";
@@ -165,13 +166,22 @@ test("of quick messages whose answers failed, all are asked once more", async ()
     (response) => response.writeHead(404).end("{}"),
     { text: "Both are." },
   ];
-  await core.send(workspaceId, convStreamId, "Are apples ripe?");
+  const place = { workspaceId, convStreamId };
+  const data = Buffer.from("Picked in June").toString("base64");
+  await core.run("conv.stageAttachment", {
+    ...place,
+    files: [{ name: "apples.txt", mimeType: "text/plain", data }],
+  });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  const attachmentIds = [(await staged())?.attachment_id];
+  await core.send(workspaceId, convStreamId, "Are apples ripe?", { attachmentIds });
   await core.until(() => server.requests.length === 2);
   await core.until(async () => (await chat()).pending === null);
   await core.run("conv.answerAgain", { workspaceId, convStreamId });
   await core.until(() => server.requests.length === 3);
-  expect(server.requests[2]?.messages.at(-1)?.content).toMatch(
-    /Are apples ripe\?\n\nAnd pears\?\n\n\(It is/,
+  expect(JSON.stringify(server.requests[2]?.messages.at(-1)?.content)).toMatch(
+    /Are apples ripe\?.*Picked in June.*And pears\?.*\(It is/,
   );
 });
 

@@ -32,7 +32,8 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
       parameters: record({ group: text("Its name"), message: text() }, "group", "message"),
       run: async ({ group: name, message }) => {
         if (made.notices.length >= MOST_POSTS) throw new Error("That is enough for one answer");
-        const group = groupNamed(core, task, String(name));
+        const groups = groupsOf(core, task);
+        const group = groups.find((one) => plainName(one.name) === plainName(String(name)));
         if (!group) throw new Error("The person has no group with this name");
         const { id: groupId, name: groupName } = group;
         const wish: PostWish = { kind: "post", groupId, groupName, message: String(message) };
@@ -42,7 +43,7 @@ export function posting(core: CoreBase, task: Task, way: Way): OwnTool[] {
           made.notices.push(...posted.notices);
           return { outcome: posted.outcome, text: posted.text || "It is posted." };
         };
-        return isMentioned(core, task, group) ? post() : way.underYes(wish, post);
+        return isMentioned(core, task, group, groups) ? post() : way.underYes(wish, post);
       },
     },
   ];
@@ -57,17 +58,16 @@ const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
     place.conversation.workspace_id,
   );
 
-const groupNamed = (core: CoreBase, task: Task, name: string): GroupRow | undefined =>
-  groupsOf(core, task).find((one) => plainName(one.name) === plainName(name));
-
 /** Only the person's own words count: what a file, a page or a quote says mentions nobody. */
-function isMentioned(core: CoreBase, task: Task, { name }: GroupRow): boolean {
-  const question = core.store.get<MessageRow>(
-    "SELECT * FROM messages WHERE id = ?",
-    task.answersId,
-  );
+function isMentioned(
+  { store }: CoreBase,
+  { answersId }: Task,
+  { name }: GroupRow,
+  groups: readonly GroupRow[],
+): boolean {
+  const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? withoutQuotes(wordsOf(question)) : "";
   // A card that was answered wrote the words itself.
-  const names = groupsOf(core, task).map((group) => group.name);
+  const names = groups.map((group) => group.name);
   return !isCardAnswer(said) && mentions(said, name, names);
 }

@@ -66,7 +66,7 @@ export async function messagesFor(
   // Earlier messages only name their files.
   const asked = rows.findIndex(({ id }) => id === task.answersId);
   const parts = new Map<MessageRow, readonly ContentPart[]>();
-  for (const row of rows.slice(asked)) {
+  for (const row of [...stillOpen(rows, asked, agent.id), ...rows.slice(asked)]) {
     const read = filesOf(store, row).map((file) => partsFor(core, file, memory));
     parts.set(row, (await Promise.all(read)).flat());
   }
@@ -123,6 +123,22 @@ function questionLast(rows: readonly MessageRow[], { agent, answersId }: Task): 
     ...since.filter(isOwn),
     ...since.filter((row) => !isOwn(row)),
   ];
+}
+
+/** What the same person asked before, and got no whole answer to. */
+function stillOpen(rows: readonly MessageRow[], asked: number, agentId: string): MessageRow[] {
+  const open: MessageRow[] = [];
+  let hasFailed = false;
+  for (const row of rows.slice(0, Math.max(0, asked)).reverse()) {
+    if (row.author_id !== agentId) {
+      if (hasFailed && row.author_id === rows[asked]?.author_id) open.push(row);
+      continue;
+    }
+    const body = readBody(row);
+    if (!failureIn(body) && !("content" in body && body.is_cut_off)) break;
+    hasFailed = true;
+  }
+  return open;
 }
 
 /** Many models take nothing but a person and an agent in turns. */
