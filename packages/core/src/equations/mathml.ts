@@ -46,7 +46,7 @@ function element(node: MathNode): string {
     case "array":
       return node.isAligned
         ? alignedRows(node.rows)
-        : `<mtable columnalign="${node.columns?.join(" ") ?? "center"}">${node.rows.map(tableRow).join("")}</mtable>`;
+        : `<mtable rowspacing=".3em" columnalign="${node.columns?.join(" ") ?? "center"}">${node.rows.map(tableRow).join("")}</mtable>`;
     case "groupChr":
       return marked(node.base, operator(node.char, 'stretchy="true"'), node.pos ?? "bot");
     case "accent":

@@ -1,4 +1,8 @@
 import { expect, test } from "vitest";
+import { breakParagraphLines } from "../breaking/break-paragraph-lines.ts";
+import { breakRequest } from "../breaking/break-request.fixture.ts";
+import type { MathSegment } from "../segments/segment-records.ts";
+import { segmentsOf } from "../segments/segments-of.fixture.ts";
 import { createLayoutServices } from "../shaping/create-layout-services.ts";
 import { noFonts } from "../shaping/shape-request.ts";
 import { lineBoxHeight } from "./line-box-height.ts";
@@ -48,4 +52,19 @@ test("an empty paragraph is as high as its mark", () => {
   expect(heightOf({ eastAsian: true, grid })).toBe(18);
   const mark = { fontSizePt: 20, fonts: noFonts, weight: 400, style: "normal" };
   expect(heightOf({ shapeInput: mark })).toBeCloseTo(20);
+});
+
+test("a multiple adds to a high formula what it adds to the text beside it", () => {
+  const formula = { kind: "math", fontSize: 10, mathAscent: 30, mathDescent: 20 } as MathSegment;
+  const lineOf = (...formulas: readonly MathSegment[]) => {
+    const segments = [...segmentsOf("text"), ...formulas.map((one) => ({ ...one }))];
+    return breakParagraphLines(breakRequest(segments))[0]!;
+  };
+  const textPt = lineBoxHeight(lineOf(), undefined, undefined);
+  const formulaPt = lineBoxHeight(
+    lineOf({ ...formula, measuredWidth: 20 }),
+    multiple(2),
+    undefined,
+  );
+  expect(formulaPt).toBeCloseTo(50 + textPt, 6);
 });

@@ -168,6 +168,9 @@ export function raiseLine(
   } else {
     running.lineGridCountSingle = Math.max(running.lineGridCountSingle, ascent + descent);
     if (item.kind === "picture") raisePicture(running, item);
+    else if (item.kind === "math") {
+      running.lineFormulaSize = Math.max(running.lineFormulaSize, item.fontSize);
+    }
   }
 }
 

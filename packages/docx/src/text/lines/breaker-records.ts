@@ -95,6 +95,8 @@ export interface RunningLine {
   lineGridCountSingle: number;
   lineLatinGridCountSingle: number;
   lineHasInlinePicture: boolean;
+  /** The largest font size of its formulas. */
+  lineFormulaSize: number;
   /** A line with a picture is no lower than this line of text. */
   linePictureMarkSingle: number;
   lineObjectBaselineMinimum: number;

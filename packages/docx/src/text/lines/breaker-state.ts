@@ -48,6 +48,7 @@ export function createRunningLine(): RunningLine {
     lineGridCountSingle: 0,
     lineLatinGridCountSingle: 0,
     lineHasInlinePicture: false,
+    lineFormulaSize: 0,
     linePictureMarkSingle: 0,
     lineObjectBaselineMinimum: 0,
     lineObjectAdvanceMinimum: 0,

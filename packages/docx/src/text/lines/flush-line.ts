@@ -186,8 +186,10 @@ function gridSingle(running: RunningLine, height: number, core: number): number 
 }
 
 function inlinePictureTextSingle(running: RunningLine, core: number): number {
-  const { lineIntendedSingle, linePictureMarkSingle } = running;
+  const { lineIntendedSingle, linePictureMarkSingle, lineFormulaSize } = running;
   if (running.lineHasInlinePicture) return Math.max(lineIntendedSingle, linePictureMarkSingle);
+  const besideFormula = Math.max(lineIntendedSingle, lineFormulaSize);
+  if (lineFormulaSize > 0 && core > besideFormula) return besideFormula;
   return running.lineMarkerAscent > 0 ? Math.max(lineIntendedSingle, core) : 0;
 }
 
