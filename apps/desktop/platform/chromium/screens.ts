@@ -6,6 +6,8 @@ import type { DevToolsSession, ProtocolRecord } from "./devtools.ts";
 /** So much of a window must be on some display for a person to get hold of it. */
 const VISIBLE_WIDTH = 120;
 const VISIBLE_HEIGHT = 80;
+/** Some window managers put a window's title bar above the place that it is given. */
+const TITLE_BAR = 40;
 
 export class Screens {
   workAreas: readonly Rect[] | undefined;
@@ -20,19 +22,34 @@ export class Screens {
     }));
   }
 
-  shows(window: Rect): boolean {
-    return this.workAreas === undefined || this.workAreas.some((area) => overlaps(area, window));
+  /** A window keeps its place unless it is too large, or no person could get hold of it there. */
+  fitted(window: Rect): Rect {
+    const areas = this.workAreas ?? [];
+    const area = areas.find((one) => overlaps(one, window));
+    if (areas.length === 0) return window;
+    const [top, bottom] = spanOf(areas.map(({ y, height }) => [y, height]));
+    const [left, right] = spanOf(areas.map(({ x, width }) => [x, width]));
+    const isTooLarge = window.width > right - left || window.height > bottom - top;
+    return area && !isTooLarge && window.y > top - TITLE_BAR ? window : this.centered(window, area);
   }
 
-  centered({ width, height }: Rect): Rect {
-    const area = this.workAreas?.[0] ?? { x: 0, y: 0, width, height };
+  centered({ width, height }: Rect, area = this.workAreas?.[0]): Rect {
+    if (!area) return { x: 0, y: 0, width, height };
+    const size = {
+      width: Math.min(width, area.width),
+      height: Math.min(height, area.height - TITLE_BAR),
+    };
     return {
-      x: area.x + Math.max(0, Math.round((area.width - width) / 2)),
-      y: area.y + Math.max(0, Math.round((area.height - height) / 2)),
-      width,
-      height,
+      x: area.x + Math.round((area.width - size.width) / 2),
+      y: area.y + Math.max(TITLE_BAR, Math.round((area.height - size.height) / 2)),
+      ...size,
     };
   }
+}
+
+function spanOf(ranges: readonly (readonly [start: number, size: number])[]) {
+  const starts = ranges.map(([start]) => start);
+  return [Math.min(...starts), Math.max(...ranges.map(([start, size]) => start + size))] as const;
 }
 
 function overlaps(area: Rect, window: Rect): boolean {

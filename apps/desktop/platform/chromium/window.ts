@@ -90,8 +90,9 @@ export class ChromiumWindow implements HostWindow {
     const { windowId } = await session.call("Browser.getWindowForTarget");
     this.#windowId = windowId;
     await this.#screens.ask(session);
-    if (!this.#isPlaced || !this.#screens.shows(this.#normal))
-      this.#normal = this.#screens.centered(this.#normal);
+    this.#normal = this.#isPlaced
+      ? this.#screens.fitted(this.#normal)
+      : this.#screens.centered(this.#normal);
     this.#isPlaced = true;
     this.#painted = false;
     const { x: left, y: top, width, height } = this.#normal;

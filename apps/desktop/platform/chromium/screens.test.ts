@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { Screens } from "./screens.ts";
+
+const laptop = { x: 0, y: 0, width: 1280, height: 720 };
+const beside = { x: 1280, y: 0, width: 1920, height: 1080 };
+
+test.each([
+  ["stays where it was", [laptop], [100, 50, 900, 600], [100, 50, 900, 600]],
+  ["may reach over the edge", [laptop], [1000, 300, 900, 600], [1000, 300, 900, 600]],
+  ["may lie on two screens", [laptop, beside], [400, 40, 2400, 700], [400, 40, 2400, 700]],
+  ["of a larger screen fits into this one", [laptop], [100, 50, 2400, 1300], [0, 40, 1280, 680]],
+  [
+    "of a screen that is gone comes to this one",
+    [laptop],
+    [1500, 50, 900, 600],
+    [190, 60, 900, 600],
+  ],
+  [
+    "whose title bar is out of reach comes down",
+    [laptop],
+    [100, -400, 900, 600],
+    [190, 60, 900, 600],
+  ],
+])("a window %s", (_name, workAreas, [x, y, width, height], expected) => {
+  const screens = new Screens();
+  screens.workAreas = workAreas;
+  const placed = screens.fitted({ x: x!, y: y!, width: width!, height: height! });
+  expect([placed.x, placed.y, placed.width, placed.height]).toEqual(expected);
+});
+
+test("a new window is no larger than the screen", () => {
+  const screens = new Screens();
+  screens.workAreas = [laptop];
+  const window = { x: 0, y: 0, width: 1320, height: 840 };
+  expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 680 });
+});
