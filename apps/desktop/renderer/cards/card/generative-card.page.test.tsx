@@ -1,7 +1,7 @@
 import type { ComponentProps } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
 import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
 import { parseUiSubmit } from "../form-submission.ts";
@@ -58,6 +58,17 @@ test("A form is answered once, and then shows what was sent", async () => {
   await expect.element(page.getByLabelText("Guests")).toHaveValue(5);
   await expect.element(page.getByLabelText("Guests")).toBeDisabled();
   await expect.element(button("One more")).toBeDisabled();
+});
+
+test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", async (typed) => {
+  const children = [
+    { type: "number", bind: "share", label: "Share" },
+    { type: "text", text: "That is {{share}}." },
+  ];
+  show({ spec: { state: { share: null }, children } });
+  await page.getByLabelText("Share").click();
+  await userEvent.keyboard(typed);
+  await expect.element(page.getByText(`That is ${typed}.`)).toBeVisible();
 });
 
 test("The heading of numbers stands over them, though a cell is empty", async () => {

@@ -8,7 +8,7 @@ import {
   toUiText,
 } from "@orvane/protocol/cards/expression/values";
 import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 
@@ -66,6 +66,10 @@ export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
 
 export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
   const text = uiTemplateText(env);
+  const held = toUiText(env.scope[node.bind]);
+  // Whoever is about to write 0.05 or -0.5 has written another way to say 0.
+  const [typed, setTyped] = useState("");
+  const isSame = typed !== "" && toUiText(Number(typed)) === held;
   const unit = text(node.unit);
   return (
     <UiFieldLabel label={text(node.label) || node.bind}>
@@ -76,11 +80,12 @@ export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
           min={node.min}
           max={node.max}
           step={node.step ?? "any"}
-          value={toUiText(env.scope[node.bind])}
+          value={isSame ? typed : held}
           disabled={env.locked}
-          onChange={({ target }) =>
-            env.set({ [node.bind]: target.value === "" ? null : Number(target.value) })
-          }
+          onChange={({ target }) => {
+            setTyped(target.value);
+            env.set({ [node.bind]: target.value === "" ? null : Number(target.value) });
+          }}
           className={control}
         />
         {unit && <span className="shrink-0 text-muted-foreground">{unit}</span>}
