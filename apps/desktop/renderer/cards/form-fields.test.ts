@@ -72,6 +72,25 @@ test("An answered form shows what was sent, whatever its labels are, and what wa
   expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
 });
 
+test("An answered form shows what was sent, though its labels tell it and buttons chose it", () => {
+  const submit = { ...button, include: ["second", "first", "guests", "room", "nights", "stars"] };
+  const form: readonly UiNode[] = [
+    { type: "input", bind: "first", label: "Name" },
+    { type: "input", bind: "second", label: "Name" },
+    { type: "slider", bind: "guests", min: 1, max: 9, label: "Guests: {{guests}}" },
+    { type: "choice", bind: "room", options: [{ label: "{{guests * 80}} €", value: "b" }] },
+    { type: "number", bind: "nights" },
+    { type: "button", label: "Good", action: "set", set: { stars: "5" } },
+    { type: "stack", children: [submit] },
+  ];
+  const sent = { first: "Ann", second: "Bo", guests: 4, room: "b", nights: 3, stars: 5 };
+  const fields = uiSubmissionFields(submit, sent, collectUiInputs(form));
+  expect(fields).toContainEqual({ label: "room", value: "320 €" });
+  const message = formatUiSubmit({ ref: "a", rev: 1, label: "Send", fields });
+  const initial = { first: "", second: "", guests: 1, room: null, nights: null, stars: 0 };
+  expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
+});
+
 test("A submission is written on lines of its own, and read back", () => {
   const fields = [{ label: "Date", value: "Mon \n 5 May" }];
   const text = formatUiSubmit({ ref: "msg_1", rev: 1, label: "Book  now", fields });

@@ -3,7 +3,6 @@
 
 import { fillTemplate } from "@orvane/protocol/cards/expression/evaluate";
 import {
-  type ExpressionValue,
   formatUiNumber,
   toUiText,
   type UiState,
@@ -16,7 +15,7 @@ import {
   type UiOption,
 } from "@orvane/protocol/cards/spec/nodes";
 import type { UiSubmission } from "@orvane/protocol/records/messages";
-import { oneLine } from "./form-submission.ts";
+import { fieldLines, oneLine } from "./form-submission.ts";
 
 interface UiInputInfo {
   readonly type: UiNode["type"];
@@ -42,11 +41,13 @@ export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   return inputs;
 }
 
-function uiInputDisplayValue(value: ExpressionValue, info?: UiInputInfo): string {
+function uiInputDisplayValue(name: string, state: UiState, info?: UiInputInfo): string {
+  const value = state[name];
   if (typeof value === "boolean") return value ? "✓" : "✗";
   if (typeof value === "number") return formatUiNumber(value);
   const text = toUiText(value);
-  return info?.options?.find((option) => option.value === text)?.label ?? text;
+  const option = info?.options?.find((one) => one.value === text);
+  return option ? fillTemplate(option.label, state) : text;
 }
 
 export function uiSubmissionFields(
@@ -57,7 +58,7 @@ export function uiSubmissionFields(
   return (button.include ?? []).map((name) => {
     const info = inputs.get(name);
     const label = fillTemplate(info?.label ?? name, state);
-    return { label, value: uiInputDisplayValue(state[name], info) };
+    return { label, value: uiInputDisplayValue(name, state, info) };
   });
 }
 
@@ -73,24 +74,64 @@ export function uiPlainSendText(
     .join("\n");
 }
 
+/** The state that was submitted, as far as the fields tell it. */
 export function restoreUiState(
   fields: readonly SubmittedField[],
   nodes: readonly UiNode[],
   initial: UiState,
 ): UiState {
+  const inputs = collectUiInputs(nodes);
+  for (const button of formButtons(nodes)) {
+    // Labels may be computed from other fields, which the first reading finds.
+    const first = readForm(fields, button, inputs, initial);
+    const state = readForm(fields, button, inputs, { ...initial, ...first });
+    const again = uiSubmissionFields(button, { ...initial, ...state }, inputs);
+    if (linesOf(again) === linesOf(fields)) return state;
+  }
+  // The card may have changed since: what still has its label keeps its value.
   const restored: [string, UiValue][] = [];
   const left = [...fields];
-  for (const [name, info] of collectUiInputs(nodes)) {
+  for (const [name, info] of inputs) {
     const text = takeValue(left, oneLine(fillTemplate(info.label, initial)));
-    const value = text === undefined ? undefined : readValue(text, initial[name], info);
+    const value = text === undefined ? undefined : readValue(text, name, initial, info);
     if (value !== undefined) restored.push([name, value]);
   }
   return Object.fromEntries(restored);
 }
 
+function formButtons(nodes: readonly UiNode[]): UiNodeOf<"button">[] {
+  return nodes.flatMap((node) =>
+    node.type === "button" && node.include?.length ? [node] : childLists(node).flatMap(formButtons),
+  );
+}
+
+/** Fields come in the order in which their button names them. */
+function readForm(
+  fields: readonly SubmittedField[],
+  { include = [] }: UiNodeOf<"button">,
+  inputs: UiInputs,
+  state: UiState,
+): UiState {
+  const values = include.flatMap((name, index): [string, UiValue][] => {
+    const info = inputs.get(name);
+    const label = fillTemplate(info?.label ?? name, state);
+    const field = fields[index];
+    // A label may hold the sign that ends it in the message.
+    const parts = field ? lineOf(field).split(": ") : [];
+    const text = parts.slice(oneLine(label).split(": ").length).join(": ");
+    const value = readValue(text, name, state, info);
+    return value === undefined ? [] : [[name, value]];
+  });
+  return Object.fromEntries(values);
+}
+
+const lineOf = (field: SubmittedField) => `${field.label}: ${field.value}`;
+
+/** As messages keep them. */
+const linesOf = (fields: readonly SubmittedField[]) => fieldLines(fields).join("\n").trim();
+
 /** Two inputs may have one label, and a label may hold the sign that ends it in the message. */
 function takeValue(left: SubmittedField[], label: string): string | undefined {
-  const lineOf = (field: SubmittedField) => `${field.label}: ${field.value}`;
   const exact = left.findIndex((field) => field.label === label);
   const at = exact >= 0 ? exact : left.findIndex((f) => lineOf(f).startsWith(`${label}: `));
   const [field] = at < 0 ? [] : left.splice(at, 1);
@@ -99,16 +140,20 @@ function takeValue(left: SubmittedField[], label: string): string | undefined {
 
 function readValue(
   text: string,
-  initial: ExpressionValue,
-  { type, options }: UiInputInfo,
+  name: string,
+  state: UiState,
+  info?: UiInputInfo,
 ): UiValue | undefined {
+  const initial = state[name];
+  const type = info?.type;
   // A switch may begin with no value, or a number.
-  const isSwitched = type === "toggle" && ["✓", "✗"].includes(text);
+  const isSwitched = (!type || type === "toggle") && ["✓", "✗"].includes(text);
   if (isSwitched || typeof initial === "boolean") return text === "✓";
-  if (typeof initial === "number") {
+  if (typeof initial === "number" || type === "number" || type === "slider") {
     if (text === "") return null;
     const number = Number(text.replaceAll(",", ""));
     return Number.isNaN(number) ? undefined : number;
   }
-  return options?.find((option) => option.label === text)?.value ?? text;
+  const isChosen = (label: string) => oneLine(fillTemplate(label, state)) === oneLine(text);
+  return info?.options?.find(({ label }) => isChosen(label))?.value ?? text;
 }

@@ -14,9 +14,11 @@ export function oneLine(text: string): string {
 const withoutBreaks = (value: string) =>
   value.replace(/\s+/g, (space) => (/[\r\n]/.test(space) ? " " : space));
 
+export const fieldLines = (fields: UiSubmission["fields"]): string[] =>
+  fields.map((field) => `${oneLine(field.label)}: ${withoutBreaks(field.value)}`);
+
 export function formatUiSubmit({ ref, rev, label, fields }: UiSubmission): string {
-  const lines = fields.map((field) => `${oneLine(field.label)}: ${withoutBreaks(field.value)}`);
-  return [`[ui-submit ref=${ref} rev=${rev}] ${oneLine(label)}`, ...lines].join("\n");
+  return [`[ui-submit ref=${ref} rev=${rev}] ${oneLine(label)}`, ...fieldLines(fields)].join("\n");
 }
 
 export function parseUiSubmit(text: string): UiSubmission | null {
