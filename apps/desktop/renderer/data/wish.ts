@@ -1,5 +1,8 @@
 import { useState } from "react";
 
+/** News of what was saved come within this time, unless somebody else undid it first. */
+const NEWS_MS = 5000;
+
 /**
  * What somebody chooses shows at once, until it holds or was refused. From there on it shows
  * what holds, whoever changes that.
@@ -17,7 +20,9 @@ export function useWish<T extends string | boolean>(
     setWish(own);
     const isSaved = await save(value);
     // Another choice may have followed it.
-    if (!isSaved) setWish((latest) => (latest === own ? undefined : latest));
+    const end = () => setWish((latest) => (latest === own ? undefined : latest));
+    if (isSaved) setTimeout(end, NEWS_MS);
+    else end();
     return isSaved;
   };
   return [shown, choose];
