@@ -253,7 +253,7 @@ export interface TextRun extends FontFacts, RunFormat {
   /** In vertical lines the text stands upright, side by side, as the digits of a year may. */
   readonly eastAsianVert?: boolean;
   readonly eastAsianVertCompress?: boolean;
-  readonly eastAsianCombine?: boolean;
+  readonly eastAsianCombine?: CombinedText;
 
   readonly __typographyAcquisition?: RunTypography;
   /** The run stands for a hyphen that shows only where a line ends with it. */
@@ -320,6 +320,13 @@ export type LetterEdge =
     ));
 
 /** A small guide text above other text, which tells how to read it. */
+/** The text stands in two small lines, one over the other, in the room of one. */
+export interface CombinedText {
+  /** Neighbouring runs of one id share the two lines. */
+  readonly id?: string;
+  readonly brackets?: "round" | "square" | "angle" | "curly";
+}
+
 export interface Ruby {
   readonly text: string;
   readonly fontSizePt: number;

@@ -8,8 +8,9 @@ import { sendPage, sendText } from "./send-page.ts";
 
 test("what leaves the worker comes to the page whole, down to digits side by side", () => {
   const digits = run("12", '<w:eastAsianLayout w:vert="1"/>');
+  const small = run("一二三四", '<w:eastAsianLayout w:combine="1"/>');
   const section = '<w:sectPr><w:textDirection w:val="tbRl"/></w:sectPr>';
-  const [page] = pagesOf(paragraph(run("国", "<w:b/>") + digits + run("אב ab")) + section);
+  const [page] = pagesOf(paragraph(run("国", "<w:b/>") + digits + small + run("אב ab")) + section);
   const runs = collectPageRuns(page!);
   const places = runs.flatMap(({ clusterBoxes }) => clusterBoxes.map(({ crossPt }) => crossPt));
   expect(places).toContainEqual(expect.any(Number));

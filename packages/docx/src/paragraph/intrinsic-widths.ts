@@ -9,7 +9,7 @@ import type { MeasuredLine } from "../text/lines/line-records.ts";
 import { visibleLength } from "../text/lines/line-widths.ts";
 import { createSegmentMeasurer } from "../text/lines/segment-measurer.ts";
 import { tabAlignmentClass } from "../text/lines/tab-stops.ts";
-import { autoSpaceLeading } from "../text/segments/segment-advance.ts";
+import { autoSpaceLeading, standsInOnePiece } from "../text/segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../text/segments/segment-records.ts";
 import { isNoBreakOffset } from "../text/segments/slice-segment.ts";
 import { breakableEastAsianText } from "../text/shaping/text-classes.ts";
@@ -131,7 +131,7 @@ class UnbreakablePieces {
 /** Where a line may end inside the text. */
 function breakOffsets(segment: TextSegment, { kinsoku }: ParagraphLineContext): readonly number[] {
   const { text, seaBreaks, explicitBreaks = [], optionalHyphenBreaks = [] } = segment;
-  if (segment.fitText || segment.rubyGroup || segment.style.tateChuYoko) return [];
+  if (segment.fitText || segment.rubyGroup || standsInOnePiece(segment)) return [];
   if (seaBreaks) return seaBreaks;
   if (breakableEastAsianText(text)) {
     const ends = graphemeClusterOffsets(text);

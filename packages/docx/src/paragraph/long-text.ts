@@ -260,7 +260,8 @@ function isPlainText(run: Runs[number]): run is Extract<Runs[number], { type: "t
     !run.ruby &&
     !run.rubyBaseContinuation &&
     !run.fitTextVal &&
-    !run.eastAsianVert
+    !run.eastAsianVert &&
+    !run.eastAsianCombine
   );
 }
 

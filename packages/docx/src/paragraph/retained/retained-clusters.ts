@@ -3,6 +3,7 @@
 import type { RetainedCluster } from "../../text/placement/placement-records.ts";
 import { rubyLeadingOffset } from "../../text/rubies/ruby-cells.ts";
 import type { LineGrid } from "../../text/runs/text-environment.ts";
+import { combinedLines } from "../../text/segments/combined-lines.ts";
 import {
   autoSpaceLeading,
   gridDelta,
@@ -40,9 +41,10 @@ export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment):
 
 export function retainClusters(
   segment: TextSegment,
-  { characterGrid }: VisibleTextContext,
+  { characterGrid, text }: VisibleTextContext,
 ): readonly RetainedCluster[] {
   const { shapedClusters = [], style } = segment;
+  if (style.combined) return combinedLines(segment, shapedClusters, text).clusters;
   // Most words stand as their font has them, and share what is known of them.
   if (isPlainlySet(segment, characterGrid)) return shapedClusters;
   const scale = glyphScale(segment);

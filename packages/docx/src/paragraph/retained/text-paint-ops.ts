@@ -6,6 +6,7 @@ import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { RetainedCluster, TextPaintOp } from "../../text/placement/placement-records.ts";
 import type { TextSegment } from "../../text/segments/segment-records.ts";
 import { isArabicOnlyText } from "../../text/shaping/text-classes.ts";
+import { combinedPaintOps } from "./combined-text-ops.ts";
 import { baselineShift, glyphScale, type VisibleTextContext } from "./retained-clusters.ts";
 import { sideBySidePaintOp, verticalPaintOps, verticalTextOf } from "./vertical-text-ops.ts";
 
@@ -17,8 +18,9 @@ const plainOps = new WeakMap<readonly RetainedCluster[], readonly TextPaintOp[]>
 export function textPaintOps(
   segment: TextSegment,
   clusters: readonly RetainedCluster[],
-  { text: service, verticalGlyphMeasurement, characterGrid }: VisibleTextContext,
+  context: VisibleTextContext,
 ): readonly TextPaintOp[] {
+  const { text: service, verticalGlyphMeasurement, characterGrid } = context;
   const { text, style, textShapeRequest } = segment;
   const isJoined = hasJoinedLetters(text);
   const spacings = isJoined ? clusters.map(() => 0) : clusters.map(spacingAfter);
@@ -42,6 +44,9 @@ export function textPaintOps(
 
   if (clusters.length === 0) return [];
   if (style.tateChuYoko) return [sideBySidePaintOp(segment, opOf(0, clusters.length), service)];
+  if (style.combined) {
+    return combinedPaintOps(segment, opOf(0, clusters.length), context);
+  }
   if (style.verticalRun) {
     const own = verticalTextOf(segment, characterGrid);
     return verticalPaintOps(own, clusters, opOf(0, clusters.length), verticalGlyphMeasurement);

@@ -6,6 +6,7 @@ import { textColorOf } from "../../text/placement/text-colors.ts";
 import {
   autoSpaceLeading,
   effectiveFontSize,
+  standsInOnePiece,
   standsVertically,
 } from "../../text/segments/segment-advance.ts";
 import type { TextSegment } from "../../text/segments/segment-records.ts";
@@ -70,7 +71,7 @@ export function acquireVisibleText(
     selectedFaceFontBox: segment.selectedFaceFontBox,
     retainedGeometry: probeRunDecorations(segment, color, context.text),
     rubyCell: segment.rubyGroup,
-    fixedPitch: fitText !== undefined || segment.snapGrid !== undefined,
+    fixedPitch: Boolean(fitText || segment.snapGrid) || standsInOnePiece(segment),
     fitText: fitText && {
       regionIndex: fitText.regionIndex,
       trailingPadPt: fitText.isEnd ? fitText.trailingPadPt : 0,

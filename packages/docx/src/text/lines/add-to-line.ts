@@ -32,10 +32,11 @@ export function textSegmentBox(breaker: Breaker, segment: TextSegment): TextSegm
   segment.leadingWordBoundaryPt = undefined;
   const shaped = measurer.measureSegment(segment);
   const { rubyGroup, style } = segment;
-  const isPlain = !rubyGroup && !style.verticalRun && !isCondensed(segment, characterGrid);
-  const own = isPlain
-    ? segmentAdvance(segment, 0, segment.text.length, shaped.advancePt, characterGrid)
-    : measurer.naturalAdvance(segment);
+  const isOwnWidth = style.verticalRun || style.combined || isCondensed(segment, characterGrid);
+  const own =
+    !rubyGroup && !isOwnWidth
+      ? segmentAdvance(segment, 0, segment.text.length, shaped.advancePt, characterGrid)
+      : measurer.naturalAdvance(segment);
   const box = underGuide(segment, raisedBox(segment, fontBox(breaker, segment, shaped)));
   const { ascent, descent } = box;
   return { width: own + autoSpaceLeading(segment), height: style.fontSize, ascent, descent };

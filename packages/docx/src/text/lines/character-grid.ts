@@ -3,7 +3,7 @@
 // so does text of complex scripts, from the first cell on.
 
 import type { LineGrid } from "../runs/text-environment.ts";
-import { segmentAdvance } from "../segments/segment-advance.ts";
+import { segmentAdvance, standsInOnePiece } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, SnapGridPlace, TextSegment } from "../segments/segment-records.ts";
 import { scriptGroup } from "../shaping/shape-request.ts";
 import type { ShapedCluster } from "../shaping/shaping-records.ts";
@@ -19,10 +19,12 @@ export function cellPitch(grid: LineGrid | undefined): number | undefined {
 
 /** Undefined for text that keeps its own width. */
 export function gridCellClass(
-  { style, metricOnly, fitText, script }: TextSegment,
+  segment: TextSegment,
   grid: LineGrid | undefined,
 ): SnapGridPlace["class"] | undefined {
-  const isFree = style.snapToGrid === false || metricOnly || fitText || style.tateChuYoko;
+  const { metricOnly, fitText, script } = segment;
+  const isFree =
+    segment.style.snapToGrid === false || metricOnly || fitText || standsInOnePiece(segment);
   return isFree || cellPitch(grid) === undefined ? undefined : scriptGroup(script);
 }
 

@@ -9,7 +9,7 @@ import {
   type JustificationGap,
 } from "@orvane/core/text/justification-gaps";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
-import { autoSpaceLeading } from "../segments/segment-advance.ts";
+import { autoSpaceLeading, standsInOnePiece } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { hasEastAsianCharacter, isFreeCharacter } from "../shaping/text-classes.ts";
 import type { Breaker } from "./breaker-records.ts";
@@ -76,6 +76,7 @@ export function lineGapModel(
 /** Empty where nothing is seen; undefined for what is one piece, whatever it holds. */
 function gapText(segment: MeasuredSegment): string | undefined {
   if (segment.kind !== "text" || segment.rubyGroup || segment.fitText) return undefined;
+  if (standsInOnePiece(segment)) return undefined;
   return segment.metricOnly ? "" : segment.text;
 }
 

@@ -1,6 +1,7 @@
 // Measures segments and parts of them for one pass of the line breaker.
 
 import { computeRubyCell, rubyPieceExtra } from "../rubies/ruby-cells.ts";
+import { combinedLines } from "../segments/combined-lines.ts";
 import {
   autoSpaceLeading,
   effectiveFontSize,
@@ -68,7 +69,15 @@ export function createSegmentMeasurer({
     return sum;
   }
 
+  /** The part is as wide as if it alone stood in the two lines. */
+  function combinedAdvance(segment: TextSegment, start: number, end: number): number {
+    if (end <= start) return 0;
+    const own = clusters(segment).filter(({ range }) => range.start >= start && range.end <= end);
+    return combinedLines(segment, own, service).widthPt;
+  }
+
   function ownAdvance(segment: TextSegment, start: number, end: number): number {
+    if (segment.style.combined) return combinedAdvance(segment, start, end);
     if (isCondensed(segment, grid)) return condensedAdvance(segment, start, end);
     return segmentAdvance(segment, start, end, rawAdvance(segment, start, end), grid);
   }

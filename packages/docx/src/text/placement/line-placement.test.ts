@@ -156,6 +156,21 @@ test("vertical lines turn ideographs upright and let Latin words lie", () => {
   ]);
 });
 
+test.each([
+  ["along its line", "あいうえ", {}, ["あい", 5, "うえ", 5], 15],
+  ["with the shorter one below", "あいう", {}, ["あい", 5, "う", 5], 15],
+  ["between words", "ab cd", {}, ["ab ", 5, "cd", 5], 17.5],
+  ["down the page", "あいう", { verticalCJK: true }, ["あ", 6.25, "い", 8.75, "う", 6.25], 15],
+])("two small lines stand in the room of one, %s", (_name, text, environment, places, widthPt) => {
+  const combined = textRun(text, { eastAsianCombine: { brackets: "round" } });
+  const [line] = retainedLinesOf(["あ", combined, "い"], { environment, alignment: "distribute" });
+  const own = textsOf(line!).find((placement) => placement.text === text)!;
+  const small = own.paintOps.filter(({ scaleY }) => scaleY === 0.5);
+  expect(small.flatMap(({ text, offset }) => [text, offset.xPt])).toEqual(places);
+  expect(small[0]!.offset.yPt).toBeLessThan(small.at(-1)!.offset.yPt - 4);
+  expect(own.bounds.widthPt).toBe(widthPt);
+});
+
 test("the underline of a tab goes on that of its text, in vertical lines, too", () => {
   const [line] = retainedLinesOf([textRun("a\tb", { underline: true })], {
     environment: { verticalCJK: true },

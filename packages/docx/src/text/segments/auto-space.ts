@@ -3,6 +3,7 @@
 
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { cellRulePunctuation } from "./punctuation-sets.ts";
+import { standsInOnePiece } from "./segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "./segment-records.ts";
 
 export function addAutoSpace(
@@ -38,8 +39,10 @@ function isEastAsian(segment: MeasuredSegment): boolean {
   return segment.kind === "text" && segment.script === "eastAsia";
 }
 
-function takesAutoSpace({ fitText, style, script, optionalHyphen }: TextSegment): boolean {
-  return !fitText && !style.tateChuYoko && script !== "complexScript" && !optionalHyphen;
+function takesAutoSpace(segment: TextSegment): boolean {
+  const { fitText, script, optionalHyphen } = segment;
+  const isWhole = fitText !== undefined || standsInOnePiece(segment);
+  return !isWhole && script !== "complexScript" && !optionalHyphen;
 }
 
 type CharacterClass = "eastAsian" | "latin" | "digit" | "other";

@@ -68,6 +68,7 @@ export function runFormat(
     trackChangesMarkup: trackChangesMarkup(run, environment),
     hyperlink: hyperlinkOf(run),
     tateChuYoko,
+    combined: tateChuYoko || run.rtl ? undefined : run.eastAsianCombine,
     tateChuYokoCompress: tateChuYoko && run.eastAsianVertCompress === true,
     verticalRun,
     verticalFrameRun: verticalFrameLines,

@@ -234,6 +234,7 @@ const typography = [
   "hyperlinkAnchor",
   "textBoxLineFloor",
   "textBoxVertical",
+  "eastAsianCombine",
 ] as const satisfies readonly (keyof ParagraphTextRun)[];
 
 function sameTypography(

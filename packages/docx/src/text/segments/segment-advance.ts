@@ -22,7 +22,8 @@ export function gridDelta(segment: TextSegment, grid: LineGrid | undefined): num
 
 /** Whether characters are pushed into each other. Joined letters move as a whole. */
 export function isCondensed(segment: TextSegment, grid: LineGrid | undefined): boolean {
-  if (segment.fitText || segment.style.tateChuYoko || hasJoinedLetters(segment.text)) return false;
+  const isWhole = segment.fitText !== undefined || standsInOnePiece(segment);
+  if (isWhole || hasJoinedLetters(segment.text)) return false;
   const delta = gridDelta(segment, grid);
   return delta < 0 || delta + segment.style.charSpacing < 0;
 }
@@ -76,6 +77,11 @@ function adjustments(
     }
   }
   return sum;
+}
+
+/** Side by side in a vertical line, or in two small ones: such text has no gaps inside. */
+export function standsInOnePiece({ style }: Pick<TextSegment, "style">): boolean {
+  return Boolean(style.tateChuYoko || style.combined);
 }
 
 export function standsVertically({ style }: Pick<TextSegment, "style">): boolean {

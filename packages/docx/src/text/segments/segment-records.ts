@@ -3,7 +3,13 @@
 // (`style`) and of a face (`face`); the rest belongs to the segment, and the line
 // breaker writes to it. Offsets count UTF-16 units.
 
-import type { MathRun, PositionTabRun, Ruby, RubyGuideRun } from "@orvane/core/models/word-text";
+import type {
+  CombinedText,
+  MathRun,
+  PositionTabRun,
+  Ruby,
+  RubyGuideRun,
+} from "@orvane/core/models/word-text";
 import type { ParagraphImageRun, ParagraphTextRun } from "../runs/paragraph-run.ts";
 import type {
   FaceSource,
@@ -83,6 +89,8 @@ export interface SegmentStyle
   /** The text stands upright inside a vertical line. It may be squeezed to fit into it. */
   readonly tateChuYoko?: boolean;
   readonly tateChuYokoCompress?: boolean;
+  /** The text stands in two small lines. */
+  readonly combined?: CombinedText;
   /** The run stands in a vertical line of East Asian text. */
   readonly verticalRun?: boolean;
   /**

@@ -3,13 +3,14 @@
 
 import { hasShiftedSigns } from "@orvane/core/fonts/symbol-font";
 import { needsLineBreakAlgorithm } from "@orvane/core/text/line-breaks";
-import { capitalPieces } from "../runs/capitals.ts";
+import { capitalized, capitalPieces } from "../runs/capitals.ts";
 import type { SegmentEnvironment } from "../runs/text-environment.ts";
 import { segmentAverageWidth } from "../shaping/route-line-metrics.ts";
 import {
   scriptGroup,
   signFonts,
   sliceShapeRequest,
+  slotFontFamily,
   slotLanguage,
 } from "../shaping/shape-request.ts";
 import type { ShapeRequest, TextLayoutService } from "../shaping/shaping-records.ts";
@@ -21,6 +22,7 @@ import {
 import { compressesSpaces } from "./auto-space.ts";
 import { hasSymbolFont, isComplexScriptRun, type RunFormat, runFormat } from "./run-format.ts";
 import type { MergedTextRun } from "./run-merging.ts";
+import { standsInOnePiece } from "./segment-advance.ts";
 import { segmentFace } from "./segment-faces.ts";
 import type { TextSegment } from "./segment-records.ts";
 import { endsWithSpace, endsWord, wordPieces } from "./word-pieces.ts";
@@ -53,14 +55,21 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   const segments: TextSegment[] = [];
   let before = "";
   let sourceTextOffset = offset;
-  for (const { text: piece, isReduced } of capitalPieces(text, run)) {
+  const isOnePiece = standsInOnePiece(cut.format);
+  const capitals = isOnePiece
+    ? [{ text: capitalized(text, run), isReduced: false }]
+    : capitalPieces(text, run);
+  for (const { text: piece, isReduced } of capitals) {
     const first = segments.length;
     for (const { span, style, request } of fontPieces(cut, piece)) {
       const face = segmentFace(span, request, environment);
       const spaceRatios = isReduced ? undefined : spaceWidthRatios(cut, span);
       let start = 0;
       let last: string | undefined;
-      for (const word of wordPieces(span.text, { cutsNumbers, cutsWideSpaces })) {
+      const words = isOnePiece
+        ? [span.text]
+        : wordPieces(span.text, { cutsNumbers, cutsWideSpaces });
+      for (const word of words) {
         const end = start + word.length;
         // Every member that a line writes to has its place from the start: a record that grows
         // later takes more time and memory.
@@ -100,6 +109,17 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
   return segments;
 }
 
+function inOneFont(pieces: FontPiece[]): FontPiece[] {
+  if (pieces.length < 2) return pieces;
+  const main = pieces.find(({ span }) => span.script === "eastAsia") ?? pieces[0]!;
+  const { span, request, style } = main;
+  const text = pieces.map((piece) => piece.span.text).join("");
+  const family = slotFontFamily(request, span.script);
+  const fonts = { ascii: family, highAnsi: family, eastAsia: family, complexScript: family };
+  const own = { ...request, text, fonts, themeFonts: undefined, themeFontPresence: undefined };
+  return [{ span: { ...span, text }, request: own, style }];
+}
+
 /** Words that are too long for one segment, and numbers in words. */
 function isOneWord(before: string, after: string): boolean {
   if (endsWord(before)) return false;
@@ -124,6 +144,7 @@ function spaceWidthRatios({ run, environment }: CutRun, { script, font, text }: 
 
 function fontPieces(cut: CutRun, text: string): FontPiece[] {
   const request = { ...cut.format.request, text };
+  if (standsInOnePiece(cut.format)) return inOneFont(spanPieces(cut, request));
   if (!hasSymbolFont(cut.run) && !hasShiftedSigns(text)) return spanPieces(cut, request);
   const symbols = symbolPieces(request, cut.environment.layoutServices.text);
   return symbols.flatMap((piece) => spanPieces(cut, piece));

@@ -77,7 +77,7 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
       }),
     ...(isVertical && { eastAsianVert: true }),
     ...(eastAsianLayout === "vertCompress" && { eastAsianVertCompress: true }),
-    ...(eastAsianLayout === "combine" && { eastAsianCombine: true }),
+    ...(typeof eastAsianLayout === "object" && { eastAsianCombine: eastAsianLayout }),
     ...(shading?.isAutomatic && { __typographyAcquisition: { autoFillShading: true } }),
   };
 }

@@ -3,7 +3,7 @@
 // since a toggle in a style turns over what the styles below it say.
 
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
-import type { Border, RunFormat } from "@orvane/core/models/word-text";
+import type { Border, CombinedText, RunFormat } from "@orvane/core/models/word-text";
 import type { ColorContext } from "../../drawing/colours.ts";
 import { oneOf, roundPoints } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
@@ -74,7 +74,7 @@ export interface RunLook extends Toggles {
   letterShadow?: Shadow | "none";
   isUnfilled?: boolean;
   fitText?: { readonly widthTwips: number; readonly id?: string };
-  eastAsianLayout?: "vert" | "vertCompress" | "combine" | "none";
+  eastAsianLayout?: "vert" | "vertCompress" | "none" | CombinedText;
 }
 
 const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
@@ -231,7 +231,11 @@ function readEastAsianLayout(element: XmlElement): RunLook["eastAsianLayout"] {
   if (booleanAttribute(element, "w:vert")) {
     return booleanAttribute(element, "w:vertCompress") ? "vertCompress" : "vert";
   }
-  return booleanAttribute(element, "w:combine") ? "combine" : "none";
+  if (!booleanAttribute(element, "w:combine")) return "none";
+  return {
+    id: attribute(element, "w:id"),
+    brackets: oneOf(attribute(element, "w:combineBrackets"), ["round", "square", "angle", "curly"]),
+  };
 }
 
 /** The stronger look comes last. Members without a value leave what lies below. */
