@@ -2,7 +2,11 @@
 // and the first digits of a long language number, "[$-D07041E]", for those of other scripts.
 
 import { languageTagOfId } from "../number-symbols/language-ids.ts";
-import { type CountingLanguage, countingNumeral } from "../numerals/counting-numerals.ts";
+import {
+  type CountingLanguage,
+  countingDigits,
+  countingNumeral,
+} from "../numerals/counting-numerals.ts";
 
 export interface SectionNumerals {
   /** Each digit by itself. The text stays as long as it is. */
@@ -18,25 +22,10 @@ const zeros = [
 ];
 const FULL_WIDTH_ZERO = 0xff10;
 
-interface EastAsianSigns {
-  readonly digits: string;
-  readonly counting: CountingLanguage;
-}
-
-const plain = "〇一二三四五六七八九";
-const simplified: readonly EastAsianSigns[] = [
-  { digits: plain, counting: "chineseInCells" },
-  { digits: "零壹贰叁肆伍陆柒捌玖", counting: "chineseLegalInCells" },
-];
-const traditional: readonly EastAsianSigns[] = [
-  { digits: plain, counting: "taiwaneseInCells" },
-  { digits: "零壹貳參肆伍陸柒捌玖", counting: "taiwaneseLegalInCells" },
-];
-const japanese: readonly EastAsianSigns[] = [
-  { digits: plain, counting: "japaneseInCells" },
-  { digits: "〇壱弐参四伍六七八九", counting: "japaneseLegalInCells" },
-];
-const hangul: EastAsianSigns = { digits: "영일이삼사오육칠팔구", counting: "koreanCounting" };
+/** What the first kinds of section ask for. */
+const simplified = ["chineseInCells", "chineseLegalInCells"] as const;
+const traditional = ["taiwaneseInCells", "taiwaneseLegalInCells"] as const;
+const japanese = ["japaneseInCells", "japaneseLegalInCells"] as const;
 
 export function sectionNumerals(section: string): SectionNumerals | undefined {
   const written = /\[\$[^\]-]*-([\da-f]+)\]/i.exec(section)?.[1] ?? "";
@@ -46,9 +35,10 @@ export function sectionNumerals(section: string): SectionNumerals | undefined {
     return zero === undefined ? undefined : digitByDigit(zero);
   }
   if (kind === 3) return digitByDigit(FULL_WIDTH_ZERO);
-  const signs = eastAsianSigns(kind, languageTagOfId(Number.parseInt(written.slice(-4), 16)));
-  if (!signs) return undefined;
-  const spell = (text: string) => text.replace(/\d/g, (digit) => signs.digits[Number(digit)]!);
+  const counting = countingOf(kind, languageTagOfId(Number.parseInt(written.slice(-4), 16)));
+  if (!counting) return undefined;
+  const digits = countingDigits(counting);
+  const spell = (text: string) => text.replace(/\d/g, (digit) => digits[Number(digit)]!);
   return {
     spell,
     count: (text) => {
@@ -56,7 +46,7 @@ export function sectionNumerals(section: string): SectionNumerals | undefined {
       const number = Number(whole);
       // Padded numbers, and those that nobody counts, are spelt.
       const isCounted = !/^0|^\d{16}/.test(whole) && whole !== "" && !text.includes("E");
-      const start = isCounted ? countingNumeral(number, signs.counting) : spell(whole);
+      const start = isCounted ? countingNumeral(number, counting) : spell(whole);
       return start + spell(text.slice(whole.length));
     },
   };
@@ -68,16 +58,16 @@ function digitByDigit(zero: number): SectionNumerals {
   return { spell, count: spell };
 }
 
-function eastAsianSigns(kind: number, language = ""): EastAsianSigns | undefined {
-  if (language.startsWith("ko")) return kind === 4 ? hangul : undefined;
-  const signs = language.startsWith("ja")
+function countingOf(kind: number, language = ""): CountingLanguage | undefined {
+  if (language.startsWith("ko")) return kind === 4 ? "koreanCounting" : undefined;
+  const countings = language.startsWith("ja")
     ? japanese
     : /^zh-(?:TW|HK|MO)/.test(language)
       ? traditional
       : language.startsWith("zh")
         ? simplified
         : [];
-  return signs[kind - 1];
+  return countings[kind - 1];
 }
 
 /** Every sign that numbers can have in such a section. */

@@ -69,6 +69,11 @@ const languages = {
 
 export type CountingLanguage = keyof typeof languages;
 
+/** Zero to nine, as the language writes them where digits follow each other. */
+export function countingDigits(language: CountingLanguage): string {
+  return languages[language].digits;
+}
+
 /** Numbers reach from 1 to 99,999,999, or far beyond where a language has a word for more. */
 export function countingNumeral(number: number, language: CountingLanguage): string {
   return counted(number, languages[language], true);

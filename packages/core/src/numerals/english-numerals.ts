@@ -40,10 +40,3 @@ export function englishOrdinal(number: number): string {
     (last) => irregular.get(last) ?? `${last.replace(/y$/, "ie")}th`,
   );
 }
-
-/** 1st, 2nd, 3rd, 11th. */
-export function shortOrdinal(number: number): string {
-  const isTeen = Math.floor(number / 10) % 10 === 1;
-  const ending = isTeen ? undefined : [undefined, "st", "nd", "rd"][number % 10];
-  return `${number}${ending ?? "th"}`;
-}

@@ -47,8 +47,16 @@ test.each([
   expect(formatNumber(number, format)).toBe(text);
 });
 
-test("words of other languages aren't put in English", () => {
-  expect(formatNumber(3, "ordinalText", "fr-FR")).toBe("3");
+test.each([
+  [3, "ordinalText", "fr-FR", "3"],
+  [1, "ordinal", "fr-FR", "1er"],
+  [21, "ordinal", "fr", "21e"],
+  [2, "ordinal", "de-CH", "2."],
+  [22, "ordinal", "sv-SE", "22:a"],
+  [3, "ordinal", "ja-JP", "3"],
+  [0, "ordinal", "de-DE", "0"],
+])("writes %d as %s in the language %s", (number, format, language, text) => {
+  expect(formatNumber(number, format, language)).toBe(text);
 });
 
 test.each([

@@ -2,9 +2,10 @@
 // below 1 are decimal in nearly every format; beyond a format's largest number there is
 // no label at all.
 
-import { type CountingLanguage, countingNumeral } from "./counting-numerals.ts";
-import { englishCardinal, englishOrdinal, shortOrdinal } from "./english-numerals.ts";
+import { type CountingLanguage, countingDigits, countingNumeral } from "./counting-numerals.ts";
+import { englishCardinal, englishOrdinal } from "./english-numerals.ts";
 import { romanNumeral } from "./roman-numeral.ts";
+import { shortOrdinal } from "./short-ordinals.ts";
 
 type Numeral = (number: number) => string;
 
@@ -20,6 +21,7 @@ const LARGEST_COUNTED = 99_999_999;
 export function formatNumber(number: number, format = "decimal", language = "en"): string {
   if (format === "none") return "";
   if (!Number.isSafeInteger(number)) return String(number);
+  if (format === "ordinal" && number >= 1) return shortOrdinal(number, language);
   const words = /^en\b/i.test(language) ? englishWords.get(format) : undefined;
   const { numeral, largest = LARGEST_NUMBER } = words ?? formats.get(format) ?? decimal;
   if (number > largest) return "";
@@ -86,7 +88,7 @@ function capitalized(numeral: Numeral): NumberFormat {
   return { numeral: (number) => numeral(number).replace(/^./, (letter) => letter.toUpperCase()) };
 }
 
-const ideographicDigits = "〇一二三四五六七八九";
+const ideographicDigits = countingDigits("japaneseCounting");
 const heavenlyStems = "甲乙丙丁戊己庚辛壬癸";
 const earthlyBranches = "子丑寅卯辰巳午未申酉戌亥";
 const latinAlphabet = "ABCDEFGHIJKLMNOPQRSTUVWXYZ";
@@ -129,7 +131,6 @@ const koreanOnes = ["", "하나", "둘", "셋", "넷", "다섯", "여섯", "일�
 const koreanTens = ["", "열", "스물", "서른", "마흔", "쉰", "예순", "일흔", "여든", "아흔"];
 
 const englishWords: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>([
-  ["ordinal", { numeral: shortOrdinal }],
   ["cardinalText", capitalized(englishCardinal)],
   ["ordinalText", capitalized(englishOrdinal)],
 ]);
@@ -182,7 +183,7 @@ const formats: ReadonlyMap<string, NumberFormat> = new Map<string, NumberFormat>
   ["hindiNumbers", digits("०१२३४५६७८९")],
   ["ideographDigital", digits(ideographicDigits)],
   ["japaneseDigitalTenThousand", digits(ideographicDigits)],
-  ["koreanDigital", digits("영일이삼사오육칠팔구")],
+  ["koreanDigital", digits(countingDigits("koreanCounting"))],
   ["koreanDigital2", digits("零一二三四五六七八九")],
   ["taiwaneseDigital", digits("○一二三四五六七八九")],
   ["chineseCounting", shortCounting(ideographicDigits)],

@@ -94,5 +94,6 @@ test("references show the numbers of their notes in the format of their section"
   ].map((settings) => segmentsOf([reference], settings));
   expect(marks).toMatchObject([[{ text: "2" }], [{ text: "IV" }], [{ text: "†" }]]);
   expect(noteReferenceMarkText(2, { format: "custom:(a), (b), ...", start: 1 })).toBe("(b)");
+  expect(noteReferenceMarkText(2, { format: "ordinal", start: 1 }, "de-DE")).toBe("2.");
   expect(noteNumberFormat("endnote")).toBe("lowerRoman");
 });

@@ -15,13 +15,18 @@ export function noteNumberOf(
   return id ? noteNumbers.get(`${kind}:${id}`) : noteReferenceNumber;
 }
 
-export function noteReferenceMarkText(number: number, numbering?: NoteNumbering): string {
+/** The language is that of the text around the mark. */
+export function noteReferenceMarkText(
+  number: number,
+  numbering?: NoteNumbering,
+  language?: string,
+): string {
   if (!numbering) return String(number);
   const { format, start } = numbering;
   const shown = start + number - 1;
   return format.startsWith(custom)
     ? customNumberFormat(shown, format.slice(custom.length))
-    : formatNumber(shown, format);
+    : formatNumber(shown, format, language);
 }
 
 /** What a document without a word about it means; notes have no bullets. */

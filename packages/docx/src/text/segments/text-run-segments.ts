@@ -29,7 +29,7 @@ export function textRunSegments(
   if (run.optionalHyphen) return hyphenHolders(cut);
   if (run.noteSeparatorMarker) return metricProbes(cut);
 
-  const mark = run.noteRef && noteMark(run.noteRef, run.text, environment);
+  const mark = run.noteRef && noteMark(run, run.noteRef, environment);
   if (mark === "") return metricProbes(cut);
   const segments = cutAroundTabs(cut, mark ?? run.text, fitTextRegions);
   if (optionalHyphens.length > 0) placeOptionalHyphens(segments, optionalHyphens, cut);
@@ -134,8 +134,8 @@ type NoteReference = NonNullable<ParagraphTextRun["noteRef"]>;
 
 /** Empty when the author's own mark follows, or the note is not to be found. */
 function noteMark(
+  { text: ownText, lang }: ParagraphTextRun,
   reference: NoteReference,
-  ownText: string,
   environment: SegmentEnvironment,
 ): string {
   const { kind, id, customMarkFollows } = reference;
@@ -144,7 +144,8 @@ function noteMark(
   if (customMarkFollows || (number !== undefined && number < 0)) return "";
   if (number === undefined) return ownText;
   const format = noteNumbering?.formats?.get(`${kind}:${id}`);
-  return noteReferenceMarkText(number, format ? { format, start: 1 } : noteNumbering?.[kind]);
+  const numbering = format ? { format, start: 1 } : noteNumbering?.[kind];
+  return noteReferenceMarkText(number, numbering, lang);
 }
 
 function rubyGroupOf(
