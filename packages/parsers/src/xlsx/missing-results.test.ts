@@ -166,8 +166,9 @@ test("a chance result is the same in its cell, in a chart and on other sheets", 
 
 test("cells may lead to each other by names, however many these are", () => {
   const names = Array.from({ length: 40 }, (_, at) => [`Step${at + 1}`, `'Sheet 1'!$A$${at + 1}`]);
-  const steps = names.slice(0, -1).map(([name]) => `<row><c><f>${name}+1</f></c></row>`);
+  const steps = names.slice(1).map(([name]) => `<row><c><f>${name}+1</f></c></row>`);
   const parts = { names: { ...Object.fromEntries(names), Loop: "Back", Back: "Loop+1" } };
-  const content = `<row><c><v>1</v></c></row>${steps.join("")}<row><c><f>Loop</f></c></row>`;
-  expect(valuesIn(content, parts).slice(-2)).toEqual([40, null]);
+  const content = `${steps.join("")}<row><c><v>1</v></c></row><row><c><f>Loop</f></c></row>`;
+  const values = valuesIn(content, parts);
+  expect([values[0], values.at(-1)]).toEqual([40, null]);
 });
