@@ -53,10 +53,12 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:(?<text>"(?:[^"]|"")*")|(?<error>#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(?<list>\{(?:"[^"]*"|[^"{}])*\})|(?<sheet>'(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(?<number>\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(?<range>\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|(?<name>[\p{L}_][\p{L}\p{N}_.]*)|(?<sign><=|>=|<>|[-+*/^&=<>%(),]))/uy;
+  /\s*(?:("(?:[^"]|"")*")|(#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(\{(?:"[^"]*"|[^"{}])*\})|('(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|([\p{L}_][\p{L}\p{N}_.]*)|(<=|>=|<>|[-+*/^&=<>%(),]))/uy;
+/** What the parts of the pattern find, one by one. */
+const tokenKinds = ["text", "error", "list", "sheet", "number", "range", "name", "sign"] as const;
 
 interface Token {
-  readonly kind: "text" | "error" | "list" | "sheet" | "number" | "range" | "name" | "sign" | "end";
+  readonly kind: (typeof tokenKinds)[number] | "end";
   readonly text: string;
 }
 
@@ -220,21 +222,10 @@ function tokensOf(formula: string): readonly Token[] {
   token.lastIndex = 0;
   while (token.lastIndex < text.length) {
     const start = token.lastIndex;
-    const groups = token.exec(text)?.groups;
-    if (!groups) throw troubleWith(text.slice(start).trim());
-    for (const kind of [
-      "text",
-      "error",
-      "list",
-      "sheet",
-      "number",
-      "range",
-      "name",
-      "sign",
-    ] as const) {
-      const found = groups[kind];
-      if (found !== undefined) tokens.push({ kind, text: found });
-    }
+    const found = token.exec(text);
+    if (!found) throw troubleWith(text.slice(start).trim());
+    const at = found.findIndex((part, index) => index > 0 && part !== undefined);
+    tokens.push({ kind: tokenKinds[at - 1]!, text: found[at]! });
   }
   return tokens;
 }

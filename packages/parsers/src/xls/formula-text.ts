@@ -186,23 +186,29 @@ function readPlaces(
   isOlder: boolean,
   origin: CellPlace | undefined,
 ): string {
-  const rows = Array.from({ length: count }, () => reader.u16());
-  const columns = Array.from({ length: count }, () => (isOlder ? reader.u8() : reader.u16()));
-  return rows
-    .map((row, at) => {
-      const column = columns[at]!;
-      // The signs stand before the row in the older edition, and before the column since.
-      const flags = isOlder ? row : column;
-      const [down, across] = [isOlder ? row & 0x3fff : row, column & 0xff];
-      const [movesDown, movesAcross] = [(flags & 0x8000) !== 0, (flags & 0x4000) !== 0];
-      const rowBits = isOlder ? 14 : 16;
-      const ownRow =
-        origin && movesDown ? around(origin.row + signed(down, rowBits), LAST_ROW) : down + 1;
-      const ownColumn =
-        origin && movesAcross ? around(origin.column + signed(across, 8), LAST_COLUMN) : across + 1;
-      return `${movesAcross ? "" : "$"}${columnName(ownColumn)}${movesDown ? "" : "$"}${ownRow}`;
-    })
-    .join(":");
+  const firstRow = reader.u16();
+  const lastRow = count === 2 ? reader.u16() : 0;
+  const readColumn = () => (isOlder ? reader.u8() : reader.u16());
+  const first = placeOf(firstRow, readColumn(), isOlder, origin);
+  return count === 1 ? first : `${first}:${placeOf(lastRow, readColumn(), isOlder, origin)}`;
+}
+
+function placeOf(
+  row: number,
+  column: number,
+  isOlder: boolean,
+  origin: CellPlace | undefined,
+): string {
+  // The signs stand before the row in the older edition, and before the column since.
+  const flags = isOlder ? row : column;
+  const [down, across] = [isOlder ? row & 0x3fff : row, column & 0xff];
+  const [movesDown, movesAcross] = [(flags & 0x8000) !== 0, (flags & 0x4000) !== 0];
+  const rowBits = isOlder ? 14 : 16;
+  const ownRow =
+    origin && movesDown ? around(origin.row + signed(down, rowBits), LAST_ROW) : down + 1;
+  const ownColumn =
+    origin && movesAcross ? around(origin.column + signed(across, 8), LAST_COLUMN) : across + 1;
+  return `${movesAcross ? "" : "$"}${columnName(ownColumn)}${movesDown ? "" : "$"}${ownRow}`;
 }
 
 const signed = (value: number, bits: number) => (value << (32 - bits)) >> (32 - bits);

@@ -40,6 +40,25 @@ function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
 
 /** Everything else waits while the formulas of a sheet are computed. */
 const MOST_MS = 10_000;
+/** The rows of larger sheets are read again rather than kept. */
+const MOST_CELLS_AHEAD = 500_000;
+
+/** All rows of a sheet as they are stored, once its formulas had to be read. */
+interface RowsAhead {
+  rows?: readonly SheetRow[];
+}
+
+function* withoutReadingTwice(rows: Iterable<SheetRow>, ahead: RowsAhead): Generator<SheetRow> {
+  let count = 0;
+  for (const row of rows) {
+    if (ahead.rows) {
+      for (const known of ahead.rows.slice(count)) yield known;
+      return;
+    }
+    yield row;
+    count += 1;
+  }
+}
 
 /** The computed sheets of a workbook. Its charts and other sheets ask for them again. */
 export class BookResults implements ResultBook {
@@ -61,7 +80,8 @@ export class BookResults implements ResultBook {
     const { wantsResults } = this.#book;
     let results: SheetResults | undefined;
     let msLeft = MOST_MS;
-    for (const row of rows) {
+    const ahead: RowsAhead = {};
+    for (const row of withoutReadingTwice(rows, ahead)) {
       if (!row.cells.some((cell) => lacksResult(cell, wantsResults))) {
         yield row;
         continue;
@@ -69,7 +89,7 @@ export class BookResults implements ResultBook {
       // Whoever takes the rows may let time pass between them.
       const start = Date.now();
       this.#end = start + msLeft;
-      results ??= this.#sheetToShow(sheet);
+      results ??= this.#sheetToShow(sheet, ahead);
       const known = results;
       const cells = row.cells.map((cell) => {
         const value = lacksResult(cell, wantsResults) ? known?.resultFor(cell) : undefined;
@@ -109,22 +129,22 @@ export class BookResults implements ResultBook {
   }
 
   /** Sheets that only others asked for make room for it. */
-  #sheetToShow(name: string): SheetResults | undefined {
-    const found = this.#sheetNamed(name);
+  #sheetToShow(name: string, ahead: RowsAhead): SheetResults | undefined {
+    const found = this.#sheetNamed(name, ahead);
     if (found || this.#room === MOST_CELLS) return found;
     this.#sheets.clear();
     this.#room = MOST_CELLS;
-    return this.#sheetNamed(name);
+    return this.#sheetNamed(name, ahead);
   }
 
-  #sheetNamed(name: string): SheetResults | undefined {
+  #sheetNamed(name: string, ahead?: RowsAhead): SheetResults | undefined {
     const key = sheetKey(name);
-    if (!this.#sheets.has(key)) this.#sheets.set(key, this.#read(name));
+    if (!this.#sheets.has(key)) this.#sheets.set(key, this.#read(name, ahead));
     return this.#sheets.get(key);
   }
 
   /** Damage of another sheet is none of the one that asks. */
-  #read(name: string): SheetResults | undefined {
+  #read(name: string, ahead?: RowsAhead): SheetResults | undefined {
     const { wantsResults } = this.#book;
     const cells: FormulaCell[][] = [];
     const origins = new Map<string, CellPlace>();
@@ -134,6 +154,7 @@ export class BookResults implements ResultBook {
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
     let room = this.#room;
+    const read: SheetRow[] = [];
     try {
       this.#texts ??= this.#book.readSharedStrings();
       const rows = this.#book.storedRowsOf(name);
@@ -141,6 +162,7 @@ export class BookResults implements ResultBook {
       for (const row of rows) {
         room -= row.cells.length;
         if (room < 0) return undefined;
+        if (ahead && this.#room - room < MOST_CELLS_AHEAD) read.push(row);
         if (row.hidden) hiddenRows.add(row.index);
         const own: FormulaCell[] = [];
         for (const cell of row.cells) {
@@ -168,6 +190,7 @@ export class BookResults implements ResultBook {
       if (!isUnreadable(failure)) throw failure;
       return undefined;
     }
+    if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
     this.#room = room;
     return new SheetResults(name, { cells, origins, arrays, hiddenRows, knownTotals }, this);
   }
