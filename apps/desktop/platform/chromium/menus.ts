@@ -48,6 +48,8 @@ export class DrawnMenus implements Menus {
   #lastPopup = 0;
   #bar: readonly DrawnMenuItem[] = [];
   #keys: readonly MenuKey[] = [];
+  /** What can't be chosen now leaves its keys to nobody else. */
+  #idle: readonly KeyChord[] = [];
   #barActions = new Map<number, MenuItem>();
   readonly #popups = new Map<
     number,
@@ -79,12 +81,14 @@ export class DrawnMenus implements Menus {
   setApplicationMenu(template: readonly MenuItem[]): void {
     this.#barActions = new Map();
     this.#bar = this.#draw(template, this.#barActions);
-    this.#keys = [...this.#barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
+    const keys = [...this.#barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
       const accelerator = more.accelerator ?? (role && ownRoleKeys.has(role) && roleKeys[role]);
-      return accelerator && !showOnly && enabled !== false
-        ? [{ item, chord: parseAccelerator(accelerator, this.#app.os) }]
+      return accelerator && !showOnly
+        ? [{ item, chord: parseAccelerator(accelerator, this.#app.os), isIdle: enabled === false }]
         : [];
     });
+    this.#keys = keys.flatMap(({ isIdle, ...key }) => (isIdle ? [] : [key]));
+    this.#idle = keys.flatMap(({ isIdle, chord }) => (isIdle ? [chord] : []));
     for (const window of this.#windows()) this.equip(window);
   }
 
@@ -95,7 +99,8 @@ export class DrawnMenus implements Menus {
   }
 
   keyOrder(): HostOrder {
-    return { kind: "watchKeys", keys: this.#keys, blocked: this.#blocked, find: this.#find };
+    const blocked = [...this.#blocked, ...this.#idle];
+    return { kind: "watchKeys", keys: this.#keys, blocked, find: this.#find };
   }
 
   popup(

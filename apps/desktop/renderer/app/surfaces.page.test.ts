@@ -26,7 +26,7 @@ test("A long conversation in a window of its own ends at the message box", async
   await expect.element(page.getByRole("textbox")).toHaveFocus();
 });
 
-test("The window of a topic comes back to it when that is opened again", async () => {
+test("The window of a topic comes back to it when that is opened again, and goes back", async () => {
   const route = encodeURIComponent("/conv/session%3Afern");
   history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}`);
   const core = orchardCore();
@@ -39,4 +39,6 @@ test("The window of a topic comes back to it when that is opened again", async (
     core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId });
     await expect.element(page.getByText(words ?? "")).toBeVisible();
   }
+  core.emit("navigation", "navigate_to", { workspaceId: "", panel: "back" });
+  await expect.element(page.getByText("Moss was here")).toBeVisible();
 });

@@ -18,6 +18,7 @@ import {
 } from "../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
+import { usePanelHotkey } from "../design/panel-hotkey.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
@@ -75,13 +76,15 @@ function DetachedConversation() {
   const workspaceId = useWorkspaceId();
   const convStreamId = useWorkbenchState((state) => state.activeConvStreamId);
   const goTo = useGoTo();
-  const { openThread } = useWorkbenchActions();
+  const { openThread, stepHistory } = useWorkbenchActions();
   useCoreEvents(["navigation"], ({ kind, payload }) => {
     const wanted = kind === "navigate_to" ? payload.convStreamId : undefined;
     const ref = wanted === undefined ? undefined : parseConvStreamId(wanted);
     if (ref?.kind === "thread") openThread(ref.rootMessageId);
     else if (wanted !== undefined && wanted !== convStreamId) goTo({ convStreamId: wanted });
   });
+  usePanelHotkey("back", "back", () => stepHistory(-1), { navigation: true });
+  usePanelHotkey("forward", "forward", () => stepHistory(1), { navigation: true });
   return (
     convStreamId && (
       <ConversationPane workspaceId={workspaceId} convStreamId={convStreamId} standaloneWindow />

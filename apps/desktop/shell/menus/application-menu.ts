@@ -25,6 +25,8 @@ export interface AppMenuDeps {
   /** Whether the View menu can make parts of the application fail. */
   readonly isForDevelopers: boolean;
   readonly onDebugPanic: () => void;
+  /** Nobody else has places to go to. */
+  readonly isSignedIn: () => boolean;
   /** Undefined while the Quick Ask shortcut is off. */
   readonly quickAskAccelerator: () => string | undefined;
 }
@@ -51,6 +53,7 @@ export function buildApplicationMenu(
   };
   const accelerator = (id: ShortcutId, digit?: number) =>
     toAccelerator(shortcutKeysFor(id, app.os, digit));
+  const enabled = deps.isSignedIn();
   const text = (key: MenuKey) => shellText(`desktop.menu.${key}`, { name });
 
   const toMain = (
@@ -59,11 +62,13 @@ export function buildApplicationMenu(
     shortcut?: ShortcutId,
   ): MenuItem => ({
     label: text(key),
+    enabled,
     ...(shortcut && { accelerator: accelerator(shortcut) }),
     click: () => go(windowManager.openOrFocusMain(), place),
   });
   const toWindow = (key: MenuKey, panel: string, shortcut: ShortcutId): MenuItem => ({
     label: text(key),
+    enabled,
     accelerator: accelerator(shortcut),
     click: ({ window }) => go(window, { panel }),
   });
@@ -77,6 +82,7 @@ export function buildApplicationMenu(
     toMain("about", { settingsTab: "about" }),
     {
       label: text("check_updates"),
+      enabled,
       click: () => {
         go(windowManager.openOrFocusMain(), { settingsTab: "about" });
         deps.onTriggerCheckUpdate();

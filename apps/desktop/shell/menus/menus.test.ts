@@ -33,6 +33,18 @@ test("the Go menu holds the first nine workspaces, each a step of its own", asyn
   await vi.waitFor(() => expect(labels(go()).at(-1)).toBe("Next Unread Conversation"));
 });
 
+test("places can be chosen only by whoever is signed in", async () => {
+  const { emit, host } = createTestShell();
+  const offered = (wanted: string) =>
+    flat(host.applicationMenu).find(({ label }) => label === wanted)?.enabled ?? true;
+  await vi.waitFor(() => expect(offered("Settings…")).toBe(false));
+  expect([offered("Back"), offered("Check for Updates…"), offered("Copy")]).toEqual([
+    ...[false, false, true],
+  ]);
+  emit("auth", "auth_state_changed", { state: "signed_in" });
+  expect(offered("Settings…")).toBe(true);
+});
+
 test("Back acts on the window that it was chosen in", async () => {
   const { openMain, windowManager, host } = createTestShell();
   openMain();

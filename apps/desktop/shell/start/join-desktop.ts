@@ -64,8 +64,11 @@ export function joinDesktop(
         .catch((error) =>
           console.error("[Main] the kernel panicked and the app kept running:", error),
         ),
+    isSignedIn: () => isSignedIn,
     quickAskAccelerator,
   };
+  /** Most people are, and the core will tell. */
+  let isSignedIn = true;
   let workspaces: readonly NamedWorkspace[] = [];
   const rebuildMenus = () => {
     buildApplicationMenu(menuDeps, workspaces);
@@ -79,6 +82,13 @@ export function joinDesktop(
     tray.setSpaces(named);
   };
 
+  const setSignedIn = (signedIn: boolean) => {
+    tray.setSignedIn(signedIn);
+    if (signedIn === isSignedIn) return;
+    isSignedIn = signedIn;
+    buildApplicationMenu(menuDeps, workspaces);
+  };
+
   // Answers may overtake each other; an old one must not undo a sign-out.
   let asked = 0;
   const refreshSignedInUser = async () => {
@@ -87,7 +97,7 @@ export function joinDesktop(
     const bootstrap = await askCore<BootstrapData>(core, "auth.getBootstrap");
     if (!bootstrap || question !== asked) return;
     const { accounts, active_account_key: active, shell } = bootstrap;
-    tray.setSignedIn(active !== null);
+    setSignedIn(active !== null);
     const user = accounts.find(({ account_key }) => account_key === active)?.user_id ?? null;
     core.setCrashUser(user);
     crashReports.setUser(user);
@@ -101,7 +111,7 @@ export function joinDesktop(
 
   events.on("host_status_changed", (status) => tray.updateHostStatus(status));
   events.on("auth_state_changed", ({ state }) => {
-    tray.setSignedIn(state === "signed_in");
+    setSignedIn(state === "signed_in");
     void refreshSignedInUser();
     if (state === "signed_out") notices.closeAll();
   });
