@@ -20,4 +20,7 @@ test("the stand-in of a missing family is as heavy as its name", () => {
   expect(weights("Unheard Semibold")).toEqual([600, 700]);
   expect(weights("Unheard Light")).toEqual([400, 700]);
   expect(weights("Haettenschweiler")).toEqual([700, 700]);
+  expect(weights("HGP創英角ｺﾞｼｯｸUB")).toEqual([700, 700]);
+  expect(weights("HGPｺﾞｼｯｸM")).toEqual([400, 700]);
+  expect(weights("方正大黑简体")).toEqual([700, 700]);
 });

@@ -29,14 +29,27 @@ export function fontWeightFromName(family: string): number | undefined {
 
 const SEMIBOLD = 600;
 /** Their only faces are heavy, but count as usual ones. */
-const heavyFamilies: ReadonlySet<string> = new Set(["impact", "haettenschweiler"]);
+const heavyFamilies: ReadonlySet<string> = new Set([
+  "bauhaus 93",
+  "bernard mt condensed",
+  "broadway",
+  "elephant",
+  "haettenschweiler",
+  "impact",
+  "showcard gothic",
+  "stencil",
+  "wide latin",
+]);
+/** Japanese families end in signs of their weight, Chinese ones have it in their name. */
+const heavyNames = /^hg.*(?:ub|eb|e|ﾎﾟｯﾌﾟ体|ポップ体)$|[大粗]黑|[特超]粗|琥珀/i;
 
 /**
  * What stands in for a missing family of heavy letters has to be as heavy. Undefined for all
  * other families.
  */
 export function standInWeight(family: string): number | undefined {
-  const named = heavyFamilies.has(normalizeFamilyKey(family)) ? 700 : fontWeightFromName(family);
+  const isHeavy = heavyFamilies.has(normalizeFamilyKey(family)) || heavyNames.test(family);
+  const named = isHeavy ? 700 : fontWeightFromName(family);
   return named && named >= SEMIBOLD && !isFamilyInstalled(family) ? named : undefined;
 }
 

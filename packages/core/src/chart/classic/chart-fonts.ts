@@ -3,6 +3,7 @@
 
 import { resolveChartFont } from "../../fonts/chart-font-families.ts";
 import { familyStack } from "../../fonts/family-stack.ts";
+import { drawnWeight } from "../../fonts/family-weight.ts";
 import type { ChartModel } from "../chart-model.ts";
 
 /** Titles are written in the major font, everything else in the minor one. */
@@ -30,5 +31,8 @@ export interface ChartFont {
 }
 
 export function fontText({ size, family, bold, italic }: ChartFont): string {
-  return `${italic ? "italic " : ""}${bold ? "bold " : ""}${size}px ${family}`;
+  const [first = ""] = family.split(",");
+  // The list begins with the family that the chart names. Another may stand in for it.
+  const weight = drawnWeight(first.replace(/^"|"$/g, ""), bold === true);
+  return `${italic ? "italic " : ""}${weight === 400 ? "" : `${weight} `}${size}px ${family}`;
 }
