@@ -3,6 +3,7 @@
 
 import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import { isNothing } from "../xlsx/missing-results.ts";
 import { heightWithin } from "../xlsx/sheet-measures.ts";
 import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";
@@ -173,7 +174,7 @@ function readCells(
       return one(empty);
     default: {
       const value = readResult(reader, () => textBehind(stream, record.end, edition));
-      const isOpen = wantsResults && value.type === "number" && value.number === 0;
+      const isOpen = wantsResults && isNothing(value);
       const surroundings = { ...formulaNames, origin: { row, column: first } };
       reader.skip(6);
       const own = reader.bytes(reader.u16());

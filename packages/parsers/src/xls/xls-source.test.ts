@@ -51,16 +51,25 @@ test("cells keep their values and looks", () => {
 const calculatedBy = (version: number) =>
   record(recordType.calculation, ...words(0x1c1, 0), [4, version]);
 
-test.each([
+test.each<[string, readonly Uint8Array[], number, Content?]>([
   ["computed where no program has done so", [], 6],
   ["computed where an old one did", [calculatedBy(125_725)], 6],
   ["a result where a recent one has done so", [calculatedBy(191_029)], 0],
-])("the 0 of a formula is %s", (_name, globals, result) => {
+  ["computed where it is an empty text", [], 6, [[2, 3], ...words(0, 0, 0xffff)]],
+])("the 0 of a formula is %s", (_name, globals, result, stored = [[8, 0]]) => {
   const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
   // A1 times 3.
   const tokens: Content = [[1, 0x44], ...words(0, 0xc000), [1, 0x1e], ...words(3), [1, 5]];
   const place = words(0, 1, 0);
-  const formula = record(recordType.formula, ...place, [8, 0], [2, 0], [4, 0], [2, 9], ...tokens);
+  const formula = record(
+    recordType.formula,
+    ...place,
+    ...stored,
+    [2, 0],
+    [4, 0],
+    [2, 9],
+    ...tokens,
+  );
   const { rows } = readSheet(open(writtenWorkbook({ globals, sheets: [[number, formula]] })));
   expect(rows[0]?.cells[1]?.value).toEqual({ type: "number", number: result });
 });

@@ -126,10 +126,11 @@ test("an array formula fills its cells, also those that are not stored", () => {
   ]);
 });
 
-test("a stored 0 is a result, unless the workbook is to be computed when it is opened", () => {
-  const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c></row>`;
-  expect(valuesIn(row)).toEqual([2, 0, 5]);
-  expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 5]);
+test("nothing is a result, unless the workbook is to be computed when it is opened", () => {
+  const text = `<c t="str"><f>IF(A1=0,"",A1&amp;"!")</f><v></v></c>`;
+  const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c>${text}</row>`;
+  expect(valuesIn(row)).toEqual([2, 0, 5, ""]);
+  expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 5, "2!"]);
 });
 
 test("long columns lead down as well as up", () => {

@@ -1,5 +1,5 @@
 // The results of formulas that were stored without any. Programs that write workbooks often
-// leave them to whoever opens these: the cells have no value then, or a 0 that stands for it.
+// leave them to whoever opens these: the cells have no value then, or one that stands for it.
 
 import { type FormulaCell, totals } from "@orvane/core/formulas/calculation";
 import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tree";
@@ -8,6 +8,7 @@ import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import { storedValue } from "@orvane/core/formulas/stored-value";
 import type {
   CellRange,
+  CellValue,
   NamedFormula,
   RichText,
   SheetCell,
@@ -35,8 +36,12 @@ export interface StoredBook {
 function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
   const { formula, formulaGroup, arrayRange, value } = cell;
   if (formula === undefined && formulaGroup === undefined && !arrayRange) return false;
-  return value.type === "empty" || (wantsResults && value.type === "number" && value.number === 0);
+  return value.type === "empty" || (wantsResults && isNothing(value));
 }
+
+/** Programs that compute nothing store this for a result. */
+export const isNothing = (value: CellValue): boolean =>
+  (value.type === "number" && value.number === 0) || (value.type === "text" && value.text === "");
 
 /** Everything else waits while the formulas of a sheet are computed. */
 const MOST_MS = 10_000;
