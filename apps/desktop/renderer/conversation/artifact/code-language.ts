@@ -1,4 +1,4 @@
-import { fileExtension } from "../../design/files/names.ts";
+import { codeNamed, fileExtension } from "../../design/files/names.ts";
 
 const named = new Set(
   "tsx jsx json yaml toml xml html css scss less markdown sql bash fish go java c cpp php swift r lua dart scala vue svelte proto graphql diff ini".split(
@@ -43,8 +43,6 @@ const languages: Readonly<Record<string, string>> = {
 /** What the highlighter calls the language of a file; "text" for none. */
 export function codeLanguageOf(fileName: string): string {
   const name = fileName.split(/[?#]/, 1)[0]?.split("/").at(-1)?.toLowerCase() ?? "";
-  if (/^dockerfile(?:\.|$)/.test(name)) return "dockerfile";
-  if (/^(?:gnu)?makefile$/.test(name)) return "makefile";
   const extension = fileExtension(name);
-  return named.has(extension) ? extension : (languages[extension] ?? "text");
+  return codeNamed(name) ?? (named.has(extension) ? extension : (languages[extension] ?? "text"));
 }

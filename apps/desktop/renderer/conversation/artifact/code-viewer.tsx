@@ -48,7 +48,8 @@ export function CodeViewer({
       widthPx={wrapLines ? 0 : NUMBERS_PX + textWidth + EDGE_PX}
       copyText={copyText}
       onMeasure={measure}
-      className="font-mono text-[0.8125rem] leading-5"
+      // Words are read from where their language begins, code from the left.
+      className={`font-mono text-[0.8125rem] leading-5 ${language === "text" ? "*:*:text-left *:*:[unicode-bidi:plaintext]" : ""}`}
     >
       {(inSight) =>
         rows &&

@@ -54,7 +54,7 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
       const from = row === start.row ? start.column : 0;
       const to = Math.min(cellCount(table, row), row === end.row ? end.column + 1 : Infinity);
       const cells = Array.from({ length: Math.max(0, to - from) }, (_, index) =>
-        cellAt(text, table, row, from + index),
+        pasted(cellAt(text, table, row, from + index)),
       );
       rows.push(cells.join("\t"));
     }
@@ -75,6 +75,10 @@ export function DelimitedTablePreview({ label, text, table }: DelimitedTablePrev
     </RowsArea>
   );
 }
+
+/** Spreadsheets take what stands in quotes for one cell, whatever lines it has. */
+const pasted = (cell: string) =>
+  /[\t\r\n]|^"/.test(cell) ? `"${cell.replaceAll('"', '""')}"` : cell;
 
 interface CellsProps {
   readonly text: TextReader;
@@ -146,7 +150,9 @@ const Row = memo(function Row({ text, table, edges, columns, row, top }: RowProp
             style={{ left, width: (edges[column + 1] ?? left) - left }}
             className={`px-3 ${table.hasWords[column] ? "" : "justify-end tabular-nums"}`}
           >
-            <span className="truncate">{cell.slice(0, DRAWN_LETTERS)}</span>
+            <span dir="auto" className="truncate">
+              {cell.slice(0, DRAWN_LETTERS)}
+            </span>
           </Cell>
         );
       })}

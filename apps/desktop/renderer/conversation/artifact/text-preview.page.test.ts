@@ -83,6 +83,33 @@ test("All of a table is selected and copied, also what isn't drawn", async () =>
   expect([all.length, all[0], all.at(-1)]).toEqual([3001, "name\tsize", "tree 2999\t2999,5"]);
 });
 
+test("A cell of several lines is copied as one", async () => {
+  await openFile("trees.csv", 'name,"size\nin m"\n"the ""oak""",5');
+  const table = await area("trees.csv");
+  table.focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  expect(copied(table)).toBe('name\t"size\nin m"\nthe "oak"\t5');
+});
+
+test.each([
+  ["a line", "a.txt", "שלום!", true],
+  ["a cell", "a.csv", "שם,עץ\nשלום!,5", true],
+  ["code", "a.js", "// שלום!", false],
+])("Hebrew in %s ends on its side", async (_place, name, text, isFromRight) => {
+  await openFile(name, text);
+  const rows = await area(name);
+  const walker = document.createTreeWalker(rows, NodeFilter.SHOW_TEXT);
+  let node = walker.nextNode() as Text;
+  while (!node.data.includes("!")) node = walker.nextNode() as Text;
+  const leftOf = (letter: string) => {
+    const range = new Range();
+    range.setStart(node, node.data.indexOf(letter));
+    range.setEnd(node, node.data.indexOf(letter) + 1);
+    return range.getBoundingClientRect().left;
+  };
+  expect(leftOf("!") < leftOf("ם")).toBe(isFromRight);
+});
+
 test("A selection outlives scrolling, and is copied as it stands in the file", async () => {
   const text = Array.from({ length: 3000 }, (_, line) => `line ${line}`).join("\r\n");
   await openFile("log.txt", text);

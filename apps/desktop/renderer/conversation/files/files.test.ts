@@ -22,6 +22,7 @@ test.each([
   ["the address", { name: "report.", url: `${media}abc.pdf?v=1` }, "pdf", "report.pdf"],
   ["the name within", { name: "export", url: `${media}x?name=data.csv` }, "text", "export.csv"],
   ["nothing", { name: "photo.heic", url: `${media}x` }, "none", "photo.heic"],
+  ["all of it", { name: "Dockerfile", url: `${media}x` }, "text", "Dockerfile"],
   ["the type", { name: "scan", url: "x", mimeType: "image/png" }, "image", "scan"],
   [
     "an ending before the type",

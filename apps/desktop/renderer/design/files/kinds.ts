@@ -2,7 +2,7 @@
 // previewed. They differ on purpose: a table file looks like a sheet and opens as text.
 
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { candidateExtensions, fileExtension, isSvgFile } from "./names.ts";
+import { candidateExtensions, codeNamed, fileExtension, isSvgFile } from "./names.ts";
 
 const data = "json jsonl ndjson yaml yml toml xml";
 const source =
@@ -35,6 +35,7 @@ export function artifactKindOf(file: KindFacts): ArtifactKind {
     const kind = previewKinds.get(extension);
     if (kind) return kind;
   }
+  if (codeNamed(file.name)) return "text";
   if (file.kind || extensions.some(Boolean)) return file.kind ?? "none";
   return (/^(image|video|audio)\//.exec(file.mimeType ?? "")?.[1] ?? "none") as ArtifactKind;
 }

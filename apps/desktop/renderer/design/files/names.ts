@@ -30,6 +30,12 @@ export function fileNameWithExtension(file: Pick<FileFacts, "name" | "url">): st
   return own || !found ? file.name : `${file.name.replace(/\.+$/, "")}.${found}`;
 }
 
+/** Some files of code are known by their whole name. */
+export function codeNamed(name: string): "dockerfile" | "makefile" | undefined {
+  if (/^dockerfile(?:\.|$)/i.test(name)) return "dockerfile";
+  return /^(?:gnu)?makefile$/i.test(name) ? "makefile" : undefined;
+}
+
 export function isMarkdownName(name: string): boolean {
   return ["md", "markdown"].includes(fileExtension(name));
 }
