@@ -248,7 +248,7 @@ export function ApprovalBlockView({ block }: { readonly block: BlockOf<"approval
             {rationale}
           </p>
         )}
-        <div className="mt-3 flex gap-2">
+        <div className="mt-3 flex flex-wrap gap-2 *:h-auto *:min-h-7 *:shrink *:whitespace-normal *:py-1 *:text-start">
           <Button size="sm" onClick={() => setChoice("primary")}>
             <Check /> {primary}
           </Button>

@@ -96,7 +96,11 @@ export function NoticeBlockView({
       );
     }
     case "scheduled_run":
-      return <p className="whitespace-pre-wrap text-muted-foreground">{block.text}</p>;
+      return (
+        <p dir="auto" className="whitespace-pre-wrap break-words text-muted-foreground">
+          {block.text}
+        </p>
+      );
     case "turn_error":
       return (
         <div className="flex flex-col gap-2">

@@ -32,7 +32,7 @@ export function QuoteBlockView({ block }: { readonly block: BlockOf<"quote"> }) 
   return (
     <figure dir="auto" className="flex gap-2.5 border-input border-s-2 ps-3">
       <Quote className="mt-1 size-4 shrink-0 text-faint-foreground" />
-      <div>
+      <div className="min-w-0 break-words">
         <blockquote className="whitespace-pre-line italic">"{block.text}"</blockquote>
         {block.attribution && (
           <figcaption className="mt-1 text-muted-foreground text-ui">

@@ -323,8 +323,9 @@ export const SystemMessageRow = memo(function SystemMessageRow({
       </span>
       {run && "text" in run && (
         <p
+          dir="auto"
           className={mergeClassNames(
-            "whitespace-pre-wrap rounded-xl border px-3.5 py-2",
+            "whitespace-pre-wrap break-words rounded-xl border px-3.5 py-2",
             bubbleWidth,
           )}
         >
