@@ -71,6 +71,14 @@ test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", asy
   await expect.element(page.getByText(`That is ${typed}.`)).toBeVisible();
 });
 
+test("Arrow keys go through the options of a choice", async () => {
+  const choice = { type: "choice", bind: "size", options: ["S", "M", "L"] };
+  show({ spec: { state: { size: "S" }, children: [choice, { ...choice, bind: "other" }] } });
+  await page.getByRole("radio", { name: "M" }).first().click({ force: true });
+  await userEvent.keyboard("{ArrowRight}");
+  await expect.element(page.getByRole("radio", { name: "L" }).first()).toBeChecked();
+});
+
 test("The heading of numbers stands over them, though a cell is empty", async () => {
   const rows = [["Pens", 3], ["Ink", null], ["Paper"]];
   const table = { type: "table", columns: ["What", "How many"], rows };

@@ -8,7 +8,7 @@ import {
   toUiText,
 } from "@orvane/protocol/cards/expression/values";
 import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 
@@ -138,6 +138,8 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
   const text = uiTemplateText(env);
   const held = toUiText(env.scope[node.bind]);
   const label = text(node.label);
+  // Arrow keys go from one option to the next only where all have one name.
+  const name = useId();
   return (
     <fieldset disabled={env.locked} className="min-w-0">
       {label && <legend className="mb-1 text-muted-foreground text-xs">{label}</legend>}
@@ -150,6 +152,7 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
           >
             <input
               type="radio"
+              name={name}
               checked={option.value === held}
               onChange={() => env.set({ [node.bind]: option.value })}
               className="sr-only"

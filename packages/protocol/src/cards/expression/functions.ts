@@ -55,9 +55,9 @@ export const EXPRESSION_FUNCTIONS: ReadonlyMap<string, UiFunction> = new Map(
     ),
     fixed: (value, places) => {
       const number = toUiNumber(value);
-      return Number.isFinite(number)
-        ? number.toFixed(decimalPlaces(places, 0))
-        : formatUiNumber(number);
+      if (!Number.isFinite(number)) return formatUiNumber(number);
+      // What is left of a sum may be a little less than nothing.
+      return number.toFixed(decimalPlaces(places, 0)).replace(/^-(?=[0.]+$)/, "");
     },
     fmt: (value, places) => {
       const number = toUiNumber(value);
