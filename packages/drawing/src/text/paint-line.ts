@@ -79,7 +79,7 @@ function isWritten(piece: PlacedPiece): piece is PlacedText {
 function paintBullet(
   { look, x, baseline, isRtl }: PlacedBullet,
   { pieces, spreadBox }: PlacedLine,
-  { context, scale, bulletImage, pictureOf }: LinePainting,
+  { context, scale, bulletImage, pictures }: LinePainting,
 ): void {
   if (look.kind === "picture") {
     const image = bulletImage?.(look.imagePath);
@@ -95,7 +95,7 @@ function paintBullet(
   context.direction = isRtl ? "rtl" : "ltr";
   context.fillStyle =
     style && takesFill
-      ? textFillStyle(context, style, { pxPerPt: scale * EMU_PER_POINT, spreadBox, pictureOf })
+      ? textFillStyle(context, style, { pxPerPt: scale * EMU_PER_POINT, spreadBox, pictures })
       : look.color;
   context.fillText(look.text, x, baseline);
 }

@@ -119,7 +119,7 @@ function paintGlyphs(
   markers: readonly Glyph[],
   glyphs: readonly Glyph[],
   { axisX, thickness }: PlacedColumn,
-  { context, scale, dpr, pictureOf }: StackedPainting,
+  { context, scale, dpr, pictures }: StackedPainting,
 ): void {
   const all = [...markers, ...glyphs];
   const pxPerPt = scale * EMU_PER_POINT;
@@ -147,7 +147,7 @@ function paintGlyphs(
       target.rotate(Math.PI / 2);
     };
     const spreadBox = { x: 0, y: 0, w: length, h: thickness };
-    const fill = textFillStyle(context, style, { pxPerPt, spreadBox, pictureOf });
+    const fill = textFillStyle(context, style, { pxPerPt, spreadBox, pictures });
     compositeThroughMask(context, glyphBox(glyph), fill, draw, inColumn);
   }
 }

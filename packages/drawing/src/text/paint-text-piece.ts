@@ -3,7 +3,6 @@
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
-import type { ShapePainting } from "@orvane/core/drawingml/draw-shape";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { type Brush, fillBrush } from "@orvane/core/drawingml/fill-brush";
@@ -11,6 +10,7 @@ import { castShadow } from "@orvane/core/drawingml/text-shadow";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { type DecoratedStretch, paintStrike, paintUnderline } from "./decorations.ts";
 import { type DrawMode, type LetterDrawing, roomInLine } from "./draw-text.ts";
+import type { LetterPictures } from "./letter-pictures.ts";
 import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { PlacedText } from "./line-placement.ts";
 import { textFillStyle } from "./text-fill.ts";
@@ -20,7 +20,8 @@ import { paintRunReflection } from "./text-reflection.ts";
 /** A shadow is faint next to a glow, which is as strong as its colour beside the letters. */
 const GLOW_PASSES = 2;
 
-export interface TextPainting extends Pick<ShapePainting, "pictureOf"> {
+export interface TextPainting {
+  readonly pictures?: LetterPictures | undefined;
   readonly context: Context2d;
   /** Pixels to an EMU. */
   readonly scale: number;
@@ -31,7 +32,7 @@ export interface TextPainting extends Pick<ShapePainting, "pictureOf"> {
 export function paintTextPiece(
   piece: PlacedText,
   spreadBox: Rect | undefined,
-  { context, scale, dpr, letters, pictureOf }: TextPainting,
+  { context, scale, dpr, letters, pictures }: TextPainting,
 ): void {
   const { style } = piece;
   const { highlight, glow, shadow, reflection, outline, noFill } = style;
@@ -39,7 +40,7 @@ export function paintTextPiece(
   const { mask, ink } = letters;
   const room = mask?.roomOf(piece) ?? roomInLine(piece);
   const fillOn = (target: Context2d) =>
-    textFillStyle(target, style, { pxPerPt, spreadBox, room, pictureOf });
+    textFillStyle(target, style, { pxPerPt, spreadBox, room, pictures });
   const fill = fillOn(context);
   const draw = (target: Context2d, mode: DrawMode, brush: Brush) => {
     const drawIn = (layer: Context2d, colour: Brush, isMask: boolean) => {

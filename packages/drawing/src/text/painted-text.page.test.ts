@@ -7,10 +7,11 @@ import { type PaintedTextRun, paintTextBody } from "./text-body.ts";
 import { paragraph, pointScale, textBody, textRun } from "./text-canvas.fixture.ts";
 
 const side = 200;
+const box = { x: 0, y: 0, w: side, h: side };
 
-function paint(body: TextBody, box: Rect = { x: 0, y: 0, w: side, h: side }) {
+function paint(body: TextBody, room: Rect = box) {
   const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true })!;
-  paintTextBody(context, body, box, pointScale);
+  paintTextBody(context, body, room, pointScale);
   return context.getImageData(0, 0, side, side).data;
 }
 
@@ -49,6 +50,23 @@ const redToBlue: GradientFill = {
     { position: 1, color: "0000FF" },
   ],
 };
+
+test.each(["horz", "wordArtVert"])("a line's pieces share one picture: %s", (vert) => {
+  const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true })!;
+  const glyphFill = { fillType: "image", imagePath: "a.png", mimeType: "image/png" } as const;
+  let paintings = 0;
+  paintTextBody(context, single("M一M一", { glyphFill, fontSize: 20 }, { vert }), box, {
+    ...pointScale,
+    pictureOf: () => (layer) => {
+      paintings += 1;
+      layer.fillStyle = "#FF0000";
+      layer.fillRect(0, 0, side, side);
+    },
+  });
+  const { data } = context.getImageData(0, 0, side, side);
+  expect(inkBox(data, isRed)).toEqual(inkBox(data));
+  expect(paintings).toBe(1);
+});
 
 test("letters glow on all sides", () => {
   const plain = inkBox(paint(single("M")));

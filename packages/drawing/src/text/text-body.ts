@@ -16,6 +16,7 @@ import { frameColumns } from "./body-columns.ts";
 import { type BodyOptions, defaultColor, layOutBody, placeBody } from "./body-layout.ts";
 import { contentHeight } from "./body-lines.ts";
 import { type LetterDrawing, plainLetters, uprightLetters } from "./draw-text.ts";
+import { LetterPictures } from "./letter-pictures.ts";
 import { placeFromBelow } from "./line-placement.ts";
 import {
   type LetterSetting,
@@ -256,7 +257,8 @@ function linePaintingOf(
       hyperlink: style.hyperlink,
     });
   };
-  return { context, scale, dpr: paint.dpr, bulletImage, pictureOf, report };
+  const pictures = new LetterPictures(pictureOf);
+  return { context, scale, dpr: paint.dpr, bulletImage, pictures, report };
 }
 
 function shapeBox({ x, y, w, h }: Rect) {
