@@ -167,7 +167,7 @@ interface Arc {
 }
 
 /** The first point, then three for each curve. */
-function arcPoints({ cx, cy, rx, ry, start, sweep }: Arc): number[] {
+export function arcPoints({ cx, cy, rx, ry, start, sweep }: Arc): number[] {
   const count = Math.max(1, Math.ceil(Math.abs(sweep) / quarter - 1e-9));
   const step = sweep / count;
   const reach = (4 / 3) * Math.tan(step / 4);

@@ -51,7 +51,7 @@ const redToBlue: GradientFill = {
   ],
 };
 
-test.each(["horz", "wordArtVert"])("a line's pieces share one picture: %s", (vert) => {
+test.each(["horz", "wordArtVert"] as const)("a line's pieces share one picture: %s", (vert) => {
   const context = new OffscreenCanvas(side, side).getContext("2d", { willReadFrequently: true })!;
   const glyphFill = { fillType: "image", imagePath: "a.png", mimeType: "image/png" } as const;
   let paintings = 0;

@@ -256,7 +256,82 @@ test("EMF+ records go before the plain ones, unless some of them cannot be drawn
     messages: [],
   });
   const alone = [plusHeader(false), ...withPath.slice(1)];
-  expect(play([plusComment(...alone), ...plain]).messages).toEqual(["EMF+ record 0x4014"]);
+  expect(play([plusComment(...alone), ...plain])).toEqual({
+    grid: "bb.. bb.. bb.. bb..",
+    messages: ["EMF+ record 0x4014 (malformed)"],
+  });
+});
+
+/** All of a type's bytes, and then numbers or bytes. */
+const plusObject = (id: number, type: number, ...content: readonly (number | Uint8Array)[]) =>
+  [0x4008, id | (type << 8), plusData(0, ...content)] as const;
+const plusData = (...content: readonly (number | Uint8Array)[]) =>
+  new Uint8Array(
+    content.flatMap((part) => [...(typeof part === "number" ? toBytes([part]) : part)]),
+  );
+const solidRed = 0xffff0000 | 0;
+const fillAll: PlusRecordSource = [0x400a, 0x8000, plusData(solidRed, 1, floats(0, 0, 8, 8))];
+const triangle = plusObject(3, 3, 3, 0, floats(0, 0, 8, 0, 0, 8), Uint8Array.of(0, 1, 0x81, 0));
+const redPen = plusObject(4, 2, 0, 0, 0, floats(4), 0, 0, solidRed);
+
+test.each<[string, records: readonly PlusRecordSource[], grid: string]>([
+  [
+    "rectangles, under a transform",
+    [
+      [0x402e, 0, floats(0.5, 1)],
+      [0x400a, 0xc000, plusData(solidRed, 1, new Uint8Array(Int16Array.of(0, 0, 8, 8).buffer))],
+    ],
+    leftHalf,
+  ],
+  ["a path", [triangle, [0x4014, 0x8003, plusData(solidRed)]], "rrr. rr.. r... ...."],
+  ["a line", [redPen, [0x400d, 4, plusData(2, floats(2, 0, 2, 8))]], leftHalf],
+  [
+    "what lies in a clip, until its state is restored",
+    [
+      [0x4025, 0, plusData(7)],
+      [0x4032, 0, floats(0, 0, 4, 8)],
+      fillAll,
+      [0x4026, 0, plusData(7)],
+      [0x400a, 0x8000, plusData(0xff0000ff | 0, 1, floats(4, 0, 4, 8))],
+    ],
+    "rrbb rrbb rrbb rrbb",
+  ],
+  [
+    "in a container, by its own measures",
+    [[0x4027, 0, plusData(floats(0, 0, 4, 8, 0, 0, 8, 8), 1)], fillAll, [0x4029, 0, plusData(1)]],
+    leftHalf,
+  ],
+  ["without the unknown records among them", [[0x4037, 0], fillAll], "rrrr rrrr rrrr rrrr"],
+])("EMF+ records that have the only picture draw %s", (_name, records, grid) => {
+  const plain = [[39, 1, 0, 0, 0], [37, 1], everything] as const;
+  expect(play([plusComment(plusHeader(false), ...records), ...plain]).grid).toBe(grid);
+});
+
+test("EMF+ records draw texts, line by line, and pictures that are files", async () => {
+  const context = new OffscreenCanvas(200, 200).getContext("2d")!;
+  const drawn: string[] = [];
+  context.fillText = (text, x, y) => drawn.push(`${text} ${Math.round(x)} ${Math.round(y)}`);
+  const utf16 = (text: string) =>
+    new Uint8Array(Uint16Array.from(text, (letter) => letter.charCodeAt(0)).buffer);
+  const font = plusObject(1, 6, floats(1), 2, 0, 0, 6, utf16("Roboto"));
+  const words = "nine words";
+  const room = floats(0, 0, 5, 8);
+  const text: PlusRecordSource = [0x401c, 0x8001, plusData(solidRed, 2, 10, room, utf16(words))];
+  playEmf(emfFile([plusComment(plusHeader(false), font, text)]), context, 200, 200);
+  expect(drawn).toEqual([expect.stringMatching(/^nine 4 /), expect.stringMatching(/^words 4 /)]);
+
+  const canvas = new OffscreenCanvas(2, 2);
+  const paint = canvas.getContext("2d")!;
+  paint.fillStyle = "#0000ff";
+  paint.fillRect(0, 0, 2, 2);
+  const file = new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  const padding = new Uint8Array(-file.length & 3);
+  const picture = plusObject(1, 5, 1, 0, 0, 0, 0, 1, file, padding);
+  const corners = floats(0, 0, 8, 0, 0, 4);
+  const show: PlusRecordSource = [0x401b, 1, plusData(0, 2, floats(0, 0, 2, 2), 3, corners)];
+  const bytes = emfFile([plusComment(plusHeader(false), picture, show)]);
+  const { bitmap } = await renderEmfToBitmap(bytes, gridSide, gridSide);
+  expect(pixelGrid((target) => target.drawImage(bitmap!, 0, 0))).toBe("bbbb bbbb .... ....");
 });
 
 test("an image may come in fragments, which nothing may interrupt", () => {

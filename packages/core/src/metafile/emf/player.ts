@@ -1,5 +1,5 @@
 // Plays an enhanced metafile on a canvas. Such a file may hold the picture twice: as
-// plain records and as the newer EMF+ records in their comments. The newer ones are
+// plain records and as the newer EMF+ records in their comments. Then the newer ones are
 // played only when all of them can be. What cannot be drawn is named to the caller, and
 // the rest of the picture is drawn.
 
@@ -8,7 +8,12 @@ import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import type { FindFaceNames } from "../../fonts/face-names.ts";
 import { type DeviceCall, deviceCalls, isCallName } from "../calls.ts";
 import { createDeviceContext, type DeviceContext, playOn, report } from "../device-context.ts";
-import { type PlayOptions, type RenderedMetafile, renderMetafile } from "../render.ts";
+import {
+  type MetafilePlayer,
+  type PlayOptions,
+  type RenderedMetafile,
+  renderMetafile,
+} from "../render.ts";
 import { isEmf } from "../signatures.ts";
 import { areaRecords } from "./area-records.ts";
 import { bitmapRecords } from "./bitmap-records.ts";
@@ -16,6 +21,7 @@ import { emfFontNeeds } from "./font-needs.ts";
 import type { EmfHandler, EmfHandlers } from "./handlers.ts";
 import { objectRecords } from "./object-records.ts";
 import { pathRecords } from "./path-records.ts";
+import { decodePlusPictures, type PlusPictures } from "./plus-pictures.ts";
 import { EmfPlusPlayer } from "./plus-player.ts";
 import { scanEmfPlus } from "./plus-scan.ts";
 import {
@@ -59,14 +65,21 @@ const handlers = new Map(
   }),
 );
 
-export function renderEmfToBitmap(
+export async function renderEmfToBitmap(
   bytes: Uint8Array,
   width: number,
   height: number,
   faceNames?: FindFaceNames,
 ): Promise<RenderedMetafile> {
-  const player = { fontNeeds: emfFontNeeds, play: playEmf };
+  const plusPictures = isEmf(bytes) ? await decodePlusPictures(bytes) : [];
+  const play: MetafilePlayer["play"] = (file, context, across, down, options) =>
+    playEmf(file, context, across, down, { ...options, plusPictures });
+  const player = { fontNeeds: emfFontNeeds, play };
   return renderMetafile(player, bytes, width, height, faceNames);
+}
+
+interface EmfOptions extends PlayOptions {
+  readonly plusPictures?: PlusPictures;
 }
 
 /** Whether anything was drawn. The context comes back as it was. */
@@ -75,7 +88,7 @@ export function playEmf(
   context: Context2d,
   width: number,
   height: number,
-  { fontFamilies, onUnsupported }: PlayOptions = {},
+  { fontFamilies, onUnsupported, plusPictures = [] }: EmfOptions = {},
 ): boolean {
   if (!isEmf(bytes) || !(width > 0 && height > 0)) return false;
   const start = () =>
@@ -86,12 +99,13 @@ export function playEmf(
       backMode: TRANSPARENT_BACKGROUND,
       fontFamilies,
     });
-  const scan = scanEmfPlus(bytes);
+  const { dual, draws, failures } = scanEmfPlus(bytes);
+  const playsPlus = draws && (!dual || failures.length === 0);
   let dc = start();
-  if (scan.play) {
-    const player = new EmfPlusPlayer(dc);
-    playEmfRecords(bytes, dc, player, scan.dual);
-    if (player.drawFailed && scan.dual) {
+  if (playsPlus) {
+    const player = new EmfPlusPlayer(dc, false, dual ? undefined : { dc, pictures: plusPictures });
+    playEmfRecords(bytes, dc, player, dual);
+    if (dual ? player.drawFailed : !dc.drew) {
       const messages = dc.unsupported;
       context.clearRect(0, 0, width, height);
       dc = start();
@@ -99,7 +113,7 @@ export function playEmf(
       for (const message of messages) dc.unsupported.add(message);
     }
   } else {
-    if (!scan.dual) for (const message of scan.failures) dc.unsupported.add(message);
+    if (!dual) for (const message of failures) dc.unsupported.add(message);
     playEmfRecords(bytes, dc);
   }
   if (dc.unsupported.size > 0) onUnsupported?.([...dc.unsupported]);

@@ -37,11 +37,16 @@ export interface PlusPlacement {
   readonly pageUnit: number;
   readonly pageScale: number;
   readonly sourceCopy: boolean;
+  /** From what is drawn within a container to pixels of the device. */
+  readonly container?: Affine;
 }
+
+/** Takes objects that are no images; whether it knows them. */
+type DefineObject = (id: number, type: number, data: DataView) => boolean;
 
 export const PIXEL_UNIT = 2;
 const MAX_ACTIVE_BYTES = 134_217_728;
-const IMAGE_TYPE = 5;
+export const IMAGE_TYPE = 5;
 const ATTRIBUTES_TYPE = 8;
 const STRAIGHT_ALPHA = 0x0026200a;
 const PREMULTIPLIED_ALPHA = 0x000e200b;
@@ -57,17 +62,26 @@ export class PlusImages {
     this.#dry = dry;
   }
 
+  /** Undefined for what isn't an image, or could not be read. */
+  bitmapOf(id: number): DeviceBitmap | undefined {
+    const object = this.#objects.get(id);
+    return object?.kind === "image" ? object.bitmap : undefined;
+  }
+
   abandonPending(): void {
     if (!this.#pending) return;
     this.#target.unsupported.add("EMF+ continued object (unfinished)");
     this.#pending = undefined;
   }
 
-  define(flags: number, data: DataView): void {
+  define(flags: number, data: DataView, defineOther?: DefineObject): void {
     const id = flags & 0xff;
     const type = (flags >> 8) & 0x7f;
+    const store = (whole: DataView, gathered: number) => {
+      if (!defineOther?.(id, type, whole)) this.#store(id, type, whole, gathered);
+    };
     if ((flags & 0x8000) === 0) {
-      this.#store(id, type, data, 0);
+      store(data, 0);
       return;
     }
     const object = this.#continue(id, type, data);
@@ -75,7 +89,7 @@ export class PlusImages {
     this.#pending = undefined;
     // A check needs the header only.
     const payload = this.#dry ? firstBytes(object.parts, 28) : joinBytes(object.parts);
-    this.#store(id, type, new DataView(payload.buffer), object.total);
+    store(new DataView(payload.buffer), object.total);
   }
 
   /** The object when its last fragment has come. */

@@ -1,6 +1,7 @@
-// Plays the EMF+ records of an enhanced metafile: bitmaps that are neither turned nor
-// mirrored, and the settings they depend on. Everything else is reported. A dry player
-// makes all checks and draws nothing, to learn whether the records can be played.
+// Plays the EMF+ records of an enhanced metafile. Where the plain records hold the picture as
+// well, it plays only bitmaps that are neither turned nor mirrored, and the settings they
+// depend on; everything else is reported. Without such a second picture it draws all it can. A
+// dry player makes all checks and draws nothing, to learn whether the records can be played.
 
 import {
   type Affine,
@@ -11,11 +12,19 @@ import {
   translation,
 } from "../../canvas/affine.ts";
 import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
-import type { Target } from "../device-context.ts";
+import type { DeviceContext, Target } from "../device-context.ts";
+import { PlusDrawing } from "./plus-drawing.ts";
 import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
+import type { PlusPictures } from "./plus-pictures.ts";
 import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
 
 const T = PlusRecordType;
+
+/** Given where the plain records don't show the same. */
+interface OnlyPicture {
+  readonly dc: DeviceContext;
+  readonly pictures: PlusPictures;
+}
 
 export class EmfPlusPlayer {
   /** The records of the plain metafile count until the next EMF+ record. */
@@ -25,6 +34,8 @@ export class EmfPlusPlayer {
   readonly #target: Target;
   readonly #dry: boolean;
   readonly #images: PlusImages;
+  /** Present where there is no other picture. */
+  readonly #drawing: PlusDrawing | undefined;
   readonly #saved = new Map<number, PlusPlacement>();
   #placement: PlusPlacement = {
     world: identity,
@@ -33,10 +44,12 @@ export class EmfPlusPlayer {
     sourceCopy: false,
   };
 
-  constructor(target: Target, dry = false) {
+  constructor(target: Target, dry = false, onlyPicture?: OnlyPicture) {
     this.#target = target;
     this.#dry = dry;
     this.#images = new PlusImages(target, dry);
+    this.#drawing =
+      onlyPicture && new PlusDrawing(onlyPicture.dc, this.#images, onlyPicture.pictures);
   }
 
   playComment(view: DataView, start: number, end: number): void {
@@ -60,7 +73,13 @@ export class EmfPlusPlayer {
     this.#images.abandonPending();
   }
 
-  play({ type, flags, data }: PlusRecord): void {
+  play(record: PlusRecord): void {
+    const { type, flags, data } = record;
+    const placement = this.#drawing?.play(record, this.#placement);
+    if (placement) {
+      this.#placement = placement;
+      return;
+    }
     switch (type) {
       case T.HEADER:
       case T.EOF:
@@ -76,7 +95,7 @@ export class EmfPlusPlayer {
         this.gdiAllowed = true;
         return;
       case T.OBJECT:
-        this.#images.define(flags, data);
+        this.#images.define(flags, data, (...object) => this.#drawing?.define(...object) ?? false);
         return;
       case T.CLEAR:
         this.#clear(readU32(data));

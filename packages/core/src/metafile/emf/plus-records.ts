@@ -1,6 +1,8 @@
 // EMF+ records travel inside the comments of an enhanced metafile, several to a
 // comment. Each gives its type, flags and size, and the size of its data.
 
+import { RecordCursor } from "../record-cursor.ts";
+
 const PLUS_IDENTIFIER = 0x2b464d45;
 
 export const PlusRecordType = {
@@ -10,7 +12,26 @@ export const PlusRecordType = {
   GET_DC: 0x4004,
   OBJECT: 0x4008,
   CLEAR: 0x4009,
+  FILL_RECTS: 0x400a,
+  DRAW_RECTS: 0x400b,
+  FILL_POLYGON: 0x400c,
+  DRAW_LINES: 0x400d,
+  FILL_ELLIPSE: 0x400e,
+  DRAW_ELLIPSE: 0x400f,
+  FILL_PIE: 0x4010,
+  DRAW_PIE: 0x4011,
+  DRAW_ARC: 0x4012,
+  FILL_REGION: 0x4013,
+  FILL_PATH: 0x4014,
+  DRAW_PATH: 0x4015,
+  FILL_CLOSED_CURVE: 0x4016,
+  DRAW_CLOSED_CURVE: 0x4017,
+  DRAW_CURVE: 0x4018,
+  DRAW_BEZIERS: 0x4019,
   DRAW_IMAGE: 0x401a,
+  DRAW_IMAGE_POINTS: 0x401b,
+  DRAW_STRING: 0x401c,
+  SET_RENDERING_ORIGIN: 0x401d,
   SET_ANTI_ALIAS_MODE: 0x401e,
   SET_TEXT_RENDERING_HINT: 0x401f,
   SET_TEXT_CONTRAST: 0x4020,
@@ -20,6 +41,9 @@ export const PlusRecordType = {
   SET_COMPOSITING_QUALITY: 0x4024,
   SAVE: 0x4025,
   RESTORE: 0x4026,
+  BEGIN_CONTAINER: 0x4027,
+  BEGIN_CONTAINER_NO_PARAMS: 0x4028,
+  END_CONTAINER: 0x4029,
   SET_WORLD_TRANSFORM: 0x402a,
   RESET_WORLD_TRANSFORM: 0x402b,
   MULTIPLY_WORLD_TRANSFORM: 0x402c,
@@ -27,6 +51,12 @@ export const PlusRecordType = {
   SCALE_WORLD_TRANSFORM: 0x402e,
   ROTATE_WORLD_TRANSFORM: 0x402f,
   SET_PAGE_TRANSFORM: 0x4030,
+  RESET_CLIP: 0x4031,
+  SET_CLIP_RECT: 0x4032,
+  SET_CLIP_PATH: 0x4033,
+  SET_CLIP_REGION: 0x4034,
+  OFFSET_CLIP: 0x4035,
+  DRAW_DRIVER_STRING: 0x4036,
 } as const;
 
 export interface PlusRecord {
@@ -46,6 +76,10 @@ export function isPlusComment(view: DataView, start: number, end: number): boole
 /** These records put something on the target, from areas to text. */
 export function isPlusDrawing(type: number): boolean {
   return (type >= 0x400a && type <= 0x401c) || type === 0x4036;
+}
+
+export function cursorOn({ buffer, byteOffset, byteLength }: DataView): RecordCursor {
+  return new RecordCursor(new Uint8Array(buffer, byteOffset, byteLength), 0, byteLength);
 }
 
 /** What does not fit is reported, and ends the comment. */

@@ -7,11 +7,10 @@ import { emfPlusRecords, isPlusComment, isPlusDrawing, PlusRecordType } from "./
 import { EmfRecordType, emfRecords } from "./records.ts";
 
 export interface EmfPlusScan {
-  readonly present: boolean;
   /** The plain records show the whole picture as well. */
   readonly dual: boolean;
-  /** The EMF+ records draw, and all of them can be played. */
-  readonly play: boolean;
+  /** The EMF+ records draw something. */
+  readonly draws: boolean;
   readonly failures: readonly string[];
 }
 
@@ -35,5 +34,5 @@ export function scanEmfPlus(bytes: Uint8Array): EmfPlusScan {
   }
   player.finish();
   const failures = hasComment ? [...unsupported] : [];
-  return { present, dual, play: present && draws && failures.length === 0, failures };
+  return { dual, draws: present && draws, failures };
 }
