@@ -3,6 +3,7 @@
 // counts of the story that it stands in, since its lists go on there.
 
 import type { Revision } from "@orvane/core/models/word-text";
+import type { PictureFinder } from "../drawing/drawing-context.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import type { DocumentFile, StoryPart } from "./document-file.ts";
@@ -51,6 +52,15 @@ export class Story {
   /** The story of a document that is merged into this text. Its lists begin anew. */
   storyOf(merged: DocumentFile): Story {
     return new Story(merged, merged.main, this, new ListCounter());
+  }
+
+  /** The same story, for text from elsewhere that knows its pictures by the names of their parts. */
+  withPicturesByName(): Story {
+    const { file } = this.document;
+    const findPicture: PictureFinder = (imagePath) =>
+      imagePath === undefined ? undefined : { imagePath, mimeType: file.pictureTypeOf(imagePath) };
+    const drawing = { ...this.part.drawing, findPicture };
+    return new Story(this.document, { ...this.part, drawing }, this);
   }
 
   /** Counts from 1, for each kind on its own. */

@@ -16,6 +16,7 @@ import {
 import { InnerPackage, outerPartOf } from "./inner-package.ts";
 import { NotOoxmlError, type PackageLimits, ParserLimitError } from "./parser-limits.ts";
 import { extensionOf, relationshipsPartOf, resolveTarget } from "./part-names.ts";
+import { findWrittenPicture, readWrittenPicture } from "./written-picture.ts";
 import { ZipArchive } from "./zip-archive.ts";
 
 export interface Relationship {
@@ -174,7 +175,11 @@ export class OfficePackage implements OfficeParts {
 
   read(part: string): Uint8Array<ArrayBuffer> {
     const outer = this.#zip.has(part) ? undefined : outerPartOf(part);
-    return outer === undefined ? this.#zip.read(part) : this.openInner(outer).read(part);
+    if (outer === undefined) return this.#zip.read(part);
+    const written = findWrittenPicture(part, outer);
+    return written
+      ? readWrittenPicture(this.#zip.read(outer), written)
+      : this.openInner(outer).read(part);
   }
 
   openInner(part: string): OfficeParts {

@@ -10,6 +10,7 @@ import type {
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
+import { codePageDecoder } from "../source/code-pages.ts";
 import { CellColors } from "../xlsx/cell-colors.ts";
 import { readExactColors } from "./exact-colors.ts";
 import type { FormulaSurroundings } from "./formula-text.ts";
@@ -19,7 +20,7 @@ import { type Palette, readPalette } from "./xls-colors.ts";
 import { namedFormulas, readStoredName } from "./xls-names.ts";
 import { RecordReader, recordType, wholeData, type XlsRecord, xlsRecords } from "./xls-records.ts";
 import { fontPlace, readFonts, readXlsStyles } from "./xls-styles.ts";
-import { codePageDecoder, readText, richText, type TextEdition } from "./xls-text.ts";
+import { readText, richText, type TextEdition } from "./xls-text.ts";
 
 export interface StoredSheet extends SheetRef {
   readonly at: number;

@@ -10,24 +10,6 @@ export interface TextEdition {
   readonly decode: (letters: Uint8Array) => string;
 }
 
-const namedPages: Readonly<Record<number, string>> = {
-  866: "ibm866",
-  874: "windows-874",
-  932: "shift_jis",
-  936: "gbk",
-  949: "euc-kr",
-  950: "big5",
-  10000: "macintosh",
-  10007: "x-mac-cyrillic",
-  32768: "macintosh",
-};
-
-export function codePageDecoder(number: number): TextEdition["decode"] {
-  const usual = number >= 1250 && number <= 1258 ? number : 1252;
-  const decoder = new TextDecoder(namedPages[number] ?? `windows-${usual}`);
-  return (letters) => decoder.decode(letters);
-}
-
 /** Where not all of a text looks alike: from which letter on it has which font. */
 export interface FontChange {
   readonly at: number;

@@ -1,31 +1,66 @@
 // A web page that was saved with its pictures in one file, which is written like a mail.
 
+import type { WrittenPicture } from "../../package/written-picture.ts";
+
 interface WebPage {
   readonly bytes: Uint8Array;
   readonly charset: string | undefined;
+  /** By the addresses that the page knows them by. */
+  readonly pictures: ReadonlyMap<string, WrittenPicture>;
+}
+
+interface MailPart {
+  readonly head: string;
+  readonly start: number;
+  readonly end: number;
 }
 
 export function findWebPage(file: Uint8Array): WebPage | undefined {
   const mail = lettersOf(file);
-  for (const part of partsOf(mail)) {
-    const start = /\r?\n\r?\n/.exec(part.trimStart());
-    if (!start) continue;
-    const head = part.trimStart().slice(0, start.index);
-    if (!/^content-type:\s*text\/html/im.test(head)) continue;
-    const content = part.trimStart().slice(start.index + start[0].length);
+  let page: Omit<WebPage, "pictures"> | undefined;
+  const pictures = new Map<string, WrittenPicture>();
+  for (const { head, start, end } of partsOf(mail)) {
+    const [, kind = "", type = ""] = /^content-type:\s*(\w+)\/([\w-]+)/im.exec(head) ?? [];
     const [, encoding = ""] = /^content-transfer-encoding:\s*([\w-]+)/im.exec(head) ?? [];
-    const [, charset] = /charset="?([\w-]+)/i.exec(head) ?? [];
-    return { bytes: bytesOf(decodeContent(content, encoding.toLowerCase())), charset };
+    if (kind.toLowerCase() === "image") {
+      const writing = encoding.toLowerCase() === "base64" ? "base64" : "bytes";
+      const picture: WrittenPicture = { start, end, writing, type: type.toLowerCase() };
+      const [, id] = /^content-id:\s*<([^>\r\n]+)>/im.exec(head) ?? [];
+      const [, place] = /^content-location:\s*(\S+)/im.exec(head) ?? [];
+      if (id !== undefined) pictures.set(`cid:${id}`, picture);
+      if (place !== undefined) pictures.set(place, picture);
+    } else if (!page && type.toLowerCase() === "html") {
+      const [, charset] = /charset="?([\w-]+)/i.exec(head) ?? [];
+      const content = decodeContent(mail.slice(start, end), encoding.toLowerCase());
+      page = { bytes: bytesOf(content), charset };
+    }
   }
-  return undefined;
+  return page && { ...page, pictures };
 }
 
 /** Parts can have parts of their own, between other boundaries. */
 const MOST_BOUNDARIES = 4;
 
-function partsOf(mail: string): readonly string[] {
+function* partsOf(mail: string): Generator<MailPart> {
   const found = [...mail.matchAll(/boundary="?([^"\r\n;]+)/gi)].slice(0, MOST_BOUNDARIES);
-  return found.length > 0 ? found.flatMap(([, boundary]) => mail.split(`--${boundary}`)) : [mail];
+  if (found.length === 0) yield* partBetween(mail, 0, mail.length);
+  for (const [, boundary] of found) {
+    const line = `--${boundary}`;
+    for (let at = mail.indexOf(line); at >= 0; ) {
+      const start = at + line.length;
+      at = mail.indexOf(line, start);
+      yield* partBetween(mail, start, at < 0 ? mail.length : at);
+    }
+  }
+}
+
+const LONGEST_HEAD = 8192;
+
+function* partBetween(mail: string, start: number, end: number): Generator<MailPart> {
+  const head = /^\s*(\S[\s\S]*?)\r?\n\r?\n/.exec(
+    mail.slice(start, Math.min(end, start + LONGEST_HEAD)),
+  );
+  if (head) yield { head: head[1]!, start: start + head[0].length, end };
 }
 
 function decodeContent(content: string, encoding: string): string {

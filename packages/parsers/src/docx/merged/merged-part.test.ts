@@ -1,6 +1,12 @@
 import type { DocModel } from "@orvane/core/models/word-document";
 import { expect, test, vi } from "vitest";
-import { type DocumentParts, documentFile, open, readDocument } from "../document.fixture.ts";
+import {
+  type DocumentParts,
+  documentFile,
+  open,
+  readAll,
+  readDocument,
+} from "../document.fixture.ts";
 
 const text = (content: string, properties = "") =>
   `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${content}</w:t></w:r></w:p>`;
@@ -92,11 +98,13 @@ test.each([
   [
     "a.html",
     "<html><head><title>no</title><style>p{}</style></head><body><!-- <p>no</p> --><H1>A &amp;\n <b>B</b></H1><p>1 < 2&#8217;s<br>&uuml;</p><table><tr><td>x</td><td>y</td></tr></table>",
-    ["A & B", "1 < 2\u2019s", "\u00fc", "x\ty"],
+    ["A & B", "1 < 2\u2019sbreak\u00fc", "table"],
   ],
   ["a.mht", mail, ["Gr\u00fc\u00dfe"]],
   ["nested.mht", nestedMail, ["Hello"]],
-  ["part.html", "<ul><li>one</li><li>two</li></ul>", ["one", "two"]],
+  ["part.html", "<ul><li>one<li>two</ul>", ["\u2022\tone", "\u2022\ttwo"]],
+  ["quoted.html", '<p title="a > b">x</p><pre>\na\n  b</pre>', ["x", "abreak  b"]],
+  ["hidden.rtf", "{\\rtf1 a{\\v b}{\\deleted c}\\v d\\v0 e}", ["ae"]],
   ["compared.txt", "a <b and c> d", ["a <b and c> d"]],
   ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],
   [
@@ -112,6 +120,44 @@ test.each([
     holding(name, content),
   );
   expect(linesOf(document)).toEqual(["before", ...lines, "behind"]);
+});
+
+const picture = Uint8Array.of(0x89, 0x50, 0x4e, 0x47, ...Array.from({ length: 40 }, (_, at) => at));
+const base64 = btoa(String.fromCharCode(...picture));
+const hex = Array.from(picture, (byte) => byte.toString(16).padStart(2, "0")).join("");
+
+test.each([
+  [
+    "a.html",
+    `<h2>Title</h2><p>a<b>b</b> <img width=96 height=48 src="data:image/png;base64,${base64}"></p>
+     <table border=1><tr><td rowspan=2>c<td>d<tr><td>e</table>`,
+  ],
+  [
+    "a.mht",
+    `MIME-Version: 1.0\nContent-Type: multipart/related; boundary="next"\n
+--next\nContent-Type: text/html\n
+<h2>Title</h2>a<b>b</b> <img width=96 height=48 src="cid:x"><table><tr><td rowspan=2>c<td>d<tr><td>e</table>
+--next\nContent-Type: image/png\nContent-ID: <x>\nContent-Transfer-Encoding: base64\n\n${base64}\n--next--`,
+  ],
+  [
+    "a.rtf",
+    `{\\rtf1\\outlinelevel1 Title\\par\\pard a{\\b b} {\\*\\shppict{\\pict\\pngblip\\picwgoal1440\\pichgoal720\n${hex}}}{\\nonshppict{\\pict\\wmetafile8 00}}\\par
+     \\trowd\\clvmgf\\cellx900\\cellx1800\\intbl c\\cell d\\cell\\row\\trowd\\clvmrg\\cellx900\\cellx1800\\cell e\\cell\\row}`,
+  ],
+])("headings, letters, pictures and tables of %s look as they did there", (name, content) => {
+  const file = documentFile(chunk, holding(name, content));
+  const [heading, line, table] = readAll(file).body;
+  expect(heading).toMatchObject({ outlineLevel: 1 });
+  const runs = line?.type === "paragraph" ? line.runs : [];
+  expect(runs[1]).toMatchObject({ text: "b", bold: true });
+  const shown = runs.find((run) => run.type === "image");
+  expect(shown).toMatchObject({ widthPt: 72, heightPt: 36 });
+  expect(open(file).file.read(shown?.imagePath ?? "")).toEqual(picture);
+  const cells = table?.type === "table" ? table.rows.map((row) => row.cells) : [];
+  expect(cells.map((row) => row.map(({ vMerge }) => vMerge))).toEqual([
+    [true, undefined],
+    [false, undefined],
+  ]);
 });
 
 test("cells of tables show what is merged into them", () => {

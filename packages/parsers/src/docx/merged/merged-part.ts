@@ -1,5 +1,5 @@
 // Text that a document takes in from another part of its file: a whole document with styles
-// and lists of its own, or the words of a web page or of plain text.
+// and lists of its own, a web page, rich text, or plain text.
 
 import type { Block } from "@orvane/core/models/word-document";
 import { unlessUnreadable } from "../../source/coded-failure.ts";
@@ -9,12 +9,13 @@ import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { type BodySetting, readBlocks, sectionElements } from "../text/blocks.ts";
 import { propertyValue } from "../word-values.ts";
-import { mergedLines } from "./merged-lines.ts";
+import { readMergedText } from "./merged-text.ts";
 
 /** A small file may refer to one part thousands of times. */
 const BYTES_OF_REFERENCE = 16 * 1024;
-/** What a paragraph takes in markup. */
-const BYTES_OF_LINE = 64;
+/** What a run or its like takes in markup. */
+const BYTES_OF_ELEMENT = 64;
+const POINTS_PER_PIXEL = 0.75;
 
 const unreadable = "[A part of this document can\u2019t be shown]";
 
@@ -34,15 +35,19 @@ export function* readMergedPart(
     yield* readBlocks(content, story.storyOf(merged), merged.cascade, setting);
     return;
   }
-  const [lines = [unreadable]] = unlessUnreadable(() => {
+  const [text] = unlessUnreadable(() => {
     if (merged || name === undefined || !hasRoom) return [];
     const bytes = document.file.read(name);
-    // Looking for its lines takes long enough to be counted before.
+    // Looking for its text takes long enough to be counted before.
     if (!document.takesMerged(bytes.length)) return [];
-    const found = mergedLines(bytes) ?? [unreadable];
-    return document.takesMerged(found.length * BYTES_OF_LINE) ? [found] : [];
+    const found = readMergedText(name, bytes, {
+      headingStyle: (level) => document.styles.paragraphStyleNamed(`heading ${level}`),
+      widestPicturePx: document.textWidth / POINTS_PER_PIXEL,
+    });
+    return found && document.takesMerged(found.elementCount * BYTES_OF_ELEMENT) ? [found] : [];
   });
-  yield* readBlocks({ children: plainParagraphs(lines) }, story, cascade, body);
+  const blocks = text?.blocks ?? [paragraph(unreadable)];
+  yield* readBlocks({ children: blocks }, story.withPicturesByName(), cascade, body);
 }
 
 /** Its sections have the pages of the text around it, but begin where they would. */
@@ -58,9 +63,6 @@ function sectionStarts(content: XmlElement): BodySetting["endSection"] {
   };
 }
 
-function* plainParagraphs(lines: readonly string[]): Generator<XmlElement> {
-  for (const line of lines) {
-    const text = element("w:t", { "xml:space": "preserve" }, line);
-    yield element("w:p", {}, [element("w:r", {}, [text])]);
-  }
+function paragraph(text: string): XmlElement {
+  return element("w:p", {}, [element("w:r", {}, [element("w:t", {}, text)])]);
 }

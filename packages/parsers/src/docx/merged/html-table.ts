@@ -1,0 +1,77 @@
+// A table of a web page. Its cells may reach over several rows, and are then told in each of them.
+
+import { type MarkStyle, numberIn } from "./html-style.ts";
+import type { TextWriter, WrittenCell } from "./text-writer.ts";
+
+interface PageCell extends Pick<WrittenCell, "blocks" | "span" | "ground"> {
+  readonly rows: number;
+}
+
+const MOST_COLUMNS = 63;
+/** Of the cells that go on from the row above. */
+const MOST_CONTINUED = 20_000;
+
+export class HtmlTable {
+  readonly #hasBorders: boolean;
+  /** What the page has before the table, and what stands between its cells. */
+  readonly #before: TextWriter["blocks"];
+  readonly #rows: PageCell[][] = [];
+
+  constructor(writer: TextWriter, hasBorders: boolean) {
+    this.#hasBorders = hasBorders;
+    this.#before = writer.blocks;
+  }
+
+  beginRow(): void {
+    this.#rows.push([]);
+  }
+
+  /** What is written from here on stands in the cell, until the result is called. */
+  beginCell(writer: TextWriter, { attributes, look }: MarkStyle): () => void {
+    if (this.#rows.length === 0) this.beginRow();
+    const row = this.#rows.at(-1)!;
+    const span = Math.min(Math.max(1, numberIn(attributes, "colspan")), MOST_COLUMNS);
+    const rows = Math.max(1, numberIn(attributes, "rowspan"));
+    const outside = writer.blocks;
+    writer.blocks = [];
+    return () => {
+      row.push({ blocks: writer.blocks, span, rows, ground: look.ground });
+      writer.blocks = outside;
+    };
+  }
+
+  finish(writer: TextWriter): void {
+    writer.blocks = this.#before;
+    const rows = this.#wholeRows().filter((cells) => cells.length > 0);
+    if (rows.length > 0) writer.addTable(rows, this.#hasBorders);
+  }
+
+  #wholeRows(): readonly (readonly WrittenCell[])[] {
+    /** Cells of the rows above that go on, by their column. */
+    let open = new Map<number, { readonly span: number; readonly left: number }>();
+    let continued = 0;
+    return this.#rows.map((cells) => {
+      const next: typeof open = new Map();
+      const row: WrittenCell[] = [];
+      let column = 0;
+      const goOn = () => {
+        for (let above = open.get(column); above; above = open.get(column)) {
+          row.push({ blocks: [], span: above.span, down: "continue" });
+          continued += 1;
+          if (above.left > 1) next.set(column, { ...above, left: above.left - 1 });
+          column += above.span;
+        }
+      };
+      for (const { blocks, span = 1, rows, ground } of cells) {
+        goOn();
+        const reachesDown = rows > 1 && continued < MOST_CONTINUED;
+        row.push({ blocks, span, ground, ...(reachesDown && { down: "restart" }) });
+        if (reachesDown) next.set(column, { span, left: rows - 1 });
+        column += span;
+      }
+      goOn();
+      open = continued < MOST_CONTINUED ? next : new Map();
+      return row;
+    });
+  }
+}

@@ -1,0 +1,288 @@
+// A web page as text of a document. Its marks needn't be closed, or be in order: each of them
+// changes the look of what follows until something ends it.
+
+import type { WrittenPicture } from "../../package/written-picture.ts";
+import { decodeSigns } from "./html-signs.ts";
+import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-style.ts";
+import { HtmlTable } from "./html-table.ts";
+import type { LetterLook, ParagraphShape, TextWriter } from "./text-writer.ts";
+
+const silent: ReadonlySet<string> = new Set(["script", "style", "title", "template", "noscript"]);
+const blocks: ReadonlySet<string> = new Set(
+  (
+    "address article aside blockquote body caption center dd div dl dt fieldset figcaption " +
+    "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section table " +
+    "td th tr ul"
+  ).split(" "),
+);
+const empty: ReadonlySet<string> = new Set(
+  "area base br col embed hr img input link meta source track wbr".split(" "),
+);
+
+/** Marks that end those before them, unless one of the others stands between. */
+const endings: readonly (readonly [begun: string, ended: string, within: string])[] = [
+  ["li", "li", "ul ol table"],
+  ["td th", "td th", "table"],
+  ["tr", "tr", "table"],
+  ["dd dt", "dd dt", "dl table"],
+];
+const isOneOf = (names: string, name: string) => names.split(" ").includes(name);
+
+const INDENT_TWIPS = 720;
+const LABEL_TWIPS = 360;
+const EMU_PER_PIXEL = 9525;
+
+/** Marks that lie deeper in one another change nothing. */
+const DEEPEST = 200;
+const DEEPEST_TABLE = 16;
+
+interface OpenMark {
+  readonly name: string;
+  readonly look: LetterLook;
+  readonly shape: ParagraphShape;
+  readonly keepsSpaces: boolean;
+  readonly listDepth: number;
+  /** The innermost one. */
+  readonly table?: HtmlTable;
+  readonly tableDepth: number;
+  readonly list?: { readonly isNumbered: boolean; count: number };
+  /** What else its end means. */
+  readonly finish?: () => void;
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface PageSurroundings {
+  /** Of the document that the page is merged into. */
+  readonly headingStyle: (level: number) => string | undefined;
+  readonly widestPicturePx: number;
+  readonly pictureAt: (address: string) => WrittenPicture | undefined;
+  /** In pixels. */
+  readonly sizeOf: (picture: WrittenPicture) => Size | undefined;
+}
+
+export function writeHtml(page: string, writer: TextWriter, surroundings: PageSurroundings): void {
+  new HtmlReader(writer, surroundings).read(page);
+}
+
+class HtmlReader {
+  readonly #writer: TextWriter;
+  readonly #surroundings: PageSurroundings;
+  readonly #open: OpenMark[] = [
+    { name: "", look: {}, shape: {}, keepsSpaces: false, listDepth: 0, tableDepth: 0 },
+  ];
+  #isBehindSpace = true;
+  /** They only show when something follows. */
+  #lineBreaks = 0;
+  #label = "";
+
+  constructor(writer: TextWriter, surroundings: PageSurroundings) {
+    this.#writer = writer;
+    this.#surroundings = surroundings;
+  }
+
+  get #last(): OpenMark {
+    return this.#open.at(-1)!;
+  }
+
+  read(page: string): void {
+    // Other letters may have more than one small one.
+    const lower = page.replace(/[A-Z]+/g, (letters) => letters.toLowerCase());
+    let at = 0;
+    while (at < page.length) {
+      const start = page.indexOf("<", at);
+      if (start < 0) break;
+      this.#add(page.slice(at, start));
+      const [opening = "", slash, name = ""] =
+        /^<(\/?)([a-z][a-z\d]*)/.exec(lower.slice(start, start + 20)) ?? [];
+      if (!name && !/^<[!?/]/.test(page.slice(start, start + 2))) {
+        this.#add("<");
+        at = start + 1;
+        continue;
+      }
+      const end = name ? endOfMark(page, start) : endOfRemark(page, start);
+      at = end;
+      if (slash) this.#close(name);
+      else if (silent.has(name)) {
+        const close = lower.indexOf(`</${name}`, at);
+        at = close < 0 ? page.length : close;
+      } else if (name) this.#begin(name, page.slice(start + opening.length, end));
+    }
+    this.#add(page.slice(at));
+    while (this.#open.length > 1) this.#closeLast();
+    this.#endBlock();
+  }
+
+  #add(written: string): void {
+    if (written === "") return;
+    const { keepsSpaces, look } = this.#last;
+    let added = written.replace(/[ \t\r\n\f]+/g, " ");
+    if (keepsSpaces) {
+      added = written.replace(/\r\n?/g, "\n");
+      // The line that its mark stands on doesn't count.
+      if (!this.#writer.isInParagraph) added = added.replace(/^\n/, "");
+    } else if (this.#isBehindSpace && added.startsWith(" ")) added = added.slice(1);
+    if (added === "") return;
+    this.#settleBefore();
+    this.#writer.write(decodeSigns(added), look);
+    this.#isBehindSpace = added.endsWith(" ");
+  }
+
+  #settleBefore(): void {
+    this.#writer.write(this.#label + "\n".repeat(this.#lineBreaks), {});
+    this.#label = "";
+    this.#lineBreaks = 0;
+  }
+
+  #endBlock(): void {
+    // A break with nothing before it is an empty line.
+    if (this.#writer.isInParagraph || this.#lineBreaks > 0)
+      this.#writer.endParagraph(this.#last.shape);
+    this.#lineBreaks = 0;
+    this.#isBehindSpace = true;
+  }
+
+  #begin(name: string, attributes: string): void {
+    if (blocks.has(name)) {
+      this.#endBlock();
+      this.#endOthers(name);
+    }
+    const style = readMarkStyle(attributes);
+    if (style.beginsPage) this.#writer.breakPage();
+    else if (name === "br") {
+      this.#lineBreaks += 1;
+      this.#isBehindSpace = true;
+    }
+    if (name === "hr") this.#writer.endParagraph({ ...this.#last.shape, isRule: true });
+    if (name === "img") this.#addPicture(style);
+    if (!empty.has(name) && this.#open.length < DEEPEST) this.#open.push(this.#marked(name, style));
+  }
+
+  #endOthers(begun: string): void {
+    const isText = this.#open.findLastIndex(({ name }) => name === "p");
+    if (isText > this.#open.findLastIndex(({ name }) => isOneOf("td th li div", name)))
+      this.#closeFrom(isText);
+    const [, ended, within] = endings.find(([names]) => isOneOf(names, begun)) ?? [];
+    if (ended === undefined || within === undefined) return;
+    const at = this.#open.findLastIndex(({ name }) => isOneOf(`${ended} ${within}`, name));
+    if (at > 0 && isOneOf(ended, this.#open[at]!.name)) this.#closeFrom(at);
+  }
+
+  #marked(name: string, style: MarkStyle): OpenMark {
+    const outer = this.#last;
+    const heading = /^h[1-6]$/.test(name) ? Number(name[1]) : 0;
+    const styleId = heading > 0 ? this.#surroundings.headingStyle(heading) : undefined;
+    const mark: OpenMark = {
+      ...outer,
+      name,
+      look: { ...outer.look, ...(styleId === undefined && lookOfMark(name)), ...style.look },
+      shape: { ...outer.shape, ...style.shape },
+      keepsSpaces: outer.keepsSpaces || name === "pre",
+      finish: undefined,
+    };
+    if (heading > 0) {
+      return { ...mark, shape: { ...mark.shape, style: styleId, outlineLevel: heading - 1 } };
+    }
+    switch (name) {
+      case "center":
+        return { ...mark, shape: { ...mark.shape, alignment: "center" } };
+      case "blockquote":
+      case "dd":
+        return { ...mark, shape: indented(mark.shape) };
+      case "ul":
+      case "ol": {
+        const list = { isNumbered: name === "ol", count: numberIn(style.attributes, "start") || 1 };
+        return { ...mark, list, shape: indented(mark.shape) };
+      }
+      case "li":
+        return this.#item(mark);
+      case "table":
+        return mark.tableDepth < DEEPEST_TABLE ? this.#beginTable(mark, style) : mark;
+      case "tr":
+        mark.table?.beginRow();
+        return mark;
+      case "td":
+      case "th":
+        return { ...mark, finish: mark.table?.beginCell(this.#writer, style) };
+    }
+    return mark;
+  }
+
+  #item(mark: OpenMark): OpenMark {
+    const { list } = mark;
+    this.#label = `${list?.isNumbered ? `${list.count}.` : "\u2022"}\t`;
+    if (list) list.count += 1;
+    return { ...mark, shape: { ...mark.shape, firstLine: -LABEL_TWIPS } };
+  }
+
+  #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
+    const table = new HtmlTable(this.#writer, style.hasBorders);
+    const finish = () => table.finish(this.#writer);
+    return { ...mark, shape: {}, table, tableDepth: mark.tableDepth + 1, list: undefined, finish };
+  }
+
+  #close(name: string): void {
+    if (blocks.has(name)) this.#endBlock();
+    const at = this.#open.findLastIndex((mark) => mark.name === name);
+    // What is left open within a cell doesn't end the cell.
+    const cell = this.#open.findLastIndex((mark) => mark.finish !== undefined);
+    if (at > 0 && (at >= cell || isOneOf("table tr td th", name))) this.#closeFrom(at);
+  }
+
+  #closeFrom(at: number): void {
+    while (this.#open.length > at) this.#closeLast();
+  }
+
+  #closeLast(): void {
+    const { name, finish } = this.#last;
+    if (blocks.has(name)) this.#endBlock();
+    if (name === "li") this.#label = "";
+    this.#open.pop();
+    finish?.();
+  }
+
+  #addPicture({ attributes, width, height }: MarkStyle): void {
+    const { pictureAt, sizeOf, widestPicturePx } = this.#surroundings;
+    const picture = pictureAt(attributes.get("src") ?? "");
+    const own = picture && (width && height ? { width, height } : sizeOf(picture));
+    if (!picture || !own || own.width <= 0 || own.height <= 0) {
+      this.#add(attributes.get("alt") ?? "");
+      return;
+    }
+    const wanted = width ? width / own.width : height ? height / own.height : 1;
+    const scale = Math.min(wanted, widestPicturePx / own.width) * EMU_PER_PIXEL;
+    this.#settleBefore();
+    this.#writer.addPicture(picture, {
+      widthEmu: own.width * scale,
+      heightEmu: own.height * scale,
+    });
+    this.#isBehindSpace = false;
+  }
+}
+
+function indented(shape: ParagraphShape): ParagraphShape {
+  return { ...shape, left: (shape.left ?? 0) + INDENT_TWIPS };
+}
+
+/** Behind its ">", but not behind one that stands in a quoted attribute. */
+function endOfMark(page: string, start: number): number {
+  const sign = /=\s*(["'])|>/g;
+  sign.lastIndex = start;
+  for (let found = sign.exec(page); found; found = sign.exec(page)) {
+    const [, quote] = found;
+    if (quote === undefined) return sign.lastIndex;
+    const close = page.indexOf(quote, sign.lastIndex);
+    // A quote without an end is none.
+    if (close >= 0) sign.lastIndex = close + 1;
+  }
+  return page.length;
+}
+
+function endOfRemark(page: string, start: number): number {
+  const end = page.startsWith("<!--", start) ? "-->" : ">";
+  const at = page.indexOf(end, start);
+  return at < 0 ? page.length : at + end.length;
+}

@@ -1,0 +1,134 @@
+// The text of a merged part that is no package, in the markup of documents.
+
+import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
+import type { XmlElement } from "../../xml/xml-element.ts";
+import { type PageSurroundings, writeHtml } from "./html-text.ts";
+import { findWebPage } from "./mail-page.ts";
+import { writeRtf } from "./rtf-text.ts";
+import { TextWriter } from "./text-writer.ts";
+
+/** Only where nothing else is said. */
+const USUAL_SET = "windows-1252";
+const HEAD = 2048;
+
+const pageSigns = [
+  /<(?:!doctype html|html|head|body|p|div|span|table|h[1-6]|br)\b/i,
+  // Plain text may compare "a <b", but doesn't begin so.
+  /^\s*<(?:a|b|i|u|em|strong|font|center|ul|ol|dl|pre|img|meta|style|title)(?:\s[^<>]*)?>/i,
+];
+
+export interface MergedText {
+  readonly blocks: readonly XmlElement[];
+  readonly elementCount: number;
+}
+
+type Host = Pick<PageSurroundings, "headingStyle" | "widestPicturePx">;
+
+/** Nothing for parts that hold no text. An empty one has a single empty paragraph. */
+export function readMergedText(
+  part: string,
+  bytes: Uint8Array,
+  host: Host,
+): MergedText | undefined {
+  const writer = new TextWriter(part);
+  return writeText(bytes, writer, host) ? writer : undefined;
+}
+
+function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
+  const head = decode(bytes.subarray(0, HEAD), "latin1");
+  if (head.startsWith("{\\rtf")) {
+    writeRtf(decode(bytes, "latin1"), writer);
+    return true;
+  }
+  const surroundings = { ...host, sizeOf: (picture: WrittenPicture) => sizeOf(bytes, picture) };
+  if (/^(?:mime-version|from|content-type|subject|date):/im.test(head)) {
+    const page = findWebPage(bytes);
+    if (page) {
+      const pictureAt = (address: string) => page.pictures.get(address);
+      writeHtml(decodeText(page.bytes, page.charset), writer, { ...surroundings, pictureAt });
+      return true;
+    }
+  }
+  const text = decodeText(bytes);
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: no text has these
+  if (/[\x00-\x08\x0e-\x1a]/.test(text)) return false;
+  if (pageSigns.some((sign) => sign.test(text.slice(0, HEAD)))) {
+    writeHtml(text, writer, { ...surroundings, pictureAt: pictureFinder(bytes) });
+    return true;
+  }
+  // Other markup is written for programs.
+  if (/^\s*<\?xml/.test(text)) return false;
+  for (const line of text.replace(/\r?\n$/, "").split(/\r\n|\r|\n/)) {
+    writer.write(line, {});
+    writer.endParagraph({});
+  }
+  return true;
+}
+
+/** Finds pictures that the page writes where others have an address, in their order. */
+function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
+  let letters: string | undefined;
+  let at = 0;
+  return (address) => {
+    const [opening, type] = /^data:image\/(\w+)[^,]{0,99};base64,/i.exec(address) ?? [];
+    if (opening === undefined || type === undefined) return undefined;
+    letters ??= decode(bytes, "latin1");
+    const start = letters.indexOf(address, at);
+    if (start < 0) return undefined;
+    at = start + address.length;
+    return {
+      start: start + opening.length,
+      end: at,
+      writing: "base64",
+      type: type.toLowerCase(),
+    };
+  };
+}
+
+const LONGEST_PICTURE_HEAD = 64 * 1024;
+
+/** Of the kinds that web pages have. */
+function sizeOf(
+  bytes: Uint8Array,
+  picture: WrittenPicture,
+): ReturnType<PageSurroundings["sizeOf"]> {
+  const end = Math.min(picture.end, picture.start + LONGEST_PICTURE_HEAD);
+  const head = new DataView(readWrittenPicture(bytes, { ...picture, end }).buffer);
+  if (head.byteLength < 24) return undefined;
+  const kind = head.getUint32(0);
+  if (kind === 0x89504e47) return { width: head.getUint32(16), height: head.getUint32(20) };
+  if (kind === 0x47494638)
+    return { width: head.getUint16(6, true), height: head.getUint16(8, true) };
+  // The pieces of a JPEG tell their lengths; one of C0 to CF has the size.
+  for (
+    let at = 2;
+    kind >>> 16 === 0xffd8 && at + 9 < head.byteLength;
+    at += 2 + head.getUint16(at + 2)
+  ) {
+    const piece = head.getUint16(at);
+    if (piece >= 0xffc0 && piece <= 0xffcf && ![0xffc4, 0xffc8, 0xffcc].includes(piece))
+      return { width: head.getUint16(at + 7), height: head.getUint16(at + 5) };
+  }
+  return undefined;
+}
+
+function decodeText(bytes: Uint8Array, stated?: string): string {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return decode(bytes, "utf-16le");
+  if (first === 0xfe && second === 0xff) return decode(bytes, "utf-16be");
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    const head = decode(bytes.subarray(0, HEAD), "latin1");
+    const [, named] = /charset=["']?([\w-]+)/i.exec(head) ?? [];
+    return decode(bytes, stated ?? named ?? USUAL_SET);
+  }
+}
+
+function decode(bytes: Uint8Array, set: string): string {
+  try {
+    return new TextDecoder(set).decode(bytes);
+  } catch {
+    return new TextDecoder(USUAL_SET).decode(bytes);
+  }
+}

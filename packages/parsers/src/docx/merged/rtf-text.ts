@@ -1,0 +1,496 @@
+// Text in the Rich Text Format: words that begin with a backslash set what holds from there to
+// the end of their group. Fonts, sizes and distances are always stated there, so that nothing
+// of the document around it shows through.
+
+import type { WrittenPicture } from "../../package/written-picture.ts";
+import { codePageDecoder } from "../../source/code-pages.ts";
+import {
+  EMU_PER_TWIP,
+  type LetterLook,
+  type ParagraphShape,
+  type TextWriter,
+  type WrittenCell,
+} from "./text-writer.ts";
+
+/** Groups whose content is no text of the page. */
+const silent: ReadonlySet<string> = new Set(
+  (
+    "fonttbl colortbl stylesheet info header headerl headerr headerf footer footerl footerr " +
+    "footerf xe tc objdata listtable listoverridetable themedata filetbl revtbl nonshppict shprslt " +
+    "nonesttables"
+  ).split(" "),
+);
+/** Groups with text or pictures inside of others without. */
+const shown: ReadonlySet<string> = new Set(["shppict", "shptxt"]);
+const letters: ReadonlyMap<string, string> = new Map([
+  ["tab", "\t"],
+  ["line", "\n"],
+  ["emdash", "\u2014"],
+  ["endash", "\u2013"],
+  ["lquote", "\u2018"],
+  ["rquote", "\u2019"],
+  ["ldblquote", "\u201c"],
+  ["rdblquote", "\u201d"],
+  ["bullet", "\u2022"],
+  ["emspace", "\u2003"],
+  ["enspace", "\u2002"],
+  ["~", "\u00a0"],
+  ["-", "\u00ad"],
+  ["_", "\u2011"],
+  ["\\", "\\"],
+  ["{", "{"],
+  ["}", "}"],
+]);
+
+const switches: ReadonlyMap<string, keyof LetterLook> = new Map([
+  ["b", "isBold"],
+  ["i", "isItalic"],
+  ["strike", "isStruck"],
+  ["striked", "isStruck"],
+  ["v", "isHidden"],
+  ["deleted", "isHidden"],
+]);
+const lengths: ReadonlyMap<string, keyof ParagraphShape> = new Map([
+  ["li", "left"],
+  ["ri", "right"],
+  ["fi", "firstLine"],
+  ["sb", "before"],
+  ["sa", "after"],
+]);
+const alignments: ReadonlyMap<string, string> = new Map([
+  ["ql", "left"],
+  ["qc", "center"],
+  ["qr", "right"],
+  ["qj", "both"],
+]);
+const pictureTypes: ReadonlyMap<string, string> = new Map([
+  ["pngblip", "png"],
+  ["jpegblip", "jpg"],
+  ["emfblip", "emf"],
+  ["wmetafile", "wmf"],
+]);
+
+/** Sets of letters by the numbers that fonts give them. */
+const codePages: ReadonlyMap<number, number> = new Map([
+  [77, 10000],
+  [128, 932],
+  [129, 949],
+  [134, 936],
+  [136, 950],
+  [161, 1253],
+  [162, 1254],
+  [163, 1258],
+  [177, 1255],
+  [178, 1256],
+  [186, 1257],
+  [204, 1251],
+  [222, 874],
+  [238, 1250],
+]);
+const SYMBOLS = 2;
+
+const plainShape: ParagraphShape = { before: 0, after: 0, line: 240, lineRule: "auto" };
+const TWIPS_PER_PIXEL = 15;
+
+interface Font {
+  readonly family: string;
+  readonly charset?: number;
+}
+
+interface Group {
+  readonly isSilent: boolean;
+  /** How many letters follow a sign for those who don't know it. */
+  readonly copies: number;
+  readonly look: LetterLook;
+  readonly font?: Font;
+  readonly picture?: Picture;
+  /** What its text is for, where that isn't the page. */
+  readonly table?: "fonts" | "colors" | "instruction";
+}
+
+interface Picture {
+  type?: string;
+  writing: WrittenPicture["writing"];
+  start: number;
+  end: number;
+  readonly numbers: Map<string, number>;
+}
+
+/** What is said of a cell before its right edge. */
+interface CellFrame extends Pick<WrittenCell, "down" | "across"> {
+  readonly right: number;
+}
+
+interface Row {
+  left: number;
+  hasBorders: boolean;
+  /** Those of the cell whose edge is still to come. */
+  merging: Pick<WrittenCell, "down" | "across">;
+  readonly frames: CellFrame[];
+}
+
+const token =
+  /\\([a-z]{1,32})(-?\d{1,10})? ?|\\'([\da-f]{2})|\\([^a-z])|([{}])|([^\\{}\r\n]+)|[\r\n]+|\\/giy;
+
+/** `text` has a letter for each byte. */
+export function writeRtf(text: string, writer: TextWriter): void {
+  new RtfReader(text, writer).read();
+}
+
+class RtfReader {
+  readonly #text: string;
+  readonly #writer: TextWriter;
+  readonly #outer: Group[] = [];
+  readonly #fonts = new Map<number, Font>();
+  readonly #colors: (string | undefined)[] = [];
+  #group: Group = { isSilent: false, copies: 1, look: {} };
+  #shape = plainShape;
+  #usualPage = 1252;
+  #usualFont: number | undefined;
+  #bytes: number[] = [];
+  #toSkip = 0;
+  /** Of the field that was begun last. */
+  #instruction = "";
+  #fontNumber = 0;
+  #color: Record<string, number> = {};
+
+  #isInTable = false;
+  #row = emptyRow();
+  #cells: TextWriter["blocks"][] = [];
+  #rows: WrittenCell[][] = [];
+  #hasBorders = false;
+  /** What stands before the table that is being read. */
+  #before: TextWriter["blocks"] | undefined;
+
+  constructor(text: string, writer: TextWriter) {
+    this.#text = text;
+    this.#writer = writer;
+  }
+
+  read(): void {
+    token.lastIndex = 0;
+    for (let found = token.exec(this.#text); found; found = token.exec(this.#text)) {
+      const [whole, word, value, byte, sign, brace, plain] = found;
+      const number = value === undefined ? undefined : Number(value);
+      if (plain !== undefined) this.#addPlain(plain, found.index);
+      else if (byte !== undefined) {
+        if (this.#toSkip > 0) this.#toSkip -= 1;
+        else this.#bytes.push(Number.parseInt(byte, 16));
+      } else if (whole.trim() !== "") {
+        this.#flush();
+        if (brace === "{") this.#outer.push(this.#group);
+        else if (brace === "}") this.#endGroup();
+        else if (sign === "*") this.#group = { ...this.#group, isSilent: true };
+        else if (sign === "\r" || sign === "\n") this.#endParagraph();
+        else if (sign !== undefined) this.#add(letters.get(sign) ?? "");
+        else if (word !== undefined) this.#obey(word, number);
+      }
+    }
+    this.#flush();
+    if (this.#writer.isInParagraph) this.#endParagraph();
+    this.#endTable();
+  }
+
+  #addPlain(plain: string, at: number): void {
+    const { picture } = this.#group;
+    if (picture) {
+      if (picture.end === 0) picture.start = at;
+      picture.end = at + plain.length;
+      return;
+    }
+    this.#flush();
+    this.#add(plain.slice(this.#toSkip));
+    this.#toSkip = Math.max(0, this.#toSkip - plain.length);
+  }
+
+  #flush(): void {
+    if (this.#bytes.length === 0) return;
+    const bytes = Uint8Array.from(this.#bytes);
+    this.#bytes = [];
+    const { charset } = this.#group.font ?? {};
+    if (charset === SYMBOLS) this.#add(String.fromCharCode(...bytes));
+    else this.#add(this.#decoderOf(codePages.get(charset ?? 0) ?? this.#usualPage)(bytes));
+  }
+
+  readonly #decoders = new Map<number, ReturnType<typeof codePageDecoder>>();
+  #decoderOf(page: number) {
+    const decoder = this.#decoders.get(page) ?? codePageDecoder(page);
+    this.#decoders.set(page, decoder);
+    return decoder;
+  }
+
+  #add(text: string): void {
+    const { table, isSilent, look, font } = this.#group;
+    if (table === "fonts") this.#nameFont(text);
+    else if (table === "colors") this.#addColor(text);
+    else if (table === "instruction") this.#instruction += text;
+    else if (!isSilent && !this.#group.picture) {
+      const isSymbol = font?.charset === SYMBOLS;
+      this.#writer.write(isSymbol ? text.replace(/[ -\xff]/g, asSymbol) : text, look);
+    }
+  }
+
+  #nameFont(text: string): void {
+    const family = text.split(";", 1)[0]!.trim();
+    const known = this.#fonts.get(this.#fontNumber);
+    if (family !== "" && !known?.family) this.#fonts.set(this.#fontNumber, { ...known, family });
+  }
+
+  #addColor(text: string): void {
+    if (!text.includes(";")) return;
+    const { red, green, blue } = this.#color;
+    const parts = [red, green, blue].map((part = 0) => part.toString(16).padStart(2, "0"));
+    this.#colors.push(red === undefined ? undefined : parts.join("").toUpperCase());
+    this.#color = {};
+  }
+
+  #endGroup(): void {
+    const { picture } = this.#group;
+    this.#group = this.#outer.pop() ?? this.#group;
+    this.#toSkip = 0;
+    if (picture && this.#group.picture !== picture) this.#addPicture(picture);
+  }
+
+  #addPicture({ type, writing, start, end, numbers }: Picture): void {
+    if (type === undefined || end <= start || this.#group.isSilent || this.#group.look.isHidden)
+      return;
+    const lengthOf = (side: "w" | "h") => {
+      const goal =
+        numbers.get(`pic${side}goal`) || (numbers.get(`pic${side}`) ?? 0) * TWIPS_PER_PIXEL;
+      const scale = numbers.get(side === "w" ? "picscalex" : "picscaley") || 100;
+      return ((goal * scale) / 100) * EMU_PER_TWIP;
+    };
+    const size = { widthEmu: lengthOf("w"), heightEmu: lengthOf("h") };
+    this.#writer.addPicture({ start, end, writing, type }, size);
+  }
+
+  #obey(word: string, value: number | undefined): void {
+    const { table, picture } = this.#group;
+    if (table === "fonts") this.#obeyInFonts(word, value);
+    else if (table === "colors") this.#color[word] = value ?? 0;
+    else if (word === "bin") this.#skipBinary(value ?? 0);
+    else if (picture) {
+      if (pictureTypes.has(word)) picture.type = pictureTypes.get(word);
+      else picture.numbers.set(word, value ?? 0);
+    } else if (word === "u") {
+      this.#add(String.fromCharCode((value ?? 0) & 0xffff));
+      this.#toSkip = this.#group.copies;
+    } else if (word === "uc") this.#group = { ...this.#group, copies: value ?? 1 };
+    else if (word === "ansicpg") this.#usualPage = value ?? this.#usualPage;
+    else if (word === "deff") this.#usualFont = value;
+    else if (word === "fonttbl") this.#group = { ...this.#group, isSilent: true, table: "fonts" };
+    else if (word === "colortbl") this.#group = { ...this.#group, isSilent: true, table: "colors" };
+    else if (word === "field") this.#instruction = "";
+    else if (word === "fldinst")
+      this.#group = { ...this.#group, isSilent: true, table: "instruction" };
+    else if (word === "fldrslt") this.#beginResult();
+    else if (word === "pict") {
+      const begun: Picture = { writing: "hex", start: 0, end: 0, numbers: new Map() };
+      this.#group = { ...this.#group, picture: begun };
+    } else if (silent.has(word)) this.#group = { ...this.#group, isSilent: true };
+    else if (shown.has(word)) this.#group = { ...this.#group, isSilent: false };
+    else if (!this.#group.isSilent) this.#obeyInText(word, value);
+  }
+
+  #obeyInFonts(word: string, value: number | undefined): void {
+    if (word === "f") this.#fontNumber = value ?? 0;
+    if (word !== "fcharset") return;
+    const known = this.#fonts.get(this.#fontNumber);
+    this.#fonts.set(this.#fontNumber, { family: "", ...known, charset: value });
+  }
+
+  /** Bytes as they are, which may look like anything. */
+  #skipBinary(length: number): void {
+    const start = token.lastIndex;
+    token.lastIndex = start + Math.max(0, length);
+    const { picture } = this.#group;
+    if (picture && length > 0)
+      Object.assign(picture, { start, end: start + length, writing: "bytes" });
+  }
+
+  #beginResult(): void {
+    const [, address] = /^\s*HYPERLINK\s+"([^"\\]+)"/i.exec(this.#instruction) ?? [];
+    if (address !== undefined) this.#setLook({ link: address });
+  }
+
+  #setLook(look: LetterLook): void {
+    this.#group = { ...this.#group, look: { ...this.#group.look, ...look } };
+  }
+
+  #obeyInText(word: string, value: number | undefined): void {
+    const isOn = value !== 0;
+    const name = switches.get(word);
+    const length = lengths.get(word);
+    const alignment = alignments.get(word);
+    if (letters.has(word)) this.#add(letters.get(word)!);
+    else if (name) this.#setLook({ [name]: isOn });
+    else if (length) this.#shape = { ...this.#shape, [length]: value ?? 0 };
+    else if (alignment) this.#shape = { ...this.#shape, alignment };
+    else if (word.startsWith("ul") && word !== "ulc")
+      this.#setLook({ isUnderlined: isOn && word !== "ulnone" });
+    else if (word.startsWith("cl") || word.startsWith("tr")) this.#obeyInRow(word, value);
+    else this.#obeyOther(word, value);
+  }
+
+  #obeyOther(word: string, value: number | undefined): void {
+    switch (word) {
+      case "par":
+      case "sect":
+        this.#endParagraph();
+        return;
+      case "page":
+        this.#writer.breakPage();
+        return;
+      case "pard":
+        this.#shape = plainShape;
+        this.#isInTable = false;
+        return;
+      case "plain": {
+        const { link } = this.#group.look;
+        this.#group = { ...this.#group, look: { link } };
+        this.#setFont(this.#usualFont);
+        return;
+      }
+      case "f":
+        this.#setFont(value);
+        return;
+      case "fs":
+        if (value) this.#setLook({ sizePt: value / 2 });
+        return;
+      case "cf":
+        this.#setLook({ color: this.#colors[value ?? 0] });
+        return;
+      case "highlight":
+      case "cb":
+      case "chcbpat":
+        this.#setLook({ ground: this.#colors[value ?? 0] });
+        return;
+      case "caps":
+        this.#setLook({ capitals: value === 0 ? undefined : "caps" });
+        return;
+      case "scaps":
+        this.#setLook({ capitals: value === 0 ? undefined : "smallCaps" });
+        return;
+      case "super":
+        this.#setLook({ place: value === 0 ? undefined : "superscript" });
+        return;
+      case "sub":
+        this.#setLook({ place: value === 0 ? undefined : "subscript" });
+        return;
+      case "nosupersub":
+        this.#setLook({ place: undefined });
+        return;
+      case "rtlch":
+        this.#setLook({ isRightToLeft: true });
+        return;
+      case "ltrch":
+        this.#setLook({ isRightToLeft: undefined });
+        return;
+      case "rtlpar":
+        this.#shape = { ...this.#shape, isRightToLeft: true };
+        return;
+      case "pagebb":
+        this.#shape = { ...this.#shape, beginsPage: true };
+        return;
+      case "outlinelevel":
+        this.#shape = { ...this.#shape, outlineLevel: value };
+        return;
+      case "sl":
+        if (value)
+          this.#shape = {
+            ...this.#shape,
+            line: Math.abs(value),
+            lineRule: value < 0 ? "exact" : "atLeast",
+          };
+        return;
+      case "slmult":
+        if (value === 1) this.#shape = { ...this.#shape, lineRule: "auto" };
+        return;
+      case "cellx":
+        this.#row.frames.push({ ...this.#row.merging, right: value ?? 0 });
+        this.#row.merging = {};
+        return;
+      case "nestcell":
+        this.#endParagraph();
+        return;
+      case "intbl":
+        this.#isInTable = true;
+        return;
+      case "cell":
+        this.#endCell();
+        return;
+      case "row":
+        this.#endRow();
+        return;
+    }
+  }
+
+  #setFont(number: number | undefined): void {
+    const font = number === undefined ? undefined : this.#fonts.get(number);
+    this.#group = { ...this.#group, font };
+    this.#setLook({ family: font?.family || undefined });
+  }
+
+  #endParagraph(): void {
+    if (this.#group.isSilent) return;
+    if (this.#isInTable) this.#beginTable();
+    else this.#endTable();
+    this.#writer.endParagraph(this.#shape);
+  }
+
+  #beginTable(): void {
+    if (this.#before) return;
+    this.#before = this.#writer.blocks;
+    this.#writer.blocks = [];
+  }
+
+  #endCell(): void {
+    this.#isInTable = true;
+    this.#endParagraph();
+    this.#cells.push(this.#writer.blocks);
+    this.#writer.blocks = [];
+  }
+
+  #endRow(): void {
+    const { frames, left, hasBorders } = this.#row;
+    const cells = this.#cells.map((blocks, at): WrittenCell => {
+      const { right, down, across } = frames[at] ?? {};
+      const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
+      return { blocks, down, across, widthTwips };
+    });
+    if (cells.length > 0) this.#rows.push(cells);
+    this.#hasBorders ||= hasBorders;
+    this.#cells = [];
+  }
+
+  #endTable(): void {
+    if (!this.#before) return;
+    if (this.#writer.blocks.length > 0) this.#cells.push(this.#writer.blocks);
+    this.#endRow();
+    this.#writer.blocks = this.#before;
+    if (this.#rows.length > 0) this.#writer.addTable(this.#rows, this.#hasBorders);
+    this.#before = undefined;
+    this.#rows = [];
+    this.#hasBorders = false;
+  }
+
+  #obeyInRow(word: string, value = 0): void {
+    const row = this.#row;
+    if (word === "trowd") this.#row = emptyRow();
+    else if (word === "trleft") row.left = value;
+    else if (/^(?:cl|tr)brdr[tlbr]$/.test(word)) row.hasBorders = true;
+    else if (word === "clvmgf") row.merging = { ...row.merging, down: "restart" };
+    else if (word === "clvmrg") row.merging = { ...row.merging, down: "continue" };
+    else if (word === "clmgf") row.merging = { ...row.merging, across: "restart" };
+    else if (word === "clmrg") row.merging = { ...row.merging, across: "continue" };
+  }
+}
+
+function emptyRow(): Row {
+  return { left: 0, hasBorders: false, merging: {}, frames: [] };
+}
+
+/** Fonts of symbols have them where no letters are. */
+function asSymbol(letter: string): string {
+  return String.fromCharCode(0xf000 + letter.charCodeAt(0));
+}

@@ -1,0 +1,200 @@
+// Writes text that came from another format as the paragraphs and tables of a document.
+
+import { type WrittenPicture, writtenPictureName } from "../../package/written-picture.ts";
+import { element } from "../../xml/build-element.ts";
+import type { XmlElement } from "../../xml/xml-element.ts";
+
+/** What isn't stated is as in the document around it. */
+export interface LetterLook {
+  readonly isBold?: boolean;
+  readonly isItalic?: boolean;
+  readonly isUnderlined?: boolean;
+  readonly isStruck?: boolean;
+  readonly isHidden?: boolean;
+  readonly isRightToLeft?: boolean;
+  readonly capitals?: "caps" | "smallCaps";
+  readonly place?: "superscript" | "subscript" | "baseline";
+  readonly sizePt?: number;
+  /** RRGGBB. */
+  readonly color?: string;
+  readonly ground?: string;
+  readonly family?: string;
+  /** An address. */
+  readonly link?: string;
+}
+
+/** Lengths are twentieths of a point. */
+export interface ParagraphShape {
+  readonly style?: string;
+  readonly outlineLevel?: number;
+  readonly alignment?: string;
+  readonly left?: number;
+  readonly right?: number;
+  readonly firstLine?: number;
+  readonly before?: number;
+  readonly after?: number;
+  readonly line?: number;
+  readonly lineRule?: "auto" | "exact" | "atLeast";
+  readonly isRightToLeft?: boolean;
+  readonly beginsPage?: boolean;
+  readonly isRule?: boolean;
+}
+
+export interface WrittenCell {
+  readonly blocks: readonly XmlElement[];
+  readonly span?: number;
+  /** How it belongs to the cell above it, or beside it. */
+  readonly down?: "restart" | "continue";
+  readonly across?: "restart" | "continue";
+  readonly widthTwips?: number;
+  readonly ground?: string;
+}
+
+interface PictureSize {
+  readonly widthEmu: number;
+  readonly heightEmu: number;
+}
+
+export const EMU_PER_TWIP = 635;
+
+export class TextWriter {
+  /** What stands before the paragraph that is being written. */
+  blocks: XmlElement[] = [];
+  /** How much was written, as a measure of what it costs to read it. */
+  elementCount = 0;
+  #content: XmlElement[] = [];
+  readonly #part: string;
+
+  /** `part`: the one that the text comes from. */
+  constructor(part: string) {
+    this.#part = part;
+  }
+
+  get isInParagraph(): boolean {
+    return this.#content.length > 0;
+  }
+
+  /** Tabs and line feeds stand for themselves. */
+  write(text: string, look: LetterLook): void {
+    if (text === "" || look.isHidden) return;
+    const pieces = text.split(/([\t\n])/).flatMap((piece) => {
+      if (piece === "") return [];
+      if (piece === "\t") return element("w:tab");
+      if (piece === "\n") return element("w:br");
+      return element("w:t", { "xml:space": "preserve" }, piece);
+    });
+    this.#addRun(pieces, look);
+  }
+
+  breakPage(): void {
+    this.#addRun([element("w:br", { "w:type": "page" })], {});
+  }
+
+  addPicture(picture: WrittenPicture, { widthEmu, heightEmu }: PictureSize): void {
+    const blip = element("a:blip", { "r:embed": writtenPictureName(this.#part, picture) });
+    const shape = element("pic:spPr", {}, [element("a:prstGeom", { prst: "rect" })]);
+    const content = element("pic:pic", {}, [element("pic:blipFill", {}, [blip]), shape]);
+    const inline = element("wp:inline", {}, [
+      element("wp:extent", { cx: Math.round(widthEmu), cy: Math.round(heightEmu) }),
+      element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
+    ]);
+    this.#addRun([element("w:drawing", {}, [inline])], {});
+  }
+
+  #addRun(pieces: readonly XmlElement[], look: LetterLook): void {
+    const run = element("w:r", {}, [element("w:rPr", {}, letterMarkup(look)), ...pieces]);
+    this.elementCount += 2 + pieces.length;
+    const instruction = look.link && `HYPERLINK "${look.link.replaceAll('"', "%22")}"`;
+    this.#content.push(
+      instruction ? element("w:fldSimple", { "w:instr": instruction }, [run]) : run,
+    );
+  }
+
+  endParagraph(shape: ParagraphShape): void {
+    this.elementCount += 1;
+    const properties = element("w:pPr", {}, paragraphMarkup(shape));
+    this.blocks.push(element("w:p", {}, [properties, ...this.#content]));
+    this.#content = [];
+  }
+
+  addTable(rows: readonly (readonly WrittenCell[])[], hasBorders: boolean): void {
+    const line = { "w:val": "single", "w:sz": 4 };
+    const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
+    const borders = hasBorders && sides.map((side) => element(`w:${side}`, line));
+    this.blocks.push(
+      element("w:tbl", {}, [
+        element("w:tblPr", {}, borders ? [element("w:tblBorders", {}, borders)] : []),
+        ...rows.map((cells) => element("w:tr", {}, cells.map(cellMarkup))),
+      ]),
+    );
+    this.elementCount += rows.reduce((sum, cells) => sum + 1 + cells.length, 1);
+  }
+}
+
+function cellMarkup({ blocks, span, down, across, widthTwips, ground }: WrittenCell): XmlElement {
+  return element("w:tc", {}, [
+    element("w:tcPr", {}, [
+      widthTwips ? element("w:tcW", { "w:w": widthTwips, "w:type": "dxa" }) : undefined,
+      stated("w:gridSpan", span === 1 ? undefined : span),
+      stated("w:hMerge", across),
+      stated("w:vMerge", down),
+      ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+    ]),
+    ...(blocks.length > 0 ? blocks : [element("w:p")]),
+  ]);
+}
+
+function letterMarkup(look: LetterLook): readonly (XmlElement | undefined)[] {
+  const { family, ground, sizePt } = look;
+  const size = sizePt && Math.round(sizePt * 2);
+  return [
+    family
+      ? element("w:rFonts", { "w:ascii": family, "w:hAnsi": family, "w:cs": family })
+      : undefined,
+    stated("w:b", look.isBold),
+    stated("w:bCs", look.isBold),
+    stated("w:i", look.isItalic),
+    stated("w:iCs", look.isItalic),
+    stated("w:strike", look.isStruck),
+    look.capitals && element(`w:${look.capitals}`),
+    stated("w:color", look.color),
+    stated("w:sz", size),
+    stated("w:szCs", size),
+    look.isUnderlined === undefined
+      ? undefined
+      : stated("w:u", look.isUnderlined ? "single" : "none"),
+    ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+    stated("w:vertAlign", look.place),
+    stated("w:rtl", look.isRightToLeft),
+  ];
+}
+
+function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefined)[] {
+  const { left, right, firstLine, before, after, line, lineRule } = shape;
+  const isIndented = left !== undefined || right !== undefined || firstLine !== undefined;
+  const isSpaced = before !== undefined || after !== undefined || line !== undefined;
+  const rule = element("w:bottom", { "w:val": "single", "w:sz": 6, "w:space": 1 });
+  return [
+    stated("w:pStyle", shape.style),
+    stated("w:pageBreakBefore", shape.beginsPage),
+    shape.isRule ? element("w:pBdr", {}, [rule]) : undefined,
+    stated("w:bidi", shape.isRightToLeft),
+    isSpaced
+      ? element("w:spacing", {
+          "w:before": before,
+          "w:after": after,
+          "w:line": line,
+          "w:lineRule": lineRule,
+        })
+      : undefined,
+    isIndented
+      ? element("w:ind", { "w:left": left, "w:right": right, "w:firstLine": firstLine })
+      : undefined,
+    stated("w:jc", shape.alignment),
+    stated("w:outlineLvl", shape.outlineLevel),
+  ];
+}
+
+function stated(name: string, value: string | number | boolean | undefined) {
+  return value === undefined ? undefined : element(name, { "w:val": value });
+}
