@@ -74,7 +74,7 @@ test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", asy
 test("Arrow keys go through the options of a choice", async () => {
   const choice = { type: "choice", bind: "size", options: ["S", "M", "L"] };
   show({ spec: { state: { size: "S" }, children: [choice, { ...choice, bind: "other" }] } });
-  await page.getByRole("radio", { name: "M" }).first().click({ force: true });
+  await page.getByText("M", { exact: true }).first().click();
   await userEvent.keyboard("{ArrowRight}");
   await expect.element(page.getByRole("radio", { name: "L" }).first()).toBeChecked();
 });
