@@ -69,6 +69,16 @@ test("a high label raises the first line of its paragraph only", () => {
   expect(others.every((advancePt) => Math.abs(advancePt - linePt) < 1e-6)).toBe(true);
 });
 
+test("a label as wide as its line leaves the text to the next one", () => {
+  const wide = `${listed}<w:ind w:left="720" w:hanging="360" w:right="8100"/>`;
+  const [item] = paragraphsOf(paragraph(run("words go on below"), wide));
+  const texts = item?.lines.map(({ placements }) =>
+    placements.flatMap((placement) => (placement.kind === "text" ? placement.text : [])).join(""),
+  );
+  expect(texts).toEqual(["1.", "words ", "go on ", "below"]);
+  expect(item?.lines[0]?.advancePt).toBeGreaterThan(10);
+});
+
 test("a bullet shows its sign where only one of its fonts has symbols", () => {
   const [item] = paragraphsOf(paragraph(run("item"), '<w:numPr><w:numId w:val="2"/></w:numPr>'));
   expect(item?.lines[0]?.placements[0]).toMatchObject({ text: "\u25aa\ufe0e" });

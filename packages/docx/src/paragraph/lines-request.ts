@@ -97,12 +97,15 @@ export function breakRequest(
       ? { ...ownFit, rtlVisiblePrefix: false }
       : ownFit;
   const justifiedCompression = compressionOf(request, segments);
+  const firstIndent = continuation ? 0 : context.firstIndentPt;
+  const isLabelled = context.numberingMarkerGeometry !== undefined;
   return {
     segments,
     layoutServices,
     widthPolicy: placement.noWrap ? "unwrapped" : "bounded",
     maxWidth,
-    firstIndent: continuation ? 0 : context.firstIndentPt,
+    firstIndent,
+    ...(isLabelled && firstIndent >= maxWidth && { labelFillsLine: true as const }),
     ...(continuation && { startBoundary: continuation.boundary }),
     tabOrigin: physicalIndentLeftPt,
     marginRight,

@@ -12,7 +12,7 @@ import { createSegmentMeasurer } from "../lines/segment-measurer.ts";
 import { createSegmentQueue, seedSegmentQueue } from "../lines/segment-queue.ts";
 import { spaceFitText } from "../segments/fit-text.ts";
 import { standsVertically } from "../segments/segment-advance.ts";
-import type { MeasuredSegment } from "../segments/segment-records.ts";
+import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
 import { drainSegmentQueue } from "./dispatch-segment.ts";
 import { convergeLineProbes } from "./line-probes.ts";
 
@@ -46,10 +46,25 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
     mixesSpaces: mixesSpaces(segments),
   };
   startLine(breaker, lineHeadRequirement(breaker));
+  if (request.labelFillsLine) leaveLabelLine(breaker);
   drainSegmentQueue(breaker);
   if (state.currentLine.length > 0) flush(breaker);
   else if (state.trailingBreak) flush(breaker, { lineBreak: state.trailingBreak });
   return sharePhysicalLines(state.lines);
+}
+
+/** The label stands alone on a line that is as high as the text would make it. */
+function leaveLabelLine(breaker: Breaker): void {
+  const first = breaker.state.queue.peek();
+  if (first?.kind !== "text" || breaker.request.widthPolicy !== "bounded") return;
+  const metricProbe: TextSegment = {
+    ...first,
+    text: "",
+    metricOnly: true,
+    metricProbeText: first.text,
+  };
+  const { fontSize } = first.style;
+  flush(breaker, { lineBreak: { kind: "break", fontSize, measuredWidth: 0, metricProbe } });
 }
 
 /** The parts of a line on both sides of a float are as high as each other. */
