@@ -3,6 +3,7 @@
 
 import { homedir, release, tmpdir } from "node:os";
 import { join } from "node:path";
+import { downloadsFolder } from "../desktop/downloads-folder.ts";
 import { registerLinkScheme } from "../desktop/link-scheme.ts";
 import type { App, AppPaths, HostWindow, Page } from "../host.ts";
 import { type InstanceLock, takeInstanceLock } from "../instance-lock.ts";
@@ -50,7 +51,7 @@ export class Application implements App {
       appData: appDataFolder(),
       home: homedir(),
       temp: tmpdir(),
-      downloads: join(homedir(), "Downloads"),
+      downloads: downloadsFolder(homedir(), appDataFolder()),
       resources: options.resources,
       executable: process.execPath,
     };
