@@ -19,7 +19,8 @@ interface JumpOptions {
   readonly loadOlder: () => Promise<PageOutcome>;
 }
 
-function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): void {
+/** What it answers takes the mark away before its time. */
+function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): () => void {
   const row = keeper.rowOf(messageId);
   if (row) row.dataset.jumped = "";
   const fold = row?.querySelector<HTMLElement>("[data-fold-expand]");
@@ -28,10 +29,15 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): voi
     fold.click();
     keeper.toMessage(messageId, words);
   }
-  setTimeout(() => {
+  const unmark = () => {
+    clearTimeout(timer);
     delete row?.dataset.jumped;
+  };
+  const timer = setTimeout(() => {
+    unmark();
     keeper.leaveMessage(messageId);
   }, MARKED_MS);
+  return unmark;
 }
 
 /**
@@ -41,6 +47,8 @@ function markRow(keeper: ScrollKeeper, { messageId, words }: MessageTarget): voi
 export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOptions): boolean {
   const isLoading = useRef(false);
   const [isOnTheWay, setIsOnTheWay] = useState(false);
+  const unmark = useRef<() => void>(undefined);
+  useEffect(() => () => unmark.current?.(), []);
   const follow = useLatest(() => {
     if (!target || handled.has(target) || isLoading.current) return;
     const { messageId, words } = target;
@@ -49,7 +57,10 @@ export function useJump({ keeper, target, ids, hasOlder, loadOlder }: JumpOption
       setIsOnTheWay(false);
       keeper.toMessage(messageId, words);
       // The row is drawn by then.
-      requestAnimationFrame(() => markRow(keeper, target));
+      requestAnimationFrame(() => {
+        unmark.current?.();
+        unmark.current = markRow(keeper, target);
+      });
     } else if (hasOlder) {
       isLoading.current = true;
       setIsOnTheWay(true);

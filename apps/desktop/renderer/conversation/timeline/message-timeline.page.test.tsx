@@ -438,6 +438,26 @@ test("A long message shows the words that were looked for, or else its start", a
   await vi.waitFor(() => expect(CSS.highlights.has("found-words")).toBe(false));
 });
 
+test("The second of two quick jumps keeps its marks for its whole time", async () => {
+  stage = new Stage(60);
+  await settled();
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const marked = () => {
+    const rows = document.querySelectorAll<HTMLElement>("[data-jumped]");
+    return [...rows].map(({ dataset }) => dataset.messageId);
+  };
+  for (const id of ["m1030", "m1010", "m1010"]) {
+    stage.draw({ target: { ...jumpTo(id), words: id } });
+    await frame();
+    await frame();
+    await vi.waitFor(() => expect(marked()).toEqual([id]));
+    vi.advanceTimersByTime(1500);
+  }
+  expect(marked()).toEqual(["m1010"]);
+  expect(CSS.highlights.has("found-words")).toBe(true);
+});
+
 test("A list that was hidden shows what came meanwhile", async () => {
   stage = new Stage(60);
   await settled();
