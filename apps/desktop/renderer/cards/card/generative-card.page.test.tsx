@@ -71,12 +71,14 @@ test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", asy
   await expect.element(page.getByText(`That is ${typed}.`)).toBeVisible();
 });
 
-test("Arrow keys go through the options of a choice", async () => {
+test("Arrow keys stay among the options of their choice", async () => {
   const choice = { type: "choice", bind: "size", options: ["S", "M", "L"] };
-  show({ spec: { state: { size: "S" }, children: [choice, { ...choice, bind: "other" }] } });
-  await page.getByText("M", { exact: true }).first().click();
+  const other = { ...choice, bind: "other" };
+  show({ spec: { state: { size: "S", other: null }, children: [choice, other] } });
+  await page.getByText("L", { exact: true }).first().click();
   await userEvent.keyboard("{ArrowRight}");
-  await expect.element(page.getByRole("radio", { name: "L" }).first()).toBeChecked();
+  await expect.element(page.getByRole("radio", { name: "S" }).first()).toBeChecked();
+  await expect.element(page.getByRole("radio", { name: "S" }).last()).not.toBeChecked();
 });
 
 test("The heading of numbers stands over them, though a cell is empty", async () => {

@@ -138,7 +138,7 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
   const text = uiTemplateText(env);
   const held = toUiText(env.scope[node.bind]);
   const label = text(node.label);
-  // Arrow keys go from one option to the next only where all have one name.
+  // Arrow keys would go on to the next choice, were all without a name.
   const name = useId();
   return (
     <fieldset disabled={env.locked} className="min-w-0">
