@@ -73,6 +73,8 @@ test.each([
   [90, 'wrapText="1"', ["Value added", "tax", "of May"]],
   [180, 'wrapText="1"', ["Value added", "tax", "of May"]],
   [45, 'wrapText="1"', ["Value added tax", "of May"]],
+  [70, 'wrapText="1"', ["Value added", "tax", "of May"]],
+  [160, 'wrapText="1"', ["Value added", "tax", "of May"]],
   [90, "", ["Value added taxof May"]],
 ])("a heading that is turned by %i, %s has its lines", (rotation, alignment, lines) => {
   const text = "Value added tax\nof May";

@@ -17,6 +17,7 @@ import {
   lineHeightOf,
   PIXELS_PER_POINT,
   type Piece,
+  piecesOf,
   setFont,
   spreadOf,
   TAKEN_WIDTH,
@@ -317,6 +318,8 @@ export function slopeOf(rotation = 0): number {
   return isSlanted ? 1 / Math.tan((angle * Math.PI) / 180) : 0;
 }
 
+const isFlat = (rotation: number) => slopeOf(rotation) === 0 && rotation % 90 !== 0;
+
 /** Upright letters below each other. */
 const STACKED = 255;
 
@@ -329,8 +332,10 @@ function paintTurned(
 ): void {
   context.save();
   context.beginPath();
+  const slope = slopeOf(rotation);
   // Leaning headings reach over the columns beside them.
-  const reach = rotation === STACKED || rotation % 90 === 0 ? 0 : height;
+  const isLeaning = rotation !== STACKED && rotation % 90 !== 0;
+  const reach = isLeaning ? height * Math.max(1, Math.abs(slope)) : 0;
   context.rect(x - reach, y, width + 2 * reach, height);
   context.clip();
   const size = font.size * PIXELS_PER_POINT;
@@ -352,18 +357,17 @@ function paintTurned(
     }
   } else {
     const angle = leaningOf(rotation);
-    // Leaning lines end only where the author ends them.
-    const room = rotation % 90 === 0 ? height - 2 * CELL_PADDING : Number.POSITIVE_INFINITY;
     const lines =
       isWrapped(format) && !cell.isNumber
-        ? wrappedLines(context, cell, font, Math.max(0, room))
+        ? turnedLines(context, cell, font, rotation, { width, height })
         : [unbrokenLine(cell, font)];
     const lengths = lines.map((pieces) => widthOf(context, pieces));
     const longest = Math.max(...lengths);
     const lineHeight = lineHeightOf(context, lines.flat(), font);
-    const needed = turnedSize(angle, longest, lines.length * lineHeight);
+    // Lines that lean all begin at the same height.
+    const shift = slope === 0 ? 0 : 1 / Math.tan(angle);
+    const needed = turnedSize(angle, longest, (shift ? 1 : lines.length) * lineHeight);
     const middle = topOf(needed.height) + needed.height / 2;
-    const slope = slopeOf(rotation);
     const isBeside = slope !== 0 && (borders.left || borders.right || needed.width > width);
     context.translate(
       // The line stands between those of the text, which lean as well.
@@ -374,12 +378,31 @@ function paintTurned(
     );
     context.rotate(angle);
     const isRtl = isRtlCell(cell, format);
-    const share = angle > 0 ? sharesBefore[upright] : 1 - sharesBefore[upright];
+    const down = angle > 0 ? sharesBefore[upright] : 1 - sharesBefore[upright];
+    const share = isFlat(rotation) ? sharesBefore[side] : down;
     for (const [index, pieces] of lines.entries()) {
       const start = (longest - (lengths[index] ?? 0)) * share - longest / 2;
-      const down = (index - (lines.length - 1) / 2) * lineHeight;
-      drawPieces(context, pieces, start, down + size * 0.35, isRtl);
+      const below = (index - (lines.length - 1) / 2) * lineHeight;
+      drawPieces(context, pieces, start - below * shift, below + size * 0.35, isRtl);
     }
   }
   context.restore();
+}
+
+/** Below each other in the direction in which the text is turned. */
+function turnedLines(
+  context: Context2d,
+  cell: CellText,
+  font: CellFont,
+  rotation: number,
+  { width, height }: Pick<TextArea, "width" | "height">,
+): Piece[][] {
+  const angle = leaningOf(rotation);
+  const [along, up] = [Math.cos(angle), Math.abs(Math.sin(angle))];
+  const lineHeight = lineHeightOf(context, piecesOf(cell, font), font);
+  const room = isFlat(rotation)
+    ? (width - TAKEN_WIDTH - lineHeight * up) / along
+    : (height - 2 * CELL_PADDING - lineHeight * along) / up;
+  // In a low row, leaning lines of a few letters would say less than one that is cut.
+  return wrappedLines(context, cell, font, Math.max(4 * lineHeight * along, room));
 }
