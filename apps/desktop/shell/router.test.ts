@@ -69,6 +69,16 @@ test("the latest navigation waits for a page that loads, also when it loads agai
   expect(heard(page).at(-1)).toEqual({ workspaceId: "fourth" });
 });
 
+test("a step that a page has taken is not taken again when it loads anew", async () => {
+  const { openMain, navigateMain } = createTestShell();
+  const { page } = openMain();
+  await page.call("core:subscribe", [["navigation"]]);
+  navigateMain({ workspaceId: "", panel: "toggle_sidebar" });
+  await page.load(page.url());
+  await page.call("core:subscribe", [["navigation"]]);
+  expect(heard(page)).toHaveLength(1);
+});
+
 test("a failing step of the shell hides no event from the pages", async () => {
   const { openMain, emit } = createTestShell();
   const { page } = openMain();

@@ -114,7 +114,8 @@ export class IpcRouter {
 
   #send(page: Page, event: DomainEvent): void {
     page.send("core:event", event);
-    if (event.topic !== "navigation") return;
+    // A step, unlike a place, would be taken twice.
+    if (event.kind !== "navigate_to" || event.payload.panel !== undefined) return;
     this.#sentNavigation.set(page.id, event);
     setTimeout(() => {
       if (this.#sentNavigation.get(page.id) === event) this.#sentNavigation.delete(page.id);

@@ -4,7 +4,7 @@
 import { diskTrouble } from "@orvane/local-core/failure";
 import type { ShellQueries } from "@orvane/protocol/core-operations";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
-import type { System } from "../platform/host.ts";
+import type { App, System } from "../platform/host.ts";
 import type { PageCommands } from "./page-command.ts";
 import type { GlobalShortcutRegistry } from "./quick-ask-shortcut.ts";
 import type { CrashReports } from "./reports/crash-reports.ts";
@@ -17,11 +17,16 @@ export interface ShellCommandParts {
   readonly globalKeys: GlobalShortcutRegistry;
   readonly crashReports: Pick<CrashReports, "reportPageFault">;
   readonly system: Pick<System, "openExternal">;
+  readonly os: App["os"];
   readonly nextRev: () => number;
 }
 
-const MICROPHONE_SETTINGS_URL =
-  "x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone";
+/** Desktops of Linux have no common address for theirs, and refuse no page of ours. */
+const microphoneSettings = {
+  macos: "x-apple.systempreferences:com.apple.preference.security?Privacy_Microphone",
+  windows: "ms-settings:privacy-microphone",
+  linux: undefined,
+} as const satisfies Readonly<Record<App["os"], string | undefined>>;
 
 const LONGEST_FAULT_PART = 10_000;
 
@@ -90,8 +95,9 @@ export function shellCommands(parts: ShellCommandParts) {
     },
 
     async "system.openMicrophoneSettings"() {
-      await parts.system.openExternal(MICROPHONE_SETTINGS_URL);
-      return success(nextRev, { opened: true });
+      const address = microphoneSettings[parts.os];
+      if (address) await parts.system.openExternal(address);
+      return success(nextRev, { opened: address !== undefined });
     },
   } satisfies PageCommands;
 }

@@ -368,7 +368,7 @@ export type ShellCommands = Operations<{
     answer: QuickAskShortcutState;
     errors: "INVALID_SHORTCUT" | "SHORTCUT_TAKEN";
   };
-  "system.openMicrophoneSettings": { params: Nothing; answer: { readonly opened: true } };
+  "system.openMicrophoneSettings": { params: Nothing; answer: { readonly opened: boolean } };
   "window.openDetached": {
     params: {
       readonly targetKey: ConvStreamId;

@@ -48,7 +48,8 @@ export function joinPages(managers: Managers, trusted: TrustedUrls): JoinedPages
 
   const uploadFiles = new UploadFileRegistry();
   const { system } = host;
-  const answered = { windowManager, updater, globalKeys, crashReports, system, nextRev };
+  const { os } = host.app;
+  const answered = { windowManager, updater, globalKeys, crashReports, system, os, nextRev };
   const router = new IpcRouter({
     core,
     windowManager,
