@@ -318,3 +318,23 @@ test("No change in a conversation has all of it styled anew", () => {
   expect(selectors.length).toBeGreaterThan(500);
   expect(selectors.filter((selector) => /:has\(.*::(?!before|after)/.test(selector))).toEqual([]);
 });
+
+test("A name that is too long shows its beginning, also when it is read from the right", async () => {
+  const names = ["אחת שתיים שלוש ארבע חמש שש", "One two three four five six", "דנה!"];
+  show(
+    names.map((name) => (
+      <div key={name} className="truncate" style={{ width: 90 }}>
+        {name}
+      </div>
+    )),
+  );
+  await vi.waitFor(() => expect(document.querySelectorAll(".truncate")).toHaveLength(3));
+  const seen = [...document.querySelectorAll(".truncate")].map((element) => {
+    const range = new Range();
+    range.setStart(element.firstChild as Text, 0);
+    range.setEnd(element.firstChild as Text, 3);
+    const [word, box] = [range, element].map((part) => part.getBoundingClientRect());
+    return word && box && word.left >= box.left && word.right <= box.right + 1;
+  });
+  expect(seen).toEqual([true, true, true]);
+});

@@ -204,7 +204,7 @@ function SenderCard({
   // The name beside the face is enough for keys and ears.
   const silence = isFace && { "aria-hidden": true, tabIndex: -1 };
   const trigger = (
-    <button type="button" aria-label={name} {...silence} className="truncate">
+    <button type="button" aria-label={name} {...silence} className="flex min-w-0">
       {children}
     </button>
   );
