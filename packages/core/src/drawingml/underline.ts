@@ -19,7 +19,8 @@ const DOUBLE_GAP = 2;
 const WAVE_LENGTH = 6;
 const WAVE_DISTANCE = 3;
 
-const dashes: ReadonlyMap<string, readonly number[]> = new Map([
+/** Lines and the gaps between them, in widths of the line. */
+export const underlineDashes: ReadonlyMap<string, readonly number[]> = new Map([
   ["dotted", [1, 2]],
   ["dash", [4, 3]],
   ["dashLong", [8, 3]],
@@ -75,7 +76,9 @@ export function paintTextDecoration(
     return;
   }
   const half = (thickness * DOUBLE_GAP) / 2;
-  context.setLineDash(customDashPattern(dashes.get(style.replace("Heavy", "")) ?? [], thickness));
+  context.setLineDash(
+    customDashPattern(underlineDashes.get(style.replace("Heavy", "")) ?? [], thickness),
+  );
   context.beginPath();
   for (const line of style === "dbl" ? [y - half, y + half] : [y]) {
     const crisp = line + alignLineToPixels(line, thickness, devicePixelRatio);

@@ -1,6 +1,7 @@
 // Lines under and through text. Where the font's own measures are known they decide;
 // otherwise lines lie where the font draws "_", "-" and "=". Points; y grows downwards.
 
+import { underlineDashes } from "@orvane/core/drawingml/underline";
 import type { Point } from "../rects.ts";
 import type { DecorationLine, RetainedTypography, TypographyProbe } from "./placement-records.ts";
 
@@ -14,6 +15,10 @@ export interface DecorationRequest extends Omit<RetainedTypography, "emphasis"> 
 
 const UNDERLINE_SHARE = 0.12;
 const STRIKE_SHARE = -0.3;
+/** Heavy lines are so many times as thick, where the font doesn't tell. */
+const HEAVY = 2;
+/** From one line of a pair to the other, in widths of the line. */
+const doubleGap = { solid: 2, dashed: 2, dotted: 2, wavy: 3 };
 
 interface Bar {
   readonly centrePt: number;
@@ -32,14 +37,10 @@ export function planDecorationLines(request: DecorationRequest): DecorationLine[
     const { centrePt, widthPt } = underlineBar(request, underline);
     const style = underlineStyle(authoredStyle);
     const common = { kind: "underline", authoredStyle, color: underline.color, widthPt } as const;
+    const dashPatternPt = dashPattern(authoredStyle)?.map((share) => share * widthPt);
     const y = origin.yPt + centrePt;
-    if (style === "double") {
-      for (const yPt of [y, y + 2 * widthPt]) {
-        lines.push({ ...common, style: "solid", ...spanAt(yPt) });
-      }
-    } else {
-      const line = { ...common, style, ...spanAt(y), dashPatternPt: dashPattern(style, widthPt) };
-      lines.push(withWavePath(line));
+    for (const yPt of isDouble(authoredStyle) ? [y, y + doubleGap[style] * widthPt] : [y]) {
+      lines.push(withWavePath({ ...common, style, ...spanAt(yPt), dashPatternPt }));
     }
   }
   if (strike) {
@@ -62,13 +63,13 @@ function underlineBar(
 ): Bar {
   if (!fontRule) {
     const { topPt, bottomPt } = barOf(probe, UNDERLINE_SHARE);
-    const widthPt = bottomPt - topPt;
+    const widthPt = (bottomPt - topPt) * (isHeavy(authoredStyle) ? HEAVY : 1);
     const belowText = (base.inkBounds?.descentPt ?? 0) + widthPt / 2;
     return { centrePt: Math.max((topPt + bottomPt) / 2, belowText), widthPt };
   }
   const topPt = fontRule.geometry.underlineTopEm * fontRule.sizePt;
   const thicknessPt = fontRule.geometry.underlineThicknessEm * fontRule.sizePt;
-  if (authoredStyle !== "thick") return { centrePt: topPt + thicknessPt / 2, widthPt: thicknessPt };
+  if (!isHeavy(authoredStyle)) return { centrePt: topPt + thicknessPt / 2, widthPt: thicknessPt };
   const bottomPt = topPt + thicknessPt / 2;
   return { centrePt: (topPt / 2 + bottomPt) / 2, widthPt: bottomPt - topPt / 2 };
 }
@@ -103,17 +104,31 @@ function barOf({ inkBounds, ascentPt, descentPt }: TypographyProbe, centreShare:
   return { topPt: ascentPt * centreShare - halfPt, bottomPt: ascentPt * centreShare + halfPt };
 }
 
-function underlineStyle(authored: string | undefined): DecorationLine["style"] | "double" {
+function underlineStyle(authored: string | undefined): DecorationLine["style"] {
   const name = authored?.toLowerCase() ?? "";
   if (name.includes("wav")) return "wavy";
-  if (name === "double") return "double";
   if (name.includes("dash")) return "dashed";
   return name.startsWith("dot") ? "dotted" : "solid";
 }
 
-function dashPattern(style: DecorationLine["style"], widthPt: number): number[] | undefined {
-  if (style === "dotted") return [widthPt, 2 * widthPt];
-  return style === "dashed" ? [4 * widthPt, 3 * widthPt] : undefined;
+function isHeavy(authored: string | undefined): boolean {
+  return authored === "thick" || authored?.endsWith("Heavy") === true;
+}
+
+function isDouble(authored: string | undefined): boolean {
+  return authored === "double" || authored === "wavyDouble";
+}
+
+/** Heavy lines go by other names than the light ones of their kind. */
+const lightNames: ReadonlyMap<string, string> = new Map([
+  ["dashed", "dash"],
+  ["dashDot", "dotDash"],
+  ["dashDotDot", "dotDotDash"],
+]);
+
+function dashPattern(authored = ""): readonly number[] | undefined {
+  const name = authored.replace("Heavy", "");
+  return underlineDashes.get(lightNames.get(name) ?? name);
 }
 
 /** Called for a line that is new, or has new ends. */

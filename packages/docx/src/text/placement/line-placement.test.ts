@@ -171,6 +171,25 @@ test.each([
   expect(own.bounds.widthPt).toBe(widthPt);
 });
 
+test.each([
+  ["single", 1, undefined, 1],
+  ["double", 1, undefined, 2],
+  ["thick", 2, undefined, 1],
+  ["dash", 1, [4, 3], 1],
+  ["dashDotHeavy", 2, [4, 2, 1, 2], 1],
+  ["wavyDouble", 1, undefined, 2],
+])("an underline of the style %s", (underlineStyle, width, dashes, count) => {
+  const decorationsOf = (style: string) => {
+    const run = textRun("text", { underline: true, underlineStyle: style });
+    return textsOf(retainedLinesOf([run])[0]!)[0]!.decorations;
+  };
+  const plainPt = decorationsOf("single")[0]!.widthPt;
+  const lines = decorationsOf(underlineStyle);
+  expect(lines).toHaveLength(count);
+  expect(lines[0]!.widthPt).toBeCloseTo(width * plainPt);
+  expect(lines[0]!.dashPatternPt).toEqual(dashes?.map((share) => share * width * plainPt));
+});
+
 test("the underline of a tab goes on that of its text, in vertical lines, too", () => {
   const [line] = retainedLinesOf([textRun("a\tb", { underline: true })], {
     environment: { verticalCJK: true },
