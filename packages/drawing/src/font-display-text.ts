@@ -2,12 +2,13 @@
 // no character is drawn whose face was not asked for.
 
 import type { SlideTextRun } from "@orvane/core/models/slide";
+import { capitalLetters } from "@orvane/core/text/capital-letters";
 
 export function slideFieldText(
-  { text, fieldType, caps }: Pick<SlideTextRun, "text" | "fieldType" | "caps">,
+  { text, fieldType, caps, lang }: Pick<SlideTextRun, "text" | "fieldType" | "caps" | "lang">,
   slideNumber: number | undefined,
 ): string {
   const isNumber = fieldType === "slidenum" && slideNumber !== undefined;
   const shown = isNumber ? String(slideNumber) : text;
-  return caps === "all" || caps === "small" ? shown.toUpperCase() : shown;
+  return caps === "all" || caps === "small" ? capitalLetters(shown, lang) : shown;
 }

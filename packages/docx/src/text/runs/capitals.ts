@@ -1,9 +1,10 @@
 // Text that its run shows in capitals. Small capitals are capitals of two sizes: what
 // was a small letter is set smaller. The text may grow, as "ß" becomes "SS".
 
-import type { RunFormat } from "@orvane/core/models/word-text";
+import type { FontFacts, RunFormat } from "@orvane/core/models/word-text";
+import { capitalLetters } from "@orvane/core/text/capital-letters";
 
-type Capitals = Pick<RunFormat, "allCaps" | "smallCaps">;
+type Capitals = Pick<RunFormat, "allCaps" | "smallCaps"> & Pick<FontFacts, "lang">;
 
 export interface CapitalPiece {
   readonly text: string;
@@ -14,14 +15,14 @@ export interface CapitalPiece {
 const sizes =
   /\p{Changes_When_Uppercased}[\p{Changes_When_Uppercased}\s]*|\P{Changes_When_Uppercased}+/gu;
 
-export function capitalPieces(text: string, { allCaps, smallCaps }: Capitals): CapitalPiece[] {
-  if (!smallCaps) return [{ text: allCaps ? text.toUpperCase() : text, isReduced: false }];
+export function capitalPieces(text: string, run: Capitals): CapitalPiece[] {
+  if (!run.smallCaps) return [{ text: capitalized(text, run), isReduced: false }];
   return (text.match(sizes) ?? []).map((piece) => {
-    const upper = piece.toUpperCase();
+    const upper = capitalLetters(piece, run.lang);
     return { text: upper, isReduced: upper !== piece };
   });
 }
 
-export function capitalized(text: string, { allCaps, smallCaps }: Capitals): string {
-  return allCaps || smallCaps ? text.toUpperCase() : text;
+export function capitalized(text: string, { allCaps, smallCaps, lang }: Capitals): string {
+  return allCaps || smallCaps ? capitalLetters(text, lang) : text;
 }

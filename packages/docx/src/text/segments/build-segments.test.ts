@@ -32,6 +32,7 @@ test.each<[string, readonly (string | ParagraphRun)[], readonly string[]]>([
     [textRun("Hello World", { smallCaps: true })],
     ["H", "ELLO ", "W", "ORLD"],
   ],
+  ["Turkish capitals keep their dot", [textRun("il", { allCaps: true, lang: "tr-TR" })], ["İL"]],
   ["numbers are apart from Arabic text", [rtl("هاتف 03-12")], ["هاتف ", "03", "-", "12"]],
   [
     "but not from Hebrew text, whatever its language is said to be",

@@ -3,6 +3,7 @@
 
 import type { NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
+import { capitalized } from "../runs/capitals.ts";
 import { slotFontFamily } from "../shaping/shape-request.ts";
 import { anchorHostLetter } from "./object-segments.ts";
 import { runFonts } from "./run-format.ts";
@@ -64,8 +65,8 @@ function* runFontDemand(run: Run): FontDemand {
 }
 
 /** Fonts come in parts, and capitals need not be in the same one as their letters. */
-function writtenText({ text, allCaps, smallCaps }: Extract<Run, { type: "text" }>): string {
-  return allCaps || smallCaps ? text + text.toUpperCase() : text;
+function writtenText(run: Extract<Run, { type: "text" }>): string {
+  return run.allCaps || run.smallCaps ? run.text + capitalized(run.text, run) : run.text;
 }
 
 /** A guide text has fonts of its own, or else those of the text under it. */
