@@ -134,7 +134,7 @@ describe("cells", () => {
     ["Ann", "0.00", "Ann"],
     ["Ann", '"yes"', "yes"],
   ])("the text %j as %s is %j", (text, code, shownText) => {
-    expect(formatCellText(text, code)).toBe(shownText);
+    expect(formatCellText(text, code).text).toBe(shownText);
   });
 
   test("an account's sign stands at one edge of its cell, the amount at the other", () => {

@@ -6,11 +6,17 @@ import { numberSeparators } from "../number-symbols/separators.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { compileFormat } from "./compiled-format.ts";
 import { formatDate } from "./date-section.ts";
-import { type FormattedText, joinFormattedText, plainText } from "./formatted-text.ts";
+import {
+  type FormattedText,
+  joinFormattedText,
+  plainText,
+  type TextFill,
+} from "./formatted-text.ts";
 import { generalText, isGeneralCode } from "./general-section.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
+import { parseFormatSection } from "./sections.ts";
 
 /** Charts and cells show a number without a format each in their own way. */
 type GeneralRule = (value: number, decimal: string) => string;
@@ -98,23 +104,32 @@ export function localizeNumericText(
   return text.replace(".", numberSeparators(locale).decimal);
 }
 
+export interface FormattedCellText {
+  readonly text: string;
+  readonly fill?: TextFill;
+  readonly color?: string;
+}
+
 /** A text that stands in a cell: `"Mr. "@` puts words before it, `;;;` hides it. */
-export function formatCellText(text: string, code: string): string {
+export function formatCellText(text: string, code: string): FormattedCellText {
   const { text: section, candidates } = compileFormat(code);
   if (section === undefined) {
     // A single section without a place for anything says the same of everything.
     const [only, ...others] = candidates;
     const shape = only?.program.kind === "number" ? only.program.number.shape : undefined;
-    return others.length === 0 && shape?.kind === "text" ? shape.text.text : text;
+    return { text: others.length === 0 && shape?.kind === "text" ? shape.text.text : text };
   }
   let shown = "";
+  let fill: TextFill | undefined;
   for (let at = 0; at < section.length; ) {
     const unit = unitAt(section, at);
     at = unit.end;
     if (unit.kind === "char" && unit.text === "@") shown += text;
     else if (unit.kind === "space") shown += " ";
     else if (unit.kind === "bracket") shown += currencyText(unit.text);
-    else if (unit.kind !== "fill") shown += unit.text;
+    else if (unit.kind === "fill") fill = { at: shown.length, text: unit.text };
+    else shown += unit.text;
   }
-  return shown;
+  const { color } = parseFormatSection(section);
+  return { text: shown, ...(fill && { fill }), ...(color && { color }) };
 }

@@ -157,10 +157,10 @@ function regionOf(sheet: Reckoner): string {
 /** Texts that are numbers are shown as these, unless the format is that of texts. */
 function inFormat(value: Value, code: string, sheet: Reckoner): Value {
   if (code === "") return "";
-  if (typeof value === "boolean") return formatCellText(textFrom(value), code);
+  if (typeof value === "boolean") return formatCellText(textFrom(value), code).text;
   const number = typeof value === "string" ? numberInText(value.trim()) : numberFrom(value);
   if (typeof value === "string" && (code === "@" || Number.isNaN(number)))
-    return formatCellText(value, code);
+    return formatCellText(value, code).text;
   const region = regionOf(sheet);
   return isGeneralCode(code)
     ? (generalCellText(number, numberSeparators(region).decimal) ?? "")

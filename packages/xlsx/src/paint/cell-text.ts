@@ -214,10 +214,10 @@ function clipTo(
 /** A number that does not fit shows less of itself, or nothing at all. */
 function oneLine(context: Context2d, cell: CellText, font: CellFont, width: number): Piece[] {
   const pieces = unbrokenLine(cell, font);
-  if (!cell.isNumber) return pieces;
+  if (!cell.isNumber && !cell.fill) return pieces;
   const needed = widthOf(context, pieces);
   if (needed <= width && cell.fill) return filled(context, cell.text, cell.fill, font, width);
-  if (needed <= width) return pieces;
+  if (needed <= width || !cell.isNumber) return pieces;
   const hasPower = (text: string) => text.includes("E");
   const rounded = shortened(context, cell, font, width);
   // Narrow digits are easier to read than a power of ten.

@@ -23,6 +23,14 @@ test.each([
 });
 
 test.each([
+  ["[Blue]@", { text: "Ann", color: "#0000FF" }],
+  ["@*.", { text: "Ann", fill: { text: ".", at: 3 } }],
+])("a text in the format %s", (numberFormat, shown) => {
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""] })), "en-US");
+  expect(cells.textOf({ type: "text", text: "Ann" }, { numberFormat })).toMatchObject(shown);
+});
+
+test.each([
   ["the reader's country", 14, "Arial", "de-DE", "15.3.2023"],
   ["the reader's country, with the time", 22, "Arial", "en-GB", "15/03/2023 0:00"],
   ["the workbook's language", 31, "宋体", "en-US", "2023年3月15日"],

@@ -117,7 +117,9 @@ export class CellBook {
       case "boolean": {
         const text = value.boolean ? "TRUE" : "FALSE";
         // A format can only hide it, as authors do below check boxes.
-        return formatCellText(text, numberFormat) === "" ? undefined : { text, side: "center" };
+        return formatCellText(text, numberFormat).text === ""
+          ? undefined
+          : { text, side: "center" };
       }
       case "error":
         return { text: value.error, side: "center" };
@@ -172,8 +174,9 @@ function inOneLanguage(
 }
 
 function writtenText(written: RichText, numberFormat: string): CellText {
-  const text = formatCellText(written.text, numberFormat);
-  return text === written.text ? { ...written, side: "left" } : { text, side: "left" };
+  const formatted = formatCellText(written.text, numberFormat);
+  const hasOwnRuns = formatted.text === written.text && !formatted.fill;
+  return { ...(hasOwnRuns && written), ...formatted, side: "left" };
 }
 
 /** Raised and lowered letters have this share of the others' size. */
