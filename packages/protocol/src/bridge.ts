@@ -13,6 +13,9 @@ export const FRAME_ENDED = "orvane-frame-ended";
 /** What a view tells the page around it when there is something to fill in, and is asked when it comes back. */
 export const WANTS_FOCUS = "wants-focus";
 
+/** An element of a page with this attribute gets the menu's keys, too, while it has the focus. */
+export const RECORDS_KEYS = "data-records-keys";
+
 /** A viewer asks its own host for this when it can't show its document. */
 export const TELLS_FAILURE = "/failed";
 

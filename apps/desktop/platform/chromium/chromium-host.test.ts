@@ -401,6 +401,24 @@ test("a card's scripts open no links and press no keys; a press of the person's 
   host.menus.setApplicationMenu([]);
 });
 
+test("what records keys gets those of the menu while it has the focus", async () => {
+  const { host, open } = running;
+  const click = vi.fn();
+  host.menus.setApplicationMenu([
+    { label: "Go", submenu: [{ label: "Next", accelerator: "CommandOrControl+K", click }] },
+  ]);
+  const { page } = await open(`<button id="recorder" data-records-keys>Press a key</button>
+    <script>keys = []; addEventListener("keydown", ({ key }) => keys.push(key))</script>`);
+  await page.evaluate("recorder.focus()");
+  await press(page, "k", "KeyK", CTRL);
+  expect(await page.evaluate("keys")).toEqual(["k"]);
+  await page.evaluate("recorder.blur()");
+  await press(page, "k", "KeyK", CTRL);
+  await vi.waitFor(() => expect(click).toHaveBeenCalledOnce());
+  expect(await page.evaluate("keys")).toEqual(["k"]);
+  host.menus.setApplicationMenu([]);
+});
+
 test("a request that the page drops cancels the shell's stream", async () => {
   const { host, open } = running;
   const { page } = await open("");

@@ -2,6 +2,7 @@
 // is held back, then the application menu's accelerators. Works in every frame, as
 // the keys go to the one that has the focus. Views of our own may answer the last first.
 
+import { RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { isChord, type KeyChord } from "../accelerators.ts";
 import type { PageMenus } from "./menus.ts";
 import type { HostOrder, PressedViewKey, RelayReport } from "./relay-messages.ts";
@@ -59,8 +60,16 @@ export class PageKeys {
       this.#report({ kind: "chordRepeated" });
       return true;
     }
+    if (this.#isRecorded(event)) return false;
     const use = this.escape?.use;
     return use !== "offered" && this.#isForOwner(event, use);
+  }
+
+  /** Only pages of ours may keep keys for themselves. They hear of the close key in their own way. */
+  #isRecorded(event: KeyboardEvent): boolean {
+    const isCloseKey = this.heldChord !== undefined && isChord(this.heldChord, event);
+    const isOurs = this.#menus !== undefined;
+    return isOurs && !isCloseKey && document.activeElement?.hasAttribute(RECORDS_KEYS) === true;
   }
 
   #isFind(event: KeyboardEvent): boolean {

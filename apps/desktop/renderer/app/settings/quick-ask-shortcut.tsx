@@ -1,5 +1,6 @@
 // The one shortcut that can be changed: it works while other applications have the keys.
 
+import { RECORDS_KEYS } from "@orvane/protocol/bridge";
 import { classifyGlobalShortcut, type ShortcutProblem } from "@orvane/protocol/shortcuts";
 import { ChevronRight, Keyboard } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
@@ -95,6 +96,7 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
             disabled={!state?.enabled}
             aria-label={`${shown} ${action}, ${t("desktop.settings.quick_ask_key")}`}
             aria-describedby={message ? messageId : undefined}
+            {...{ [RECORDS_KEYS]: isRecording || undefined }}
             onClick={() => setIsRecording(true)}
             onBlur={stop}
             onKeyDown={onKeyDown}
