@@ -34,13 +34,15 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
   const shown = searchPickable(outside, search);
   const agents = outside.agents.filter(({ key }) => picks.has(key));
   const people = outside.people.filter(({ key }) => picks.has(key));
+  // Somebody else may have added those that were picked, or they have left.
+  const count = agents.length + people.length;
   const names = formatList([...agents, ...people].map(({ name }) => name));
   const add = async () => {
-    if (pending || picks.size === 0) return;
+    if (pending || count === 0) return;
     const body = { agent_ids: agents.map(({ id }) => id), user_ids: people.map(({ id }) => id) };
     if ((await execute({ id: group.id, workspaceId, body })).ok) onBack();
   };
-  useUnsaved(picks.size > 0);
+  useUnsaved(count > 0);
   const isNobodyLeft = outside.agents.length + outside.people.length === 0;
   return (
     <>
@@ -59,7 +61,7 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
       ) : (
         <PickSections className="grow" shown={shown} picks={picks} onPicks={setPicks} />
       )}
-      {picks.size > 0 && (
+      {count > 0 && (
         <div className="flex items-center gap-2 border-t pt-3">
           <span title={names} className="mr-auto min-w-0 truncate text-muted-foreground">
             {names}
@@ -68,7 +70,7 @@ export function AddMembers({ record: { group, members }, onBack }: AddMembersPro
             {t("settings.chat.group_cancel")}
           </Button>
           <Button loading={pending} onClick={() => void add()}>
-            {t("settings.chat.group_add_picked", { count: picks.size })}
+            {t("settings.chat.group_add_picked", { count })}
           </Button>
         </div>
       )}

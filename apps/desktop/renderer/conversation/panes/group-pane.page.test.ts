@@ -221,6 +221,20 @@ test("Settings follow whoever else changes them", async () => {
   await expect.element(rules).toHaveValue("Be kind ");
 });
 
+test("Nobody is offered to be added whom a colleague has added meanwhile", async () => {
+  await page.getByRole("button", { name: "Group settings" }).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("button", { name: /^Members/ }).click();
+  await dialog.getByRole("button", { name: "Add members" }).click();
+  await dialog.getByText("Reed").click();
+  await expect.element(dialog.getByRole("button", { name: "Add 1" })).toBeVisible();
+  const reed = { kind: "agent", id: "agent-reed", member_id: "p4", name: "Reed", avatar: null };
+  const members = [...meta.members, reed as GroupMeta["members"][number]];
+  core.answers["conv.open"] = { ...groupSnapshot([]), meta: { ...meta, members } };
+  core.emit("conv:group:harvest", "conversation_changed");
+  await expect.element(dialog.getByRole("button", { name: /^Add \d/ })).not.toBeInTheDocument();
+});
+
 test("Settings go with their group, and don't come up again with the next one", async () => {
   const group = core.answers["conv.open"];
   const change = () => core.emit("conv:group:harvest", "conversation_changed");
