@@ -1,17 +1,23 @@
 import carlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff2?url";
+import { cssFamilyList } from "@orvane/core/fonts/css-family";
+import { probeNativeRouteSentinels, ROUTE_SENTINELS } from "@orvane/core/fonts/route-sentinels";
 import { expect, test } from "vitest";
 import { createLineHeightProbe } from "./face-line-probes.ts";
 import { makeFontRoute } from "./font-routes.ts";
 
 test("lines of an East Asian font that the machine has stand further apart", async () => {
-  const face = new FontFace("Own Mincho", `url(${carlito})`);
+  const face = new FontFace("Own Latin", `url(${carlito})`);
   document.fonts.add(await face.load());
+  // A font that has a glyph for every character.
+  await probeNativeRouteSentinels(document.fonts);
+  const own = ROUTE_SENTINELS[0]!.family;
   const probe = createLineHeightProbe(document);
-  const ratio = (text: string, familyList: string) =>
-    probe({ text, weight: 400, style: "normal", fontRoute: makeFontRoute(familyList, "native") })!;
-  const standIn = '"Not here", "Own Mincho", sans-serif';
-  const own = '"Own Mincho", sans-serif';
-  expect(ratio("国", own)).toBeCloseTo(1.27 * ratio("国", standIn), 3);
-  expect(ratio("x", own)).toBe(ratio("x", standIn));
+  const ratio = (text: string, ...families: string[]) => {
+    const fontRoute = makeFontRoute(`${cssFamilyList(families)}, sans-serif`, "native");
+    return probe({ text, weight: 400, style: "normal", fontRoute })!;
+  };
+  expect(ratio("国", own)).toBeCloseTo(1.27 * ratio("国", "Not here", own), 3);
+  expect(ratio("x", own)).toBe(ratio("x", "Not here", own));
+  expect(ratio("国", "Own Latin")).toBe(ratio("国", "Not here", "Own Latin"));
   document.fonts.delete(face);
 });

@@ -31,10 +31,15 @@ export function measureLineHeights(
   document: Document,
   samples: readonly LineRequest[],
 ): readonly (number | undefined)[] {
-  const ratios = measureRatios(document, samples);
-  return samples.map(({ text, fontRoute }, index) => {
+  const eastAsian = samples.filter(isOfInstalledEastAsian);
+  const latin = eastAsian.map((sample) => ({ ...sample, text: "x" }));
+  const ratios = measureRatios(document, [...samples, ...latin]);
+  return samples.map((sample, index) => {
     const ratio = ratios[index];
-    return ratio && ratio * (1 + extraOf(text, fontRoute.familyList));
+    const place = eastAsian.indexOf(sample);
+    // A font without the character leaves it to another, whose lines are higher or lower.
+    const isOwn = place >= 0 && ratios[samples.length + place] === ratio;
+    return ratio && ratio * (isOwn ? 1 + FAR_EAST_EXTRA : 1);
   });
 }
 
@@ -46,11 +51,11 @@ export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
   return { key: `${fontRoute.familyList}|${weight}|${style}|${sample}`, line };
 }
 
-/** East Asian faces have air above their lines, but not those that merely stand in for one. */
-function extraOf(sample: string, familyList: string): number {
-  const [family] = parseFontFamilyList(familyList) ?? [];
-  const isOwn = family && !family.generic && isFamilyInstalled(family.name);
-  return isOwn && hasEastAsianCharacter(sample) ? FAR_EAST_EXTRA : 0;
+/** Such faces have air above their lines, but not those that merely stand in for one. */
+function isOfInstalledEastAsian({ text, fontRoute }: LineRequest): boolean {
+  if (!hasEastAsianCharacter(text)) return false;
+  const [family] = parseFontFamilyList(fontRoute.familyList) ?? [];
+  return family !== undefined && !family.generic && isFamilyInstalled(family.name);
 }
 
 /** One character for each font that the text may come from. */
