@@ -35,13 +35,14 @@ export function AgentProfilePage({ agentId }: { readonly agentId: string }) {
   );
   if (data?.agent) return <Profile agent={data.agent} />;
   if (!isError) return <ProfileHeaderSkeleton />;
+  const isUnknown = error?.code === "not_found";
   return (
     <div className={column}>
       <div role="alert" className="rounded-xl border border-destructive/40 px-4 py-3">
-        <h1 className="font-medium">
-          {text(error?.code === "not_found" ? "not_found" : "error_load")}
-        </h1>
-        <p className="text-muted-foreground">{coreErrorText(t, error)}</p>
+        <h1 className="font-medium">{text(isUnknown ? "not_found" : "error_load")}</h1>
+        <p className="text-muted-foreground">
+          {isUnknown ? t("desktop.state.gone_hint") : coreErrorText(t, error)}
+        </p>
       </div>
     </div>
   );

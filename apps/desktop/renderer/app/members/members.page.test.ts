@@ -235,6 +235,7 @@ test("The page of an agent, or of a member, goes when they do", async () => {
   answers[base] = gone;
   core.emit(`list:${base}`, "list_changed");
   await expect.element(page.getByText("Agent not found")).toBeVisible();
+  expect(page.getByText("Something went wrong").query()).toBeNull();
   expect(page.getByRole("button", { name: "Message" }).query()).toBeNull();
 
   await entry(/bo@example.com/).click();
