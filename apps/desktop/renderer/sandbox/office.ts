@@ -52,7 +52,7 @@ class OfficeSandboxPage {
   }
 
   async show(): Promise<void> {
-    // It comes while its viewer starts.
+    // It comes while its viewer starts, or once somebody points at it: see `prepareViewer`.
     const file = fetchFile("/document");
     file.catch(() => {});
     const named = this.#query.get("format") ?? "";

@@ -62,6 +62,29 @@ test("a slot keeps its place, and loses its view when opened anew or closed", as
   expect(second.isClosed()).toBe(true);
 });
 
+test("a viewer that waits gets its document, and no view gives way to it", async () => {
+  const media = { status: 200, contentType: "text/html", body: new Uint8Array([7]) };
+  const { open, stopped, host } = startShell({ fetchMedia: async () => media });
+  const viewer = { kind: "office", format: "xlsx", labels: {}, dark: false };
+  const view = await open("ready", viewer);
+  const url = `https://${view.options.host}/document`;
+  const answer = view.options.answer({ url, method: "GET", headers: new Headers() });
+  await open("ready", { ...viewer, mediaUrl: pdf.mediaUrl });
+  expect(host.openedViews).toHaveLength(1);
+  expect((await answer).body).toEqual(media.body);
+
+  // One in the other theme is another viewer.
+  await open("light", viewer);
+  await open("light", { ...viewer, dark: true, mediaUrl: pdf.mediaUrl });
+  expect(host.openedViews.map((each) => each.isClosed())).toEqual([false, true, false]);
+
+  await open("idle", viewer);
+  await open("unwanted", viewer);
+  expect(host.openedViews).toHaveLength(4);
+  await open("last");
+  expect(stopped()).toEqual(["idle"]);
+});
+
 test("a document that failed is tried again for whoever comes to see it", async () => {
   const { open, page, stopped, host } = startShell();
   const office = { kind: "office", format: "docx", labels: {}, dark: false };
@@ -253,7 +276,6 @@ test.each([
   [{ kind: "pdf", bytes: new ArrayBuffer(1) }, true],
   [{ kind: "pdf", mediaUrl: "/_media/files/../x" }, false],
   [{ kind: "office", format: "doc", bytes: new ArrayBuffer(1), labels: {} }, false],
-  [{ kind: "office", format: "docx", labels: {} }, false],
   [{ kind: "model3d", bytes: new ArrayBuffer(1) }, false],
   [{ kind: "html" }, false],
 ])("%j can be shown: %s", (content, valid) => expect(isValidArtifactContent(content)).toBe(valid));

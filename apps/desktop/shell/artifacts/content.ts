@@ -16,7 +16,12 @@ export function isValidArtifactContent(content: unknown): content is ArtifactVie
     case "model3d":
       return hasSource && isRecord(labels);
     case "office":
-      return hasSource && isRecord(labels) && officeFormats.includes(String(format));
+      // A viewer without a source waits for it.
+      return (
+        (hasSource || (bytes === undefined && mediaUrl === undefined)) &&
+        isRecord(labels) &&
+        officeFormats.includes(String(format))
+      );
     default:
       return false;
   }

@@ -37,6 +37,8 @@ interface ArtifactViewRecord {
   /** The address that the view began with. */
   readonly path: string;
   content: ArtifactViewContent;
+  /** Only a viewer that still waits for its document has this. */
+  giveDocument: ((content: ArtifactViewContent) => void) | undefined;
   lastUsedAt: number;
   lastInputAt: number;
   saving: boolean;
@@ -68,6 +70,12 @@ export class ArtifactSandboxPool {
   ): Promise<void> {
     const key = keyOf(owner, slotId);
     const known = this.#views.get(key);
+    // The same address is the same viewer.
+    if (known?.giveDocument && known.path === startPath(content)) {
+      known.giveDocument(content);
+      Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
+      return;
+    }
     if (known && differsInTheme(known.content, content)) {
       known.content = content;
       // Another fragment keeps the page, and the reader's place in it.
@@ -76,9 +84,19 @@ export class ArtifactSandboxPool {
     }
     this.#dispose(known);
     this.#closeWithOwner(owner);
-    if (this.#views.size >= MAX_VIEWS) this.#stopLeastRecentlyUsed();
+    const isWaiting = content.kind === "office" && !content.mediaUrl && !content.bytes;
+    if (this.#views.size >= MAX_VIEWS) {
+      if (isWaiting) return;
+      this.#stopLeastRecentlyUsed();
+    }
 
     const host = `${randomUUID()}.${ARTIFACT_SITE}`;
+    let giveDocument: ArtifactViewRecord["giveDocument"];
+    const complete = isWaiting
+      ? new Promise<ArtifactViewContent>((resolve) => {
+          giveDocument = resolve;
+        })
+      : content;
     const view = this.#parts.views.create({
       owner,
       host,
@@ -88,7 +106,8 @@ export class ArtifactSandboxPool {
       answer: async (request) => {
         const { pathname } = new URL(request.url);
         if (pathname === TELLS_FAILURE && content.kind !== "html") record.hasFailed = true;
-        return this.#parts.site.answer(request, host, content);
+        const shown = pathname === "/document" ? await complete : content;
+        return this.#parts.site.answer(request, host, shown);
       },
     } satisfies ViewOptions);
     const path = startPath(content);
@@ -101,7 +120,9 @@ export class ArtifactSandboxPool {
       host,
       view,
       content,
-      lastUsedAt: Date.now(),
+      giveDocument,
+      // Where there are too many, those that show nothing yet go first.
+      lastUsedAt: isWaiting ? 0 : Date.now(),
       lastInputAt: 0,
       saving: false,
       isShown: false,

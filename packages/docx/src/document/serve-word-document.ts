@@ -12,6 +12,8 @@ import type { DocumentCore } from "./document-core.ts";
 import { openBeside } from "./open-beside.ts";
 
 const SIGN_OF_LIFE_MS = 2000;
+/** A worker that is asked for nothing for so long was started ahead of its document. */
+const IDLE_MS = 400;
 
 export function serveWordDocument(
   open: OpenSource<WordFrame, void, DocumentPiece, ResourcePolicy>,
@@ -19,6 +21,7 @@ export function serveWordDocument(
   const source = sourceCalls("docx", open);
   const faces = new MirroredFaces();
   let core: DocumentCore | undefined;
+  const warmingUp = new AbortController();
   const opened = (): DocumentCore => {
     if (!core) throw new Error("No document is open");
     return core;
@@ -27,8 +30,13 @@ export function serveWordDocument(
     ...source,
     addFace: (face) => faces.add(face),
     removeFace: (id) => faces.remove(id),
+    open(order) {
+      warmingUp.abort();
+      return source.open(order);
+    },
     openDocument: (order) =>
       withSignsOfLife(async () => {
+        warmingUp.abort();
         core = await openBeside(order, source, faces, page);
         return core.facts;
       }),
@@ -53,4 +61,16 @@ export function serveWordDocument(
       clearInterval(timer);
     }
   }
+
+  async function prepare(): Promise<void> {
+    const { signal } = warmingUp;
+    if (signal.aborted) return;
+    const { warmUp } = await import("./warm-up.ts");
+    if (!signal.aborted) await warmUp(signal);
+  }
+  setTimeout(() => {
+    prepare().catch((error) => {
+      if (!warmingUp.signal.aborted) console.warn("[ooxml] the worker is not warmed up:", error);
+    });
+  }, IDLE_MS);
 }

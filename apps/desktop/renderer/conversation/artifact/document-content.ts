@@ -9,7 +9,7 @@ import { officeFormatOf } from "../../design/files/kinds.ts";
 import { modelViewUrl, withMediaMode } from "../../design/files/names.ts";
 import { useTheme } from "../../design/theme.tsx";
 import { type TextFunction, useI18n } from "../../i18n/provider.tsx";
-import { openAhead } from "./kept-views.ts";
+import { openAhead, prepareViewer } from "./kept-views.ts";
 
 /** Who only passes by is gone sooner. */
 const AIMING_MS = 40;
@@ -43,18 +43,23 @@ export function useDocumentContent(
 /** What to listen to on a file's button: who points at it will probably open the document. */
 export function useOpenAhead(file: DocumentFile, sizeBytes = Number.POSITIVE_INFINITY) {
   const content = useDocumentContent(file, "office");
+  const bridge = officeFormatOf(file) ? window.orvane?.artifactView : undefined;
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const leave = () => clearTimeout(timer.current);
   const open = () => {
-    leave();
-    const bridge = window.orvane?.artifactView;
-    if (!bridge || !officeFormatOf(file) || sizeBytes > MOST_BYTES_AHEAD) return;
-    openAhead(bridge, content);
+    clearTimeout(timer.current);
+    if (bridge && sizeBytes <= MOST_BYTES_AHEAD) openAhead(bridge, content);
   };
   const aim = () => {
-    leave();
+    clearTimeout(timer.current);
     timer.current = setTimeout(open, AIMING_MS);
   };
+  const leave = () => {
+    clearTimeout(timer.current);
+    if (bridge) prepareViewer(bridge, content);
+  };
+  useEffect(() => {
+    if (bridge) prepareViewer(bridge, content);
+  }, [bridge, content]);
   useEffect(() => () => clearTimeout(timer.current), []);
   return {
     onPointerEnter: aim,

@@ -47,7 +47,9 @@ function ProbedDocument({ file, kind, onEscape, ...exits }: DocumentPreviewProps
   const { sizeBytes = 0 } = file;
   const content = useDocumentContent(file, kind);
   const { mediaUrl } = content;
-  const [state, setState] = useState<DocumentState>(findKeptView(content) ? "ok" : "loading");
+  const [state, setState] = useState<DocumentState>(() =>
+    findKeptView(content) ? "ok" : "loading",
+  );
   useEffect(() => {
     const bridge = window.orvane?.artifactView;
     if (!bridge || state === "ok") return;

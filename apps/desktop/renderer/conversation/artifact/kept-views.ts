@@ -1,6 +1,7 @@
 // Documents that were closed a moment ago stay open out of sight: who goes back to one
 // finds it as it was, at once. Pages that agents made are never kept, since they run.
-// A document that somebody will probably open is opened there ahead.
+// A document that somebody will probably open is opened there ahead, in a viewer that has
+// started by then: that takes longer than most documents take to read.
 
 import type { ArtifactViewBridge, ArtifactViewContent } from "@orvane/protocol/bridge";
 
@@ -9,6 +10,8 @@ const MOST_KEPT = 2;
 const KEPT_MS = 5 * 60_000;
 /** What nobody opens for so long was pointed at in passing. */
 const AHEAD_MS = 60_000;
+/** A viewer starts once nobody has opened or looked for a document for so long. */
+const CALM_MS = 2000;
 
 interface KeptView {
   readonly slot: string;
@@ -23,6 +26,10 @@ interface KeptView {
 const kept = new Map<string, KeptView>();
 /** What is in sight, by its slot. */
 const shown = new Map<string, string | undefined>();
+/** A viewer that waits for its document, and what it was opened with. */
+let ready: { readonly slot: string; readonly viewer: string } | undefined;
+/** Starts it, and later closes it. */
+let readyTimer: ReturnType<typeof setTimeout> | undefined;
 let isWatched = false;
 /** This slot is taken as soon as the view in sight has been put aside. */
 let wanted: string | undefined;
@@ -35,13 +42,27 @@ function keyOf(content: ArtifactViewContent): string | undefined {
   return JSON.stringify({ ...content, dark: undefined });
 }
 
+/** The content without its document: whatever differs in that alone has the same viewer. */
+function viewerOf(content: ArtifactViewContent): ArtifactViewContent | undefined {
+  if (content.kind !== "office") return undefined;
+  const { kind, format, labels, dark } = content;
+  return { kind, format, labels, dark };
+}
+
+function slotReadyFor(content: ArtifactViewContent): string | undefined {
+  return ready?.viewer === JSON.stringify(viewerOf(content)) ? ready?.slot : undefined;
+}
+
 function isDark(content: ArtifactViewContent): boolean {
   return "dark" in content && content.dark;
 }
 
-/** The slot that shows the content. Until it is taken, no newer view pushes it out. */
+/**
+ * The slot that shows the content, or waits for such a one. Until it is taken, no newer view
+ * pushes it out.
+ */
 export function findKeptView(content: ArtifactViewContent): string | undefined {
-  wanted = kept.get(keyOf(content) ?? "")?.slot;
+  wanted = kept.get(keyOf(content) ?? "")?.slot ?? slotReadyFor(content);
   return wanted;
 }
 
@@ -57,6 +78,38 @@ export function takeKeptView(slot: string, content: ArtifactViewContent): boolea
 }
 
 /**
+ * Starts a viewer in the next calm moment, if there is room for it: a document like this one is
+ * in sight, and somebody may open it.
+ */
+export function prepareViewer(bridge: ArtifactViewBridge, content: ArtifactViewContent): void {
+  const viewer = viewerOf(content);
+  if (!viewer) return;
+  clearTimeout(readyTimer);
+  readyTimer = setTimeout(() => {
+    if (!slotReadyFor(content)) {
+      closeReady(bridge);
+      if (kept.size < MOST_KEPT) startReady(bridge, viewer);
+    }
+    readyTimer = setTimeout(() => closeReady(bridge), KEPT_MS);
+  }, CALM_MS);
+}
+
+function startReady(bridge: ArtifactViewBridge, viewer: ArtifactViewContent): void {
+  const slot = crypto.randomUUID();
+  watch(bridge);
+  ready = { slot, viewer: JSON.stringify(viewer) };
+  bridge.open(slot, viewer).catch((error: unknown) => {
+    console.warn("[Files] a viewer could not be started ahead:", error);
+  });
+}
+
+function closeReady(bridge: ArtifactViewBridge): void {
+  if (!ready) return;
+  bridge.close(ready.slot);
+  ready = undefined;
+}
+
+/**
  * Opens what somebody will probably look at next. Only the last such document waits. The
  * browser's own viewer does not: it keeps the bars of the size in which it began.
  */
@@ -65,7 +118,9 @@ export function openAhead(bridge: ArtifactViewBridge, content: ArtifactViewConte
   if (key === undefined || kept.has(key) || [...shown.values()].includes(key)) return;
   for (const view of [...kept.values()])
     if (view.isAhead && view.slot !== wanted) close(bridge, view);
-  const slot = crypto.randomUUID();
+  const started = slotReadyFor(content);
+  const slot = started && started !== wanted ? started : crypto.randomUUID();
+  forget(slot);
   keep(bridge, slot, key, { dark: isDark(content), isAhead: true });
   bridge.open(slot, content).catch((error: unknown) => {
     console.warn("[Files] a document could not be opened ahead:", error);
@@ -99,14 +154,19 @@ function keep(
   key: string,
   facts: Pick<KeptView, "dark" | "isAhead">,
 ): void {
-  if (!isWatched) bridge.onStopped(forget);
-  isWatched = true;
+  watch(bridge);
   close(bridge, kept.get(key));
   const stay = facts.isAhead ? AHEAD_MS : KEPT_MS;
   const timer = setTimeout(() => close(bridge, kept.get(key)), stay);
   kept.set(key, { slot, ...facts, timer });
   const others = [...kept.values()].filter((view) => view.slot !== wanted);
+  if (others.length >= MOST_KEPT && ready?.slot !== wanted) closeReady(bridge);
   if (others.length > MOST_KEPT) close(bridge, others[0]);
+}
+
+function watch(bridge: ArtifactViewBridge): void {
+  if (!isWatched) bridge.onStopped(forget);
+  isWatched = true;
 }
 
 function close(bridge: ArtifactViewBridge, view: KeptView | undefined): void {
@@ -116,6 +176,7 @@ function close(bridge: ArtifactViewBridge, view: KeptView | undefined): void {
 }
 
 function forget(slot: string): void {
+  if (ready?.slot === slot) ready = undefined;
   shown.delete(slot);
   for (const [key, view] of kept) {
     if (view.slot !== slot) continue;

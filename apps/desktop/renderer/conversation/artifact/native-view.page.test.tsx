@@ -7,7 +7,7 @@ import { toMediaUrl } from "../../data/media-url.ts";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { FileChip } from "../files/file-chip.tsx";
 import { DocumentPreview } from "./document-preview.tsx";
-import { openAhead } from "./kept-views.ts";
+import { openAhead, prepareViewer } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
 
 // A shell that keeps where the view is, and has a picture of it when asked for one.
@@ -20,6 +20,7 @@ let picture: string | null = null;
 const onStop = new Set<(slot: string) => void>();
 const stop = (id: string) => onStop.forEach((tell) => void tell(id));
 let slot = "";
+const slots = new Set<string>();
 const content = { kind: "html", html: "<p>Hello</p>" } as const;
 
 const container = document.createElement("div");
@@ -33,6 +34,7 @@ beforeEach(() => {
   Object.assign(new CoreDouble({}).install().bridge.artifactView, {
     open: async (id: string) => {
       slot = id;
+      slots.add(id);
       opened += 1;
     },
     place: (_id: string, next: ArtifactPlacement | null) => {
@@ -53,7 +55,10 @@ beforeEach(() => {
 });
 
 afterEach(() => {
+  vi.useRealTimers();
   root.unmount();
+  // Nothing is kept for the next test.
+  slots.forEach(stop);
   for (const element of [...document.body.children]) element.remove();
 });
 
@@ -158,6 +163,33 @@ test("Of the documents that are opened ahead, the last waits for whoever opens i
   // Nor does it open anew for somebody who points at its file.
   openAhead(bridge, other);
   expect(opened).toBe(3);
+});
+
+test("A viewer that has started in a calm moment shows the document that is opened next", async () => {
+  await isShown();
+  const labels = {} as OfficeViewerLabels;
+  const sheet = { kind: "office", format: "xlsx", labels, dark: false, mediaUrl: "/c" } as const;
+  const bridge = window.orvane!.artifactView;
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const calm = () => {
+    prepareViewer(bridge, sheet);
+    prepareViewer(bridge, { ...sheet, mediaUrl: "/d" });
+    vi.advanceTimersByTime(2000);
+    return slot;
+  };
+  const first = calm();
+  expect(opened).toBe(2);
+  openAhead(bridge, sheet);
+  expect([slot, opened]).toEqual([first, 3]);
+
+  const second = calm();
+  expect(calm()).toBe(second);
+  vi.useRealTimers();
+  place = null;
+  root.render(<NativeArtifactPreview name="" key="d" content={{ ...sheet, mediaUrl: "/d" }} />);
+  await isShown();
+  expect([slot, opened]).toEqual([second, 5]);
+  expect(closed).not.toContain(first);
 });
 
 test("A document that could not be read is read anew when it is opened again", async () => {

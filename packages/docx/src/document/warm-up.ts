@@ -1,0 +1,69 @@
+// Code runs several times as fast once it has run. A worker that is started before its document
+// has come reads, lays out and paints a document of its own meanwhile, which nobody sees.
+
+import type { DocumentPiece } from "@orvane/core/models/document-pieces";
+import { defaultResourcePolicy, type ResourcePolicy } from "@orvane/core/worker/resource-policy";
+import { DocxSource, type WordFrame } from "@orvane/parsers/docx/docx-source";
+import { plainDocument } from "@orvane/parsers/docx/plain-document";
+import { OfficePackage } from "@orvane/parsers/package/office-package";
+import { sourceCalls } from "@orvane/parsers/source/serve-source";
+import { SourceHere } from "@orvane/parsers/source/source-here";
+import { DocumentCore } from "./document-core.ts";
+
+/** The document may come soon: a short one has soon been through all of the code. */
+const PARAGRAPHS = [10, 120];
+
+/** The signal ends it: whoever waits for a real document comes first. */
+export async function warmUp(signal: AbortSignal): Promise<void> {
+  for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
+}
+
+async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void> {
+  const source = sourceCalls(
+    "docx",
+    (bytes, limits: ResourcePolicy) => new DocxSource(new OfficePackage(bytes, limits)),
+  );
+  const input = { file, limits: defaultResourcePolicy };
+  const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, () => {});
+  const settings = {
+    regionalFormat: "en",
+    words: undefined,
+    cjkFallback: undefined,
+    keepsFootnotesWhole: false,
+    internalLimitScale: 1,
+    restsInLayout: true,
+  };
+  let shown: Promise<void> | undefined;
+  const core: DocumentCore = await DocumentCore.open(reader, settings, {
+    math: undefined,
+    tiff: undefined,
+    lineHeightRatio: () => undefined,
+    signal,
+    page: {
+      onUsage() {},
+      onPages: () => {
+        shown ??= showFirstPage(core);
+      },
+      findFonts: async () => ({
+        names: new Map(),
+        fallbackNames: new Set(),
+        faces: [],
+        metrics: [],
+      }),
+      findFaceNames: async () => new Map(),
+    },
+  });
+  signal.throwIfAborted();
+  signal.addEventListener("abort", () => core.close());
+  const view = { currentDateMs: 0, showTrackedChanges: false };
+  await core.layOut({ layout: 1, view, announceFrom: 1 });
+  await shown;
+}
+
+async function showFirstPage(core: DocumentCore): Promise<void> {
+  const [width, height] = [595, 842];
+  const area = { x: 0, y: 0, width, height };
+  const painted = await core.paint({ id: 1, page: 0, width, height, dpr: 1, area });
+  painted?.picture.close();
+  await core.readPage(0);
+}
