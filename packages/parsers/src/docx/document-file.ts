@@ -28,6 +28,8 @@ export interface StoryPart {
 
 /** Relationships to documents that are shown within the text. */
 const MERGED_KIND = "aFChunk";
+/** Links back to the top name this place, without any bookmark. */
+const DOCUMENT_START = "_top";
 const DEEPEST_MERGING = 4;
 const MOST_MERGED_BYTES = 128 * 1024 * 1024;
 
@@ -135,6 +137,11 @@ export class DocumentFile {
   /** What tells a note or comment from all others in the file. */
   idOf(element: XmlElement): string {
     return this.idPrefix + (attribute(element, "w:id") ?? "");
+  }
+
+  /** What a bookmark goes by among those of all documents that are merged into one. */
+  placeOf(bookmark: string): string {
+    return bookmark === DOCUMENT_START ? bookmark : this.idPrefix + bookmark;
   }
 
   /**

@@ -71,7 +71,7 @@ export class Story {
   }
 
   beginField(): OpenField {
-    const field = new OpenField(this.nextNumber("field"));
+    const field = new OpenField(this.nextNumber("field"), (name) => this.document.placeOf(name));
     this.openFields.push(field);
     if (this.openFields.length > DEEPEST_FIELD) {
       throw new ParserLimitError("complex-field:depth", DEEPEST_FIELD, this.openFields.length);

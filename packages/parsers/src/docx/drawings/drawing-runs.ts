@@ -56,10 +56,10 @@ export function readDrawingRuns(
   );
 }
 
-function drawingLink(properties: XmlElement | undefined, { part }: Story) {
+function drawingLink(properties: XmlElement | undefined, { document, part }: Story) {
   const link = attribute(child(properties, "a:hlinkClick"), "r:id");
   const { external, place } = part.relationships.get(link) ?? {};
-  if (place) return { hyperlinkAnchor: place.slice(1) };
+  if (place) return { hyperlinkAnchor: document.placeOf(place.slice(1)) };
   return external === undefined ? undefined : { hyperlink: external };
 }
 

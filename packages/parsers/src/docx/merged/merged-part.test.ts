@@ -7,6 +7,7 @@ import {
   readAll,
   readDocument,
 } from "../document.fixture.ts";
+import { instructionWords } from "../text/fields.ts";
 
 const text = (content: string, properties = "") =>
   `<w:p><w:pPr>${properties}</w:pPr><w:r><w:t>${content}</w:t></w:r></w:p>`;
@@ -165,6 +166,21 @@ test("cells of tables show what is merged into them", () => {
   const [block] = readDocument(table, holding("inner.docx", documentFile(text("inner")))).body;
   const [content] = block?.type === "table" ? block.rows.flatMap(({ cells }) => cells) : [];
   expect(content?.content[0]).toMatchObject({ runs: [{ text: "inner" }] });
+});
+
+test("bookmarks of the same name stay apart, and so do the references to them", () => {
+  const place = (content: string) =>
+    `<w:p><w:bookmarkStart w:id="1" w:name="a"/>${content}<w:fldSimple w:instr="PAGEREF a \\h"><w:r><w:t>1</w:t></w:r></w:fldSimple></w:p>`;
+  const { body } = readDocument(place("") + chunk, holding("inner.docx", documentFile(place(""))));
+  const [outer, inner] = body.flatMap((block) => {
+    if (block.type !== "paragraph") return [];
+    const [field] = block.runs;
+    const named = field?.type === "field" ? instructionWords(field.instruction)[1] : undefined;
+    return [[...(block.bookmarkStarts ?? []), named]];
+  });
+  expect(outer).toEqual(["a", "a"]);
+  expect(inner?.[0]).not.toBe("a");
+  expect(inner?.[1]).toBe(inner?.[0]);
 });
 
 test("text boxes that are linked in one document have nothing to do with those in another", () => {

@@ -23,13 +23,25 @@ export class OpenField {
   result: { readonly link?: Link; readonly isContents: boolean } | undefined;
 
   readonly occurrenceId: number;
+  readonly #placeOf: (bookmark: string) => string;
 
-  constructor(occurrenceId: number) {
+  /** `placeOf`: what a bookmark goes by that the instruction names. */
+  constructor(occurrenceId: number, placeOf: (bookmark: string) => string) {
     this.occurrenceId = occurrenceId;
+    this.#placeOf = placeOf;
   }
 
   get instruction(): string {
     return this.#instruction;
+  }
+
+  /** For the layout, which looks for the bookmark itself. */
+  get laidOutInstruction(): string {
+    const { type, instruction } = this;
+    const [, ...words] = instructionWords(instruction);
+    const place = this.#placeOf(words[0] ?? "");
+    if (type !== "pageRef" || place === words[0]) return instruction.trim();
+    return [type, `"${place}"`, ...words.slice(1)].join(" ");
   }
 
   write(text: string, format: LetterFormat = {}): void {
@@ -59,7 +71,11 @@ export class OpenField {
 
   beginResult(): void {
     const { type, instruction } = this;
-    this.result ??= { link: linkOf(type, instruction), isContents: type === "toc" };
+    if (this.result) return;
+    const link = linkOf(type, instruction);
+    const place = link?.hyperlinkAnchor;
+    const ownLink = place === undefined ? link : { ...link, hyperlinkAnchor: this.#placeOf(place) };
+    this.result = { link: ownLink, isContents: type === "toc" };
   }
 }
 
@@ -145,7 +161,7 @@ export function boundaryOf(
     boundary,
     runIndex,
     fieldType: field.type,
-    instruction: field.instruction.trim(),
+    instruction: field.laidOutInstruction,
     ...(anchor !== undefined && { hyperlinkAnchor: anchor }),
   };
 }

@@ -138,7 +138,7 @@ function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): Fie
     ...format,
     type: "field",
     fieldType: type,
-    instruction: field.instruction.trim(),
+    instruction: field.laidOutInstruction,
     fallbackText: texts.map(({ text }) => text).join(""),
     ...(repeatedStyle !== undefined && { repeatedStyle }),
   };

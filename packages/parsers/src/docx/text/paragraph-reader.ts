@@ -78,7 +78,7 @@ export class ParagraphReader {
       }
       case "w:bookmarkStart": {
         const name = attribute(element, "w:name");
-        if (name) this.#content.markBookmark(name);
+        if (name) this.#content.markBookmark(this.#story.document.placeOf(name));
         return;
       }
       case "w:commentRangeStart":
@@ -94,7 +94,8 @@ export class ParagraphReader {
     const target = this.#story.part.relationships.get(attribute(element, "r:id"));
     const anchor = attribute(element, "w:anchor") || undefined;
     const address = target?.external;
-    if (address === undefined) return { hyperlinkAnchor: anchor };
+    if (address === undefined)
+      return { hyperlinkAnchor: anchor && this.#story.document.placeOf(anchor) };
     return { hyperlink: anchor === undefined ? address : `${address}#${anchor}` };
   }
 
