@@ -8,13 +8,15 @@ interface LinkPlace {
   readonly goesOn?: boolean;
   /** Whether something else lies over the link where the pointer is. */
   readonly isCovered?: (event: MouseEvent) => boolean;
+  /** Whether the link turns out to lead nowhere, which may take until all units are there. */
+  readonly isLost?: () => Promise<boolean>;
 }
 
 export function makeLink<Link extends DocumentLink>(
   element: HTMLElement,
   link: Link,
   follow: (link: Link) => void,
-  { goesOn = false, isCovered = () => false }: LinkPlace = {},
+  { goesOn = false, isCovered = () => false, isLost }: LinkPlace = {},
 ): void {
   const isFollowed = canFollow(link);
   const offer = (isOffered: boolean) => {
@@ -26,6 +28,11 @@ export function makeLink<Link extends DocumentLink>(
   if (!isFollowed) return;
   element.role = "link";
   element.tabIndex = goesOn ? -1 : 0;
+  void isLost?.().then((isText) => {
+    if (!isText) return;
+    element.removeAttribute("role");
+    element.removeAttribute("tabindex");
+  });
   const onUse = (event: Event) => {
     event.preventDefault();
     follow(link);

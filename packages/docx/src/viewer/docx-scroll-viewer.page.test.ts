@@ -103,16 +103,18 @@ test("a link to a place that the document lacks does not look like one", async (
   const links = ["lost", "kept", "_top"].map(link).join("");
   await open(`${links}<w:p><w:bookmarkStart w:id="1" w:name="kept"/></w:p>`);
   await vi.waitFor(() => expect(shownTexts()).toContain("lostkept_top"));
-  const spans = [...container.querySelectorAll<HTMLElement>("[data-overlay=text] [role=link]")];
-  const cursors = spans.map((span) => {
-    span.dispatchEvent(new PointerEvent("pointermove"));
-    return [span.textContent.trim(), span.style.cursor];
-  });
-  expect(cursors).toEqual([
-    ["lost", "inherit"],
-    ["kept", "pointer"],
-    ["_top", "pointer"],
-  ]);
+  const offers = () =>
+    Array.from(container.querySelectorAll<HTMLElement>("[data-overlay=text] span"), (span) => {
+      span.dispatchEvent(new PointerEvent("pointermove"));
+      return [span.textContent.trim(), span.style.cursor, span.role, span.tabIndex];
+    });
+  await vi.waitFor(() =>
+    expect(offers()).toEqual([
+      ["lost", "inherit", null, -1],
+      ["kept", "pointer", "link", 0],
+      ["_top", "pointer", "link", 0],
+    ]),
+  );
 });
 
 test("copied text reads as it was written", async () => {

@@ -19,6 +19,7 @@ import type { DocumentViewerOptions } from "@orvane/core/viewer/document-viewer"
 import { leadsNowhere } from "@orvane/core/viewer/external-link";
 import type { FindHighlight } from "@orvane/core/viewer/find-controller";
 import type { MeasureFactory } from "@orvane/core/viewer/find-highlights";
+import { whenEnded } from "@orvane/core/viewer/laid-out-units";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { TextMatch } from "@orvane/core/viewer/text-matcher";
 import type { ContentSize } from "@orvane/core/viewer/zoom-steps";
@@ -190,8 +191,12 @@ export class PageFormat implements DocumentFormat<PageTypes> {
       };
       return page !== undefined && isCoveredAt(page, paragraph.id, point);
     };
+    const isLost = async (link: DocumentLink) => {
+      await whenEnded(document);
+      return leadsNowhere(this, document, link, unit);
+    };
     const place = { ...size, pageIndex: unit };
-    buildDocxTextLayer(layer, place, text, width / size.widthPt, onLink, isCovered);
+    buildDocxTextLayer(layer, place, text, width / size.widthPt, onLink, isCovered, isLost);
   }
 
   buildHighlightLayer(

@@ -27,12 +27,15 @@ export function buildDocxTextLayer(
   pixelsPerPt: number,
   onHyperlink?: (link: DocumentLink) => void,
   isCovered?: (run: PageRun, event: MouseEvent) => boolean,
+  isLost?: (link: DocumentLink) => Promise<boolean>,
 ): void {
   layer.dataset.ooxmlSelectionSurface = "docx";
   layer.dataset.pageIndex = String(page.pageIndex);
   layer.replaceChildren();
   const tree = new ReadingTree(layer);
   const unread = [...pictures].reverse();
+  const lostLink = (link: DocumentLink) =>
+    isLost && link.kind === "internal" ? { isLost: () => isLost(link) } : {};
   const readPictures = (before: number) => {
     while ((unread.at(-1)?.beforeRun ?? Number.POSITIVE_INFINITY) <= before) {
       const { parts, description, link, bounds } = unread.pop()!;
@@ -40,7 +43,7 @@ export function buildDocxTextLayer(
       const whole = { w: page.widthPt, h: page.heightPt };
       const picture = tree.addPicture(parts, description, box, whole);
       // Pointers reach what lies below.
-      if (link && onHyperlink) makeLink(picture, link, onHyperlink);
+      if (link && onHyperlink) makeLink(picture, link, onHyperlink, lostLink(link));
     }
   };
   const pieces = joinWords(runs);
@@ -66,6 +69,7 @@ export function buildDocxTextLayer(
       makeLink(span, run.hyperlink, onHyperlink, {
         goesOn,
         ...(isCovered && { isCovered: (event) => isCovered(run, event) }),
+        ...lostLink(run.hyperlink),
       });
     }
     const { id, continuation, paragraphId, source } = run.paragraph;

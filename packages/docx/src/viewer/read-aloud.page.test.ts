@@ -29,7 +29,7 @@ test("what a document is made of is heard, and its links are followed with Enter
     `<w:tbl><w:tblGrid>${"<w:gridCol/>".repeat(3)}</w:tblGrid>${row(["Day", "", "Sum"], "<w:tblHeader/>")}${row(["", "", "151"])}</w:tbl>`,
     paragraph(run("Before ") + described(pictureInText(1), "A tower") + run("after")),
     paragraph(described(anchoredPicture("<wp:wrapNone/>"), "A bridge")),
-    `<w:p><w:hyperlink w:anchor="end">${run("Go on")}${pictureInText(1)}</w:hyperlink></w:p>`,
+    `<w:p><w:bookmarkStart w:id="1" w:name="end"/><w:hyperlink w:anchor="end">${run("Go on")}${pictureInText(1)}</w:hyperlink></w:p>`,
   ];
   const styles = style("Kop", '<w:name w:val="heading 1"/>');
   const file = documentFile(body.join(""), { styles, numbering, ...pictureFiles });
