@@ -9,6 +9,7 @@ import { Collapsible } from "./collapsible.tsx";
 import { Input } from "./input.tsx";
 import { useListboxNavigation } from "./listbox.ts";
 import { dispatchInertBackdropClick } from "./outside-click.ts";
+import { SaidLine } from "./said-line.tsx";
 import { SearchField } from "./search-field.tsx";
 import { SegmentedControl } from "./segmented-control.tsx";
 import { ThemeProvider, useTheme } from "./theme.tsx";
@@ -319,16 +320,16 @@ test("No change in a conversation has all of it styled anew", () => {
   expect(selectors.filter((selector) => /:has\(.*::(?!before|after)/.test(selector))).toEqual([]);
 });
 
-test("A name that is too long shows its beginning, also when it is read from the right", async () => {
-  const names = ["אחת שתיים שלוש ארבע חמש שש", "One two three four five six", "דנה!"];
+test("A line that is too long shows its beginning, also when it is read from the right", async () => {
+  const long = "אחת שתיים שלוש ארבע חמש שש";
   show(
-    names.map((name) => (
-      <div key={name} className="truncate" style={{ width: 90 }}>
-        {name}
-      </div>
-    )),
+    <div style={{ width: 90 }}>
+      <div className="truncate">{long}</div>
+      <div className="truncate">One two three four five six</div>
+      <SaidLine name="Ann:">{long}</SaidLine>
+    </div>,
   );
-  await vi.waitFor(() => expect(document.querySelectorAll(".truncate")).toHaveLength(3));
+  await vi.waitFor(() => expect(document.querySelectorAll(".truncate")).toHaveLength(4));
   const seen = [...document.querySelectorAll(".truncate")].map((element) => {
     const range = new Range();
     range.setStart(element.firstChild as Text, 0);
@@ -336,5 +337,5 @@ test("A name that is too long shows its beginning, also when it is read from the
     const [word, box] = [range, element].map((part) => part.getBoundingClientRect());
     return word && box && word.left >= box.left && word.right <= box.right + 1;
   });
-  expect(seen).toEqual([true, true, true]);
+  expect(seen).toEqual([true, true, true, true]);
 });

@@ -2,6 +2,7 @@ import type { SearchHit } from "@orvane/protocol/records/inbox";
 import { placesOf } from "@orvane/protocol/search-text";
 import { Fragment, type ReactNode } from "react";
 import { useI18n } from "../i18n/provider.tsx";
+import { SaidLine } from "./said-line.tsx";
 
 const LEAD_SHOWN = 24;
 const LEAD_KEPT = 12;
@@ -51,10 +52,9 @@ export function SearchHitText({ hit, query }: SearchHitTextProps) {
     snippet: SEPARATOR,
   }).split(SEPARATOR);
   return (
-    <>
-      {before}
+    <SaidLine name={before}>
       {snippet}
       {after}
-    </>
+    </SaidLine>
   );
 }

@@ -4,6 +4,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import { Reply, X } from "lucide-react";
 import type { ReactNode } from "react";
+import { SaidLine } from "../../design/said-line.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import type { QuoteItem } from "./quotes.ts";
 
@@ -51,8 +52,7 @@ export function QuoteStrip({ quotes, onRemove, onJumpToMessage }: QuoteStripProp
           <li key={id} className="flex h-7 items-center gap-2 text-muted-foreground text-ui">
             <span className="h-4 w-0.5 shrink-0 rounded-full bg-input" />
             <JumpText messageId={messageId} onJumpToMessage={onJumpToMessage}>
-              {senderName && `${senderName}: `}
-              <bdi>{line}</bdi>
+              {senderName ? <SaidLine name={`${senderName}:`}>{line}</SaidLine> : line}
             </JumpText>
             <button
               type="button"
@@ -81,10 +81,15 @@ export function ReplyHeader({ replyTo, onCancel, onJumpToMessage }: ReplyHeaderP
     <div className="flex h-8 items-center gap-2 border-b px-3 text-muted-foreground text-ui">
       <Reply className="size-4 shrink-0" />
       <JumpText messageId={replyTo.message_id} onJumpToMessage={onJumpToMessage}>
-        <b className="font-medium text-foreground">
-          {t("desktop.composer.replying_to", { name: replyTo.sender_name })}
-        </b>{" "}
-        <bdi>{replyTo.excerpt}</bdi>
+        <SaidLine
+          name={
+            <b className="font-medium text-foreground">
+              {t("desktop.composer.replying_to", { name: replyTo.sender_name })}
+            </b>
+          }
+        >
+          {replyTo.excerpt}
+        </SaidLine>
       </JumpText>
       <button
         type="button"

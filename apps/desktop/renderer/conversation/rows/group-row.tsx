@@ -13,6 +13,7 @@ import { mergeClassNames } from "../../design/class-names.ts";
 import { canBeDrawn } from "../../design/files/kinds.ts";
 import { hoverButton } from "../../design/icon-button-look.ts";
 import { shortcutText } from "../../design/keys.ts";
+import { SaidLine } from "../../design/said-line.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
@@ -113,10 +114,9 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             className="flex items-center gap-1.5 text-left text-muted-foreground text-ui hover:text-foreground"
           >
             <Reply className="size-3.5 shrink-0" />
-            <span className="truncate">
-              {quoted.sender.name || formerMember}:{" "}
-              <bdi>{lineBeginning(stripPreviewMarkup(lineOf(quoted)))}</bdi>
-            </span>
+            <SaidLine name={`${quoted.sender.name || formerMember}:`}>
+              {lineBeginning(stripPreviewMarkup(lineOf(quoted)))}
+            </SaidLine>
           </button>
         )}
         <FoldedBody message={message} text={errorText(message.content, message.error)}>

@@ -11,6 +11,7 @@ import { coreErrorText } from "../../data/errors.ts";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { SendFailedBadge, SendingSpinner } from "../../design/message-status.tsx";
+import { SaidLine } from "../../design/said-line.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
@@ -50,9 +51,7 @@ function ReplyToLine({ replyTo }: { readonly replyTo: ReplyTarget }) {
   return (
     <p className="flex items-center gap-1.5 text-muted-foreground text-ui">
       <Reply className="size-3.5 shrink-0" />
-      <span className="truncate">
-        {replyTo.sender_name}: <bdi>{replyTo.excerpt}</bdi>
-      </span>
+      <SaidLine name={`${replyTo.sender_name}:`}>{replyTo.excerpt}</SaidLine>
     </p>
   );
 }

@@ -1,5 +1,6 @@
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
+import { SaidLine } from "../../design/said-line.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { lineBeginning, replyPreviewText } from "./group-text.ts";
 import { notQuoted } from "./row-frame.tsx";
@@ -43,11 +44,16 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
       </span>
       {replies.map(({ sender, content, error }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: a reply is its place
-        <span key={index} className="block truncate text-muted-foreground">
-          <b className="font-medium text-foreground">
-            {sender || t("settings.chat.group_former_member")}
-          </b>{" "}
-          <bdi>{lineBeginning(replyPreviewText(errorText(content, error)))}</bdi>
+        <span key={index} className="block text-muted-foreground">
+          <SaidLine
+            name={
+              <b className="font-medium text-foreground">
+                {sender || t("settings.chat.group_former_member")}
+              </b>
+            }
+          >
+            {lineBeginning(replyPreviewText(errorText(content, error)))}
+          </SaidLine>
         </span>
       ))}
     </button>
