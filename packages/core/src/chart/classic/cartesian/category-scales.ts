@@ -2,7 +2,6 @@
 // in scatter charts, by number.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
-import type { ChartSeries } from "../../series-model.ts";
 import { categoryFont, labelLineHeight } from "../axes/category-labels.ts";
 import { formatAxisValue } from "../axes/value-axis.ts";
 import {
@@ -13,7 +12,8 @@ import {
 } from "../scales/category-scale.ts";
 import type { CartesianData, NamedAxis } from "./cartesian-data.ts";
 import { axisCategoryText, axisDateText } from "./category-source.ts";
-import { isXyChart } from "./series-roles.ts";
+import { isXyChart, xValue } from "./series-roles.ts";
+import { forecastsOf, placesOfForecasts, trendPath } from "./trend-paths.ts";
 import { BUBBLE_ROOM } from "./value-extents.ts";
 
 /** `length` is that of the axis in canvas units. */
@@ -30,7 +30,12 @@ export function scaleOfCategories(
 
   const isMidCategory =
     chart.valAxisCrossBetween === "midCat" && roles.all.every(({ kind }) => kind !== "bar");
-  const options = { isFlipped: roles.isHorizontal !== isReversed, isMidCategory };
+  const options = {
+    isFlipped: roles.isHorizontal !== isReversed,
+    isMidCategory,
+    // The columns of a data table stand below the points.
+    freePlaces: chart.dataTable ? 0 : placesOfForecasts(chart.series),
+  };
   const count = source.texts.length;
   const isNumeric = count > 0 && source.texts.every((_, index) => source.isNumeric(index));
   if (axis.dateAxis && isNumeric) {
@@ -48,21 +53,27 @@ export function scaleOfCategories(
   return categoryScale(count, textOf, options, isNumeric);
 }
 
-/** Points whose x is no number count from 1. */
-export function xValue({ categories }: ChartSeries, index: number): number {
-  const text = categories?.[index];
-  const x = text === undefined || text.trim() === "" ? Number.NaN : Number(text);
-  return Number.isFinite(x) ? x : index + 1;
-}
-
 function xScale({ chart, categories, series }: CartesianData, reversed: boolean, lengthPt: number) {
   let [low, high] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
-  for (const { series: own } of series) {
+  const join = (x: number) => {
+    low = Math.min(low, x);
+    high = Math.max(high, x);
+  };
+  for (const { series: own, errorBars } of series) {
+    const bars = errorBars.filter(({ direction }) => direction === "x");
     for (const index of own.values.keys()) {
       const x = xValue(own, index);
-      low = Math.min(low, x);
-      high = Math.max(high, x);
+      join(x);
+      for (const { plus, minus } of bars) {
+        join(x + (plus[index] ?? 0));
+        join(x - (minus[index] ?? 0));
+      }
     }
+  }
+  for (const own of series) {
+    const xOf = (index: number) => xValue(own.series, index);
+    for (const trendLine of forecastsOf(own.series))
+      for (const [x] of trendPath(own, trendLine, xOf).path) join(x);
   }
   const room = chart.chartType === "bubble" ? (high - low) * BUBBLE_ROOM : 0;
   const { min, max, majorUnit, minorUnit, logBase } = chart.catAxisScale ?? {};

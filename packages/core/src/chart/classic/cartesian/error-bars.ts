@@ -1,7 +1,7 @@
 // How far a value may be off: strokes from a point along an axis, with a cap at each end.
 
 import { applyChartLine } from "../styles/line-style.ts";
-import type { PlotSpace } from "./plot-space.ts";
+import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
@@ -20,6 +20,7 @@ export function paintErrorBars(
     const isAlongX = direction === "x" ? !series.isHorizontal : series.isHorizontal;
     context.save();
     if (applyChartLine(context, line, scale, { color: "404040", width: 0.75 * scale })) {
+      clipToPlot(space, CAP_REACH * scale);
       context.beginPath();
       for (const [index, value] of series.ends.entries()) {
         const anchor = isBlank(series, index) ? undefined : anchorOf(index);

@@ -286,6 +286,20 @@ test.each([
   expect(words).toEqual(expect.arrayContaining([...axis.split(" "), equation]));
 });
 
+test.each([
+  ["line", "b"],
+  ["scatter", "12"],
+] as const)("the axes of a %s chart reach as far as its forecasts", (chartType, place) => {
+  const trendLines = [{ type: "linear", forward: 10 }] as const;
+  const names = chartType === "line" ? ["a", "b"] : ["1", "2"];
+  const series = [testSeries([1, 2], { trendLines, categories: names })];
+  const { texts, words } = paint({ chartType, categories: names, series });
+  expect(words).toContain("12");
+  expect(texts.filter(({ text }) => text === place).some(({ x }) => x > 300)).toBe(
+    chartType === "scatter",
+  );
+});
+
 test("the equation of a curve raises its powers", () => {
   const trendLines = [{ type: "poly", order: 3, displayEquation: true }] as const;
   const series = [testSeries([1, 8, 27, 64, 125], { trendLines })];

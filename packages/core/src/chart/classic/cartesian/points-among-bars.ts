@@ -3,9 +3,8 @@
 // an axis of their own, which the author has hidden.
 
 import { numericScale } from "../scales/category-scale.ts";
-import { xValue } from "./category-scales.ts";
 import type { PlotSpace } from "./plot-space.ts";
-import { isXyChart } from "./series-roles.ts";
+import { isXyChart, xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
 /** `points` are all series that share the space. */

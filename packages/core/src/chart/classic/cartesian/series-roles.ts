@@ -117,3 +117,10 @@ function barGroupKey({ barGroupIndex, useSecondaryAxis }: ChartSeries): string {
   if (barGroupIndex !== undefined) return `group-${barGroupIndex}`;
   return useSecondaryAxis ? "secondary-default" : "primary-default";
 }
+
+/** Points whose x is no number count from 1. */
+export function xValue({ categories }: ChartSeries, index: number): number {
+  const text = categories?.[index];
+  const x = text === undefined || text.trim() === "" ? Number.NaN : Number(text);
+  return Number.isFinite(x) ? x : index + 1;
+}

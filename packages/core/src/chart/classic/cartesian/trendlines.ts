@@ -4,18 +4,12 @@ import { formatGeneralNumber } from "../../../excel-number-format/format-number.
 import type { TrendLine } from "../../series-model.ts";
 import { axisTextColor } from "../axes/value-axis.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { clamp } from "../chart-units.ts";
-import { type Curve, fitCurve } from "../statistics/regression.ts";
+import type { Curve } from "../statistics/regression.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
 import { clipToPlot, type PlotSpace } from "./plot-space.ts";
-import { isBlank } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
-
-type Sample = readonly [x: number, y: number];
-
-/** Enough for a bent curve to look round. */
-const PIECES = 96;
+import { type Sample, trendPath } from "./trend-paths.ts";
 
 export function paintTrendLines(
   space: PlotSpace,
@@ -24,20 +18,11 @@ export function paintTrendLines(
 ): void {
   const { context, scale, plot } = space;
   for (const trendLine of series.series.trendLines ?? []) {
-    const samples = [...series.ends.entries()]
-      .filter(([index]) => !isBlank(series, index))
-      .map(([index, end]): Sample => [xOf(index), end])
-      .sort(([one], [other]) => one - other);
-    const { type, order, intercept, line } = trendLine;
-    const curve =
-      type === "movingAvg"
-        ? undefined
-        : fitCurve(samples, type, order && clampOrder(order), intercept);
-    const path = curve ? sampleCurve(curve, samples, trendLine) : movingAverage(samples, trendLine);
+    const { path, curve } = trendPath(series, trendLine, xOf, space.categories.curvePlaces);
     if (path.length < 2) continue;
     context.save();
     const automatic = { color: series.color, width: 1.5 * scale };
-    if (applyChartLine(context, line ?? { dash: "sysDot" }, scale, automatic, plot)) {
+    if (applyChartLine(context, trendLine.line ?? { dash: "sysDot" }, scale, automatic, plot)) {
       clipToPlot(space, context.lineWidth);
       context.lineJoin = "round";
       context.beginPath();
@@ -50,33 +35,6 @@ export function paintTrendLines(
     context.restore();
     if (curve) paintEquation(space, curve, trendLine, path);
   }
-}
-
-function clampOrder(order: number): number {
-  return clamp(Math.floor(order), 1, 6);
-}
-
-function sampleCurve(
-  { valueAt }: Curve,
-  samples: readonly Sample[],
-  { forward = 0, backward = 0 }: TrendLine,
-): Sample[] {
-  const first = samples[0]![0] - backward;
-  const last = samples.at(-1)![0] + forward;
-  return Array.from({ length: PIECES + 1 }, (_, at): Sample => {
-    const x = first + ((last - first) * at) / PIECES;
-    return [x, valueAt(x)];
-  }).filter(([, y]) => Number.isFinite(y));
-}
-
-function movingAverage(samples: readonly Sample[], { type, period = 2 }: TrendLine): Sample[] {
-  const length = Math.max(2, Math.floor(period));
-  if (type !== "movingAvg" || samples.length < length) return [];
-  let sum = 0;
-  return samples.flatMap(([x, y], index): Sample[] => {
-    sum += y - (samples[index - length]?.[1] ?? 0);
-    return index < length - 1 ? [] : [[x, sum / length]];
-  });
 }
 
 /** The equation stands above the end of the curve, or below it where the plot ends too soon. */

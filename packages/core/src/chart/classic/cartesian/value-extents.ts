@@ -8,7 +8,9 @@ import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { pointRuns } from "./point-runs.ts";
+import { xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
+import { forecastsOf, trendPath } from "./trend-paths.ts";
 
 export interface ValueExtent {
   readonly low: number;
@@ -57,6 +59,11 @@ export function valueExtent(
       // The whole is shown even where the axis would end with the data.
       if (isPercent && kind === "bar" && end !== 0) join(Math.sign(end) * 100);
     }
+  }
+  for (const own of measured) {
+    const xOf = (index: number) => (own.kind === "scatter" ? xValue(own.series, index) : index + 1);
+    for (const trendLine of forecastsOf(own.series))
+      for (const [, y] of trendPath(own, trendLine, xOf).path) join(y);
   }
   if (low > high) [low, high] = [0, 0];
   if (chart.chartType === "bubble") {

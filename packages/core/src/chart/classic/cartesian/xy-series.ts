@@ -5,11 +5,11 @@ import type { LabelPosition } from "../../series-model.ts";
 import { clamp } from "../chart-units.ts";
 import type { LabelPlace } from "../labels/xy-labels.ts";
 import { paintPoint } from "../styles/data-point.ts";
-import { xValue } from "./category-scales.ts";
 import { paintErrorBars } from "./error-bars.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
+import { xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { paintTrendLines } from "./trendlines.ts";
 

@@ -46,6 +46,13 @@ describe("dates", () => {
     expect(labels).toEqual(expected);
   });
 
+  test("have one place of a curve in each month, also behind the last", () => {
+    const dates = ["2024-01-31", "2024-02-29", "2024-03-31"].map(serial);
+    const months = dateAxisPlacement(dates, {}, 12, { freePlaces: 2 })!;
+    const places = months.curvePlaces!(dates[0]!, dates[2]!, 0, 2).map(months.fractionOf);
+    expect(places).toEqual([0.1, 0.3, 0.5, 0.7, 0.9]);
+  });
+
   test("that are none give no axis", () => {
     expect(dateAxisPlacement([Number.NaN], {}, 5)).toBeUndefined();
   });

@@ -4,7 +4,7 @@
 
 import { type FormattedText, plainText } from "../../../excel-number-format/formatted-text.ts";
 import type { DateAxis } from "../../axis-model.ts";
-import { type DateTick, dateAxisPlacement } from "./date-axis.ts";
+import { type CurvePlaces, type DateTick, dateAxisPlacement } from "./date-axis.ts";
 import { resolveScale, type ScaleRequest } from "./resolve-scale.ts";
 
 export interface CategoryScale {
@@ -20,6 +20,8 @@ export interface CategoryScale {
   readonly tickCount: number;
   readonly tick: (index: number) => number;
   readonly minorTicks: () => readonly number[];
+  /** Where curves are sampled; at even distances where this is absent. */
+  readonly curvePlaces?: CurvePlaces | undefined;
   /** The first point is at the right, or at the bottom. */
   readonly isFlipped: boolean;
   /** Whether a few labels say as much as all of them, as with dates and numbers. */
@@ -35,14 +37,17 @@ export interface CategoryScaleOptions {
   readonly isFlipped: boolean;
   /** Points stand on the ticks, the first and last of them on the plot's edges. */
   readonly isMidCategory?: boolean | undefined;
+  /** So many places behind the last point are left free. */
+  readonly freePlaces?: number | undefined;
 }
 
 export function categoryScale(
-  count: number,
+  pointCount: number,
   textOf: (index: number) => FormattedText,
-  { isFlipped, isMidCategory = false }: CategoryScaleOptions,
+  { isFlipped, isMidCategory = false, freePlaces = 0 }: CategoryScaleOptions,
   isContinuous = false,
 ): CategoryScale {
+  const count = pointCount + freePlaces;
   const turned = (fraction: number) => (isFlipped ? 1 - fraction : fraction);
   const onTicks = isMidCategory && count > 1;
   const fractionOf = (x: number) => turned(onTicks ? (x - 1) / (count - 1) : (x - 0.5) / count);
@@ -53,7 +58,10 @@ export function categoryScale(
     crossingAt: (x) => turned((x - 1) * band),
     bandOf: () => band,
     count,
-    label: (index) => ({ fraction: fractionOf(index + 1), text: textOf(index) }),
+    label: (index) => ({
+      fraction: fractionOf(index + 1),
+      text: index < pointCount ? textOf(index) : plainText(""),
+    }),
     tickCount: onTicks ? count : count + 1,
     tick: (index) => turned(index * band),
     minorTicks: () =>
@@ -71,11 +79,12 @@ export function dateScale(
   axis: DateAxis,
   mostLabels: number,
   date1904: boolean | undefined,
-  { isFlipped, isMidCategory }: CategoryScaleOptions,
+  { isFlipped, isMidCategory, freePlaces }: CategoryScaleOptions,
 ): CategoryScale | undefined {
-  const placement = dateAxisPlacement(serials, axis, mostLabels, { date1904, isMidCategory });
+  const options = { date1904, isMidCategory, freePlaces };
+  const placement = dateAxisPlacement(serials, axis, mostLabels, options);
   if (!placement) return undefined;
-  const { majorTicks, minorTicks, fractionOf, bandFraction } = placement;
+  const { majorTicks, minorTicks, fractionOf, bandFraction, curvePlaces } = placement;
   const turned = (fraction: number) => (isFlipped ? 1 - fraction : fraction);
   const labelOf = ({ serial, fraction }: DateTick) => ({
     fraction: turned(fraction),
@@ -91,6 +100,7 @@ export function dateScale(
     tickCount: majorTicks.length,
     tick: (index) => turned(majorTicks[index]!.start),
     minorTicks: () => minorTicks.map(({ start }) => turned(start)),
+    curvePlaces,
     isFlipped,
     isContinuous: true,
   };

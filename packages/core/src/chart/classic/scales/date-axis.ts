@@ -16,7 +16,17 @@ export interface DateAxisPlacement {
   readonly fractionOf: (serial: number) => number;
   /** The share of the axis that one base unit fills. */
   readonly bandFraction: number;
+  /** Absent where time runs evenly; months and years don't. */
+  readonly curvePlaces?: CurvePlaces;
 }
+
+/** Where a curve is sampled that goes on for so many periods before and behind its points. */
+export type CurvePlaces = (
+  first: number,
+  last: number,
+  before: number,
+  behind: number,
+) => readonly number[];
 
 export interface DateTick {
   readonly serial: number;
@@ -39,13 +49,14 @@ const automaticSteps: readonly Step[] = [
   ...[1, 2, 5, 10, 20, 50, 100].map((count): Step => ({ count, unit: "years" })),
 ];
 const MOST_TICKS = 512;
+const MOST_CURVE_PLACES = 10_000;
 
 /** Nothing without a single date. `mostLabels` is how many have room beside each other. */
 export function dateAxisPlacement(
   serials: readonly number[],
   axis: DateAxis,
   mostLabels: number,
-  { date1904 = false, isMidCategory = false } = {},
+  { date1904 = false, isMidCategory = false, freePlaces = 0 } = {},
 ): DateAxisPlacement | undefined {
   const dates = [...new Set(serials)].filter(Number.isFinite).sort((one, other) => one - other);
   const [first, last] = [dates[0], dates.at(-1)];
@@ -58,7 +69,7 @@ export function dateAxisPlacement(
   };
   const base = axis.baseTimeUnit ?? smallestUnit(dates, count);
   const origin = count(first, base);
-  const units = count(last, base) - origin + 1;
+  const units = count(last, base) - origin + 1 + freePlaces;
   const fractionAt = (unit: number) => {
     if (isMidCategory) return units === 1 ? 0.5 : unit / (units - 1);
     return (unit + 0.5) / units;
@@ -86,7 +97,18 @@ export function dateAxisPlacement(
   const major: Step = axis.majorUnit
     ? { count: Math.max(1, Math.floor(axis.majorUnit)), unit: axis.majorTimeUnit ?? base }
     : (fitting ?? automaticSteps.at(-1)!);
+  const months = base === "years" ? 12 : 1;
+  /** One for each unit, so that the curve has no steps. */
+  const unitPlaces: CurvePlaces = (from, to, before, behind) => {
+    const start = -Math.floor(before);
+    const length = count(to, base) - count(from, base) + Math.floor(behind) - start + 1;
+    const parts = partsOf(from);
+    return Array.from({ length: Math.min(length, MOST_CURVE_PLACES) }, (_, at) =>
+      monthsLater(parts, (start + at) * months, date1904),
+    );
+  };
   return {
+    ...(base !== "days" && { curvePlaces: unitPlaces }),
     majorTicks: ticks(major),
     minorTicks: axis.minorUnit
       ? ticks({ count: Math.max(1, Math.floor(axis.minorUnit)), unit: axis.minorTimeUnit ?? base })
