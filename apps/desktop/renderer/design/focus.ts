@@ -67,9 +67,22 @@ function frontDialog(): HTMLElement | undefined {
  */
 export function dismissFrontDialog(): boolean {
   const dialog = frontDialog();
-  const key = { key: "Escape", bubbles: true, cancelable: true };
-  dialog?.dispatchEvent(new KeyboardEvent("keydown", key));
+  if (dialog) dismiss(dialog);
   return dialog !== undefined;
+}
+
+function dismiss(dialog: HTMLElement): void {
+  const key = { key: "Escape", bubbles: true, cancelable: true };
+  dialog.dispatchEvent(new KeyboardEvent("keydown", key));
+}
+
+/** Closes one dialog after the other, up to one that asks about something unsaved. */
+export async function dismissDialogs(): Promise<void> {
+  for (const dialog of [...document.querySelectorAll<HTMLElement>(OPEN_DIALOG)].reverse()) {
+    if (dialog.matches(OPEN_DIALOG)) dismiss(dialog);
+    await new Promise(requestAnimationFrame);
+    if (dialog.isConnected && dialog.matches(OPEN_DIALOG)) return;
+  }
 }
 
 /** The last dialog, or the message box. */

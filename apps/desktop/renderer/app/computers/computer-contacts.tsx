@@ -5,8 +5,7 @@ import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records
 import { Plus, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { LOCAL_DEFAULT_MODEL, localAgentIssue } from "../../conversation/panes/local-agent.tsx";
-import type { Page } from "../../data/store/place.ts";
-import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceRecord } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -24,15 +23,10 @@ interface ComputerContactsProps {
 export function ComputerContacts({ computer, assigned }: ComputerContactsProps) {
   const text = useNamespacedT("settings.computers");
   const goTo = useGoTo();
-  const { closeSettings } = useWorkbenchActions();
   const canCreate = useWorkspaceRecord()?.can.create_agent === true;
   const [adding, setAdding] = useState(false);
   const { can, state, capabilities } = computer;
   const isOnline = state === "online";
-  const leaveFor = (page: Page) => {
-    closeSettings();
-    goTo({ page });
-  };
   return (
     <div className="flex flex-col gap-3">
       <div className="flex min-h-8 items-center gap-2">
@@ -51,7 +45,7 @@ export function ComputerContacts({ computer, assigned }: ComputerContactsProps) 
             <button
               type="button"
               className="text-link hover:underline"
-              onClick={() => leaveFor({ kind: "members" })}
+              onClick={() => goTo({ page: { kind: "members" } })}
             >
               {text("open_agents")}
             </button>
@@ -65,7 +59,7 @@ export function ComputerContacts({ computer, assigned }: ComputerContactsProps) 
             agent={agent}
             programs={capabilities.agents}
             issue={isOnline ? localAgentIssue(agent, [computer])?.kind : undefined}
-            onOpen={() => leaveFor({ kind: "agent-detail", agentId: agent.id })}
+            onOpen={() => goTo({ page: { kind: "agent-detail", agentId: agent.id } })}
           />
         ))}
       </div>

@@ -2,7 +2,7 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ModelEntry } from "@orvane/protocol/records/agents";
 import type { LedgerEntry } from "@orvane/protocol/records/billing";
 import { formatCredits } from "../../data/billing.ts";
-import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
@@ -100,12 +100,8 @@ function Tokens({ read, written }: { readonly read: number; readonly written: nu
 function ConversationLink({ row }: { readonly row: LedgerEntry }) {
   const t = useNamespacedT("settings.billing");
   const goTo = useGoTo();
-  const { closeSettings } = useWorkbenchActions();
   if (!row.session_id || !row.agent) return null;
-  const open = () => {
-    closeSettings();
-    goTo({ convStreamId: `session:${row.session_id}` as ConvStreamId });
-  };
+  const open = () => goTo({ convStreamId: `session:${row.session_id}` as ConvStreamId });
   return (
     <button type="button" onClick={open} className="text-link text-xs hover:underline">
       {t("view_conversation")}

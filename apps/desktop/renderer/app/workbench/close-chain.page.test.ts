@@ -50,6 +50,23 @@ test("A close request takes a dialog, and what is written there only when asked"
   expect(askToClose()).toBe(false);
 });
 
+test("A place that is chosen is seen: dialogs over it close, unless they hold something unsaved", async () => {
+  await expect.element(page.getByText("See")).toBeVisible();
+  const choose = (place: object) =>
+    core.emit("navigation", "navigate_to", { workspaceId: "", ...place });
+  const name = page.getByRole("textbox", { name: "Name" });
+  choose({ settingsTab: "profile" });
+  await expect.element(name).toBeVisible();
+  choose({ convStreamId: "session:fern" });
+  await expect.element(name).not.toBeInTheDocument();
+
+  choose({ settingsTab: "profile" });
+  await name.fill("Ada Moreno");
+  choose({ convStreamId: "session:moss" });
+  await page.getByRole("button", { name: "Keep" }).click();
+  await expect.element(name).toHaveValue("Ada Moreno");
+});
+
 test("Whoever records keys takes the close key", async () => {
   await expect.element(page.getByText("See")).toBeVisible();
   let taken = 0;

@@ -19,6 +19,7 @@ import {
 import { hasCoreBridge } from "../../data/transport.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
 import { InlineBanner } from "../../design/banner.tsx";
+import { dismissDialogs } from "../../design/focus.ts";
 import {
   isComposingEvent,
   isComposingText,
@@ -57,6 +58,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
   const workspaces = lastShell?.workspaces ?? [];
   useWorkspaceFallback(shell);
+  useSight();
 
   const handedOff = useRef(false);
   const leavePalette = () => {
@@ -148,6 +150,17 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
   useEffect(() => {
     if (isNeeded && fallback !== undefined) goTo({ workspaceId: fallback, page: null });
   }, [isNeeded, fallback, goTo]);
+}
+
+/** Whoever has chosen a place sees it: what lies over it gives way. */
+function useSight(): void {
+  const { subscribe, getChoices, closeMediaViewer } = useWorkbenchActions();
+  const choices = useSyncExternalStore(subscribe, getChoices);
+  useEffect(() => {
+    if (choices === 0) return;
+    closeMediaViewer();
+    void dismissDialogs();
+  }, [choices, closeMediaViewer]);
 }
 
 interface Openers {

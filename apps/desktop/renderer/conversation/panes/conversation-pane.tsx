@@ -62,11 +62,11 @@ export function ConversationPane({
 export function HomeRedirect() {
   const workspaceId = useWorkspaceId();
   const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
-  const { goTo, firstOf } = useWorkbenchActions();
+  const { redirect, firstOf } = useWorkbenchActions();
   const rows = useInbox(workspaceId).data?.rows;
   const convStreamId = rows && !isGoing ? firstOf(rows) : null;
   useEffect(() => {
-    if (convStreamId) goTo({ workspaceId, convStreamId });
-  }, [workspaceId, convStreamId, goTo]);
+    if (convStreamId) redirect({ workspaceId, convStreamId });
+  }, [workspaceId, convStreamId, redirect]);
   return rows?.length === 0 && !isGoing ? <NothingYet /> : <div className="grow" />;
 }

@@ -102,6 +102,8 @@ export class Workbench {
   #way: Place | null = null;
   #releases: (() => void)[] = [];
   #arrivals = 0;
+  #chosen: Place | null = null;
+  #choices = 0;
   /** Conversations that are no more; the core's lists may still name them. */
   readonly #gone = new Set<ConvStreamId>();
   /** The workspace that the core was told last. */
@@ -146,6 +148,8 @@ export class Workbench {
   getState = (): WorkbenchState => this.#state;
   /** Counts the places that were arrived at. */
   getArrivals = (): number => this.#arrivals;
+  /** Counts those that somebody had chosen, be it in a list, a link or a notice. */
+  getChoices = (): number => this.#choices;
 
   subscribe = (listener: () => void): (() => void) => {
     this.#listeners.add(listener);
@@ -185,6 +189,13 @@ export class Workbench {
   }
 
   goTo = (place: Place): void => {
+    if (this.#way && isSamePlace(this.#way, place)) return;
+    this.#chosen = place;
+    void this.#walk(place);
+  };
+
+  /** Leads to a place that nobody has chosen. */
+  redirect = (place: Place): void => {
     if (!this.#way || !isSamePlace(this.#way, place)) void this.#walk(place);
   };
 
@@ -366,6 +377,9 @@ export class Workbench {
     const { workspaceId } = place;
     this.#way = null;
     this.#arrivals += 1;
+    // Another workspace alone may be chosen to see its settings.
+    const isSpot = !("page" in place && place.page === null);
+    if (place === this.#chosen && isSpot) this.#choices += 1;
     if (entersWorkspace) this.#enter(workspaceId);
     this.#update({
       goingTo: null,
