@@ -6,6 +6,7 @@ import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
 import { countOf, type Fields, fieldsOf, listOf } from "./fields.ts";
 import { ModelTrouble, type Usage } from "./talk.ts";
+import { type SpokenPart, ThinkingAloud } from "./thinking-aloud.ts";
 
 /** More than any model says at once, and still fit to be shown. */
 const MOST_CHARACTERS = 400_000;
@@ -35,9 +36,10 @@ export class Answer {
   /** Where the calls stand, by the numbers that the server gives them. */
   readonly #places = new Map<unknown, number>();
 
-  readonly #hear: (part: { kind: "text" | "thought"; text: string }) => void;
+  readonly #aloud = new ThinkingAloud();
+  readonly #hear: (part: SpokenPart) => void;
 
-  constructor(hear: (part: { kind: "text" | "thought"; text: string }) => void) {
+  constructor(hear: (part: SpokenPart) => void) {
     this.#hear = hear;
   }
 
@@ -60,19 +62,25 @@ export class Answer {
     // Servers that don't stream send a whole message.
     const delta = fieldsOf(choice.delta ?? choice.message);
     // Thoughts have two names.
-    this.#say("thought", textOf(delta.reasoning_content ?? delta.reasoning));
-    this.#say("text", textOf(delta.content));
+    this.#say({ kind: "thought", text: textOf(delta.reasoning_content ?? delta.reasoning) });
+    for (const part of this.#aloud.add(textOf(delta.content))) this.#say(part);
     for (const piece of listOf(delta.tool_calls)) this.#addPiece(fieldsOf(piece));
     if (typeof choice.finish_reason === "string") this.ending = choice.finish_reason;
     if (this.#characters > MOST_CHARACTERS)
       throw new ModelTrouble("endless", "The answer did not come to an end");
   }
 
-  #say(kind: "text" | "thought", text: string): void {
+  /** Called once nothing more comes. */
+  end(): void {
+    for (const part of this.#aloud.end()) this.#say(part);
+  }
+
+  #say(part: SpokenPart): void {
+    const { kind, text } = part;
     if (text === "") return;
     this.#characters += text.length;
     if (kind === "text") this.text += text;
-    this.#hear({ kind, text });
+    this.#hear(part);
   }
 
   #addPiece(piece: Fields): void {

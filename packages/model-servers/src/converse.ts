@@ -193,6 +193,7 @@ async function askOnce(question: Question, answer: Answer): Promise<void> {
   try {
     for await (const chunk of chunksOf(asked)) answer.add(chunk);
   } finally {
+    answer.end();
     const { usage, length } = answer;
     // What was broken off was paid for all the same.
     if (usage || length > 0) used(usage ?? judgedUsage(messages, length));

@@ -36,6 +36,7 @@ async function ask(
   await servers.refresh();
   const stop = new AbortController();
   let text = "";
+  let thoughts = "";
   const used = vi.fn();
   const retrying = vi.fn();
   const trouble = await servers
@@ -46,7 +47,8 @@ async function ask(
       tools,
       stopped: stop.signal,
       hear: (part) => {
-        text += part.text;
+        if (part.kind === "text") text += part.text;
+        else thoughts += part.text;
       },
       used,
       retrying,
@@ -59,6 +61,7 @@ async function ask(
   const waiting = getEventListeners(stop.signal, "abort");
   return {
     text,
+    thoughts,
     end,
     words: trouble && `${trouble.message} ${trouble.quoted}`,
     used,
@@ -144,6 +147,17 @@ test.each<[string, string, TestAnswer]>([
   expect(end).toBe(kind);
   expect(words).toMatch(/\w/);
   expect(words).not.toContain("very-secret");
+});
+
+test.each([
+  ["between marks", ["<think>", "Hm, a < b?", "</think>", "Yes."], "Hm, a < b?", "Yes."],
+  ["between marks in pieces", ["\n<th", "ink>Hm</", "b></thi", "nk>Yes."], "Hm</b>", "Yes."],
+  ["until it is cut off", ["<think>Hm</th"], "Hm</th", ""],
+  ["not at all", ["<thin", " ice>, <think>"], "", "<thin ice>, <think>"],
+  ["not even that", ["<th"], "", "<th"],
+])("a model thinks aloud %s", async (_how, pieces, thoughts, text) => {
+  const said = stream(...pieces.map((content) => piece({ content })), piece({}, "stop"));
+  expect(await ask([said])).toMatchObject({ thoughts, text, end: "done" });
 });
 
 test("servers with habits of their own are understood", async () => {
