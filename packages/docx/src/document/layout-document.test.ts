@@ -311,6 +311,23 @@ test("text goes on below a picture where a line break says so", () => {
   expect(lines.map(({ bounds }) => bounds.yPt)).toEqual([20, 92]);
 });
 
+test("columns of different widths end at one height, too", () => {
+  const cols =
+    '<w:cols w:equalWidth="0"><w:col w:w="1440" w:space="0"/><w:col w:w="7200"/></w:cols>';
+  const body = text("word ".repeat(20)).repeat(12);
+  const end = `<w:p><w:pPr><w:sectPr>${cols}</w:sectPr></w:pPr></w:p>`;
+  const next = '<w:sectPr><w:type w:val="continuous"/></w:sectPr>';
+  const [first] = pagesOf(`${body}${end}${text("next")}${next}`);
+  const ends = new Map<number, number>();
+  for (const { node } of first!.roots.slice(0, -1)) {
+    const { xPt, yPt, heightPt } = node.flowBounds;
+    ends.set(xPt, yPt + heightPt);
+  }
+  const [narrow = 0, wide = 0] = ends.values();
+  // No nearer than a paragraph's last lines.
+  expect(Math.abs(narrow - wide)).toBeLessThanOrEqual(20);
+});
+
 test("text below columns begins below their empty line", () => {
   const columns = page('<w:type w:val="continuous"/><w:cols w:num="3" w:space="100"/>');
   const section = page('<w:type w:val="continuous"/>');

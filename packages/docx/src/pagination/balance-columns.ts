@@ -1,5 +1,6 @@
 // Columns above another section end at one height: the smallest at which they still hold
-// all of their text. Found by halving between their mean and the height that they took.
+// all of their text. Found by halving what lies between that which they took and their mean, or
+// nothing where they aren't equally wide.
 
 import { fits } from "../flow/fit-lines.ts";
 import type { Steps } from "../flow/steps.ts";
@@ -21,9 +22,11 @@ export function* balanceColumns(
 ): Steps<PageDraft> {
   const { topPt, endsPt, columns } = regionOf(filled);
   const usedPt = endsPt.reduce((sum, endPt) => sum + endPt - topPt, 0);
+  // The same text may need far less height in a wider column.
+  const isEven = columns.every(({ wPt }) => fits(Math.abs(wPt - columns[0]!.wPt), 0));
   let best = filled;
   let highPt = balancedEndPt(filled);
-  let lowPt = topPt + usedPt / columns.length - PRECISION_PT;
+  let lowPt = isEven ? topPt + usedPt / columns.length - PRECISION_PT : topPt;
   while (highPt - lowPt > PRECISION_PT) {
     const bottomPt = (lowPt + highPt) / 2;
     const tried = yield* fillTo(session, opening, place, endIndex, bottomPt);
