@@ -146,11 +146,12 @@ test("an answer keeps its files, and loses what would hide a part of its text", 
       { type: "text", text: "pay\u200b \u202e24" },
       { type: "image", mimeType: "image/png", data: "AAAA" },
       { type: "resource", resource: { uri: "x:/a/../notes.txt?b", blob: "AAAA" } },
+      { type: "resource", resource: { uri: "x:/отчёт%20(2)%2f.pdf", blob: "AAAA" } },
     ],
   });
   const { files, ...answer } = await call(account);
   expect(answer).toEqual({ isError: true, text: "pay 24" });
-  expect(files.map(({ name }) => name)).toEqual(["file-1.png", "notes.txt"]);
+  expect(files.map(({ name }) => name)).toEqual(["file-1.png", "notes.txt", "отчёт (2).pdf"]);
 });
 
 test("what can't be connected says why", async () => {

@@ -57,7 +57,17 @@ export function readAnswer({ content, structuredContent, isError }: CallToolResu
   return { isError: isError === true, text: plainText(texts.join("\n\n"), LONGEST_TEXT), files };
 }
 
+function unescaped(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
+
 function nameOf(uri: string): string | undefined {
   const last = uri.split(/[?#]/, 1)[0]?.split("/").at(-1) ?? "";
-  return last.replace(/[^\w.-]/g, "").slice(0, 100) || undefined;
+  const name = unescaped(last).replace(/[^\p{L}\p{M}\p{N}\w .()-]/gu, "");
+  // The end tells what kind of file it is.
+  return [...name.trim()].slice(-100).join("") || undefined;
 }
