@@ -2,6 +2,7 @@
 
 import { colorToCss } from "../../../drawingml/colours.ts";
 import type { PlotSpace } from "../cartesian/plot-space.ts";
+import type { LabelPlace } from "../labels/xy-labels.ts";
 import { traceRect } from "../styles/area-fill.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import type { BarBody } from "./visible-bodies.ts";
@@ -62,6 +63,20 @@ export function paintSpread(space: PlotSpace, { bar, index, box }: BarBody): boo
   }
   context.restore();
   return true;
+}
+
+/** Beside the box, beside what lies above and below it, or beside the mark in its middle. */
+export function spreadLabelPlace(
+  { plot, values }: PlotSpace,
+  { bar, index, box }: BarBody,
+  value: number,
+): LabelPlace | undefined {
+  const spread = bar.series.spreads?.[index];
+  if (!spread) return undefined;
+  const { lowerQuartile, upperQuartile, mean } = spread;
+  const isInBox = value >= lowerQuartile && value <= upperQuartile;
+  const x = box.x + box.w * (value === mean ? 0.5 : isInBox ? 1 : 0.75);
+  return { x, y: plot.y + (1 - values.frac(value)) * plot.h, position: "r" };
 }
 
 /** Joins the means of a series' boxes, if its author wants it. */

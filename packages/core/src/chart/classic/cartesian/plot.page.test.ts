@@ -300,6 +300,17 @@ test.each([
   );
 });
 
+test("a box is labelled with what can be read off it", () => {
+  const chartexBox = {
+    categories: ["a"],
+    series: [{ name: "s", valuesByCategory: [[1, 2, 3, 4, 5, 6, 10]] }],
+  };
+  const series = [testSeries([], { seriesDataLabels: { showVal: true } })];
+  const { texts } = paint({ chartType: "boxWhisker", valAxisHidden: true, chartexBox, series });
+  const figures = texts.map(({ text }) => Number(text)).filter((figure) => figure > 0);
+  expect(figures.sort((one, other) => one - other)).toEqual([1, 2, 4, 4.428571, 6, 10]);
+});
+
 test("the equation of a curve raises its powers", () => {
   const trendLines = [{ type: "poly", order: 3, displayEquation: true }] as const;
   const series = [testSeries([1, 8, 27, 64, 125], { trendLines })];

@@ -1,6 +1,7 @@
 // Paints each series as what it is. Its labels are painted later, over everything; what
 // comes back are the painters that do so.
 
+import { spreadLabelPlace } from "../bars/spread-box.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../labels/xy-labels.ts";
 import { paintArea } from "./area-series.ts";
 import { paintBarGroup } from "./bar-series.ts";
@@ -39,9 +40,9 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
       };
       if (bar.errorBars.length > 0) paintErrorBars(space, bar, headOf);
       paintTrendLines(space, bar);
-      return labelPainter(data, space, bar, (index, position) => {
+      return labelPainter(data, space, bar, (index, position, value = 0) => {
         const body = byIndex.get(index);
-        return body && barLabelPlace(body, position);
+        return body && (spreadLabelPlace(space, body, value) ?? barLabelPlace(body, position));
       });
     });
   });

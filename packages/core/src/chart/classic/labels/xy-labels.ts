@@ -10,6 +10,7 @@ import { categoryText } from "../category-text.ts";
 import { clamp } from "../chart-units.ts";
 import { seriesSwatch } from "../legend/swatch.ts";
 import { labelOverride } from "../point-overrides.ts";
+import { figuresOf } from "../statistics/value-spread.ts";
 import { pointFill } from "../styles/series-colors.ts";
 import { measureLabel, paintLabel } from "./label-block.ts";
 import { type LabelAnchor, paintLeaderLine, placeLabel } from "./label-painter.ts";
@@ -24,12 +25,19 @@ export interface LabelPlace extends Pick<LabelAnchor, "x" | "y" | "position" | "
 const darkText = "404040";
 const lightText = "FFFFFF";
 
-/** `placeOf` answers for the position that the label asks for, or for none. */
+/**
+ * `placeOf` answers for the position that the label asks for, or for none. A box has several
+ * values, each with a label of its own.
+ */
 export function paintXyDataLabels(
   space: PlotSpace,
   plotted: PlottedSeries,
   displayUnits: number | undefined,
-  placeOf: (index: number, position: LabelPosition | undefined) => LabelPlace | undefined,
+  placeOf: (
+    index: number,
+    position: LabelPosition | undefined,
+    value: number | undefined,
+  ) => LabelPlace | undefined,
 ): void {
   const { context, chart, plot, rect, scale, rotation, labelBoxes } = space;
   const { series, shares, color } = plotted;
@@ -37,9 +45,14 @@ export function paintXyDataLabels(
   const fontSize = clamp(plot.h / 25, 9 * scale, 11 * scale);
   const besidePlot = { x: rect.x, y: plot.y, w: rect.w, h: plot.h };
   const key = seriesSwatch(chart, series, color);
-  for (const index of plotted.ends.keys()) {
-    if (isBlank(plotted, index) || series.sourceHidden?.[index]) continue;
-    const value = series.values[index] ?? undefined;
+  const labelled = [...plotted.ends.keys()]
+    .filter((index) => !isBlank(plotted, index) && !series.sourceHidden?.[index])
+    .flatMap((index) => {
+      const spread = series.spreads?.[index];
+      const values = spread ? figuresOf(spread) : [series.values[index] ?? undefined];
+      return values.map((value) => ({ index, value }));
+    });
+  for (const { index, value } of labelled) {
     const category = categoryText(chart, series, index);
     const share = shares?.[index];
     const label = resolvePointLabel(
@@ -52,7 +65,7 @@ export function paintXyDataLabels(
       share,
       displayUnits,
     );
-    const place = label && placeOf(index, label.position);
+    const place = label && placeOf(index, label.position, value);
     if (!label || !place) continue;
     const textColor = `#${place.background ? readableOn(place.background) : darkText}`;
     const block = measureLabel(
@@ -67,7 +80,8 @@ export function paintXyDataLabels(
     const isBeside = plotted.isHorizontal || place.position === "l" || place.position === "r";
     const bounds = isBeside ? besidePlot : plot;
     const wanted = placeLabel(block, { ...place, bounds, chart: rect });
-    const hasOwnPlace = label.manualLayout !== undefined || place.background !== undefined;
+    const hasOwnPlace =
+      label.manualLayout !== undefined || place.background !== undefined || series.spreads;
     const box = hasOwnPlace ? wanted : findLabelRoom(wanted, labelBoxes, rect);
     if (label.showLeaderLines && labelOverride(series.dataLabelOverrides, index)?.manualLayout) {
       paintLeaderLine(context, place, box, scale);

@@ -41,6 +41,13 @@ export function valueSpread(
   };
 }
 
+/** What can be read off a box, each number once. */
+export function figuresOf({ points, ...box }: ValueSpread): number[] {
+  const { low, lowerQuartile, median, upperQuartile, high, mean } = box;
+  const figures = [low, lowerQuartile, median, upperQuartile, high, mean, ...points];
+  return [...new Set(figures.filter((figure) => figure !== undefined))];
+}
+
 /** Columns from the lowest to the highest value that shows; the boxes are painted into them. */
 export function boxColumns(chart: ChartModel): ChartModel {
   const { categories = [], series: boxes = [] } = chart.chartexBox ?? {};
