@@ -100,6 +100,8 @@ export interface DocSettings {
     | "compressPunctuationAndJapaneseKana";
   /** Some signs may not begin or end a line, as is usual in East Asian text. */
   readonly kinsoku?: boolean;
+  /** No line begins with a small Japanese letter either. */
+  readonly strictFirstAndLastChars?: boolean;
   /** The signs that may not begin a line. `noLineBreaksAfter` are those that may not end one. */
   readonly noLineBreaksBefore?: string;
   readonly noLineBreaksAfter?: string;

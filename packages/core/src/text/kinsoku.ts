@@ -8,14 +8,14 @@ export interface KinsokuRules {
   readonly lineEndForbidden: ReadonlySet<number>;
 }
 
-const lineStart =
-  "!%),.:;?]}¢°’”‰′″℃、。々〉》」』】〕〗゛゜ゝゞ・ヽヾ！％），．：；？］｝｡｣､･ﾞﾟ￠" +
-  "ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶーｧｨｩｪｫｯｬｭｮｰ";
+const lineStartMarks =
+  "!%),.:;?]}¢°’”‰′″℃、。々〉》」』】〕〗゛゜ゝゞ・ヽヾ！％），．：；？］｝｡｣､･ﾞﾟ￠";
+const smallKana = "ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶーｧｨｩｪｫｯｬｭｮｰ";
 const lineEnd = "$([\\{£¥‘“〈《「『【〔〖＄（［｛｢￡￥";
 
 export const defaultKinsokuRules: KinsokuRules = Object.freeze({
   enabled: true,
-  lineStartForbidden: codePointsOf(lineStart),
+  lineStartForbidden: codePointsOf(lineStartMarks + smallKana),
   lineEndForbidden: codePointsOf(lineEnd),
 });
 
@@ -27,6 +27,9 @@ const LONGEST_ROW = 100;
 function codePointsOf(characters: string): ReadonlySet<number> {
   return new Set(Array.from(characters, (character) => character.codePointAt(0)!));
 }
+
+/** Japanese lines may begin with small letters, unless the strict rules are asked for. */
+export const lenientLineStartForbidden: ReadonlySet<number> = codePointsOf(lineStartMarks);
 
 /** Chinese lines don't begin with what joins two words either. */
 export const chineseLineStartForbidden: ReadonlySet<number> = new Set([

@@ -6,6 +6,7 @@ import {
   chineseLineStartForbidden,
   defaultKinsokuRules,
   type KinsokuRules,
+  lenientLineStartForbidden,
 } from "@orvane/core/text/kinsoku";
 import type { DocumentLayoutOptions } from "../paragraph/line-context.ts";
 import { deriveCompatSwitches } from "../text/runs/compat-switches.ts";
@@ -28,13 +29,14 @@ export function buildDocumentLayoutOptions(document: DocModel): DocumentLayoutOp
 }
 
 function kinsokuRules(
-  { kinsoku, noLineBreaksBefore, noLineBreaksAfter }: DocSettings,
+  { kinsoku, strictFirstAndLastChars, noLineBreaksBefore, noLineBreaksAfter }: DocSettings,
   language: DocModel["cjkLanguage"],
 ) {
   const codePoints = (text: string) => new Set(Array.from(text, (one) => one.codePointAt(0)!));
   const { lineStartForbidden, lineEndForbidden } = defaultKinsokuRules;
   const isChinese = language !== undefined && language !== "jp" && language !== "kr";
-  const ownLineStart = isChinese ? chineseLineStartForbidden : lineStartForbidden;
+  const japanese = strictFirstAndLastChars ? lineStartForbidden : lenientLineStartForbidden;
+  const ownLineStart = isChinese ? chineseLineStartForbidden : japanese;
   return {
     enabled: kinsoku !== false,
     lineStartForbidden:

@@ -67,13 +67,15 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
     const letters = stored.text(at, stored.word(count));
     return letters === "" ? undefined : letters;
   };
-  const customRules = (typography >> 3) & 3;
-  const rules = customRules === 2 ? { before: signs(92, 96), after: signs(94, 298) } : {};
+  /** The usual rules, the strict ones, or the author's own. */
+  const kindOfRules = (typography >> 3) & 3;
+  const rules = kindOfRules === 2 ? { before: signs(92, 96), after: signs(94, 298) } : {};
   const markup = element("w:settings", {}, [
     ...switches.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? setting(name) : [])),
     ...switchedOff.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? [] : setting(name))),
     setting("defaultTabStop", stored.word(10)),
     setting("characterSpacingControl", justifications[(typography >> 1) & 3]),
+    ...(kindOfRules === 1 ? [setting("strictFirstAndLastChars")] : []),
     ...(rules.before ? [setting("noLineBreaksBefore", rules.before)] : []),
     ...(rules.after ? [setting("noLineBreaksAfter", rules.after)] : []),
     element("w:footnotePr", {}, [

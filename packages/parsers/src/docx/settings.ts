@@ -14,6 +14,7 @@ const layoutSwitches = [
   "mirrorMargins",
   "bordersDoNotSurroundHeader",
   "bordersDoNotSurroundFooter",
+  "strictFirstAndLastChars",
 ] as const;
 
 const compatibilitySwitches = [
