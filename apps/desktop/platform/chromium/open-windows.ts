@@ -38,7 +38,7 @@ export class OpenWindows {
   #opening: Promise<void> = Promise.resolve();
   #connection: DevToolsConnection | undefined;
   #lastPageId = 0;
-  readonly screens = new Screens();
+  readonly screens: Screens;
   readonly #guestWatch = new GuestWatch(() => this.all.map(({ page }) => page));
 
   readonly #browser: LastingBrowser;
@@ -59,6 +59,7 @@ export class OpenWindows {
     this.#profile = profile;
     this.#relayScript = relayScript;
     this.#headless = headless;
+    this.screens = new Screens(headless);
     this.#hooks = hooks;
     browser.lost.on((isOver) => this.#lost(isOver));
   }

@@ -22,14 +22,14 @@ test.each([
     [190, 60, 900, 600],
   ],
 ])("a window %s", (_name, workAreas, [x, y, width, height], expected) => {
-  const screens = new Screens();
+  const screens = new Screens(false);
   screens.workAreas = workAreas;
   const placed = screens.fitted({ x: x!, y: y!, width: width!, height: height! });
   expect([placed.x, placed.y, placed.width, placed.height]).toEqual(expected);
 });
 
 test("a new window is no larger than the screen", () => {
-  const screens = new Screens();
+  const screens = new Screens(false);
   screens.workAreas = [laptop];
   const window = { x: 0, y: 0, width: 1320, height: 840 };
   expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 680 });

@@ -12,7 +12,15 @@ const TITLE_BAR = 40;
 export class Screens {
   workAreas: readonly Rect[] | undefined;
 
+  /** A browser without a display makes one up, which is small. */
+  readonly #headless: boolean;
+
+  constructor(headless: boolean) {
+    this.#headless = headless;
+  }
+
   async ask(session: DevToolsSession): Promise<void> {
+    if (this.#headless) return;
     const answer = await session.call("Emulation.getScreenInfos").catch(() => undefined);
     this.workAreas = answer?.screenInfos.map((screen: ProtocolRecord) => ({
       x: screen.availLeft,
