@@ -113,7 +113,7 @@ export class FormatReader {
   letters(): LetterFormat {
     const mask = this.long();
     const has = (bit: number) => (mask & (1 << bit)) !== 0;
-    const flags = mask & 0x3fff ? this.word() : 0;
+    const flags = mask & 0xffff ? this.word() : 0;
     const flag = (bit: number) => (has(bit) ? (flags & (1 << bit)) !== 0 : undefined);
     const word = (bit: number) => (has(bit) ? this.signedWord() : undefined);
     const font = word(16);
@@ -131,7 +131,8 @@ export class FormatReader {
       size: word(17),
       color: has(18) ? this.long() : undefined,
       raised: word(19),
-      addedBullet: mask & 0x3c00 ? (flags >> 10) & 0xf : undefined,
+      // Four bits would do, but some programs count on into those behind them.
+      addedBullet: mask & 0xfc00 ? flags >> 10 : undefined,
     });
   }
 }

@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { StreamBytes } from "../compound/stream-bytes.ts";
+import { FormatReader } from "./text-formats.ts";
+
+test("the seventeenth bullet that a text names doesn't garble the letters behind it", () => {
+  const hasSize = 1 << 17;
+  const size = 12;
+  const places = [15, 16, 17];
+  const numbers = places.flatMap((place) => [
+    hasSize | (place << 10),
+    (place << 10) | (size << 16),
+  ]);
+  const reader = new FormatReader(new StreamBytes(new Uint8Array(Int32Array.from(numbers).buffer)));
+  const read = places.map(() => reader.letters());
+  expect(read).toEqual(places.map((addedBullet) => ({ addedBullet, size })));
+});
