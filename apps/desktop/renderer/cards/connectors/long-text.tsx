@@ -8,7 +8,9 @@ import { showControls } from "../visible-controls.ts";
 
 const PIECE_LENGTH = 4000;
 
-const look = "whitespace-pre-wrap [overflow-wrap:anywhere]";
+/** Each line is read from where its language begins. */
+const lines = "[unicode-bidi:plaintext]";
+const look = `whitespace-pre-wrap [overflow-wrap:anywhere] ${lines}`;
 
 interface LongTextProps {
   readonly text: string;
@@ -22,7 +24,10 @@ export function LongText({ text, isCut = false }: LongTextProps) {
   return (
     <div className={look}>
       {piecesOf(text).map(({ start, piece }) => (
-        <p key={start} className="[contain-intrinsic-size:auto_60rem] [content-visibility:auto]">
+        <p
+          key={start}
+          className={`[contain-intrinsic-size:auto_60rem] [content-visibility:auto] ${lines}`}
+        >
           {showControls(piece)}
         </p>
       ))}
@@ -34,8 +39,8 @@ export function LongText({ text, isCut = false }: LongTextProps) {
 function CutText({ text }: Pick<LongTextProps, "text">) {
   const { t } = useI18n();
   const box = useRef<HTMLParagraphElement>(null);
-  const { lines } = useLinesBelow(box);
-  const count = Math.ceil(lines * Math.max(1, text.length / PIECE_LENGTH));
+  const { lines: hidden } = useLinesBelow(box);
+  const count = Math.ceil(hidden * Math.max(1, text.length / PIECE_LENGTH));
   return (
     <>
       <p ref={box} className={mergeClassNames(look, "line-clamp-4")}>

@@ -33,7 +33,9 @@ export function StarterPrompts({ prompts = [], onSelect }: StarterPromptsProps) 
           onClick={() => onSelect(prompt)}
           className="flex items-center justify-between gap-3 rounded-xl border px-3.5 py-2.5 text-left hover:bg-accent/60"
         >
-          {prompt}
+          <span dir="auto" className="grow">
+            {prompt}
+          </span>
           <ArrowUpRight className="size-4 shrink-0 text-muted-foreground" />
         </button>
       ))}
@@ -68,14 +70,21 @@ export function AgentIntro({ agent, record, userName, canWrite, setTextRef }: Ag
           <h2 className="wrap-anywhere font-semibold text-lg">{agent.name}</h2>
           {summary && <p className="text-muted-foreground">{summary}</p>}
         </div>
-        {greeting && <p className="whitespace-pre-wrap text-prose">{greeting}</p>}
+        {greeting && (
+          <p dir="auto" className="whitespace-pre-wrap text-prose">
+            {greeting}
+          </p>
+        )}
         {description && description !== summary && (
           <details className="group/about w-full text-left">
             <summary className="flex cursor-default list-none items-center justify-center gap-1 text-muted-foreground">
               {t("settings.agents.field_description")}
               <ChevronRight className="size-3.5 transition-transform group-open/about:rotate-90" />
             </summary>
-            <p className="mt-2 whitespace-pre-wrap rounded-xl bg-muted/60 px-4 py-3">
+            <p
+              dir="auto"
+              className="mt-2 whitespace-pre-wrap rounded-xl bg-muted/60 px-4 py-3 text-start"
+            >
               {description}
             </p>
           </details>
