@@ -73,21 +73,22 @@ test("An answered form shows what was sent, whatever its labels are, and what wa
 });
 
 test("An answered form shows what was sent, though its labels tell it and buttons chose it", () => {
-  const submit = { ...button, include: ["second", "first", "guests", "room", "nights", "stars"] };
+  const include = ["second", "first", "guests", "room", "nights", "stars", "tip"];
+  const submit = { ...button, include };
   const form: readonly UiNode[] = [
     { type: "input", bind: "first", label: "Name" },
     { type: "input", bind: "second", label: "Name" },
     { type: "slider", bind: "guests", min: 1, max: 9, label: "Guests: {{guests}}" },
-    { type: "choice", bind: "room", options: [{ label: "{{guests * 80}} €", value: "b" }] },
+    { type: "choice", bind: "room", options: [{ label: "{{guests * 80}} {{room}}", value: "b" }] },
     { type: "number", bind: "nights" },
     { type: "button", label: "Good", action: "set", set: { stars: "5" } },
     { type: "stack", children: [submit] },
   ];
-  const sent = { first: "Ann", second: "Bo", guests: 4, room: "b", nights: 3, stars: 5 };
+  const sent = { first: "Ann", second: "Bo", guests: 4, room: "b", nights: 3, stars: 5, tip: 2.5 };
   const fields = uiSubmissionFields(submit, sent, collectUiInputs(form));
-  expect(fields).toContainEqual({ label: "room", value: "320 €" });
+  expect(fields).toContainEqual({ label: "room", value: "320 b" });
   const message = formatUiSubmit({ ref: "a", rev: 1, label: "Send", fields });
-  const initial = { first: "", second: "", guests: 1, room: null, nights: null, stars: 0 };
+  const initial = { ...sent, first: "", guests: 1, room: null, nights: null, stars: 0, tip: false };
   expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
 });
 

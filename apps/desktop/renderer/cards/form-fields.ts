@@ -147,13 +147,20 @@ function readValue(
   const initial = state[name];
   const type = info?.type;
   // A switch may begin with no value, or a number.
-  const isSwitched = (!type || type === "toggle") && ["✓", "✗"].includes(text);
-  if (isSwitched || typeof initial === "boolean") return text === "✓";
+  const canSwitch = !type || type === "toggle" || typeof initial === "boolean";
+  if (canSwitch && ["✓", "✗"].includes(text)) return text === "✓";
+  if (type === "toggle") return text === "" ? null : undefined;
+  const number = Number(text.replaceAll(",", ""));
   if (typeof initial === "number" || type === "number" || type === "slider") {
     if (text === "") return null;
-    const number = Number(text.replaceAll(",", ""));
     return Number.isNaN(number) ? undefined : number;
   }
-  const isChosen = (label: string) => oneLine(fillTemplate(label, state)) === oneLine(text);
-  return info?.options?.find(({ label }) => isChosen(label))?.value ?? text;
+  // Buttons may have set another kind of value than the first.
+  if (!type && typeof initial !== "string" && formatUiNumber(number) === text) return number;
+  // An option's label may tell what was chosen.
+  const chosen = info?.options?.find(
+    ({ label, value }) =>
+      oneLine(fillTemplate(label, { ...state, [name]: value })) === oneLine(text),
+  );
+  return chosen?.value ?? text;
 }
