@@ -64,6 +64,9 @@ const EQUALS = 61;
 const GREATER = 62;
 const QUESTION_MARK = 63;
 
+/** Cells and rows of sheets name their places, so that none has the tag of another. */
+const isUnique = (text: string, tag: number) =>
+  text.startsWith("c r=", tag) || text.startsWith("row r=", tag);
 const isSpace = (code: number) => code === SPACE || code === LINE_FEED || code === TAB;
 
 export class XmlScanner {
@@ -168,7 +171,8 @@ export class XmlScanner {
   #readTag(start: number): void {
     const outer = this.#scope;
     const end = this.#text.indexOf(">", start);
-    const written = end - start < LONGEST_KNOWN && this.#text.slice(start, end);
+    const mayRepeat = end - start < LONGEST_KNOWN && !isUnique(this.#text, start);
+    const written = mayRepeat && this.#text.slice(start, end);
     const known = written ? outer.tags.get(written) : undefined;
     const tag = known ?? this.#takeApart(start);
     if (known) this.#at = end + 1;
