@@ -91,7 +91,7 @@ interface OutsideLinkProps {
  * secured address are never opened: such a link looks like text, tells its address, and can
  * be copied.
  */
-function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
+export function OutsideLink({ address: written, host, children }: OutsideLinkProps) {
   // Words without a scheme leave it to us.
   const words = wordsOf(children);
   const hasNoScheme = /^www\./i.test(words);

@@ -19,15 +19,20 @@ const wordsOf = (node: ElementContent): string =>
 
 /** Notes where a link leads, if its words name another place or one that only looks like it. */
 export function sayHost(link: Element): Element {
-  const [, named] = namedHost.exec(wordsOf(link).replace(unseen, "")) ?? [];
   const { href } = link.properties;
-  if (named === undefined || typeof href !== "string" || !/^https?:/i.test(href)) return link;
+  const host = typeof href === "string" ? unsaidHost(wordsOf(link), href) : undefined;
+  if (host !== undefined) link.properties.dataHost = host;
+  return link;
+}
+
+export function unsaidHost(words: string, href: string): string | undefined {
+  const [, named] = namedHost.exec(words.replace(unseen, "")) ?? [];
+  if (named === undefined || !/^https?:/i.test(href)) return undefined;
   const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).hostname : "");
   const host = hostOf(href);
   const isSaid = hostOf(`https://${named}`).replace(/^www\./, "") === host.replace(/^www\./, "");
   // What stands before an "@" is no place.
   const letters = named.slice(0, LONGEST_HOST);
   const isMisread = mixedScripts.test(letters) || lookalike.test(letters);
-  if (!isSaid || named.includes("@") || isMisread) link.properties.dataHost = host;
-  return link;
+  return !isSaid || named.includes("@") || isMisread ? host : undefined;
 }

@@ -1,33 +1,13 @@
 // Headings, list items and steps know four marks, and none inside another.
 
 import type { ReactNode } from "react";
+import { OutsideLink } from "../../prose/links.tsx";
 import { rewriteMapSearchLink } from "../../prose/map-links.ts";
+import { unsaidHost } from "../../prose/unsaid-host.ts";
 
 const tokens = /\*\*([^*\n]+)\*\*|`([^`\n]+)`|\[([^\]\n]+)\]\(([^)\n]+)\)|(@[a-z][a-z\d_-]*)/g;
 /** Each open bracket is looked at up to the end. No heading or step is as long as that. */
 const MOST_READ = 5000;
-
-export function WebLink({
-  url,
-  className,
-  children,
-}: {
-  readonly url: string;
-  readonly className?: string;
-  readonly children: ReactNode;
-}) {
-  if (!/^https?:/i.test(url)) return <span className={className}>{children}</span>;
-  return (
-    <a
-      href={rewriteMapSearchLink(url)}
-      target="_blank"
-      rel="noopener noreferrer"
-      className={className ?? "text-link hover:underline"}
-    >
-      {children}
-    </a>
-  );
-}
 
 export function renderInlineMarkdown(text: string): ReactNode[] {
   const pieces: ReactNode[] = [];
@@ -46,9 +26,17 @@ export function renderInlineMarkdown(text: string): ReactNode[] {
       );
     else if (label)
       pieces.push(
-        <WebLink key={key} url={target}>
-          {label}
-        </WebLink>,
+        /^https?:/i.test(target) ? (
+          <OutsideLink
+            key={key}
+            address={rewriteMapSearchLink(target)}
+            host={unsaidHost(label, target)}
+          >
+            {label}
+          </OutsideLink>
+        ) : (
+          label
+        ),
       );
     else
       pieces.push(

@@ -35,3 +35,27 @@ test("Blocks in Hebrew are read from the right, and their neighbours from the le
   };
   expect(leftOf(0), "the sign before its number").toBeLessThan(leftOf(1));
 });
+
+test("Links in items lead where they say, and those that nobody opens can be read", async () => {
+  const container = document.body.appendChild(document.createElement("div"));
+  const root = createRoot(container);
+  onTestFinished(() => root.unmount());
+  const items = [
+    "[a](https://a.example/x)",
+    "[b](http://b.example/)",
+    "[https://c.example](https://evil.example)",
+    "[d](ftp://d.example)",
+  ];
+  root.render(<ListBlockView block={{ type: "list", ordered: false, items }} />);
+  await vi.waitFor(() => expect(container.querySelectorAll("li")).toHaveLength(4));
+  const shown = [...container.querySelectorAll("li")].map((item) => {
+    const link = item.querySelector("a");
+    return [link?.tabIndex, item.querySelector<HTMLElement>("[data-host]")?.dataset.host];
+  });
+  expect(shown).toEqual([
+    [0, undefined],
+    [-1, "http://b.example/"],
+    [0, "evil.example"],
+    [undefined, undefined],
+  ]);
+});

@@ -8,13 +8,14 @@ import {
   Quote,
   ScrollText,
 } from "lucide-react";
-import { useId, useState } from "react";
+import { type ReactNode, useId, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useCopied } from "../../design/copied.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { rewriteMapSearchLink } from "../../prose/map-links.ts";
 import { MessageProse } from "../../prose/message-prose.tsx";
 import { type BlockOf, frame, smallCaps } from "./data-blocks.tsx";
-import { renderInlineMarkdown, WebLink } from "./inline-markdown.tsx";
+import { renderInlineMarkdown } from "./inline-markdown.tsx";
 import { fencedCode } from "./message-markdown.ts";
 
 export function HeadingBlockView({ block }: { readonly block: BlockOf<"heading"> }) {
@@ -166,6 +167,24 @@ export function ReasoningBlockView({ block }: { readonly block: BlockOf<"reasoni
   );
 }
 
+/** Pages without a secured address are never opened. Theirs can be read and copied. */
+const isOpened = (url: string) => /^https:/i.test(url);
+
+function Source({ url, children }: { readonly url: string; readonly children: ReactNode }) {
+  const look = "flex gap-2 px-3 py-2";
+  if (!isOpened(url)) return <div className={look}>{children}</div>;
+  return (
+    <a
+      href={rewriteMapSearchLink(url)}
+      target="_blank"
+      rel="noopener noreferrer"
+      className={`${look} hover:bg-muted/60`}
+    >
+      {children}
+    </a>
+  );
+}
+
 export function CitationBlockView({ block }: { readonly block: BlockOf<"citation"> }) {
   const { t } = useI18n();
   return (
@@ -176,19 +195,20 @@ export function CitationBlockView({ block }: { readonly block: BlockOf<"citation
       </div>
       {block.sources.map(({ url, title, snippet, kind }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: one page may be cited twice
-        <WebLink key={index} url={url} className="flex gap-2 px-3 py-2 hover:bg-muted/60">
+        <Source key={index} url={url}>
           <span className="font-mono text-muted-foreground text-xs">[{index + 1}]</span>
           <span dir="auto" className="min-w-0 grow">
             <span className="flex items-center gap-1 font-medium">
               <span className="truncate">{title}</span>{" "}
-              <ExternalLink className="size-3 shrink-0 text-muted-foreground" />
+              {isOpened(url) && <ExternalLink className="size-3 shrink-0 text-muted-foreground" />}
             </span>
+            {!isOpened(url) && <span className="select-text break-all text-xs">{url}</span>}
             {snippet && (
               <span className="line-clamp-2 text-muted-foreground text-ui">{snippet}</span>
             )}
             {kind && <span className={smallCaps}>{kind}</span>}
           </span>
-        </WebLink>
+        </Source>
       ))}
     </div>
   );
