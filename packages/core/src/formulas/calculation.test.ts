@@ -108,6 +108,8 @@ test.each([
   ["LOOKUP(2.5,{1,2,3},{10,20,30})", 20],
   ["XMATCH(3,{1,2,4},-1)", 2],
   ["SUM(OFFSET(B2,1,0,2,2))", 111.9],
+  ['SUM(INDIRECT("B"&1+2&":C4"))', 111.9],
+  ['INDIRECT("B2 C")', { error: "#REF!" }],
   ['SUM(FILTER(B2:B5,E2:E5="done"))', 12],
   ['TEXTJOIN("",TRUE,SORT(UNIQUE(LEFT(E2:E5,1)),1,-1))', "oD"],
   ["SUM(LARGE(C2:C5,{1,2}))", 119.99],

@@ -228,7 +228,7 @@ const selfReference = () => (knownSelfReference ??= new FormulaTrouble("it refer
 
 /** These hand on what they are given, or find a range that lies in the sheet. */
 const handsOn: ReadonlySet<string> = new Set(
-  "CHOOSE IF IFS INDEX OFFSET SWITCH XLOOKUP".split(" "),
+  "CHOOSE IF IFS INDEX INDIRECT OFFSET SWITCH XLOOKUP".split(" "),
 );
 
 const makesArrays = (node: FormulaNode): boolean =>

@@ -2,8 +2,26 @@
 
 import { type Call, gridOf, single, withValues } from "./calls.ts";
 import { columnName } from "./column-names.ts";
-import { type FormulaNode, FormulaTrouble, LAST_COLUMN, LAST_ROW } from "./formula-tree.ts";
-import { cellError, numberFrom, textFrom, truthOf, widthOf, wrongValue } from "./values.ts";
+import {
+  BrokenFormula,
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+  LAST_COLUMN,
+  LAST_ROW,
+  readFormula,
+} from "./formula-tree.ts";
+import {
+  cellError,
+  numberFrom,
+  type Reckoner,
+  type Result,
+  textFrom,
+  truthOf,
+  widthOf,
+  wrongValue,
+} from "./values.ts";
 
 type Side = "row" | "column";
 
@@ -35,8 +53,7 @@ const extent =
 
 /** Begins so many rows and columns further on, and may have another size. */
 const movedAway: Call = ([range, down, along, height, width], sheet) => {
-  if (range?.kind !== "range" || range.sheet !== undefined)
-    throw new FormulaTrouble("OFFSET is known of cells of its own sheet only");
+  if (range?.kind !== "range") throw new FormulaTrouble("OFFSET is known of cells only");
   const numberOf = (node: FormulaNode | null | undefined, otherwise: number) =>
     node ? Math.trunc(numberFrom(single(sheet.resultOf(node)))) : otherwise;
   const { from, to } = sheet.rangeAt(range);
@@ -49,12 +66,39 @@ const movedAway: Call = ([range, down, along, height, width], sheet) => {
   const [left = 0, right = 0] = side("column", along, width);
   if (top < 1 || left < 1 || bottom < top || right < left) return cellError("#REF!");
   if (bottom > LAST_ROW || right > LAST_COLUMN) return cellError("#REF!");
+  const corners = { from: { row: top, column: left }, to: { row: bottom, column: right } };
+  return reached({ ...range, ...corners }, sheet);
+};
+
+type Reached = Pick<FormulaRange, "sheet"> & { readonly from: CellPlace; readonly to: CellPlace };
+
+/** The cells of a range that the formula has found out by itself. */
+function reached({ from, to, sheet: name }: Reached, sheet: Reckoner): Result {
+  if (name !== undefined && !sheet.hasAllSheets)
+    throw new FormulaTrouble("the cells of that sheet are not at hand");
   const isFixed = { isRowFixed: true, isColumnFixed: true };
   return sheet.cellsOf({
     kind: "range",
-    from: { row: top, column: left, ...isFixed },
-    to: { row: bottom, column: right, ...isFixed },
+    from: { ...from, ...isFixed },
+    to: { ...to, ...isFixed },
+    ...(name !== undefined && { sheet: name }),
   });
+}
+
+/** The text names a range, or what the workbook calls one. */
+const named: Call = ([text, isUsual], sheet) => {
+  if (isUsual && !truthOf(single(sheet.resultOf(isUsual))))
+    throw new FormulaTrouble("places are known by their letters only");
+  const written = text ? textFrom(single(sheet.resultOf(text))) : "";
+  let node: FormulaNode;
+  try {
+    node = readFormula(written, { isInWorkbook: true });
+  } catch (trouble) {
+    if (trouble instanceof BrokenFormula) return cellError("#REF!");
+    throw trouble;
+  }
+  if (node.kind === "name") return sheet.named(node.name);
+  return node.kind === "range" ? reached(node, sheet) : cellError("#REF!");
 };
 
 const address = withValues((row = null, column = null, kind = 1, isUsual = true, sheet = null) => {
@@ -76,6 +120,7 @@ export const placeFunctions: Readonly<Record<string, Call>> = {
   ROWS: extent("row"),
   COLUMNS: extent("column"),
   OFFSET: movedAway,
+  INDIRECT: named,
   ADDRESS: address,
   HYPERLINK: withValues((target = null, words = target) => words ?? 0),
 };

@@ -64,6 +64,7 @@ export class SheetResults extends Calculation {
   readonly #width: number;
   readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
+  readonly hasAllSheets = true;
   #filtered: readonly CellRange[] | undefined;
   /** The columns that were computed from their ends. */
   readonly #upwards = new Set<number>();
