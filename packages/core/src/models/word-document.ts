@@ -24,6 +24,8 @@ export interface DocModel {
   readonly fontFamilyClasses?: Record<string, string>;
   readonly fontFamilyPitches?: Record<string, string>;
   readonly fontFamilyCharsets?: Record<string, string>;
+  /** Other names of a family, or those of fonts like it, with commas between them. */
+  readonly fontFamilyAlternates?: Record<string, string>;
   readonly embeddedFonts?: readonly EmbeddedFont[];
   /** The pitch of character grids is counted from this size. */
   readonly normalStyleFontSize?: number;

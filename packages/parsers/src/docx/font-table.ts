@@ -8,7 +8,11 @@ import { propertyValue } from "./word-values.ts";
 
 type FontFields = Pick<
   DocModel,
-  "fontFamilyClasses" | "fontFamilyPitches" | "fontFamilyCharsets" | "embeddedFonts"
+  | "fontFamilyClasses"
+  | "fontFamilyPitches"
+  | "fontFamilyCharsets"
+  | "fontFamilyAlternates"
+  | "embeddedFonts"
 >;
 
 const faces = [
@@ -45,6 +49,7 @@ export function readFontTable(document: DocumentFile): FontFields {
     fontFamilyClasses: facts("w:family"),
     fontFamilyPitches: facts("w:pitch"),
     fontFamilyCharsets: facts("w:charset"),
+    fontFamilyAlternates: facts("w:altName"),
     ...(embeddedFonts.length > 0 && { embeddedFonts }),
   };
 }

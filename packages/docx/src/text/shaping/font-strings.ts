@@ -24,11 +24,12 @@ export interface FontTable {
   readonly classes: ReadonlyMap<string, string>;
   readonly pitches: ReadonlyMap<string, string>;
   readonly charsets: ReadonlyMap<string, string>;
+  readonly alternates: ReadonlyMap<string, string>;
 }
 
 export type FontTableSource = Pick<
   DocModel,
-  "fontFamilyClasses" | "fontFamilyPitches" | "fontFamilyCharsets"
+  "fontFamilyClasses" | "fontFamilyPitches" | "fontFamilyCharsets" | "fontFamilyAlternates"
 >;
 
 export function readFontTable(source: FontTableSource): FontTable {
@@ -36,6 +37,7 @@ export function readFontTable(source: FontTableSource): FontTable {
     classes: byFamilyKey(source.fontFamilyClasses),
     pitches: byFamilyKey(source.fontFamilyPitches),
     charsets: byFamilyKey(source.fontFamilyCharsets),
+    alternates: byFamilyKey(source.fontFamilyAlternates),
   };
 }
 
@@ -56,7 +58,13 @@ export function genericFamilyOf(family: string, table: FontTable): GenericFamily
   if (familyClass === "swiss") return "sans-serif";
   if (familyClass === "modern" && table.pitches.get(key) === "fixed") return "monospace";
   if (arabicFamilyNames.has(key)) return arabicSerifFamilyNames.has(key) ? "serif" : "sans-serif";
-  return genericFamilyByName(family);
+  const [alternate] = alternatesOf(family, table);
+  return genericFamilyByName(alternate ?? family);
+}
+
+function alternatesOf(family: string, { alternates }: FontTable): readonly string[] {
+  const names = (alternates.get(normalizeFamilyKey(family)) ?? "").split(",");
+  return names.map((name) => name.trim()).filter((name) => name !== "");
 }
 
 const arabicPair = ["Noto Naskh Arabic", "Noto Sans Arabic"];
@@ -98,7 +106,11 @@ export function fallbackFamilyList(family: string, table: FontTable, region?: Cj
     return familyList(standIns(family, undefined, region), family);
   const generic = genericFamilyOf(family, table);
   const others = standInsFor(family, generic, table, region);
-  return familyList([family, ...standInFamilies(family), ...others], generic);
+  const alternates = alternatesOf(family, table).flatMap((name) => [
+    name,
+    ...standInFamilies(name),
+  ]);
+  return familyList([family, ...standInFamilies(family), ...alternates, ...others], generic);
 }
 
 function standInsFor(
