@@ -46,6 +46,7 @@ function SetButton({ node, env }: ButtonProps) {
   };
   return (
     <Button
+      dir="auto"
       className={ownSize}
       variant={variantOf(node)}
       disabled={env.locked || isDisabled(node, env.scope)}
@@ -87,6 +88,7 @@ function SendButton({ node, env }: ButtonProps) {
   };
   return (
     <Button
+      dir="auto"
       className={ownSize}
       variant={variantOf(node)}
       disabled={!send || streaming || busy || isDisabled(node, scope)}

@@ -22,7 +22,7 @@ export function UiChecklist({ node, env }: ChecklistProps) {
   };
 
   return (
-    <div className="flex flex-col gap-1.5">
+    <div dir="auto" className="flex flex-col gap-1.5">
       {node.title && <p className="font-medium">{text(node.title)}</p>}
       {node.items.map((item, index) => {
         const label = text(item.label);

@@ -182,3 +182,25 @@ test("A word longer than the card goes on in the next line", async () => {
   const { scrollWidth, clientWidth } = document.documentElement;
   expect(scrollWidth).toBe(clientWidth);
 });
+
+test("What controls are called is read from where its language begins", async () => {
+  const text = "שלום!";
+  const options = [{ label: text, value: "a" }];
+  const controls = [
+    { type: "input", bind: "a", label: text },
+    { type: "slider", bind: "b", label: text, min: 0, max: 9 },
+    { type: "choice", bind: "c", options },
+    { type: "toggle", bind: "d", label: text },
+    { type: "checklist", items: [{ label: text }] },
+    { type: "button", label: text, action: "set", set: { b: "1" } },
+    { type: "badge", text },
+  ];
+  show({ spec: { state: { a: "", b: 1, c: "", d: true }, children: controls } });
+  await vi.waitFor(() => expect(button(text).query()).not.toBeNull());
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  const directions: string[] = [];
+  while (walker.nextNode())
+    if ((walker.currentNode as Text).data === text)
+      directions.push(getComputedStyle(walker.currentNode.parentElement as Element).direction);
+  expect(directions).toEqual(controls.map(() => "rtl"));
+});

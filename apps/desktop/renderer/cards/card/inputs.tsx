@@ -28,7 +28,7 @@ interface FieldProps {
 function UiFieldLabel({ label, children }: FieldProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the control comes as a child
-    <label className="flex min-w-0 flex-col gap-1">
+    <label dir="auto" className="flex min-w-0 flex-col gap-1">
       <span className="text-muted-foreground text-xs">{label}</span>
       {children}
     </label>
@@ -42,7 +42,7 @@ export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
   const unit = text(node.unit);
   const label = text(node.label) || node.bind;
   return (
-    <label className="flex min-w-0 flex-col gap-1.5">
+    <label dir="auto" className="flex min-w-0 flex-col gap-1.5">
       <span className="flex justify-between gap-3">
         <span className="text-muted-foreground">{label}</span>
         <span className="shrink-0 font-medium tabular-nums">
@@ -141,13 +141,14 @@ export function ChoiceInput({ node, env }: InputProps<UiNodeOf<"choice">>) {
   // Arrow keys would go on to the next choice, were all without a name.
   const name = useId();
   return (
-    <fieldset disabled={env.locked} className="min-w-0">
+    <fieldset dir="auto" disabled={env.locked} className="min-w-0">
       {label && <legend className="mb-1 text-muted-foreground text-xs">{label}</legend>}
       <div className="flex flex-wrap gap-1.5">
         {node.options.map((option, index) => (
           <label
             // biome-ignore lint/suspicious/noArrayIndexKey: two options may have one value
             key={index}
+            dir="auto"
             className="flex min-h-7 items-center rounded-[0.875rem] border border-input px-3 py-0.5 hover:bg-muted has-checked:border-primary has-checked:bg-primary-soft has-checked:font-medium has-focus-visible:ring-2 has-focus-visible:ring-ring/40"
           >
             <input
@@ -176,7 +177,7 @@ export function Toggle({ node, env }: InputProps<UiNodeOf<"toggle">>) {
       >
         <Switch.Thumb className="size-4 rounded-full bg-white shadow-sm transition-transform data-checked:translate-x-3.5" />
       </Switch.Root>
-      {uiTemplateText(env)(node.label)}
+      <span dir="auto">{uiTemplateText(env)(node.label)}</span>
     </label>
   );
 }

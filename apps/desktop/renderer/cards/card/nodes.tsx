@@ -130,6 +130,7 @@ function UiNodeRenderer({ node, env }: NodeProps) {
     case "badge":
       return (
         <span
+          dir="auto"
           className={mergeClassNames(
             "inline-flex w-fit items-center rounded-full border px-2 py-0.5 font-medium text-xs",
             UI_TONE_SURFACES[node.tone ?? "default"],

@@ -17,7 +17,7 @@ export function UiTabs({ node, env, renderNodes }: TabsProps) {
       <Tabs.List className="flex overflow-x-auto border-b">
         {node.tabs.map((tab, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place
-          <Tabs.Tab key={index} value={index} className={tabLook}>
+          <Tabs.Tab key={index} value={index} dir="auto" className={tabLook}>
             {text(tab.label)}
           </Tabs.Tab>
         ))}
