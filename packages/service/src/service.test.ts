@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { LedgerPage } from "@orvane/protocol/records/billing";
 import type { GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -86,6 +87,29 @@ test("a guest stands in the invitation's group, and both talk and share files th
   expect([part.status, await part.text()]).toEqual([206, "234"]);
   expect((await house.fetch(await house.enter("Eve"), path)).status).toBe(404);
   expect((await fetch(house.origin + path)).status).toBe(401);
+});
+
+test("the credit history leads nobody into the conversations of others", async () => {
+  const ann = await come("Ann");
+  const workspaceId = await ann.workspace();
+  const ben = await come("Ben", (await invite(ann)).code);
+  const { store } = house.service.core;
+  const benId = store.value<string>("SELECT id FROM accounts WHERE name = 'Ben'");
+  await ann.request("PATCH", `/api/app/workspaces/${workspaceId}/members/${benId}`, workspaceId, {
+    role: "admin",
+  });
+  store.run(
+    `INSERT INTO model_uses (id, workspace_id, agent_id, conversation_id, model, input_tokens,
+       output_tokens, millionths, created_at)
+     SELECT 'u', workspace_id, agent_id, id, 'm', 1, 1, 1, 1 FROM conversations
+     WHERE kind = 'session' LIMIT 1`,
+  );
+  const read = async (person: TestVisitor) => {
+    const path = "/api/app/billing/ledger?filter=all";
+    return (await person.request<LedgerPage>("GET", path, workspaceId)).entries;
+  };
+  expect(await read(ann)).toMatchObject([{ session_id: expect.any(String) }]);
+  expect(await read(ben)).toMatchObject([{ session_id: null }]);
 });
 
 test("an application hears of the lists that it has been given, and of no others", async () => {

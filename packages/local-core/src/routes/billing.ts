@@ -21,10 +21,13 @@ interface UseRow {
   readonly created_at: number;
   readonly callsign: string | null;
   readonly avatar: string | null;
+  /** Conversations of others are not shown to who leads the workspace. */
+  readonly can_open: number;
 }
 
 function entryOf(use: UseRow): LedgerEntry {
-  const { id, model, millionths, conversation_id, callsign, avatar } = use;
+  const { id, model, millionths, callsign, avatar } = use;
+  const conversation = use.can_open ? use.conversation_id : null;
   return {
     id,
     kind: "usage",
@@ -38,7 +41,7 @@ function entryOf(use: UseRow): LedgerEntry {
     output_tokens: use.output_tokens,
     model_id: model,
     agent: callsign === null ? null : { name: callsign, avatar: parseStored<AvatarValue>(avatar) },
-    session_id: conversation_id?.startsWith("session:") ? conversation_id.slice(8) : null,
+    session_id: conversation?.startsWith("session:") ? conversation.slice(8) : null,
   };
 }
 
@@ -50,9 +53,13 @@ export const billingRoutes = {
     if (query.filter === "credits") return { entries: [], next_cursor: null, can };
     const before = Number(query.cursor) || Number.MAX_SAFE_INTEGER;
     const rows = call.store.all<UseRow>(
-      `SELECT u.rowid AS place, u.*, a.callsign, a.avatar FROM model_uses u
+      `SELECT u.rowid AS place, u.*, a.callsign, a.avatar,
+         EXISTS (SELECT 1 FROM participants p
+           WHERE p.conversation_id = u.conversation_id AND p.account_id = ?) AS can_open
+       FROM model_uses u
        LEFT JOIN agents a ON a.id = u.agent_id
        WHERE u.workspace_id = ? AND u.rowid < ? ORDER BY u.rowid DESC LIMIT ?`,
+      call.account.id,
       workspaceId,
       before,
       PAGE_LENGTH + 1,
