@@ -22,7 +22,7 @@ export interface NewerRule {
   readonly stopsIfTrue: boolean;
 }
 
-export const ruleKind = { comparison: 1, scale: 3, bar: 4, icons: 6 } as const;
+export const ruleKind = { comparison: 1, formula: 2, scale: 3, bar: 4, icons: 6 } as const;
 
 export function readNewerRule(
   reader: RecordReader,

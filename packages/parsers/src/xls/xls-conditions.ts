@@ -148,9 +148,9 @@ class SheetRules {
     const test: CellTest | undefined =
       kind === ruleKind.comparison
         ? comparison(operator, formulas)
-        : formula === undefined
-          ? undefined
-          : { kind: "formula", formula };
+        : kind === ruleKind.formula && formula !== undefined
+          ? { kind: "formula", formula }
+          : undefined;
     const { ranges } = this.#area;
     // Older programs looked no further than the first rule that holds.
     const placed =

@@ -654,6 +654,16 @@ test("rules that newer programs add shade cells, and name the tests of older one
   expect(dxfs).toMatchObject([{ fill: { fgColor: "FF0000" } }, { fill: { fgColor: "FF0000" } }]);
 });
 
+test("a rule of a kind that is none tests nothing", () => {
+  const formula = bytesOf([[1, 0x1e], ...words(3)]);
+  const [none, known] = [0, 2].map((kind) =>
+    record(recordType.conditionRule, ...words(kind, formula.length, 0, 0, 0, 0), formula),
+  );
+  const condition = record(recordType.condition, ...words(2, 2, 0, 0, 0, 0, 1, 0, 5, 0, 0));
+  const source = open(writtenWorkbook({ sheets: [[condition, none!, known!]] }));
+  expect(readSheet(source).conditionalFormats).toHaveLength(1);
+});
+
 test("what a sheet has of rules beyond the most of their ranges is not even read", () => {
   const ranges = Array.from({ length: 8000 }, () => [0, 5, 0, 0]).flat();
   const formula = bytesOf([
