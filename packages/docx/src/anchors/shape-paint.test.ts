@@ -57,6 +57,13 @@ test("a watermark is stretched text, with its shadow behind it", () => {
   ]);
 });
 
+test("text fills its shape when the lines that it would run along have no length", () => {
+  const nowhere = ["moveTo", "lineTo"].map((cmd) => ({ cmd: cmd as "lineTo", x: 0, y: 0 }));
+  const textPath = { string: "DRAFT", fitShape: true };
+  const [command] = planOf({ textPath, subpaths: [nowhere, nowhere] });
+  expect(command?.kind === "watermark-text" && command.warp).toBeUndefined();
+});
+
 test("a text path that is switched off leaves the shape itself", () => {
   const [command] = planOf({ textPath: { string: "DRAFT", on: false, textPathOk: true } });
   expect(command?.kind).toBe("drawingml-shape");

@@ -17,7 +17,8 @@ export function textPathWarp({
   textPath,
 }: Pick<ShapeRun, "subpaths" | "textPath">): TextWarp | undefined {
   const edgeOf = textPath?.xScale ? edgeByWidth : edgeByLength;
-  const lines = subpaths.flatMap(linesOf).filter((line) => line.length > 1);
+  // Shapes whose formulas are missing have lines without any length.
+  const lines = subpaths.flatMap(linesOf).filter(hasLength);
   const [upper, lower] = lines;
   if (!upper) return undefined;
   if (!lower) {
@@ -26,6 +27,10 @@ export function textPathWarp({
   const isPlain = isLevel(upper, 0) && isLevel(lower, 1);
   if (isPlain) return undefined;
   return { kind: "bands", bands: [{ top: edgeOf(upper), bottom: edgeOf(lower) }] };
+}
+
+function hasLength([first, ...others]: readonly Point[]): boolean {
+  return others.some(({ x, y }) => x !== first?.x || y !== first.y);
 }
 
 /** Each move begins another line. */
