@@ -26,7 +26,7 @@ export const desktopEnglish = {
   "desktop.accounts.join_title": "Join another workspace",
   "desktop.agent.delete_log_body": "The agent forgets what stands in it, for good.",
   "desktop.agent.file_changed":
-    "The agent has changed this file since you began. Saving replaces what it wrote.",
+    "This file has changed since you began. Saving replaces what it says now.",
   "desktop.agents.archive_hint":
     "An archived agent answers nobody. Its data stays, and you can restore it.",
   "desktop.agents.restore_hint": "Restore this agent, and it answers again.",

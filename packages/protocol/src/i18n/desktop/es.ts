@@ -25,7 +25,7 @@ export const spanish: DesktopTranslation = {
   "desktop.accounts.join_title": "Unirse a otro espacio",
   "desktop.agent.delete_log_body": "El agente olvidará para siempre lo que contiene.",
   "desktop.agent.file_changed":
-    "El agente ha cambiado este archivo desde que empezaste. Al guardar, se reemplaza lo que escribió.",
+    "Este archivo ha cambiado desde que empezaste. Al guardar, se reemplaza lo que dice ahora.",
   "desktop.agents.archive_hint":
     "Un agente archivado no responde a nadie. Sus datos se conservan y puedes restaurarlo.",
   "desktop.agents.restore_hint": "Restaura este agente y volverá a responder.",

@@ -25,7 +25,7 @@ export const japanese: DesktopTranslation = {
   "desktop.accounts.join_title": "別のスペースに参加",
   "desktop.agent.delete_log_body": "エージェントはその内容を完全に忘れます。",
   "desktop.agent.file_changed":
-    "書き始めたあとで、エージェントがこのファイルを変更しました。保存すると、その変更は置き換えられます。",
+    "書き始めたあとで、このファイルが変更されました。保存すると、その変更は置き換えられます。",
   "desktop.agents.archive_hint":
     "アーカイブしたエージェントは誰にも答えません。データは残り、あとで復元できます。",
   "desktop.agents.restore_hint": "このエージェントを復元すると、また答えるようになります。",

@@ -24,7 +24,7 @@ export const korean: DesktopTranslation = {
   "desktop.accounts.join_title": "다른 스페이스 참여",
   "desktop.agent.delete_log_body": "에이전트가 그 내용을 영구히 잊어요.",
   "desktop.agent.file_changed":
-    "작성을 시작한 뒤에 에이전트가 이 파일을 바꿨어요. 저장하면 에이전트가 쓴 내용이 대체돼요.",
+    "작성을 시작한 뒤에 이 파일이 바뀌었어요. 저장하면 바뀐 내용이 대체돼요.",
   "desktop.agents.archive_hint":
     "보관된 에이전트는 누구에게도 답하지 않아요. 데이터는 남아 있고, 나중에 복원할 수 있어요.",
   "desktop.agents.restore_hint": "이 에이전트를 복원하면 다시 답해요.",

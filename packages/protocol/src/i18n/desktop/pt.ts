@@ -25,7 +25,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.accounts.join_title": "Entrar em outro espaço",
   "desktop.agent.delete_log_body": "O agente esquecerá para sempre o que está nele.",
   "desktop.agent.file_changed":
-    "O agente alterou este arquivo desde que você começou. Ao salvar, o que ele escreveu será substituído.",
+    "Este arquivo mudou desde que você começou. Ao salvar, o que ele diz agora será substituído.",
   "desktop.agents.archive_hint":
     "Um agente arquivado não responde a ninguém. Os dados ficam guardados, e você pode restaurá-lo.",
   "desktop.agents.restore_hint": "Restaure este agente, e ele volta a responder.",

@@ -22,7 +22,7 @@ export const thai: DesktopTranslation = {
   "desktop.accounts.join_body": "วางคำเชิญที่คุณได้รับ หากไม่มี คุณจะลงชื่อเข้าใช้บนคอมพิวเตอร์เครื่องนี้ด้วยชื่ออื่น",
   "desktop.accounts.join_title": "เข้าร่วมสเปซอื่น",
   "desktop.agent.delete_log_body": "เอเจนต์จะลืมสิ่งที่อยู่ในนั้นอย่างถาวร",
-  "desktop.agent.file_changed": "เอเจนต์แก้ไขไฟล์นี้หลังจากที่คุณเริ่มเขียน หากบันทึก สิ่งที่เอเจนต์เขียนจะถูกแทนที่",
+  "desktop.agent.file_changed": "ไฟล์นี้มีการแก้ไขหลังจากที่คุณเริ่มเขียน หากบันทึก เนื้อหาปัจจุบันจะถูกแทนที่",
   "desktop.agents.archive_hint": "เอเจนต์ที่เก็บถาวรจะไม่ตอบใคร ข้อมูลยังอยู่ และกู้คืนได้ภายหลัง",
   "desktop.agents.restore_hint": "กู้คืนเอเจนต์นี้ แล้วเอเจนต์จะกลับมาตอบอีกครั้ง",
   "desktop.agents.until_a_model":

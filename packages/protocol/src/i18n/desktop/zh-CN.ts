@@ -23,7 +23,7 @@ export const simplifiedChinese: DesktopTranslation = {
     "请粘贴你收到的邀请。没有邀请时，你会以另一个名字在这台电脑上登录。",
   "desktop.accounts.join_title": "加入其他空间",
   "desktop.agent.delete_log_body": "智能体会永久忘记其中的内容。",
-  "desktop.agent.file_changed": "你开始编辑后，智能体更改了此文件。保存会替换它写下的内容。",
+  "desktop.agent.file_changed": "你开始编辑后，此文件已被更改。保存会替换它现在的内容。",
   "desktop.agents.archive_hint": "归档后，此智能体不再回答任何人。它的数据会保留，之后可以恢复。",
   "desktop.agents.restore_hint": "恢复此智能体后，它会重新开始回答。",
   "desktop.agents.until_a_model": "有模型作答后，此内容才会生效。在那之前，回答都是预先写好的。",

@@ -23,7 +23,7 @@ export const traditionalChinese: DesktopTranslation = {
     "請貼上你收到的邀請。沒有邀請時，你會以另一個名字在這部電腦上登入。",
   "desktop.accounts.join_title": "加入其他空間",
   "desktop.agent.delete_log_body": "智能體會永久忘記其中的內容。",
-  "desktop.agent.file_changed": "你開始編輯後，智能體更改了此檔案。儲存會取代它寫下的內容。",
+  "desktop.agent.file_changed": "你開始編輯後，此檔案已被更改。儲存會取代它現在的內容。",
   "desktop.agents.archive_hint": "封存後，此智能體不再回答任何人。它的資料會保留，之後可以恢復。",
   "desktop.agents.restore_hint": "恢復此智能體後，它會重新開始回答。",
   "desktop.agents.until_a_model": "有模型作答後，此內容才會生效。在那之前，回答都是預先寫好的。",
