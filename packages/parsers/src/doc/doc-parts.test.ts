@@ -365,3 +365,14 @@ test("text that was inserted and then deleted is deleted", () => {
   const { body } = read(writtenDocument([{ text: "a\r", run }]));
   expect(body).toMatchObject([{ runs: [{ text: "a", revision: { kind: "deletion" } }] }]);
 });
+
+test.each([
+  ["in two lines with brackets", [2, 3], { eastAsianCombine: { brackets: "angle" } }],
+  ["upright", [1, 0], { eastAsianVert: true, eastAsianVertCompress: undefined }],
+  ["upright and squeezed", [1, 0x10], { eastAsianVert: true, eastAsianVertCompress: true }],
+])("text that stands %s", (_name, layout, looks) => {
+  const run = [0x78, 0xca, 6, ...layout, 0, 0, 0, 0];
+  const [paragraph] = paragraphsOf(read(writtenDocument([{ text: "a\r", run }])));
+  const [text] = textRuns(paragraph!);
+  expect({ eastAsianVertCompress: undefined, ...text }).toMatchObject(looks);
+});

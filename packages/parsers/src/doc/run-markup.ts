@@ -331,10 +331,13 @@ class Revision {
 
 /** Signs that are turned, or set two in the room of one. */
 function readEastAsianLayout(value: StreamBytes): XmlElement {
-  const flags = value.byte(0);
+  const [kind, details] = [value.byte(0), value.byte(1)];
+  if (kind & 2) {
+    const brackets = [undefined, "round", "square", "angle", "curly"][details & 7];
+    return element("w:eastAsianLayout", { "w:combine": true, "w:combineBrackets": brackets });
+  }
   return element("w:eastAsianLayout", {
-    ...(flags & 1 && { "w:vert": true }),
-    ...(flags & 2 && { "w:combine": true }),
-    ...(flags & 0x10 && { "w:vertCompress": true }),
+    ...(kind & 1 && { "w:vert": true }),
+    ...(details !== 0 && { "w:vertCompress": true }),
   });
 }

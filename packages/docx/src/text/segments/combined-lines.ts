@@ -31,7 +31,7 @@ interface Brackets {
 const bracketPairs: Readonly<Record<NonNullable<CombinedText["brackets"]>, string>> = {
   round: "()",
   square: "[]",
-  angle: "〈〉",
+  angle: "<>",
   curly: "{}",
 };
 
