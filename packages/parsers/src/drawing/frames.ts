@@ -2,6 +2,7 @@
 // stretches, mirrors and turns as a whole; since groups are dissolved, each member gets
 // the frame that it ends up with.
 
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { booleanAttribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { angleAttribute, emuAttribute, wholeTurnsOff } from "./measures.ts";
 
@@ -66,7 +67,7 @@ export function placementIn(
 
   return (member) => {
     // A member that lies on its side is as wide as the group is high.
-    const isSideways = Math.abs((member.rotation % 180) - 90) <= 45;
+    const isSideways = liesOnSide(member.rotation);
     const width = member.width * (isSideways ? scaleY : scaleX);
     const height = member.height * (isSideways ? scaleX : scaleY);
     const right = (member.x + member.width / 2 - space.x) * scaleX - group.width / 2;

@@ -2,6 +2,7 @@
 // a picture, a room for text. Lengths are EMU, but for members of a group, which count in
 // the group's own coordinates.
 
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ArtSurroundings, lookMarkup, pictureMarkup, pictureOf } from "./art-markup.ts";
@@ -33,8 +34,7 @@ export function frameOf({ left, top, right, bottom } = emptyRect): ShapeFrame {
 
 /** Files store a shape that lies on its side with the frame that it then fills. */
 export function uprightFrame(shape: ArtShape, frame: ShapeFrame): ShapeFrame {
-  const turned = Math.abs(turnOfShape(shape) % 180);
-  if (turned < 45 || turned >= 135) return frame;
+  if (!liesOnSide(turnOfShape(shape))) return frame;
   const { left, top, width, height } = frame;
   const shift = (width - height) / 2;
   return { left: left + shift, top: top - shift, width: height, height: width };

@@ -1,6 +1,7 @@
 // What lies over the cells of a sheet: the drawings of a slide, each in an anchor that says
 // which cells it covers.
 
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import type { AnchorCorner, SheetAnchor, SheetObject } from "@orvane/core/models/workbook";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
 import { type Frame, readFrame } from "../drawing/frames.ts";
@@ -139,7 +140,7 @@ function statedFrame(drawing: XmlElement): Frame | undefined {
 
 /** If a drawing lies on its side, the anchor covers what it then fills. */
 function coveredBy({ x, y, width, height, rotation }: Frame) {
-  if (Math.abs((rotation % 180) - 90) > 45) return { x, y, width, height };
+  if (!liesOnSide(rotation)) return { x, y, width, height };
   const shift = (width - height) / 2;
   return { x: x + shift, y: y - shift, width: height, height: width };
 }

@@ -2,6 +2,7 @@
 // have changed them since. Its elements stretch with it; their text and lines do not.
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import type { Size } from "@orvane/core/image/image-limits";
 import type { ShapeElement, SlideElement } from "@orvane/core/models/slide";
 import type { SheetObject } from "@orvane/core/models/workbook";
@@ -21,7 +22,7 @@ function stretched<Element extends SlideElement>(
 ): Element {
   const { x, y, width, height, rotation, mathFallback } = element;
   // One that lies on its side is as wide as it seems high.
-  const isSideways = Math.abs((rotation % 180) - 90) <= 45;
+  const isSideways = liesOnSide(rotation);
   const own = {
     width: width * (isSideways ? down : across),
     height: height * (isSideways ? across : down),

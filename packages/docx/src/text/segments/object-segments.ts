@@ -1,6 +1,7 @@
 // Pictures, charts, shapes and formulas that stand in the text like words. Lengths are
 // points; extents are [left, top, right, bottom].
 
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import type {
   ParagraphAnchorHostRun,
@@ -71,7 +72,7 @@ function inlineBox(
   const isUpright = orientation !== undefined && run.type !== "shape";
   const widthPt = isUpright ? run.heightPt : run.widthPt;
   const heightPt = isUpright ? run.widthPt : run.heightPt;
-  const isQuarterTurned = !isChart && liesOnItsSide(run);
+  const isQuarterTurned = isDrawingML(run) && liesOnSide(run.rotation ?? 0);
   const extent = run.inlineEffectExtent;
   if (isChart || !(extent?.some((side) => side !== 0) || isQuarterTurned)) {
     return { widthPt, heightPt };
@@ -89,13 +90,6 @@ function inlineBox(
     effectExtent: [left + grownPt, top - grownPt, right + grownPt, bottom - grownPt],
     objectSizePt: [widthPt, heightPt],
   };
-}
-
-function liesOnItsSide(run: ObjectRun): boolean {
-  const { rotation = 0 } = isDrawingML(run) ? run : {};
-  // Half a turn changes nothing.
-  const turn = ((rotation % 180) + 180) % 180;
-  return turn >= 45 && turn < 135;
 }
 
 function turnExtent(
