@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mentions, namedIn } from "./names.ts";
+import { mentions, namedIn, withoutOwnName } from "./names.ts";
 
 const people = ["Ben Ode", "Ann", "Will", "Milo", "美咲"].map((name) => ({ name }));
 
@@ -38,6 +38,17 @@ test.each([
 ])("%s mentions whoever is meant", (text, mentioned) => {
   const names = ["Ann", "Ann Lee", "小明", "小明明"];
   expect(names.filter((name) => mentions(text, name, names))).toEqual(mentioned);
+});
+
+test.each([
+  ["Milo: Done.", "Done."],
+  ["\n**Milo:** Done.\n\nIt took a while.", "Done.\n\nIt took a while."],
+  ["milo：(silent)", "(silent)"],
+  ["Milo: 3 trees\nInes: 2 trees", "Milo: 3 trees\nInes: 2 trees"],
+  ["Milos: islands", "Milos: islands"],
+  ["Ask Milo: he knows", "Ask Milo: he knows"],
+])("%j, as Milo writes it, says %j", (text, said) => {
+  expect(withoutOwnName(text, "Milo")).toBe(said);
 });
 
 test("a long text that names everybody is looked through at once", () => {

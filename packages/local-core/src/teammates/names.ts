@@ -83,6 +83,20 @@ const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 /** Names are compared in this form. People and models write them with a sign in front, or without. */
 export const plainName = (name: string): string => name.replace(/^[@#]/, "").trim().toLowerCase();
 
+const label = /^[\s*_]*([^\n:：*_]{1,100}?)[*_]*[:：][*_]*\s*/;
+
+/**
+ * Models are told who wrote each message, and some begin theirs like that: "Milo: Done." Where
+ * the next line has such a beginning as well, it is a list or a dialogue.
+ */
+export function withoutOwnName(text: string, name: string): string {
+  const [beginning = "", own = ""] = label.exec(text) ?? [];
+  if (beginning === "" || plainName(own) !== plainName(name)) return text;
+  const said = text.slice(beginning.length);
+  const [, next = ""] = /\n\s*(\S[^\n]*)/.exec(said) ?? [];
+  return label.test(next) ? text : said;
+}
+
 /** Before an "@", these belong to an address or to code. */
 const ADDRESS = /[\p{L}\p{N}_.\-/@&=%+#\\`]/u;
 

@@ -11,7 +11,7 @@ test("The title of a step is one line, and long blanks in it cost no time", () =
 test("A changed file shows where lines are left out, and no line twice for how it ends", () => {
   const lines = Array.from({ length: 1000 }, (_, index) => `${index}`);
   const linesOf = (before: string, after: string) => {
-    const draft = new AnswerDraft();
+    const draft = new AnswerDraft("Milo");
     const step = { id: "1", title: "Edit", kind: "edit", state: "done", paths: [], input: {} };
     draft.tellStep({ ...step, changes: [{ path: "a.txt", before, after }] } as never);
     const [block] = draft.reply().blocks ?? [];
@@ -32,7 +32,7 @@ test("A changed file shows where lines are left out, and no line twice for how i
 });
 
 test("Of many steps the last ones are told, and how many came before", () => {
-  const draft = new AnswerDraft();
+  const draft = new AnswerDraft("Milo");
   for (let id = 0; id < 60; id += 1)
     draft.tellStep({ id: `${id}`, title: `Step ${id}`, state: "done", changes: [] } as never);
   const [block] = draft.reply().before ?? [];

@@ -5,6 +5,7 @@ import { cutText } from "@orvane/protocol/cut-text";
 import type { MessageBlock, ScreenAction } from "@orvane/protocol/records/messages";
 import { structuredPatch } from "diff";
 import type { Reply } from "../answers/reply.ts";
+import { withoutOwnName } from "../names.ts";
 import type { Draft } from "./mind.ts";
 
 /** So many steps are in sight while it works. */
@@ -33,10 +34,12 @@ export class AnswerDraft {
   /** The text was broken off by a step. */
   #isBroken = false;
 
+  readonly #author: string;
   readonly #named: (title: string) => string;
 
   /** `named`: what people call a step, where its program has another name for it. */
-  constructor(named: (title: string) => string = (title) => title) {
+  constructor(author: string, named: (title: string) => string = (title) => title) {
+    this.#author = author;
     this.#named = named;
   }
 
@@ -107,7 +110,7 @@ export class AnswerDraft {
     const shown = planned ? [planned, ...steps] : steps;
     const isWriting = this.#text !== "" && !this.#isBroken;
     return {
-      reply: { text: this.#text },
+      reply: { text: withoutOwnName(this.#text, this.#author) },
       stage: isWriting ? "responding" : steps.length > 0 ? "executing" : "working",
       ...(shown.length > 0 && {
         steps: shown.map((text): ScreenAction => ({ action: "step", text })),
@@ -121,7 +124,7 @@ export class AnswerDraft {
     const told = steps.filter(({ id, state }) => state !== "running" && !this.#onCards.has(id));
     const before = [...thoughtBlock(this.#thoughts), ...this.#stepsBlock(told)];
     const blocks = [...planBlock(this.#plan), ...changedFiles(steps).flatMap(diffBlock)];
-    return { text: this.#text.trim(), before, blocks };
+    return { text: withoutOwnName(this.#text, this.#author).trim(), before, blocks };
   }
 
   #stepsBlock(steps: readonly EndedStep[]): MessageBlock[] {

@@ -20,7 +20,7 @@ export interface ModelMindNeeds extends ModelToolNeeds {
 export function modelMind(core: CoreWith<ModelMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
-      const draft = new AnswerDraft();
+      const draft = new AnswerDraft(task.agent.callsign);
       const tools = new ModelTools(core, task, sheet, draft);
       let trouble: Partial<Reply> = {};
       try {

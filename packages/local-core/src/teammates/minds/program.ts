@@ -57,7 +57,7 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   return {
     async answer(task, sheet) {
       const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
-      const draft = new AnswerDraft(toolNames(core, task));
+      const draft = new AnswerDraft(task.agent.callsign, toolNames(core, task));
       const isStopped = new Promise<void>((resolve) =>
         sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
       );
