@@ -105,6 +105,9 @@ export type TimeUnit = "days" | "months" | "years";
 export interface DateAxis {
   /** What the axis counts in: all dates within one unit stand at the same place. */
   readonly baseTimeUnit?: TimeUnit;
+  /** The first and the last date; those of the points where they are absent. */
+  readonly min?: number;
+  readonly max?: number;
   readonly majorUnit?: number;
   readonly majorTimeUnit?: TimeUnit;
   readonly minorUnit?: number;

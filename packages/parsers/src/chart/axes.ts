@@ -90,7 +90,10 @@ export function readCategoryAxis(
 }
 
 function readDateAxis(axis: XmlElement): DateAxis {
+  const { min, max } = readScale(axis);
   return {
+    min,
+    max,
     baseTimeUnit: choiceValue(axis, "c:baseTimeUnit", timeUnits),
     majorUnit: numberValue(axis, "c:majorUnit"),
     majorTimeUnit: choiceValue(axis, "c:majorTimeUnit", timeUnits),

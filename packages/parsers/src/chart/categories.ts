@@ -54,6 +54,9 @@ export function seriesCategories(
   };
 }
 
-export function areDates({ isNumeric, formatCode }: StoredPoints): boolean {
-  return isNumeric && splitFormatSections(formatCode ?? "").some(isDateTimeSection);
+/** Several points of one day, such as hours, would stand at the same place of a date axis. */
+export function areDates({ texts, isNumeric, formatCode }: StoredPoints): boolean {
+  if (!isNumeric || !splitFormatSections(formatCode ?? "").some(isDateTimeSection)) return false;
+  const days = texts.filter(Boolean).map((text) => Math.floor(Number(text)));
+  return new Set(days).size === days.length;
 }

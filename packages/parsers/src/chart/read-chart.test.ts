@@ -96,6 +96,15 @@ describe("categories", () => {
     expect(readPlot(bars(series(0, [1, 2], markup)))).toMatchObject(expected);
   });
 
+  test.each([
+    ["days", [45_292, 45_293], "d/m/yyyy", true],
+    ["hours of a day", [45_292.25, 45_292.5], "d/m/yyyy h:mm", false],
+  ])("that are %s make an axis of dates: %s", (_name, moments, format, areDates) => {
+    const group = `<c:lineChart>${series(0, [1, 2], cat(numbers(moments, format)))}${axes(1, 2)}</c:lineChart>`;
+    const chart = readPlot(group + axis("catAx", 1, '<c:auto val="1"/>') + axis("valAx", 2));
+    expect(chart.catAxisDate !== undefined).toBe(areDates);
+  });
+
   test("are repeated only for series that have others, or an x of their own", () => {
     const named = (index: number, names: string[]) => series(index, [1, 2], cat(texts(names)));
     const shared = bars(named(0, ["a", "b"]) + named(1, ["a", "b"]) + named(2, ["a", "c"]));

@@ -3,7 +3,7 @@
 import { clamp } from "../chart-units.ts";
 import { fillArea } from "../styles/area-fill.ts";
 import { applyLineStyle, resolveLineStyle } from "../styles/line-style.ts";
-import type { PlotSpace } from "./plot-space.ts";
+import { clipToPlot, type PlotSpace } from "./plot-space.ts";
 import { areaPoints } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
@@ -26,12 +26,12 @@ export function paintArea(space: PlotSpace, area: PlottedSeries): void {
     }
     context.closePath();
   };
+  context.save();
+  clipToPlot(space, scale / 2);
   const fill = series.fill ?? ({ fillType: "solid", color } as const);
   fillArea(context, fill, plot, scale, rotation, trace);
   const line = resolveLineStyle(chart.chartexDataPointStyle, series, 0, color);
-  if (line.semanticFallback) return;
-  context.save();
-  if (applyLineStyle(context, line, scale, plot, rotation)) {
+  if (!line.semanticFallback && applyLineStyle(context, line, scale, plot, rotation)) {
     context.lineJoin = "round";
     trace();
     context.stroke();

@@ -8,7 +8,7 @@ import { resolveDataPointLineStyle } from "../styles/data-point-line.ts";
 import { applyLineStyle, type ResolvedLineStyle, resolveLineStyle } from "../styles/line-style.ts";
 import { paintWithEffects, styleEffects } from "../styles/shape-effects.ts";
 import { type Marker, paintMarker, resolveMarker } from "./markers.ts";
-import { clipToPlot, isOnAxis, type PlotSpace, type Point } from "./plot-space.ts";
+import { clipToPlot, isInSight, isOnAxis, type PlotSpace, type Point } from "./plot-space.ts";
 import { isBlank, pointRuns } from "./point-runs.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
@@ -108,7 +108,7 @@ export function paintMarkers(
   if (line.series.showMarker === false && !line.series.dataPointOverrides) return;
   for (const [index, end] of line.ends.entries()) {
     const marker = markerAt(space, line, index);
-    if (!marker) continue;
+    if (!marker || !isInSight(space, xOf(index))) continue;
     const { x, y } = space.pointAt(xOf(index), end);
     paintMarker(space.context, marker, x, y, space.scale);
   }

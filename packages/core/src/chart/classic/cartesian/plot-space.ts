@@ -88,6 +88,12 @@ export function clipToPlot({ context, plot }: PlotSpace, margin: number): void {
   context.clip();
 }
 
+/** Whether a point stands between the ends that its axis was given. */
+export function isInSight({ categories }: PlotSpace, x: number): boolean {
+  const fraction = categories.fractionOf(x);
+  return Math.abs(fraction - clamp(fraction, 0, 1)) < 1e-9;
+}
+
 export function isOnAxis({ values }: PlotSpace, value: number): boolean {
   const fraction = values.frac(value);
   return Math.abs(fraction - clamp(fraction, 0, 1)) < 1e-9;

@@ -9,7 +9,7 @@ import type { CartesianData } from "./cartesian-data.ts";
 import { paintErrorBars } from "./error-bars.ts";
 import { paintLineDecorations } from "./line-decorations.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
-import type { PlotSpace, Point, SpaceOf } from "./plot-space.ts";
+import { isInSight, type PlotSpace, type Point, type SpaceOf } from "./plot-space.ts";
 import { spaceOfPoints } from "./points-among-bars.ts";
 import { seriesGroups } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -77,6 +77,7 @@ export function paintLines(data: CartesianData, spaceOf: SpaceOf): PaintLabels[]
     paintTrendLines(space, series);
     return [
       labelPainter(data, space, series, (index, position = "r") => {
+        if (!isInSight(space, space.categories.xOf(index))) return undefined;
         const size = markerAt(space, series, index)?.size ?? 0;
         return {
           ...pointOf(space, series, index),
@@ -106,8 +107,13 @@ function pointOf(space: PlotSpace, { ends }: PlottedSeries, index: number): Poin
  * The label stands in the middle of its layer. At the layer's ends it moves inwards, to
  * stay on it.
  */
-function areaLabelPlace(space: PlotSpace, area: PlottedSeries, index: number): LabelPlace {
+function areaLabelPlace(
+  space: PlotSpace,
+  area: PlottedSeries,
+  index: number,
+): LabelPlace | undefined {
   const x = space.categories.xOf(index);
+  if (!isInSight(space, x)) return undefined;
   const inward = index === 0 ? "r" : index === area.ends.length - 1 ? "l" : "ctr";
   const start = space.pointAt(x, area.starts[index]!);
   const end = space.pointAt(x, area.ends[index]!);

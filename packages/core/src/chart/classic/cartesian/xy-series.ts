@@ -7,7 +7,7 @@ import type { LabelPlace } from "../labels/xy-labels.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { paintErrorBars } from "./error-bars.ts";
 import { markerAt, paintLine, paintMarkers } from "./line-series.ts";
-import type { PlotSpace } from "./plot-space.ts";
+import { isInSight, type PlotSpace } from "./plot-space.ts";
 import { isBlank } from "./point-runs.ts";
 import { xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
@@ -23,7 +23,7 @@ export function paintXySeries(space: PlotSpace, series: PlottedSeries): void {
   if (chart.chartType === "bubble") {
     for (const index of series.ends.keys()) {
       const radius = bubbleRadius(space, series, index);
-      if (radius <= 0) continue;
+      if (radius <= 0 || !isInSight(space, xOf(index))) continue;
       const { x, y } = errorAnchor(index);
       const box = { x: x - radius, y: y - radius, w: 2 * radius, h: 2 * radius };
       const trace = () => {
@@ -69,9 +69,11 @@ export function xyLabelPlace(
   series: PlottedSeries,
   index: number,
   position: LabelPosition = "r",
-): LabelPlace {
+): LabelPlace | undefined {
   const { chart, plot, scale } = space;
-  const { x, y } = space.pointAt(xValue(series.series, index), series.ends[index]!);
+  const own = xValue(series.series, index);
+  if (!isInSight(space, own)) return undefined;
+  const { x, y } = space.pointAt(own, series.ends[index]!);
   const markerRadius =
     chart.chartType === "bubble"
       ? bubbleRadius(space, series, index)

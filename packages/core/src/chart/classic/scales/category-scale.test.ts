@@ -46,6 +46,15 @@ describe("dates", () => {
     expect(labels).toEqual(expected);
   });
 
+  test.each([
+    ["as far as the author says", 10, 19, [0.05, 0.95]],
+    ["as far as the dates where an end lies beyond the other", 30, 19, [0.1, 0.9]],
+  ])("reach %s", (_name, min, max, expected) => {
+    const { fractionOf } = dateAxisPlacement([12, 16], { min, max }, 5)!;
+    const ends = min < max ? [min, max] : [12, 16];
+    expect(ends.map(fractionOf)).toEqual(expected);
+  });
+
   test("have one place of a curve in each month, also behind the last", () => {
     const dates = ["2024-01-31", "2024-02-29", "2024-03-31"].map(serial);
     const months = dateAxisPlacement(dates, {}, 12, { freePlaces: 2 })!;

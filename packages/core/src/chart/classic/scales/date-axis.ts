@@ -51,16 +51,29 @@ const automaticSteps: readonly Step[] = [
 const MOST_TICKS = 512;
 const MOST_CURVE_PLACES = 10_000;
 
+interface DateAxisOptions {
+  readonly date1904?: boolean | undefined;
+  readonly isMidCategory?: boolean | undefined;
+  /** So many units behind the last date are left free. */
+  readonly freePlaces?: number | undefined;
+}
+
+const withoutEnds = ({ min: _, max: __, ...axis }: DateAxis): DateAxis => axis;
+
 /** Nothing without a single date. `mostLabels` is how many have room beside each other. */
 export function dateAxisPlacement(
   serials: readonly number[],
   axis: DateAxis,
   mostLabels: number,
-  { date1904 = false, isMidCategory = false, freePlaces = 0 } = {},
+  options: DateAxisOptions = {},
 ): DateAxisPlacement | undefined {
+  const { date1904 = false, isMidCategory = false } = options;
+  const freePlaces = axis.max === undefined ? (options.freePlaces ?? 0) : 0;
   const dates = [...new Set(serials)].filter(Number.isFinite).sort((one, other) => one - other);
-  const [first, last] = [dates[0], dates.at(-1)];
-  if (first === undefined || last === undefined) return undefined;
+  const [first, last] = [axis.min ?? dates[0], axis.max ?? dates.at(-1)];
+  if (dates.length === 0 || first === undefined || last === undefined) return undefined;
+  // An end that the author has left behind the data, or a wrong one.
+  if (first > last) return dateAxisPlacement(serials, withoutEnds(axis), mostLabels, options);
 
   const partsOf = (serial: number) => datePartsOf(serialToMs(serial, date1904));
   const count = (serial: number, unit: TimeUnit): number => {
