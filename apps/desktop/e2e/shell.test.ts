@@ -26,8 +26,7 @@ async function keyDown(key: string, window = 0, autoRepeat = false): Promise<voi
 }
 
 test("chords act in the window that has the focus, and the page hears no key", async () => {
-  app = Application.start();
-  await app.until("window.orvane");
+  app = await startSignedIn();
   await app.evaluate(`
     places = []; keys = [];
     addEventListener("keydown", ({ key }) => keys.push(key));

@@ -8,7 +8,7 @@ import { ChromiumPage } from "./page.ts";
 export interface TestRequest {
   readonly id: number;
   /**
-   * Which window, oldest first, or the view that the first one opened last. Without
+   * Which window, oldest first, or the latest view that the first one shows. Without
    * one the answer lists all windows.
    */
   readonly window?: number | "view";
@@ -36,7 +36,8 @@ export function serveTests(windows: Windows, quit: () => void): void {
     }
     const page = windows.all()[window === "view" ? 0 : window]?.page;
     const asked =
-      page instanceof ChromiumPage && (window === "view" ? [...page.views].at(-1) : page);
+      page instanceof ChromiumPage &&
+      (window === "view" ? [...page.views].findLast(({ isPlaced }) => isPlaced) : page);
     if (!asked) throw new Error(`There is no window ${window}`);
     return asked.protocol(method, params);
   };

@@ -66,6 +66,10 @@ export class ChromiumView implements View, Guest {
     });
   }
 
+  get isPlaced(): boolean {
+    return this.#bounds !== null;
+  }
+
   place(bounds: Rect | null, name?: string): void {
     this.#bounds = bounds;
     this.#name = name;
