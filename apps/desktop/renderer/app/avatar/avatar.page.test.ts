@@ -24,10 +24,14 @@ afterEach(() => void remove());
 const save = () => page.getByRole("button", { name: "Save", exact: true });
 const saved = () => core.called("api.request").filter(({ method }) => method === "PATCH");
 
-function pick(name: string, { type = "image/png", size = 10 } = {}): void {
+const dot = atob("R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=");
+
+function pick(name: string, { type = "image/png", size = 50, begins = dot } = {}): void {
   const input = document.querySelector<HTMLInputElement>("input[type=file][accept='image/*']");
   const files = new DataTransfer();
-  files.items.add(new File([new Uint8Array(size)], name, { type }));
+  files.items.add(
+    new File([Uint8Array.from({ length: size }, (_, at) => begins.charCodeAt(at))], name, { type }),
+  );
   if (input) input.files = files.files;
   input?.dispatchEvent(new Event("change", { bubbles: true }));
 }
@@ -61,6 +65,14 @@ test("What is no picture, or too large a one, is refused with its name", async (
   await page.getByRole("button", { name: "Remove image" }).click();
   await expect.element(page.getByRole("radio", { name: "Initial" })).toBeChecked();
   expect(core.called("transfer.upload")).toHaveLength(1);
+});
+
+test("A picture that can't be shown is refused before it is anybody's face", async () => {
+  pick("holiday.heic", { type: "image/heic", begins: "ftypheic" });
+  await expect.element(page.getByText("holiday.heic")).toBeVisible();
+  await expect.element(page.getByText("Failed")).toBeVisible();
+  await expect.element(save()).toBeDisabled();
+  expect(core.called("transfer.upload")).toEqual([]);
 });
 
 test("An emoji is saved with its colour once one was picked", async () => {
