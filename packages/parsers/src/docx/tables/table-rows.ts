@@ -72,7 +72,7 @@ function showsText(element: XmlElement, place: TablePlace, style?: ParagraphStyl
   return children.some((one) => showsText(one, place, own));
 }
 
-function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {
+function stateRow(element: XmlElement, { story, table }: TablePlace): StatedRow {
   const cells = blockElements(element)
     .filter(({ name }) => name === "w:tc")
     .map((cell) => {
@@ -80,7 +80,18 @@ function stateRow(element: XmlElement, { story }: TablePlace): StatedRow {
       return { element: cell, look, span: clampSpan(look.columnSpan) };
     });
   const look = readRowLook(child(element, "w:trPr"));
-  return { element, look, cells: withinGrid(joinMerged(cells), look.gridBefore) };
+  const own = inColumns(joinMerged(cells), table.colWidths.length);
+  return { element, look, cells: withinGrid(own, look.gridBefore) };
+}
+
+/** Some programs also write what is left of merged cells: without a width, and with no column. */
+function inColumns(cells: readonly StatedCell[], columnCount: number): readonly StatedCell[] {
+  const spanOf = (some: readonly StatedCell[]) => some.reduce((sum, { span }) => sum + span, 0);
+  if (spanOf(cells) <= columnCount) return cells;
+  const wide = cells.filter(
+    ({ look }) => look.verticalMerge !== "continue" || pointsOf(look.width) !== 0,
+  );
+  return spanOf(wide) === columnCount ? wide : cells;
 }
 
 /** Layout holds a column for each that a row names; only real cells may need more of them. */

@@ -151,6 +151,14 @@ test("joins cells across and marks those that are joined downwards", () => {
   ]);
 });
 
+test("cells without a width or a column are none", () => {
+  const nothing = cell("", '<w:tcW w:w="0" w:type="dxa"/><w:vMerge/>');
+  const grid = '<w:tblGrid><w:gridCol w:w="900"/><w:gridCol w:w="900"/></w:tblGrid>';
+  const rows = row(cell("a") + nothing + nothing + cell("b")) + row(cell("c") + nothing);
+  const [first] = tablesOf(`<w:tbl>${grid}${rows}</w:tbl>`);
+  expect(first?.rows.map(({ cells }) => cells.length)).toEqual([2, 2]);
+});
+
 test("names no more columns than a layout can hold", () => {
   const wide = cell("a", '<w:gridSpan w:val="900"/>');
   const before = '<w:trPr><w:gridBefore w:val="900000000"/></w:trPr>';
