@@ -1,7 +1,9 @@
-// The boxes of bars, as far as they lie inside the plot. Points of zero have none.
+// The boxes of bars, as far as they lie inside the plot. Those of zero are flat: nothing is
+// painted there, but labels and error bars may stand on them.
 
 import type { Rect } from "../../../drawingml/drawing-records.ts";
-import type { PlotSpace } from "../cartesian/plot-space.ts";
+import { isOnAxis, type PlotSpace } from "../cartesian/plot-space.ts";
+import { isBlank } from "../cartesian/point-runs.ts";
 import type { PlottedSeries } from "../cartesian/stacking.ts";
 import { clamp } from "../chart-units.ts";
 import { barLayout } from "./bar-layout.ts";
@@ -18,7 +20,11 @@ export interface BarBody {
  * The bars of each series, in the order of `group`: the series that stand side by side or
  * on top of each other.
  */
-export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
+export function visibleBarBodies(
+  space: PlotSpace,
+  group: readonly PlottedSeries[],
+  withFlat = false,
+): BarBody[][] {
   const { chart, plot, categories, values, base } = space;
   const bodies = group.map((): BarBody[] => []);
   const pointCount = group[0]?.ends.length ?? 0;
@@ -31,14 +37,15 @@ export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries
     for (const [place, bar] of group.entries()) {
       const [start, end] = [bar.starts[index]!, bar.ends[index]!];
       const isBox = bar.series.spreads?.[index] !== undefined;
-      if ((start === end && !isBox) || bar.series.sourceHidden?.[index]) continue;
+      const mayBeFlat = isBox || (withFlat && !isBlank(bar, index) && isOnAxis(space, end));
+      if ((start === end && !mayBeFlat) || bar.series.sourceHidden?.[index]) continue;
       const near = first + direction * place * step;
       const along = interval(near, near + direction * barWidth);
-      const isOnAxis = bar.grouping === "clustered" && !bar.series.starts;
-      const foot = values.frac(isOnAxis ? base : start);
+      const beginsAtAxis = bar.grouping === "clustered" && !bar.series.starts;
+      const foot = values.frac(beginsAtAxis ? base : start);
       const head = values.frac(end);
       const up = interval(foot, head);
-      if (along.size <= 0 || (up.size <= 0 && !isBox)) continue;
+      if (along.size <= 0 || (up.size <= 0 && !mayBeFlat)) continue;
       const box = bar.isHorizontal
         ? {
             x: plot.x + up.from * plot.w,

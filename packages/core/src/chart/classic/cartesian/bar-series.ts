@@ -10,8 +10,7 @@ import { paletteColor, variesByPoint } from "../styles/series-colors.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
-/** Whatever else is painted on or beside the bars needs to know where they are. */
-export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
+export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[]): void {
   const { context, chart, scale, rotation } = space;
   const bodies = visibleBarBodies(space, group);
   paintSeriesLines(space, group, bodies);
@@ -26,7 +25,6 @@ export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[])
     paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
   }
   paintMeanLines(space, bodies);
-  return bodies;
 }
 
 /** White, with a border that keeps it visible. */

@@ -300,6 +300,12 @@ test.each([
   );
 });
 
+test("a bar of zero has its label", () => {
+  const seriesDataLabels = { showVal: true, formatCode: '0"°"' };
+  const { words } = paint({ categories, series: [testSeries([0, 3, null], { seriesDataLabels })] });
+  expect(words.filter((word) => word.endsWith("°"))).toEqual(["0°", "3°"]);
+});
+
 test("a box is labelled with what can be read off it", () => {
   const chartexBox = {
     categories: ["a"],

@@ -2,6 +2,7 @@
 // comes back are the painters that do so.
 
 import { spreadLabelPlace } from "../bars/spread-box.ts";
+import { visibleBarBodies } from "../bars/visible-bodies.ts";
 import { barLabelPlace, type LabelPlace, paintXyDataLabels } from "../labels/xy-labels.ts";
 import { paintArea } from "./area-series.ts";
 import { paintBarGroup } from "./bar-series.ts";
@@ -31,9 +32,12 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
   const bars = data.series.filter(({ kind }) => kind === "bar");
   const barLabels = seriesGroups(bars).flatMap((group) => {
     const space = spaceOf(group[0]!);
-    const bodies = paintBarGroup(space, group);
+    paintBarGroup(space, group);
+    const isMarked = ({ series, errorBars }: PlottedSeries) =>
+      errorBars.length > 0 || series.seriesDataLabels || series.dataLabelOverrides;
+    const bodies = group.some(isMarked) ? visibleBarBodies(space, group, true) : [];
     return group.map((bar, at) => {
-      const byIndex = new Map(bodies[at]!.map((body) => [body.index, body]));
+      const byIndex = new Map(bodies[at]?.map((body) => [body.index, body]));
       const headOf = (index: number) => {
         const body = byIndex.get(index);
         return body && barLabelPlace(body, "outEnd");
