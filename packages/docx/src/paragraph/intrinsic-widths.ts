@@ -150,7 +150,8 @@ function breakOffsets(segment: TextSegment, { kinsoku }: ParagraphLineContext): 
 function tabReach({ segments }: MeasuredLine, measurer: SegmentMeasurer): number {
   const at = segments.findLastIndex(({ kind }) => kind === "tab");
   const tab = segments[at];
-  if (tab?.kind !== "tab") return 0;
+  // One that leads to a margin is as long as the line lets it be.
+  if (tab?.kind !== "tab" || tab.ptab) return 0;
   if (tabAlignmentClass(tab.resolvedAlignment) !== "leading") return sum(segments);
   const next = segments[at + 1];
   const wordPt = next?.kind === "text" ? measurer.advance(next, 0, visibleLength(next.text)) : 0;

@@ -48,6 +48,18 @@ test.each<[string, readonly Cell[], string, readonly number[], (readonly Cell[])
     [40, 50],
   ],
   [
+    "are no wider for a tab to their own margin",
+    [
+      {
+        text: `a</w:t><w:ptab w:relativeTo="margin" w:alignment="right"/><w:t>b`,
+        width: points(50),
+      },
+      { text: "a", width: points(50) },
+    ],
+    "",
+    [50, 50],
+  ],
+  [
     "take their part of a table that fills the line",
     [
       { text: "a", width: percent(25) },
