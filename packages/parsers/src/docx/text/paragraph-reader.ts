@@ -3,8 +3,9 @@
 
 import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
-import type { MathRun, Revision } from "@orvane/core/models/word-text";
+import type { MathRun, PositionTabRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
+import { numberedEquation } from "../../equation/equation-number.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
@@ -134,9 +135,24 @@ export class ParagraphReader {
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };
-    for (const part of splitEquation(nodes)) {
+    const numbered = display ? numberedEquation(element, nodes) : undefined;
+    const tabTo = (alignment: PositionTabRun["alignment"]) => {
+      const { fontSize } = look;
+      this.#content.runs.push({
+        type: "ptab",
+        alignment,
+        relativeTo: "indent",
+        fontSize,
+        revision,
+      });
+    };
+    if (numbered) tabTo("center");
+    for (const part of splitEquation(numbered?.equation ?? nodes)) {
       this.#content.runs.push({ ...equation, nodes: part });
     }
+    if (!numbered) return;
+    tabTo("right");
+    this.#content.runs.push({ ...equation, nodes: numbered.number });
   }
 }
 

@@ -287,6 +287,29 @@ test("the signs that align the rows of an equation are no text of theirs", () =>
   expect(equation).toMatchObject({ nodes: [{ kind: "array", isAligned: true, rows }] });
 });
 
+test("the number of an equation stands at the margin, without the sign before it", () => {
+  const row = (text: string) => `<m:e><m:r><m:t>${text}</m:t></m:r></m:e>`;
+  const runsWith = (...rows: string[]) =>
+    runsOf(
+      `<m:oMathPara><m:oMath><m:eqArr><m:eqArrPr><m:maxDist m:val="1"/></m:eqArrPr>${rows.map(row).join("")}</m:eqArr></m:oMath></m:oMathPara>`,
+    );
+  const letters = (text: string) => ({ kind: "run", text });
+  expect(runsWith("a=b#(1)")).toMatchObject([
+    { type: "ptab", alignment: "center" },
+    { nodes: [letters("a=b")] },
+    { type: "ptab", alignment: "right" },
+    { nodes: [letters("(1)")] },
+  ]);
+  const rows = [[[letters("a")]], [[letters("b")]]];
+  expect(runsWith("a", "b#2")).toMatchObject([
+    {},
+    { nodes: [{ rows }] },
+    {},
+    { nodes: [letters("2")] },
+  ]);
+  expect(runsWith("a", "b")).toMatchObject([{ nodes: [{ rows }] }]);
+});
+
 test("the letters of an equation keep their colours, and the columns of a matrix their sides", () => {
   const letter = (text: string, color: string) =>
     `<m:r><w:rPr><w:color w:val="${color}"/></w:rPr><m:t>${text}</m:t></m:r>`;
