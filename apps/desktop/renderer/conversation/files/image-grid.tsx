@@ -41,7 +41,7 @@ export function ImageGrid({ images, onOpenImage, className }: ImageGridProps) {
         title={first.name}
         onClick={() => onOpenImage?.(first, 0)}
         className={mergeClassNames(
-          "flex w-fit max-w-full overflow-hidden rounded-xl ring-1 ring-border",
+          "flex min-h-8 w-fit min-w-8 max-w-full items-center justify-center overflow-hidden rounded-xl ring-1 ring-border",
           className,
         )}
       >

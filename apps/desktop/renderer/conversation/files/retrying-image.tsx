@@ -37,6 +37,10 @@ export function RetryingImage(props: RetryingImageProps) {
   );
 }
 
+/** Drawings are often black or white on nothing, and would vanish on a ground of one colour. */
+const behindClearParts =
+  "bg-[repeating-conic-gradient(#c8c8c8_0_25%,#fff_0_50%)] bg-[length:1rem_1rem]";
+
 function LoadedImage({
   src,
   pixels,
@@ -89,7 +93,11 @@ function LoadedImage({
         setOutcome({ attempt, loaded: false });
         onError?.(event);
       }}
-      className={mergeClassNames(className, shimmers && "min-h-24 min-w-36 animate-pulse bg-muted")}
+      className={mergeClassNames(
+        className,
+        settled?.loaded && behindClearParts,
+        shimmers && "min-h-24 min-w-36 animate-pulse bg-muted",
+      )}
     />
   );
 }
