@@ -31,6 +31,16 @@ test.each([
 });
 
 test.each([
+  [7, "($2.50)"],
+  [41, " (3)"],
+  [44, " $(2.50)"],
+])("the format %i needs no code to show an amount as %s", (id, shown) => {
+  const styles = `<cellXfs><xf numFmtId="${id}"/></cellXfs>`;
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
+  expect(cells.textOf({ type: "number", number: -2.5 }, cells.lookOf())?.text).toBe(shown);
+});
+
+test.each([
   ["the reader's country", 14, "Arial", "de-DE", "15.3.2023"],
   ["the reader's country, with the time", 22, "Arial", "en-GB", "15/03/2023 0:00"],
   ["the workbook's language", 31, "宋体", "en-US", "2023年3月15日"],
