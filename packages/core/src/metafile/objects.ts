@@ -11,6 +11,8 @@ export interface Pen {
   readonly width: number;
   /** Lines and gaps, in widths of the pen. */
   readonly dashes?: readonly number[] | undefined;
+  /** Those of a pen that measures them itself, in logical units. */
+  readonly ownDashes?: readonly number[];
   readonly cap: CanvasLineCap;
   readonly join: CanvasLineJoin;
 }

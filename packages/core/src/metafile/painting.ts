@@ -60,17 +60,21 @@ export function strokeOutline(dc: DeviceContext, outline: Outline): void {
   if (pen?.color === undefined || !mix) return;
   applyClip(dc);
   // The thinnest line is a pixel wide.
-  const width = Math.max(1, pen.width * meanScale(dc));
+  const scale = meanScale(dc);
+  const width = Math.max(1, pen.width * scale);
   dc.paintBudget.stroke(outline, width, mix.composite !== undefined);
   ctx.lineWidth = width;
   ctx.lineCap = pen.cap;
   ctx.lineJoin = pen.join;
-  if (pen.dashes) ctx.setLineDash(pen.dashes.map((length) => length * Math.max(width, 3)));
+  const dashes =
+    pen.ownDashes?.map((length) => Math.max(1, length * scale)) ??
+    pen.dashes?.map((length) => length * Math.max(width, 3));
+  if (dashes) ctx.setLineDash(dashes);
   drawMixed(ctx, mix, pen.color, (style) => {
     ctx.strokeStyle = style;
     if (outline.path instanceof Path2D) ctx.stroke(outline.path);
     else ctx.stroke();
   });
-  if (pen.dashes) ctx.setLineDash([]);
+  if (dashes) ctx.setLineDash([]);
   dc.drew = true;
 }

@@ -5,7 +5,7 @@ import { meanColor, patternColor } from "../bitmaps.ts";
 import { cssColorRef } from "../color-ref.ts";
 import type { DeviceBitmap } from "../device-bitmap.ts";
 import type { DeviceContext } from "../device-context.ts";
-import { createBrush, createPen, solidBrush } from "../objects.ts";
+import { createBrush, createPen, type Pen, solidBrush } from "../objects.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
 import { readBitmap, readPlace } from "./bitmap-records.ts";
@@ -22,7 +22,8 @@ export const objectRecords: EmfHandlers = {
     record.skip(16);
     const [style, width] = [record.u32(), record.u32()];
     record.skip(4);
-    objects.set(index, createPen(style, width, cssColorRef(record.u32())));
+    const pen = createPen(style, width, cssColorRef(record.u32()));
+    objects.set(index, { ...pen, ...readOwnDashes(style, record) });
   },
   CREATEBRUSHINDIRECT: ({ objects }, record) => {
     const [index, style] = [record.u32(), record.u32()];
@@ -44,6 +45,21 @@ export const objectRecords: EmfHandlers = {
     objects.set(index, font);
   },
 };
+
+const OWN_DASHES = 7;
+const GEOMETRIC = 0x10000;
+const MOST_DASHES = 16;
+
+function readOwnDashes(style: number, record: RecordCursor): Pick<Pen, "dashes" | "ownDashes"> {
+  if ((style & 0xff) !== OWN_DASHES) return {};
+  record.skip(4);
+  const lengths = [...record.numbers(Math.min(record.u32(), MOST_DASHES), 32)];
+  if (lengths.length === 0) return {};
+  // Other pens count pixels of a screen, of which the thinnest line's dots take two.
+  return style & GEOMETRIC
+    ? { ownDashes: lengths }
+    : { dashes: lengths.map((length) => length / 2) };
+}
 
 const LONGEST_FACE = 32;
 

@@ -182,6 +182,16 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     ],
     ".... rr.. .... ....",
   ],
+  [
+    "a pen has dashes of its own",
+    [
+      [95, 1, 0, 0, 0, 0, 0x10207, 2, 0, 0xff, 0, 2, 4, 2],
+      [37, 1],
+      [27, 0, 3],
+      [54, 8, 3],
+    ],
+    ".... rr.r .... ....",
+  ],
 ])("%s", (_name, records, grid) => {
   expect(play(records)).toEqual({ grid, messages: [] });
 });
