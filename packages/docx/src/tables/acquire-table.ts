@@ -3,6 +3,7 @@
 
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
+import { fits } from "../flow/fit-lines.ts";
 import {
   endless,
   type FlowCursor,
@@ -14,7 +15,6 @@ import type { Steps } from "../flow/steps.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
 import { cellMargins, type SideLengths, standsApart } from "./cell-margins.ts";
 import { measureCells, type ParagraphMeasurer } from "./cell-widths.ts";
-import { mostOf } from "./column-limits.ts";
 import { hangsOnHeight } from "./reaches-page.ts";
 import { tableFrame } from "./table-columns.ts";
 import { type GridCell, tableGrid } from "./table-grid.ts";
@@ -58,8 +58,8 @@ export interface AcquiredCell extends GridCell {
 }
 interface VerticalText {
   readonly mode: VerticalMode;
+  /** The least that its lines need. They are longer where the cell turns out to be higher. */
   readonly lineLengthPt: number;
-  layoutAt(lineLengthPt: number): FlowPart;
 }
 export interface AcquiredRow {
   readonly row: TableRow;
@@ -103,7 +103,8 @@ export function acquireTable(
   host: TableHost,
 ): AcquiredTable {
   const isSpaced = standsApart(table);
-  const rowAlone = remembered((index) => {
+  const known: AcquiredRow[] = [];
+  const acquireRow = (index: number): AcquiredRow => {
     const cells = (grid[index] ?? []).map((place) =>
       acquireCell(table, source, frame, place, host),
     );
@@ -111,33 +112,20 @@ export function acquireTable(
     const bottomRulePt = isSpaced ? 0 : ruleBelowPt(table, grid[index] ?? []);
     const row = table.rows[index]!;
     return { row, cells, topRulePt, bottomRulePt, authoredPt: authoredHeight(row) };
-  });
-  const row = remembered((index) => fillWithVerticalText(rowAlone(index), rowAlone));
-  return { table, source, frame, row };
+  };
+  return { table, source, frame, row: (index) => (known[index] ??= acquireRow(index)) };
 }
 
-function remembered(make: (index: number) => AcquiredRow): (index: number) => AcquiredRow {
-  const known: AcquiredRow[] = [];
-  return (index) => (known[index] ??= make(index));
-}
-
-/** Its lines may be longer in a row that other cells have made high. */
-function fillWithVerticalText(
-  row: AcquiredRow,
-  rowAt: (index: number) => AcquiredRow,
-): AcquiredRow {
-  if (!row.cells.some(({ vertical }) => vertical)) return row;
-  const cells = row.cells.map((cell): AcquiredCell => {
-    const { vertical, margins, rowIndex, rowSpan } = cell;
-    if (!vertical) return cell;
-    let lineLengthPt = -row.topRulePt - margins.top - margins.bottom;
-    for (let at = rowIndex; at < rowIndex + rowSpan; at += 1)
-      lineLengthPt += heightAlone(rowAt(at));
-    if (lineLengthPt <= vertical.lineLengthPt + 0.01) return cell;
-    const content = vertical.layoutAt(lineLengthPt);
-    return { ...cell, fill: () => content, vertical: { ...vertical, lineLengthPt } };
-  });
-  return { ...row, cells };
+/** It stands on one page as a whole: on the first that is high enough for its lines. */
+function fillVertically(
+  lineLengthPt: number,
+  layoutAt: (lineLengthPt: number) => FlowPart,
+): FillCell {
+  return (start, { heightPt, mustTake, cellHeightPt = 0 }) => {
+    if (start.blockIndex > 0) return { blocks: [], heightPt: 0 };
+    if (!mustTake && !fits(lineLengthPt, heightPt)) return { blocks: [], heightPt: 0, next: start };
+    return layoutAt(Math.max(lineLengthPt, cellHeightPt));
+  };
 }
 
 function acquireCell(
@@ -161,7 +149,7 @@ function acquireCell(
   const acquired = {
     ...place,
     blockCount: blocks.length,
-    hangsOnHeight: !mode && hangsOnHeight(blocks),
+    hangsOnHeight: mode !== undefined || hangsOnHeight(blocks),
     margins,
     widthPt: ownPt,
     xPt:
@@ -184,7 +172,13 @@ function acquireCell(
   const layoutAt = (atPt: number) => fillAt(atPt)(flowStart, endless);
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
   const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
-  return { ...acquired, fill: () => content, vertical: { mode, lineLengthPt, layoutAt } };
+  const contents = new Map([[lineLengthPt, content]]);
+  const fill = fillVertically(lineLengthPt, (atPt) => {
+    const known = contents.get(atPt) ?? layoutAt(atPt);
+    contents.set(atPt, known);
+    return known;
+  });
+  return { ...acquired, fill, vertical: { mode, lineLengthPt } };
 }
 
 /** Text begins in its cell, however narrow that is. */
@@ -241,16 +235,4 @@ function isSameRoom(one: CellRoom, other: CellRoom): boolean {
     one.freshHeightPt === other.freshHeightPt &&
     one.mustTake === other.mustTake
   );
-}
-
-/** Cells that are merged with those below don't count. */
-function heightAlone({ row, cells, topRulePt, authoredPt }: AcquiredRow): number {
-  if (row.heightRule === "exact" && authoredPt > 0) return authoredPt;
-  const neededPt = mostOf(cells, (cell) => (cell.rowSpan === 1 ? cellHeightPt(cell) : 0));
-  return Math.max(authoredPt, neededPt) + topRulePt;
-}
-
-function cellHeightPt({ fill, margins, vertical }: AcquiredCell): number {
-  const textPt = vertical?.lineLengthPt ?? fill(flowStart, endless).heightPt;
-  return textPt + margins.top + margins.bottom;
 }

@@ -1,6 +1,6 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
 
 const turned = '<w:textDirection w:val="btLr"/>';
 const table = (width: number, content: string, properties = "") =>
@@ -22,6 +22,19 @@ function turnsOf(markup: string): boolean[] {
 
 test("a turned cell turns the table that it holds", () => {
   expect(turnsOf(table(200, table(60, paragraph(run("inside"))), turned))).toEqual([true, false]);
+});
+
+test("turned text stands once in a row that goes on over pages, which is no higher for it", () => {
+  const cell = (content: string, properties = "") =>
+    `<w:tc><w:tcPr><w:tcW w:w="900" w:type="dxa"/>${properties}</w:tcPr>${content}</w:tc>`;
+  const lines = paragraph(run("line")).repeat(100);
+  const row = `<w:tr>${cell(paragraph(run("turned")), turned)}${cell(lines)}</w:tr>`;
+  const pages = pagesOf(`<w:tbl><w:tblPr/>${row}</w:tbl>${paragraph(run("end"))}`);
+  const parts = pages.map(({ roots }) => roots[0]!.node);
+  expect(parts.map((part) => textOf(part).split("|")[0])).toEqual(["[turned", "["]);
+  const linePt = parts[0]!.advancePt / textOf(parts[0]!).split("/").length;
+  const rest = textOf(parts[1]!).split("/").length;
+  expect(parts[1]!.advancePt).toBeCloseTo(rest * linePt, 0);
 });
 
 // Each level is laid out several times, and would multiply those of the next.
