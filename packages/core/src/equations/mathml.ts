@@ -156,7 +156,7 @@ function alignedRows(rows: readonly (readonly Nodes[])[]): string {
   const columns = `columnalign="${"right left ".repeat(pairs).trim()}" columnspacing="0em"`;
   const cell = (nodes: Nodes, at: number) => `<mtd>${at % 2 ? "<mi></mi>" : ""}${row(nodes)}</mtd>`;
   const lines = rows.map((cells) => `<mtr>${cells.map(cell).join("")}</mtr>`);
-  return `<mtable ${columns}>${lines.join("")}</mtable>`;
+  return `<mtable displaystyle="true" ${columns}>${lines.join("")}</mtable>`;
 }
 
 function operator(text: string, attributes = ""): string {

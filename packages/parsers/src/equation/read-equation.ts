@@ -56,7 +56,7 @@ function elementsOf(element: XmlElement, name: string): XmlElement[] {
 }
 
 /** In the letters of an equation's rows it says where these are aligned, and isn't shown. */
-const alignmentSign = "&";
+export const alignmentSign = "&";
 
 /** The letters of an equation in their order, for where it cannot be typeset. */
 export function plainEquation(element: XmlElement): string {

@@ -5,10 +5,11 @@ import { splitEquation } from "@orvane/core/equations/split-equation";
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { MathRun, PositionTabRun, Revision } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
+import { equationsOf } from "../../equation/aligned-equations.ts";
 import { numberedEquation } from "../../equation/equation-number.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
 import type { Link } from "./fields.ts";
@@ -71,7 +72,7 @@ export class ParagraphReader {
         return;
       case "m:oMathPara": {
         const jc = attribute(child(child(element, "m:oMathParaPr"), "m:jc"), "m:val");
-        for (const [index, equation] of childrenOf(element, "m:oMath").entries()) {
+        for (const [index, equation] of equationsOf(element).entries()) {
           if (index > 0) this.#content.runs.push({ type: "break", breakType: "line" });
           this.#addEquation(equation, true, setting, jc);
         }

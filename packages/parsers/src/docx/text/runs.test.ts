@@ -287,6 +287,18 @@ test("the signs that align the rows of an equation are no text of theirs", () =>
   expect(equation).toMatchObject({ nodes: [{ kind: "array", isAligned: true, rows }] });
 });
 
+test("equations that are aligned at a sign are the rows of one", () => {
+  const equation = (start: string, sign: string) =>
+    `<m:oMath><m:r><m:t>${start}</m:t></m:r><m:r><m:rPr><m:aln/></m:rPr><m:t>${sign}</m:t></m:r></m:oMath>`;
+  const runs = runsOf(`<m:oMathPara>${equation("a", "=1")}${equation("bc", "=2")}</m:oMathPara>`);
+  const cell = (text: string) => [{ kind: "run", text }];
+  const rows = [
+    [cell("a"), cell("=1")],
+    [cell("bc"), cell("=2")],
+  ];
+  expect(runs).toMatchObject([{ display: true, nodes: [{ isAligned: true, rows }] }]);
+});
+
 test("the number of an equation stands at the margin, without the sign before it", () => {
   const row = (text: string) => `<m:e><m:r><m:t>${text}</m:t></m:r></m:e>`;
   const runsWith = (...rows: string[]) =>

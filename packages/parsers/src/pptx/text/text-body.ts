@@ -13,6 +13,7 @@ import { colorOfRole } from "../../drawing/colours.ts";
 import type { DrawingContext } from "../../drawing/drawing-context.ts";
 import { readPreset } from "../../drawing/geometry.ts";
 import { angleAttribute, clamp, emuAttribute, fractionAttribute } from "../../drawing/measures.ts";
+import { equationsOf } from "../../equation/aligned-equations.ts";
 import { plainEquation, readEquationWithLook } from "../../equation/read-equation.ts";
 import {
   attribute,
@@ -224,7 +225,7 @@ function splitLines(text: string, look: RunLook): SlideRun[] {
 
 function readMath(container: XmlElement, source: TextSource): SlideMath[] {
   const block = child(container, "m:oMathPara");
-  const equations = block ? childrenOf(block, "m:oMath") : childrenOf(container, "m:oMath");
+  const equations = block ? equationsOf(block) : childrenOf(container, "m:oMath");
   const side = attribute(child(child(block, "m:oMathParaPr"), "m:jc"), "m:val");
   const stored = container.fallback?.map(allText).join("").trim();
   return equations.map((equation) => {
