@@ -81,6 +81,26 @@ test.each([
     },
   ],
   [
+    "a new group has no branch of the one before it",
+    readExtended(
+      "sunburst",
+      [
+        ["leaf", "other"],
+        ["branch", ""],
+        ["x", "y"],
+      ],
+      [1, 2],
+    ),
+    {
+      chartexSunburst: { rows: [{ path: ["x", "branch", "leaf"] }, { path: ["y", "", "other"] }] },
+    },
+  ],
+  [
+    "steps without names are numbered",
+    readExtended("waterfall", [], [5, 6]),
+    { categories: ["1", "2"] },
+  ],
+  [
     "boxes gather the values of each category",
     readExtended("boxWhisker", [["a", "b", "a"]], [1, 2, 3]),
     { chartexBox: { categories: ["a", "b"], series: [{ valuesByCategory: [[1, 3], [2]] }] } },

@@ -63,7 +63,10 @@ export function readExtendedChart(scope: ChartScope): ChartModel {
     ...bodies.map((body) => body.series),
     ...lines.map((line) => readShareLine(line, bodies.length, scope)),
   ];
-  const categories = first?.data.levels[0] ?? [];
+  const names = first?.data.levels[0] ?? [];
+  // Rows without names are numbered.
+  const categories =
+    names.length > 0 ? names : (first?.data.values ?? []).map((_, row) => String(row + 1));
   return {
     chartType,
     themeMajorFontLatin: context.theme.majorFont.latin,

@@ -59,7 +59,11 @@ export function hierarchyRows({ levels, values }: ExtendedData): HierarchyRow[] 
   return values.map((value, row) => {
     const own = fromRoot.map((level) => level[row] ?? "");
     const depth = own.findLastIndex((name) => name !== "") + 1;
-    const path = own.slice(0, depth).map((name, level) => name || (above[level] ?? ""));
+    // A new group has nothing of the one before it.
+    const first = own.findIndex((name, level) => name !== "" && name !== above[level]);
+    const path = own
+      .slice(0, depth)
+      .map((name, level) => name || (first < 0 || level < first ? (above[level] ?? "") : ""));
     above = path;
     return { path, value };
   });
