@@ -3,6 +3,7 @@ import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../design/styles.css";
+import { LocaleProvider } from "../../i18n/provider.tsx";
 import { type UiSubmit, UiSubmitContext } from "../../prose/submit-context.ts";
 import { parseUiSubmit } from "../form-submission.ts";
 import { GenerativeUiCard } from "./generative-card.tsx";
@@ -10,15 +11,17 @@ import { GenerativeUiCard } from "./generative-card.tsx";
 let root: Root | undefined;
 afterEach(() => root?.unmount());
 
-function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = {}) {
+function show(card: ComponentProps<typeof GenerativeUiCard>, submit: UiSubmit = {}, locale = "en") {
   const container = document.body.appendChild(document.createElement("div"));
   root?.unmount();
   root = createRoot(container);
   const draw = (next: UiSubmit) =>
     root?.render(
-      <UiSubmitContext value={next}>
-        <GenerativeUiCard {...card} />
-      </UiSubmitContext>,
+      <LocaleProvider locale={locale} onLocaleChange={() => undefined}>
+        <UiSubmitContext value={next}>
+          <GenerativeUiCard {...card} />
+        </UiSubmitContext>
+      </LocaleProvider>,
     );
   draw(submit);
   return draw;
@@ -69,6 +72,17 @@ test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", asy
   await page.getByLabelText("Share").click();
   await userEvent.keyboard(typed);
   await expect.element(page.getByText(`That is ${typed}.`)).toBeVisible();
+});
+
+test.each([
+  ["es", "0,05", "0.05"],
+  ["en", "1,200", "1200"],
+])("A comma is what it is in the person's language: %s", async (locale, typed, number) => {
+  const spec = { state: { n: null }, children: [{ type: "number", bind: "n", label: "Share" }] };
+  show({ spec }, {}, locale);
+  await page.getByLabelText("Share").click();
+  await userEvent.keyboard(typed);
+  await expect.element(page.getByLabelText("Share")).toHaveValue(Number(number));
 });
 
 test("Arrow keys stay among the options of their choice", async () => {
