@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { CoreDouble } from "../dev/core-double.ts";
 import { takeDrawn, untilNothingIsDrawn } from "../dev/drawn.ts";
@@ -37,6 +37,26 @@ test("While an answer streams in, nothing but the answer is drawn", async () => 
   expect(drawn.has("AgentConversationPane")).toBe(false);
   expect(others.filter((name) => drawn.has(name))).toEqual([]);
   expect([...drawn.keys()].filter((name) => /Sidebar|Composer|Header/.test(name))).toEqual([]);
+});
+
+test("Only an answer of which nothing is heard any more is said to stand still", async () => {
+  const { core } = await openConversation(2);
+  vi.useFakeTimers({ toFake: ["setInterval", "Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const standsStill = page.getByText("No recent progress");
+  const say = async (content: string) => {
+    const preview = { message_id: "n1", sender_name: "Fern", content, ui: null, stage: "" };
+    core.emit("conv:session:s1", "preview_snapshot", { convStreamId: "session:s1", preview });
+    await expect.element(page.getByText(content)).toBeVisible();
+  };
+  for (let part = 0; part < 4; part += 1) {
+    await say(`Part ${part}`);
+    vi.advanceTimersByTime(20_000);
+    await new Promise(requestAnimationFrame);
+    await expect.element(standsStill).not.toBeInTheDocument();
+  }
+  vi.advanceTimersByTime(20_000);
+  await expect.element(standsStill).toBeVisible();
 });
 
 test("When an answer ends, the line that is read and what is selected stay", async () => {

@@ -2,7 +2,8 @@
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { useCoreCommand } from "../../data/hooks.ts";
+import { useRef } from "react";
+import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { OutboxMessageRow } from "../rows/outbox-rows.tsx";
 import { type AgentLook, AgentProgressRow, StreamingPreviewTail } from "../rows/progress-rows.tsx";
@@ -37,9 +38,13 @@ export function AgentTail({
 }: AgentTailProps) {
   const progress = useAnswerProgress(workspaceId, convStreamId);
   const { execute: stop } = useCoreCommand("conv.stopAnswers");
+  const heardAt = useRef(0);
+  useCoreEvents([`conv:${convStreamId}`], ({ kind }) => {
+    if (kind === "preview_snapshot") heardAt.current = Date.now();
+  });
   const onStop = () => void stop({ workspaceId, convStreamId });
   const { onMessageAgent, onOpenAgentProfile } = rows;
-  const look = { ...agentLook, onMessageAgent, onOpenAgentProfile, onStop };
+  const look = { ...agentLook, onMessageAgent, onOpenAgentProfile, onStop, heardAt };
   if (progress) return <StreamingPreviewTail preview={progress} {...look} />;
   return busy && <AgentProgressRow agentName={agentName} {...look} />;
 }

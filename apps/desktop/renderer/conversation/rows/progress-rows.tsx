@@ -3,7 +3,7 @@
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import type { ScreenAction, StreamingPreview } from "@orvane/protocol/records/messages";
 import { Square } from "lucide-react";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useState } from "react";
 import type { WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
@@ -67,7 +67,7 @@ function TypingDots() {
   );
 }
 
-function useIsStale(stage: string, steps: number): boolean {
+function useIsStale(stage: string, steps: number, heardAt?: RefObject<number>): boolean {
   const [changedAt, setChangedAt] = useState(Date.now);
   const [now, setNow] = useState(Date.now);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change of the work starts the wait anew
@@ -79,7 +79,7 @@ function useIsStale(stage: string, steps: number): boolean {
     const timer = setInterval(() => setNow(Date.now()), 1000);
     return () => clearInterval(timer);
   }, []);
-  return now - changedAt >= STALE_AFTER_MS;
+  return now - Math.max(changedAt, heardAt?.current ?? 0) >= STALE_AFTER_MS;
 }
 
 interface AgentProgressRowProps extends AgentLook {
@@ -89,6 +89,8 @@ interface AgentProgressRowProps extends AgentLook {
   /** Several agents may be at work, each with a row like the group's messages. */
   readonly group?: boolean;
   readonly onStop?: (() => void) | undefined;
+  /** When there was news of its words or thoughts, which draw nothing anew here. */
+  readonly heardAt?: RefObject<number>;
 }
 
 /** While a question waits, nothing but its answer brings the work on. */
@@ -100,10 +102,11 @@ export function AgentProgressRow({
   screen = [],
   group = false,
   onStop,
+  heardAt,
   ...look
 }: AgentProgressRowProps) {
   const { t } = useI18n();
-  const isStale = useIsStale(stage, screen.length);
+  const isStale = useIsStale(stage, screen.length, heardAt);
   const key = `settings.threads.progress_${stage}`;
   return (
     <div
@@ -162,6 +165,7 @@ export type AnswerProgress = Pick<StreamingPreview, "sender_name" | "stage" | "s
 interface StreamingPreviewTailProps extends AgentLook {
   readonly preview: AnswerProgress;
   readonly onStop?: (() => void) | undefined;
+  readonly heardAt?: RefObject<number>;
 }
 
 /** This stands below the answer while it is written, and in its place before. */
