@@ -58,7 +58,6 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
   const workspaces = lastShell?.workspaces ?? [];
   useWorkspaceFallback(shell);
-  useSight();
 
   const handedOff = useRef(false);
   const leavePalette = () => {
@@ -129,6 +128,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
         </div>
       </div>
       {modalsSlot}
+      <DialogsGiveWay />
       <CommandPalette openers={openers} handedOff={handedOff} />
       <MessageSearchDialog seed={searchSeed} />
       <ShortcutsDialog />
@@ -152,8 +152,11 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
   }, [isNeeded, fallback, goTo]);
 }
 
-/** Whoever has chosen a place sees it: what lies over it gives way. */
-function useSight(): void {
+/**
+ * Whoever has chosen a place sees it: what lies over it gives way. It draws nothing, so that
+ * a choice draws no more than what changes.
+ */
+function DialogsGiveWay(): null {
   const { subscribe, getChoices, closeMediaViewer } = useWorkbenchActions();
   const choices = useSyncExternalStore(subscribe, getChoices);
   useEffect(() => {
@@ -161,6 +164,7 @@ function useSight(): void {
     closeMediaViewer();
     void dismissDialogs();
   }, [choices, closeMediaViewer]);
+  return null;
 }
 
 interface Openers {
