@@ -19,9 +19,9 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
   useScreenTracking("sign_in");
 
   return (
-    <main className="grid h-screen overflow-auto lg:grid-cols-[1.05fr_0.95fr]">
+    <main className="grid h-screen auto-rows-[minmax(min-content,1fr)] overflow-auto lg:grid-cols-[1.05fr_0.95fr]">
       <Welcome />
-      <div className="relative flex min-h-screen flex-col items-center justify-center px-8 pt-12 pb-6">
+      <div className="relative flex flex-col items-center justify-center px-8 pt-12 pb-6">
         <div className="absolute inset-x-0 top-0 h-12 [-webkit-app-region:drag]" />
         <span className="grow" />
         <div className="relative w-full max-w-90">

@@ -33,6 +33,13 @@ test("The button starts the sign-in, and the workbench follows without a reload"
   await expect.element(page.getByRole("navigation").getByText("Members")).toBeVisible();
 });
 
+test("Where the page doesn't fit, all of it can be scrolled to", async () => {
+  await page.viewport(640, 330);
+  remove = showApplication(signedOutCore());
+  await expect.element(page.getByRole("button", { name: "Language" })).toBeInViewport({ ratio: 1 });
+  await page.viewport(1320, 840);
+});
+
 test("An invite code is checked once the typing rests, and a late answer to an older one is ignored", async () => {
   const core = signedOutCore();
   core.answers["auth.checkInviteCode"] = ({ code }: { code: string }) => ({
