@@ -171,7 +171,13 @@ function acquireCell(
   if (!mode) return { ...acquired, fill: rememberedParts(fillAt(widthPt)) };
   const layoutAt = (atPt: number) => fillAt(atPt)(flowStart, endless);
   const isExact = table.rows[rowIndex]?.heightRule === "exact";
-  const { content, lineLengthPt } = layoutVerticalText(authoredPt, isExact, widthPt, layoutAt);
+  const { content, lineLengthPt } = layoutVerticalText(
+    authoredPt,
+    isExact,
+    widthPt,
+    blocks,
+    layoutAt,
+  );
   const contents = new Map([[lineLengthPt, content]]);
   const fill = fillVertically(lineLengthPt, (atPt) => {
     const known = contents.get(atPt) ?? layoutAt(atPt);

@@ -5,6 +5,7 @@ import type { Paragraph } from "@orvane/core/models/word-text";
 import { finish } from "../flow/steps.ts";
 import type { IntrinsicWidths } from "../paragraph/intrinsic-widths.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
+import { mostOf, sumOf } from "./column-limits.ts";
 import { LetterWidths, mostWidths } from "./letter-widths.ts";
 import { type MeasureCell, tableIntrinsicWidths } from "./table-columns.ts";
 import { tableGrid } from "./table-grid.ts";
@@ -48,8 +49,12 @@ export function measureCells(
     return isEmpty ? nothing : host.measureParagraph(block, own, widthPt);
   };
   return ({ cell, rowIndex, cellIndex, columnStart, columnSpan, mergedInto }, marginsPt) => {
+    if (mergedInto) return nothing;
     // Text that stands on its side is as wide as its lines are many.
-    if (mergedInto || verticalModeOf(cell)) return nothing;
+    if (verticalModeOf(cell)) {
+      const ownPt = cell.widthPt === undefined ? stackedPt(cell.content) : 0;
+      return { minWidthPt: ownPt, maxWidthPt: ownPt };
+    }
     const key = `${columnStart}:${columnSpan}:${marginsPt}`;
     let known = columns.get(key) ?? { count: 0, ...nothing };
     let widest = nothing;
@@ -67,6 +72,21 @@ export function measureCells(
     columns.set(key, known);
     return widest;
   };
+}
+
+/** No usual font has higher lines, for a size of 1. */
+const HIGHEST_LINE = 1.25;
+
+/** Of as few lines as its paragraphs can have. */
+function stackedPt(blocks: readonly Block[]): number {
+  return sumOf(blocks, (block) => {
+    if (block.type === "table")
+      return sumOf(block.rows, ({ cells }) => mostOf(cells, ({ content }) => stackedPt(content)));
+    if (block.type !== "paragraph") return 0;
+    const { runs, defaultFontSize = 0, spaceBefore = 0, spaceAfter = 0 } = block;
+    const sizePt = mostOf(runs, (run) => (run.type === "text" ? (run.fontSize ?? 0) : 0));
+    return (sizePt || defaultFontSize) * HIGHEST_LINE + spaceBefore + spaceAfter;
+  });
 }
 
 function widerOf(one: IntrinsicWidths, other: IntrinsicWidths): IntrinsicWidths {

@@ -37,6 +37,12 @@ test("turned text stands once in a row that goes on over pages, which is no high
   expect(parts[1]!.advancePt).toBeCloseTo(rest * linePt, 0);
 });
 
+test("a row is as high as its turned text is long, where that is centred and has too little width", () => {
+  const centred = (content: string) => paragraph(run(content), '<w:jc w:val="center"/>');
+  const [root] = pagesOf(table(20, centred("first line") + centred("second"), turned))[0]!.roots;
+  expect(root!.node.advancePt).toBeLessThan(80);
+});
+
 // Each level is laid out several times, and would multiply those of the next.
 test("of turned cells inside each other only the innermost is turned", () => {
   const depth = 12;

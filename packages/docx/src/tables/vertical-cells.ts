@@ -2,9 +2,12 @@
 // text is laid out at the shortest length at which its lines fit side by side.
 
 import { type Affine, multiply, rotationAbout, translation } from "@orvane/core/canvas/affine";
+import type { Block } from "@orvane/core/models/word-document";
 import type { TableCell } from "@orvane/core/models/word-tables";
+import type { Paragraph } from "@orvane/core/models/word-text";
 import type { FlowPart } from "../flow/flow-cursor.ts";
-import type { RectPt } from "../text/rects.ts";
+import { type RectPt, unionBounds } from "../text/rects.ts";
+import { mostOf } from "./column-limits.ts";
 
 /** "vert" reads downwards, "vert270" upwards. */
 export type VerticalMode = "vert" | "vert270" | "eaVert";
@@ -41,6 +44,7 @@ export function layoutVerticalText(
   authoredPt: number,
   isExact: boolean,
   widthPt: number,
+  blocks: readonly Block[],
   layoutAt: (lineLengthPt: number) => FlowPart,
 ): { readonly content: FlowPart; readonly lineLengthPt: number } {
   const fits = ({ heightPt }: FlowPart) => heightPt <= widthPt + 0.01;
@@ -48,7 +52,9 @@ export function layoutVerticalText(
   let content = layoutAt(lineLengthPt);
   if (isExact || (authoredPt > 0 && fits(content))) return { content, lineLengthPt };
   const endless = layoutAt(LONGEST_LINE_PT);
-  let [lowPt, highPt] = [lineLengthPt, Math.min(LONGEST_LINE_PT, longestLineOf(endless))];
+  const indentPt = mostOf(blocks, (block) => (block.type === "paragraph" ? indentOf(block) : 0));
+  const neededBy = (part: FlowPart) => longestLineOf(part) + indentPt;
+  let [lowPt, highPt] = [lineLengthPt, Math.min(LONGEST_LINE_PT, neededBy(endless))];
   content = layoutAt(highPt);
   lineLengthPt = highPt;
   const holdsTable = content.blocks.some(({ kind }) => kind === "table");
@@ -56,7 +62,7 @@ export function layoutVerticalText(
   while (highPt - lowPt > PRECISION_PT) {
     const middlePt = (lowPt + highPt) / 2;
     const tried = layoutAt(middlePt);
-    if (fits(tried) && longestLineOf(tried) <= middlePt + 0.01) {
+    if (fits(tried) && neededBy(tried) <= middlePt + 0.01) {
       highPt = middlePt;
       content = tried;
       lineLengthPt = middlePt;
@@ -65,15 +71,20 @@ export function layoutVerticalText(
   return { content, lineLengthPt };
 }
 
+function indentOf({ indentLeft = 0, indentRight = 0, indentFirst = 0 }: Paragraph): number {
+  return Math.max(0, indentLeft) + Math.max(0, indentRight) + Math.max(0, indentFirst);
+}
+
+/** From its first letter to its last: where it begins depends on its alignment. */
 function longestLineOf({ blocks }: FlowPart): number {
-  const ends = blocks.flatMap((block) =>
+  const lengthsPt = blocks.flatMap((block) =>
     block.kind === "paragraph"
-      ? block.lines.flatMap(({ placements }) =>
-          placements.map(({ bounds }) => bounds.xPt + bounds.widthPt - block.flowBounds.xPt),
-        )
-      : [block.flowBounds.xPt + block.flowBounds.widthPt],
+      ? block.lines
+          .filter(({ placements }) => placements.length > 0)
+          .map(({ placements }) => unionBounds(placements.map(({ bounds }) => bounds)).widthPt)
+      : [block.flowBounds.widthPt],
   );
-  return Math.max(1, ...ends) + 0.01;
+  return Math.max(1, ...lengthsPt) + 0.01;
 }
 
 /** Leads from the lying text to the box that it stands in. */
