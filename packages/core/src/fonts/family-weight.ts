@@ -43,13 +43,23 @@ const heavyFamilies: ReadonlySet<string> = new Set([
 /** Japanese families end in signs of their weight, Chinese ones have it in their name. */
 const heavyNames = /^hg.*(?:ub|eb|e|ﾎﾟｯﾌﾟ体|ポップ体)$|[大粗]黑|[特超]粗|琥珀/i;
 
+const heavy = new Map<string, boolean>();
+
+function isHeavyFamily(family: string): boolean {
+  let isHeavy = heavy.get(family);
+  if (isHeavy === undefined) {
+    isHeavy = heavyFamilies.has(normalizeFamilyKey(family)) || heavyNames.test(family);
+    heavy.set(family, isHeavy);
+  }
+  return isHeavy;
+}
+
 /**
  * What stands in for a missing family of heavy letters has to be as heavy. Undefined for all
  * other families.
  */
 export function standInWeight(family: string): number | undefined {
-  const isHeavy = heavyFamilies.has(normalizeFamilyKey(family)) || heavyNames.test(family);
-  const named = isHeavy ? 700 : fontWeightFromName(family);
+  const named = isHeavyFamily(family) ? 700 : fontWeightFromName(family);
   return named && named >= SEMIBOLD && !isFamilyInstalled(family) ? named : undefined;
 }
 
