@@ -66,7 +66,7 @@ class TextWriter {
     const guide = parts.find(isRaised);
     const rest = parts.filter((part) => part !== guide).flatMap((part) => this.write(part));
     if (!guide) {
-      const enclosed = enclosedSign(rest);
+      const enclosed = enclosedSign(rest) ?? markedLetters(rest);
       return enclosed ? [enclosed] : rest;
     }
     const [raised] = guide;
@@ -128,6 +128,28 @@ function enclosedSign(runs: readonly Run[]): TextRun | undefined {
   const sign = enclosedSigns.get(word.trim().normalize("NFKC"));
   // The words matter more than their circle if there is no such sign.
   return { ...frame, text: sign ?? word };
+}
+
+/** Signs that have a second form which stands on the letter before it. */
+const marks: ReadonlyMap<string, string> = new Map([
+  ..."¯‾ˉ￣".split("").map((sign) => [sign, "\u0305"] as const),
+  ["^", "\u0302"],
+  ["ˆ", "\u0302"],
+  ["~", "\u0303"],
+  ["˜", "\u0303"],
+  ["˙", "\u0307"],
+  ["¨", "\u0308"],
+  ["/", "\u0338"],
+  ["-", "\u0335"],
+  ["_", "\u0332"],
+]);
+
+/** A mean is often written as an x with a line over it. */
+function markedLetters(runs: readonly Run[]): TextRun | undefined {
+  const [letters, sign, ...others] = runs;
+  if (letters?.type !== "text" || sign?.type !== "text" || others.length > 0) return undefined;
+  const mark = marks.get(sign.text.trim());
+  return mark ? { ...letters, text: letters.text.trim().replace(/./gu, `$&${mark}`) } : undefined;
 }
 
 function nodesOf(parts: Parts, field: OpenField): MathNode[] {

@@ -104,6 +104,11 @@ test.each([
     [{ fallbackText: "⑫" }, { fallbackText: "no" }],
   ],
   [
+    "a letter under a line, and two that have no such sign",
+    unstored(instruction("EQ \\o(x,¯)")) + unstored(instruction("EQ \\o(a,b)")),
+    [{ fallbackText: "x\u0305" }, { fallbackText: "ab" }],
+  ],
+  [
     "raised and lowered letters",
     unstored(instruction("EQ H\\s\\do 3(2)O")),
     [{ text: "H" }, { text: "2", position: -3 }, { text: "O" }],
