@@ -1,4 +1,4 @@
-// Outlines and shadows of letters. They are written as those of drawings, with names of their
+// Fills, outlines and shadows of letters. They are written as those of drawings, with names of their
 // own.
 
 import type { Shadow } from "@orvane/core/drawingml/effect-records";
@@ -24,12 +24,28 @@ export function readLetterOutline(
   return { widthPt: Math.max(0, emuAttribute(line, "w") ?? 0) / 12_700, color: opaqueHex(color) };
 }
 
+/**
+ * Reads the one colour of a `w14:textFill`. What shines through it is taken for white. Letters of
+ * several colours have none here: their run names the one that stands for all.
+ */
+export function readLetterFill(element: XmlElement, context: ColorContext): string | undefined {
+  const color = readColor(child(asDrawing(element), "a:solidFill"), context);
+  if (!color) return undefined;
+  const share = opacityOf(color.alpha);
+  const mix = (channel: number) => channel * share + 255 * (1 - share);
+  return opaqueHex({ r: mix(color.r), g: mix(color.g), b: mix(color.b), alpha: 1 });
+}
+
+/** Here the file says how much is let through. */
+function opacityOf(alpha: number): number {
+  return alpha === 1 ? 1 : 1 - alpha;
+}
+
 /** Reads a `w14:shadow`. */
 export function readLetterShadow(element: XmlElement, context: ColorContext): Shadow | "none" {
   if (element.children.length === 0) return "none";
   const shadow = readShadow(asDrawing(element), context);
-  // Here the file says how much is let through.
-  return { ...shadow, alpha: shadow.alpha === 1 ? 1 : 1 - shadow.alpha };
+  return { ...shadow, alpha: opacityOf(shadow.alpha) };
 }
 
 function asDrawing({ name, attributes, children, text }: XmlElement): XmlElement {

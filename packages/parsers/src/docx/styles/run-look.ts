@@ -10,7 +10,12 @@ import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/x
 import { halfPointsAttribute, isOn, twipsAttribute } from "../word-values.ts";
 import { readBorder } from "./borders.ts";
 import { highlightColor } from "./highlight-colours.ts";
-import { type LetterOutline, readLetterOutline, readLetterShadow } from "./letter-outline.ts";
+import {
+  type LetterOutline,
+  readLetterFill,
+  readLetterOutline,
+  readLetterShadow,
+} from "./letter-outline.ts";
 import {
   lineColor,
   readShading,
@@ -187,6 +192,7 @@ function readProperty(look: RunLook, element: XmlElement, context: ColorContext)
       break;
     case "w14:textFill":
       look.isUnfilled = child(element, "w14:noFill") !== undefined;
+      look.color = readLetterFill(element, context) ?? look.color;
       break;
     case "w:fitText":
       look.fitText = {

@@ -72,3 +72,17 @@ test("ends chains of styles that bite their tail, and refuses endless ones", () 
   );
   expect(() => readDocument(text, { styles: chain.join("") })).toThrow("style-inheritance");
 });
+
+test.each([
+  ["one colour", '<w14:solidFill><w14:srgbClr w14:val="FF0000"/></w14:solidFill>', "FF0000"],
+  [
+    "one that lets half of the page through",
+    '<w14:solidFill><w14:srgbClr w14:val="0000FF"><w14:alpha w14:val="50000"/></w14:srgbClr></w14:solidFill>',
+    "8080FF",
+  ],
+  ["several colours", "<w14:gradFill/>", "123456"],
+])("letters that are filled with %s", (_name, fill, color) => {
+  const look = `<w:color w:val="123456"/><w14:textFill>${fill}</w14:textFill>`;
+  const [first] = paragraphsOf(readDocument(paragraph(run("x", look)))).flatMap(textRuns);
+  expect(first?.color).toBe(color);
+});
