@@ -136,6 +136,8 @@ export interface TrendLine {
   readonly name?: string;
   readonly displayEquation?: boolean;
   readonly displayRSquared?: boolean;
+  /** How the numbers of the equation are written. */
+  readonly formatCode?: string;
   readonly line?: ChartLine;
 }
 

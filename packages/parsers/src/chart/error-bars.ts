@@ -6,6 +6,7 @@ import { child, type XmlElement } from "../xml/xml-element.ts";
 import { chartLine, plainLine, readOutline } from "./chart-look.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { choiceValue, numberValue, textValue } from "./chart-values.ts";
+import { readFormatCode } from "./number-formats.ts";
 import { numbersOf, readStoredPoints } from "./stored-points.ts";
 
 type Values = readonly (number | null)[];
@@ -84,6 +85,7 @@ export function readTrendLine(
     name: child(line, "c:name")?.text,
     displayEquation: isOn(line, "c:dispEq"),
     displayRSquared: isOn(line, "c:dispRSqr"),
+    formatCode: readFormatCode(child(line, "c:trendlineLbl")),
     line: {
       ...chartLine(readOutline(properties, context, automatic)),
       // Dots tell it from the line of the series where its author gave it no look.

@@ -317,6 +317,17 @@ test("a box is labelled with what can be read off it", () => {
   expect(figures.sort((one, other) => one - other)).toEqual([1, 2, 4, 4.428571, 6, 10]);
 });
 
+test("two equations stand apart, each in its own format", () => {
+  const trendLines = ["0.00", "0.0"].map(
+    (formatCode) => ({ type: "linear", displayEquation: true, formatCode }) as const,
+  );
+  const series = [testSeries([1, 3, 5], { trendLines })];
+  const { texts } = paint({ chartType: "line", categories: ["a", "b", "c"], series });
+  const [one, other] = texts.filter(({ text }) => text.startsWith("y ="));
+  expect([one?.text, other?.text]).toEqual(["y = 2.00x − 1.00", "y = 2.0x − 1.0"]);
+  expect(Math.abs(one!.y - other!.y)).toBeGreaterThan(8);
+});
+
 test("the equation of a curve raises its powers", () => {
   const trendLines = [{ type: "poly", order: 3, displayEquation: true }] as const;
   const series = [testSeries([1, 8, 27, 64, 125], { trendLines })];

@@ -1,9 +1,14 @@
 // Curves fitted through the points of a series, with their equations if asked for.
 
-import { formatGeneralNumber } from "../../../excel-number-format/format-number.ts";
+import {
+  formatGeneralNumber,
+  formatNumberText,
+} from "../../../excel-number-format/format-number.ts";
+import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
 import type { TrendLine } from "../../series-model.ts";
 import { axisTextColor } from "../axes/value-axis.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
+import { findLabelRoom } from "../labels/label-room.ts";
 import type { Curve } from "../statistics/regression.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
@@ -39,13 +44,16 @@ export function paintTrendLines(
 
 /** The equation stands above the end of the curve, or below it where the plot ends too soon. */
 function paintEquation(
-  { context, chart, plot, scale, pointAt }: PlotSpace,
+  { context, chart, plot, scale, pointAt, labelBoxes }: PlotSpace,
   curve: Curve,
-  { displayEquation, displayRSquared, type }: TrendLine,
+  { displayEquation, displayRSquared, type, formatCode }: TrendLine,
   path: readonly Sample[],
 ): void {
+  const { regionalFormat } = chart;
   const number = (value: number) =>
-    formatGeneralNumber(Number(value.toPrecision(4)), chart.regionalFormat);
+    isGeneralCode(formatCode)
+      ? formatGeneralNumber(Number(value.toPrecision(4)), regionalFormat)
+      : formatNumberText(value, formatCode, false, regionalFormat);
   const lines = [
     displayEquation && `y = ${equationOf(curve, type, number, path)}`,
     displayRSquared && `R² = ${number(Number(curve.rSquared.toFixed(6)))}`,
@@ -62,7 +70,9 @@ function paintEquation(
   const right = Math.max(Math.min(points.at(-1)!.x, plot.x + plot.w), plot.x + width);
   const beside = points.filter(({ x }) => x >= right - width - gap).map(({ y }) => y);
   const above = Math.min(...beside) - gap - height;
-  const top = above >= plot.y ? above : Math.max(...beside) + gap;
+  const wanted = above >= plot.y ? above : Math.max(...beside) + gap;
+  const box = { x: right - width, y: wanted, w: width, h: height };
+  const { y: top } = findLabelRoom(box, labelBoxes, plot);
   context.fillStyle = `#${axisTextColor}`;
   context.textAlign = "right";
   context.textBaseline = "top";
