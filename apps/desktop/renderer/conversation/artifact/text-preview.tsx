@@ -16,6 +16,7 @@ import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
 import { delimitedKindOf, delimiterOf } from "./delimited.ts";
+import { withFactsApart } from "./front-matter.ts";
 import { MediaPreview } from "./media-preview.tsx";
 import { NativeArtifactPreview } from "./native-view.tsx";
 import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
@@ -224,7 +225,8 @@ interface MarkdownFileProps extends MessageProseActions {
 }
 
 /** The rest of a long report comes when its start is shown. */
-function MarkdownFile({ label, markdown, ...actions }: MarkdownFileProps) {
+function MarkdownFile({ label, markdown: written, ...actions }: MarkdownFileProps) {
+  const markdown = useMemo(() => withFactsApart(written), [written]);
   const end = markdown.indexOf("\n\n", FIRST_LETTERS);
   const content = useDeferredValue(markdown, end < 0 ? markdown : markdown.slice(0, end));
   // The browser would select the conversation, too.
