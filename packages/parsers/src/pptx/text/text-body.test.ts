@@ -49,6 +49,11 @@ test.each([
     { fontFamily: "Arial", bold: true, italic: true },
   ],
   [
+    "the inner name of a face",
+    '<a:r><a:rPr><a:latin typeface="Arial-BoldItalicMT"/></a:rPr><a:t>x</a:t></a:r>',
+    { fontFamily: "Arial-BoldItalicMT", italic: true },
+  ],
+  [
     "a list of faces",
     '<a:r><a:rPr b="0"><a:latin typeface="Arial, Bold Script"/></a:rPr><a:t>x</a:t></a:r>',
     { fontFamily: "Arial, Bold Script", bold: false },

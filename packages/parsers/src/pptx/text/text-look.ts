@@ -76,14 +76,21 @@ export function readTextLook(
   return effects ? { ...look, glow, shadow, reflection } : look;
 }
 
-/** Converters of printed pages name the style behind a comma, as in "Arial,BoldItalic". */
-function readFace(name: string | undefined): {
+/**
+ * Converters of printed pages name the style behind a comma, as in "Arial,BoldItalic". Others
+ * give a face's inner name, as in "Arial-BoldItalicMT", where a stand-in is bold by itself.
+ */
+function readFace(name = ""): {
   readonly family: string | undefined;
   readonly bold: boolean;
   readonly italic: boolean;
 } {
-  const [, family, bold, italic] = /^([^,]+), *(bold)? *(italic|oblique)?$/i.exec(name ?? "") ?? [];
-  return { family: family ?? name, bold: Boolean(bold), italic: Boolean(italic) };
+  const [, family, bold, italic] = /^([^,]+), *(?:(bold) *)?(italic|oblique)?$/i.exec(name) ?? [];
+  return {
+    family: family ?? (name || undefined),
+    bold: Boolean(bold),
+    italic: Boolean(italic) || /-\w*(?:italic|oblique)(?:mt)?$/i.test(name),
+  };
 }
 
 function readCaps(caps: string | undefined): TextLook["caps"] {
