@@ -37,3 +37,18 @@ test("A few broken bytes don't make all letters others", () => {
   const cut = Buffer.concat([Buffer.of(0xa9), Buffer.from("Année après année, 你好")]);
   expect(decodeTextBytes(cut, "en")).toBe("\ufffdAnnée après année, 你好");
 });
+
+test.each([
+  ["<meta charset=windows-1251>", "cff0e8e2e5f2", "Привет"],
+  [
+    `<meta http-equiv="Content-Type" content="text/html;charset=Shift_JIS">`,
+    "93fa967b8cea",
+    "日本語",
+  ],
+  [`<?xml version="1.0" encoding="ISO-8859-2"?>`, "b9e8", "šč"],
+  ["<meta charset=utf-8>", "47f6dfe9", "Gößé"],
+  ["<meta charset=klingon>", "47f6dfe9", "Gößé"],
+])("%s says how the rest is written, if it can be so", (head, rest, text) => {
+  const bytes = Buffer.concat([Buffer.from(head), Buffer.from(rest, "hex")]);
+  expect(decodeTextBytes(bytes, "en")).toBe(head + text);
+});

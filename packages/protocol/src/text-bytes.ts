@@ -1,5 +1,6 @@
 // The text of a file that somebody made, wherever. Its mark at the start tells the encoding.
-// Without one it is UTF-8, or what older programs write in their own country.
+// Without one it is UTF-8, or what the file says, or what older programs write in their own
+// country.
 
 /** Those of the languages that share no letters with their neighbours. */
 const ownEncodings: Readonly<Record<string, string>> = {
@@ -27,6 +28,8 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   if (wide) return new TextDecoder(wide).decode(bytes, as);
   const text = new TextDecoder().decode(bytes, as);
   if (isMostlyWhole(text)) return text;
+  const stated = statedEncoding(bytes);
+  if (stated) return new TextDecoder(stated).decode(bytes, as);
   const own = ownEncodings[locale];
   try {
     if (own) return new TextDecoder(own, { fatal: true }).decode(bytes, as);
@@ -34,6 +37,24 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
     // It comes from elsewhere.
   }
   return new TextDecoder(hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030").decode(bytes, as);
+}
+
+/** Browsers look no further for it either. */
+const HEAD_BYTES = 1024;
+
+/** Web pages and XML can name their encoding, and some name one that they don't have. */
+function statedEncoding(bytes: Uint8Array): string | undefined {
+  const head = new TextDecoder("windows-1252").decode(bytes.subarray(0, HEAD_BYTES));
+  const [, ofXml, ofPage] =
+    /^\s*<\?xml[^>]*\sencoding=["']([\w-]+)|<meta[^>]*[\s;"']charset\s*=\s*["']?([\w-]+)/i.exec(
+      head,
+    ) ?? [];
+  try {
+    const { encoding } = new TextDecoder(ofXml ?? ofPage);
+    return encoding.startsWith("utf-") ? undefined : encoding;
+  } catch {
+    return undefined;
+  }
 }
 
 const MOST_JUDGED = 1_000_000;
