@@ -47,6 +47,8 @@ export interface ChartSeries {
   readonly pictureMode?: "stretch" | "stack" | "stackScale";
   readonly pictureStackUnit?: number;
   readonly invertIfNegative?: boolean;
+  /** What bars below zero are filled with then, if not with white. */
+  readonly invertedFill?: Fill;
   /**
    * A colour for each point. One more behind them is that of the slice which stands for
    * several points.

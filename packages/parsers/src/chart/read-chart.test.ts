@@ -149,6 +149,16 @@ test("switches that are left out are on, except in files of the first edition", 
   expect(readPlot(chart).series[0]?.smooth).toBeUndefined();
 });
 
+test("bars below zero may have a colour of their own", () => {
+  const fill = '<c14:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c14:spPr>';
+  const markup = `<c:invertIfNegative val="1"/><c:extLst><c:ext uri="{6F2FDCE9-48DA-4B69-8628-5D25D57E5C99}"
+    xmlns:c14="http://schemas.microsoft.com/office/drawing/2007/8/2/chart">
+    <c14:invertSolidFillFmt>${fill}</c14:invertSolidFillFmt></c:ext></c:extLst>`;
+  expect(readPlot(bars(series(0, [-1], markup))).series).toMatchObject([
+    { invertIfNegative: true, invertedFill: { color: "FF0000" } },
+  ]);
+});
+
 test("what scripts leave out takes no axis, name, colour or room away", () => {
   const chart = bars(series(0, [1, -1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2);
   const written = readPlot(chart, "<c:legend/>", { version: "16.0300" });

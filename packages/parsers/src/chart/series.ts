@@ -3,6 +3,7 @@
 import type { PlotGroup } from "@orvane/core/chart/chart-model";
 import type { ChartSeries } from "@orvane/core/chart/series-model";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
+import { readFill } from "../drawing/fills.ts";
 import { child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
 import { choiceValue, isSwitchedOn, numberValue } from "./chart-values.ts";
 import { readDataLabels } from "./data-labels.ts";
@@ -122,10 +123,12 @@ const barShapes = ["box", "cylinder", "cone", "coneToMax", "pyramid", "pyramidTo
 
 function readBarMembers(
   series: XmlElement,
-  { place: { group }, barGroupIndex }: SeriesFacts,
+  { place: { group, scope }, barGroupIndex }: SeriesFacts,
 ): Partial<ChartSeries> {
   const { element, grouping } = group;
   const picture = child(series, "c:pictureOptions");
+  const inverted = extensionOf(series, "c14:invertSolidFillFmt");
+  const invertedFill = readFill(child(inverted, "c14:spPr"), scope.context);
   const shape =
     choiceValue(series, "c:shape", barShapes) ?? choiceValue(element, "c:shape", barShapes);
   return {
@@ -137,6 +140,9 @@ function readBarMembers(
     pictureMode: choiceValue(picture, "c:pictureFormat", ["stretch", "stack", "stackScale"]),
     pictureStackUnit: numberValue(picture, "c:pictureStackUnit"),
     ...(shape && { barShape: shape }),
-    ...(isSwitchedOn(series, "c:invertIfNegative") && { invertIfNegative: true }),
+    ...(isSwitchedOn(series, "c:invertIfNegative") && {
+      invertIfNegative: true,
+      ...(invertedFill && { invertedFill }),
+    }),
   };
 }

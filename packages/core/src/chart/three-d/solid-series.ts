@@ -37,9 +37,9 @@ export function paintSolidBars(
     );
   const tips = tipsOfColumns(bodies, space);
   for (const body of bodies) {
-    const { bar, index, box } = body;
+    const { bar, look, index, box } = body;
     const { barShape = "box" } = bar.series;
-    const fill = pointFill(bar.series, index, isVaried ? paletteColor(index) : bar.color);
+    const fill = pointFill(look, index, isVaried ? paletteColor(index) : bar.color);
     const room: Cuboid = {
       x: [box.x, box.x + box.w],
       y: [1 - box.y - box.h, 1 - box.y],

@@ -2,6 +2,7 @@
 // painted there, but labels and error bars may stand on them.
 
 import type { Rect } from "../../../drawingml/drawing-records.ts";
+import type { ChartSeries } from "../../series-model.ts";
 import { isOnAxis, type PlotSpace } from "../cartesian/plot-space.ts";
 import { isBlank } from "../cartesian/point-runs.ts";
 import type { PlottedSeries } from "../cartesian/stacking.ts";
@@ -10,6 +11,8 @@ import { barLayout } from "./bar-layout.ts";
 
 export interface BarBody {
   readonly bar: PlottedSeries;
+  /** The look of its series, which may be another one below zero. */
+  readonly look: ChartSeries;
   readonly index: number;
   readonly box: Rect;
   /** Whether its value lies below or left of where it begins. */
@@ -27,6 +30,7 @@ export function visibleBarBodies(
 ): BarBody[][] {
   const { chart, plot, categories, values, base } = space;
   const bodies = group.map((): BarBody[] => []);
+  const inverted = group.map(invertedLook);
   const pointCount = group[0]?.ends.length ?? 0;
   // Along the axis, which may run from right to left or from the bottom up.
   const direction = categories.isFlipped ? -1 : 1;
@@ -59,10 +63,20 @@ export function visibleBarBodies(
             w: along.size * plot.w,
             h: up.size * plot.h,
           };
-      bodies[place]!.push({ bar, index, box, isBackward: head < foot });
+      const isBackward = head < foot;
+      const look = isBackward ? inverted[place]! : bar.series;
+      bodies[place]!.push({ bar, look, index, box, isBackward });
     }
   }
   return bodies;
+}
+
+/** White, with a border that keeps it visible, unless the author chose a colour. */
+function invertedLook({ series, color }: PlottedSeries): ChartSeries {
+  const { invertIfNegative, invertedFill } = series;
+  if (!invertIfNegative) return series;
+  if (invertedFill) return { ...series, fill: invertedFill };
+  return { ...series, fill: { fillType: "solid", color: "FFFFFF" }, lineColor: color };
 }
 
 /** The part between 0 and 1. */

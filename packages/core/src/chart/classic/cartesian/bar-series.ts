@@ -18,18 +18,12 @@ export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[])
   const isVaried = variesByPoint(chart);
   for (const body of bodies.flat()) {
     if (paintSpread(space, body) || paintPictureStack(space, body)) continue;
-    const { bar, index, box, isBackward } = body;
+    const { bar, look, index, box } = body;
     const color = isVaried ? paletteColor(index) : bar.color;
-    const series = isBackward && bar.series.invertIfNegative ? inverted(bar) : bar.series;
     const trace = () => traceRect(context, box);
-    paintPoint(context, chart, series, index, color, box, trace, scale, rotation);
+    paintPoint(context, chart, look, index, color, box, trace, scale, rotation);
   }
   paintMeanLines(space, bodies);
-}
-
-/** White, with a border that keeps it visible. */
-function inverted({ series, color }: PlottedSeries): PlottedSeries["series"] {
-  return { ...series, fill: { fillType: "solid", color: "FFFFFF" }, lineColor: color };
 }
 
 /** Joins the end of each step of a waterfall with the start of the next. */

@@ -300,6 +300,12 @@ test.each([
   );
 });
 
+test("bars below zero take the colour that their author chose", () => {
+  const invertedFill = { fillType: "solid", color: "FF0000" } as const;
+  const series = [testSeries([-4, 4], { ...green, invertIfNegative: true, invertedFill })];
+  expect(quarters({ series, valMin: -4 })).toEqual(["..gg", "..gg", "rr..", "rr.."]);
+});
+
 test("a bar of zero has its label", () => {
   const seriesDataLabels = { showVal: true, formatCode: '0"°"' };
   const { words } = paint({ categories, series: [testSeries([0, 3, null], { seriesDataLabels })] });

@@ -97,7 +97,7 @@ function readableOn(color: string): string {
 
 /** The label stands beyond the end of its bar, or inside it: at its end, its foot or its middle. */
 export function barLabelPlace(
-  { bar, index, box, isBackward }: BarBody,
+  { bar, look, index, box, isBackward }: BarBody,
   wanted: LabelPosition | undefined,
 ): LabelPlace {
   const position = wanted ?? (bar.grouping === "clustered" ? "outEnd" : "ctr");
@@ -108,7 +108,7 @@ export function barLabelPlace(
     x: side === "r" ? box.x + box.w : side === "l" ? box.x : middle.x,
     y: side === "t" ? box.y : side === "b" ? box.y + box.h : middle.y,
   });
-  const fill = pointFill(bar.series, index, bar.color);
+  const fill = pointFill(look, index, bar.color);
   const background = fill.fillType === "solid" ? fill.color : undefined;
   if (position === "outEnd") return { ...edge(out), position: out };
   if (position === "inEnd") return { ...edge(out), position: back, background };
