@@ -178,6 +178,8 @@ export interface Numbering {
   readonly fontFamilyEastAsia?: string | null;
   readonly color?: string;
   readonly colorAuto?: boolean;
+  /** Lines under and through the label, and what lies behind it. */
+  readonly marking?: LabelMarking;
   readonly jc?: "left" | "center" | "right";
   /** What stands between the label and the text. */
   readonly suff?: "tab" | "space" | "nothing";
@@ -186,6 +188,17 @@ export interface Numbering {
   readonly picBulletWidthPt?: number;
   readonly picBulletHeightPt?: number;
 }
+
+export type LabelMarking = Pick<
+  RunFormat,
+  | "underline"
+  | "underlineStyle"
+  | "underlineColor"
+  | "strikethrough"
+  | "doubleStrikethrough"
+  | "highlight"
+  | "background"
+>;
 
 /**
  * Everything about a run that decides on its fonts. A letter's script selects the family,

@@ -20,7 +20,12 @@ const numbering = `
     <w:numFmt w:val="bullet"/><w:lvlText w:val="\uf0b7"/>
     <w:rPr><w:rFonts w:ascii="Symbol" w:hAnsi="Symbol"/></w:rPr>
   </w:lvl></w:abstractNum>
+  <w:abstractNum w:abstractNumId="5"><w:lvl w:ilvl="0">
+    <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="Part %1"/>
+    <w:rPr><w:caps/><w:u w:val="double"/><w:highlight w:val="yellow"/></w:rPr>
+  </w:lvl></w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>
+  <w:num w:numId="5"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>
   <w:num w:numId="3"><w:abstractNumId w:val="3"/></w:num>
   <w:num w:numId="4"><w:abstractNumId w:val="4"/></w:num>`;
@@ -67,6 +72,21 @@ test("a high label raises the first line of its paragraph only", () => {
   const [first, ...others] = item?.lines.map(({ advancePt }) => advancePt) ?? [];
   expect(first).toBeGreaterThan(linePt + 4);
   expect(others.every((advancePt) => Math.abs(advancePt - linePt) < 1e-6)).toBe(true);
+});
+
+test("a label is underlined, highlighted and in capitals where its list says so", () => {
+  const mark =
+    '<w:numPr><w:numId w:val="5"/></w:numPr><w:rPr><w:strike/><w:u w:val="thick"/></w:rPr>';
+  const [item] = paragraphsOf(paragraph(run("item"), mark));
+  const [label] = item?.lines[0]?.placements ?? [];
+  expect(label).toMatchObject({ text: "PART 1", highlight: "#FFFF00" });
+  const lines = label?.kind === "text" ? label.decorations : [];
+  expect(lines.map(({ kind, authoredStyle }) => authoredStyle ?? kind)).toEqual([
+    "double",
+    "double",
+    "strikethrough",
+  ]);
+  expect(lines.every(({ from, to }) => to.xPt - from.xPt === label?.bounds.widthPt)).toBe(true);
 });
 
 test("a label as wide as its line leaves the text to the next one", () => {

@@ -2,16 +2,19 @@
 // draw about text and label. Points.
 
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
+import { planDecorationLines } from "../text/placement/decoration-lines.ts";
 import type {
+  DecorationLine,
   RetainedLine,
   TextColor,
   TextPaintOp,
   TextPlacement,
 } from "../text/placement/placement-records.ts";
+import { ownColorOf } from "../text/placement/text-colors.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
-import type { RectPt } from "../text/rects.ts";
+import type { Point, RectPt } from "../text/rects.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
-import type { ShapedCluster, TextRange } from "../text/shaping/shaping-records.ts";
+import type { ShapedCluster, ShapedText, TextRange } from "../text/shaping/shaping-records.ts";
 import { isArabicOnlyText } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
@@ -40,8 +43,12 @@ export function numberingMarkerPlacements(
   const color = markerColor(paragraph);
   const direction = baseRtl ? "rtl" : "ltr";
   const isUpright = hasUprightLines(environment);
-  let xPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
-  return shape.spans.map((span): TextPlacement => {
+  const startPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
+  const start = { xPt: startPt, yPt: firstLine.baselinePt };
+  const lines = isUpright ? [] : markerLines(paragraph, shape, start, color, environment);
+  const { highlight, background } = paragraph.numbering?.marking ?? {};
+  let xPt = startPt;
+  return shape.spans.map((span, index): TextPlacement => {
     const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute } = span;
     const { weight: fontWeight, style: fontStyle } = font;
     const heightPt = ascentPt + descentPt;
@@ -82,9 +89,44 @@ export function numberingMarkerPlacements(
       fontWeight,
       fontStyle,
       direction,
-      decorations: [],
+      highlight: cssColor(highlight),
+      background: cssColor(background),
+      decorations: index === 0 ? lines : [],
     };
   });
+}
+
+/** They run under and through the whole label. */
+function markerLines(
+  { numbering, numberingMarkerShapeInput: input }: ParagraphAcquisitionInput,
+  base: ShapedText,
+  origin: Point,
+  textColor: TextColor,
+  { layoutServices }: TextEnvironment,
+): readonly DecorationLine[] {
+  const { marking } = numbering ?? {};
+  if (!marking || !input) return [];
+  const probe = (text: string) => layoutServices.text.shape({ ...input, text });
+  const { underlineStyle: authoredStyle, underlineColor, doubleStrikethrough } = marking;
+  const color = ownColorOf(textColor);
+  const ownColor = underlineColor && underlineColor !== "auto" ? cssColor(underlineColor) : color;
+  const isStruck = marking.strikethrough || doubleStrikethrough;
+  return planDecorationLines({
+    origin,
+    advancePt: base.advancePt,
+    color,
+    base,
+    underline: marking.underline
+      ? { authoredStyle, color: ownColor, probe: probe("_") }
+      : undefined,
+    strike: isStruck
+      ? { color, probe: probe("-"), doubleProbe: doubleStrikethrough ? probe("=") : undefined }
+      : undefined,
+  });
+}
+
+function cssColor(color: string | null | undefined): string | undefined {
+  return color ? `#${color}` : undefined;
 }
 
 function clustersWithin(

@@ -1,7 +1,14 @@
 // A paragraph's record: its look from all styles, its place in a list, its runs.
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
-import type { Numbering, Paragraph, Revision, Run } from "@orvane/core/models/word-text";
+import type {
+  LabelMarking,
+  Numbering,
+  Paragraph,
+  Revision,
+  Run,
+} from "@orvane/core/models/word-text";
+import { capitalLetters } from "@orvane/core/text/capital-letters";
 import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
@@ -124,19 +131,25 @@ function readNumbering(
   mark: RunLook,
   story: Story,
 ): Numbering {
-  // A label is not underlined because the paragraph's mark is.
-  const look = layRuns({ ...mark, underline: undefined }, level.run);
+  // A label has no line under it, and no colour behind it, because the paragraph's mark does.
+  const ownOfMark = { underline: undefined, highlight: undefined, shading: undefined };
+  const look = layRuns({ ...mark, ...ownOfMark }, level.run);
   const facts = fontFacts(look, story.document.fonts);
   const { picture } = level;
+  // The letters of a bullet are signs.
+  const hasCapitals = (look.allCaps || look.smallCaps) && level.format !== "bullet";
+  const shown = (label: string) => (hasCapitals ? capitalLetters(label, look.lang) : label);
   return {
-    text: picture ? "" : text,
-    textWithoutDeleted: picture ? undefined : textWithoutDeleted,
+    text: picture ? "" : shown(text),
+    textWithoutDeleted:
+      picture || textWithoutDeleted === undefined ? undefined : shown(textWithoutDeleted),
     level: index || undefined,
     fontFacts: facts,
     fontFamily: facts.fontFamily,
     fontFamilyEastAsia: facts.fontFamilyEastAsia,
     color: plainColor(look.color),
     colorAuto: look.color === "auto" || undefined,
+    marking: markingOf(story.document.formats.of(look)),
     jc: level.alignment === "left" ? undefined : level.alignment,
     suff: level.suffix === "tab" ? undefined : level.suffix,
     ...(picture && {
@@ -146,6 +159,16 @@ function readNumbering(
       picBulletHeightPt: picture.heightPt,
     }),
   };
+}
+
+/** Most labels have none. */
+function markingOf(format: LabelMarking): LabelMarking | undefined {
+  const { underline, underlineStyle, underlineColor, highlight, background } = format;
+  const { strikethrough, doubleStrikethrough } = format;
+  const isMarked = underline || strikethrough || doubleStrikethrough || highlight || background;
+  if (!isMarked) return undefined;
+  const lines = { underline, underlineStyle, underlineColor, strikethrough, doubleStrikethrough };
+  return { ...lines, highlight, background };
 }
 
 /** Where a document counts space in lines and has no grid. */
