@@ -306,12 +306,12 @@ export class PptParts implements OfficeParts {
     const facts = new PptRecord(action).find(pptType.actionFacts);
     if (!facts) return undefined;
     const bytes = new StreamBytes(facts.data);
-    const jump = jumps[bytes.byte(10)];
-    if (bytes.byte(8) === 3 && jump) {
-      return element("a:hlinkClick", { action: `ppaction://hlinkshowjump?jump=${jump}` });
-    }
     const id = bytes.long(4);
     const target = this.#links.get(id);
+    // Other programs write a step as an address.
+    const [, step] = /^#action\?jump=(\w+)$/.exec(target ?? "") ?? [];
+    const jump = bytes.byte(8) === 3 ? jumps[bytes.byte(10)] : step;
+    if (jump) return element("a:hlinkClick", { action: `ppaction://hlinkshowjump?jump=${jump}` });
     if (target === undefined) return undefined;
     // A slide goes by its number, its place and its title, or by its place alone.
     const [, slideId, place] = /^#?(?:(\d+),\d+,|Slide (\d+)$)/.exec(target) ?? [];
