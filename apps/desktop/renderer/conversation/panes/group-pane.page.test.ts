@@ -100,6 +100,7 @@ test("Only what is shown of a long answer counts for folding it", async () => {
   core.answers["conv.open"] = groupSnapshot([
     said("m1", "Fern", long),
     { ...said("m2", "Moss", long), error: { code: "internal" } as never },
+    { ...said("m3", "Moss", long), group_posts: [{ group_id: "g", group_name: "Cider" }] },
   ]);
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Show more" })).toBeVisible();

@@ -119,7 +119,10 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
             </SaidLine>
           </button>
         )}
-        <FoldedBody message={message} text={errorText(message.content, message.error)}>
+        <FoldedBody
+          message={message}
+          text={handsOn(message) ? "" : errorText(message.content, message.error)}
+        >
           <GroupBody message={message} name={name} rows={rows} />
         </FoldedBody>
         {Boolean(message.ui) && (
@@ -177,6 +180,11 @@ export const GroupMessageRow = memo(function GroupMessageRow(props: GroupMessage
     </div>
   );
 });
+
+/** Such a message tells of that alone. */
+function handsOn({ agent_sends: sends = [], group_posts: posts = [] }: GroupMessage): boolean {
+  return sends.length + posts.length > 0;
+}
 
 export function isOwnMessage(
   { sender }: GroupMessage,
@@ -272,7 +280,7 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
   const { sender, agent_sends: sends = [], group_posts: posts = [], error } = message;
   const { currentWorkspaceId, onNavigateLink } = rows;
   const isAgent = sender.kind === "agent";
-  if (sends.length > 0 || posts.length > 0) {
+  if (handsOn(message)) {
     const targets = sends.map(({ agent_id: agentId, callsign, session_id: sessionId }) => ({
       agentId,
       callsign,

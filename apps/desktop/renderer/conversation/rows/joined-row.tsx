@@ -15,6 +15,7 @@ function renderNameTags(text: string) {
       <b
         // biome-ignore lint/suspicious/noArrayIndexKey: a piece is its place
         key={index}
+        dir="auto"
         className="font-medium text-foreground"
       >
         {name}
