@@ -306,6 +306,14 @@ test("bars below zero take the colour that their author chose", () => {
   expect(quarters({ series, valMin: -4 })).toEqual(["..gg", "..gg", "rr..", "rr.."]);
 });
 
+test("a ring leaves room for the slice that is pulled out of it", () => {
+  const dataPointOverrides = [{ idx: 0, explosion: 50 }];
+  const fields = { ...whole, chartType: "doughnut", holeSize: 10, firstSliceAngle: 90 } as const;
+  const { pixel } = paint({ ...fields, series: [testSeries([1, 1], { dataPointOverrides })] });
+  // The other half reaches 100 pixels up from the middle.
+  expect([55, 45].map((y) => pixel(200, y)[3])).toEqual([255, 0]);
+});
+
 test("a bar of zero has its label", () => {
   const seriesDataLabels = { showVal: true, formatCode: '0"°"' };
   const { words } = paint({ categories, series: [testSeries([0, 3, null], { seriesDataLabels })] });

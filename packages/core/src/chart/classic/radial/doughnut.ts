@@ -7,7 +7,7 @@ import { clamp } from "../chart-units.ts";
 import { measurePieLabels, paintPieDataLabels } from "../labels/pie-labels.ts";
 import { discRadius } from "./pie.ts";
 import { paintRadialChart } from "./radial-chart.ts";
-import { chartAngle, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
+import { chartAngle, largestExplosion, layoutSlices, paintSlices, sliceValues } from "./slices.ts";
 
 const AUTOMATIC_HOLE_PERCENT = 50;
 
@@ -19,9 +19,14 @@ export function paintDoughnutChart(
   rotation: number,
 ): void {
   paintRadialChart(context, chart, rect, scale, rotation, (plot) => {
-    const radius = discRadius(plot);
-    const hole = (clamp(chart.holeSize ?? AUTOMATIC_HOLE_PERCENT, 1, 90) / 100) * radius;
-    const width = (radius - hole) / chart.series.length;
+    const holeShare = clamp(chart.holeSize ?? AUTOMATIC_HOLE_PERCENT, 1, 90) / 100;
+    const ringShare = (1 - holeShare) / chart.series.length;
+    // Slices that are pulled out need room as well.
+    const reaches = chart.series.map(
+      (series, index) => (holeShare + (index + 1) * ringShare) * (1 + largestExplosion(series)),
+    );
+    const radius = discRadius(plot) / Math.max(1, ...reaches);
+    const [hole, width] = [holeShare * radius, ringShare * radius];
     for (const [index, series] of chart.series.entries()) {
       const ring = {
         cx: plot.rect.x + plot.rect.w / 2,

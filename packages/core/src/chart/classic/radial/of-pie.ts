@@ -67,12 +67,15 @@ export function paintOfPieChart(
       const slices = layoutSlices(shown, startAngle, whole);
       const labels = measurePieLabels(context, chart, series, slices, ring, rect, scale, radius);
       paintSlices(context, chart, series, slices, ring, scale, rotation);
-      paintPieDataLabels(context, labels, ring, rect, scale, rotation, room);
+      return () => paintPieDataLabels(context, labels, ring, rect, scale, rotation, room);
     };
     // The slice of the small points comes last and looks to the right.
     const half = (together / whole) * Math.PI;
-    paintDisc(first, [...large, together], half);
-    if (together === 0) return;
+    const paintLabels = paintDisc(first, [...large, together], half);
+    if (together === 0) {
+      paintLabels();
+      return;
+    }
 
     const secondRadius = size * radius;
     const secondLeft = left + radius * (2 + gap);
@@ -83,8 +86,10 @@ export function paintOfPieChart(
       paintColumn(context, chart, series, small, whole, column, radius, rect, scale, rotation);
     } else {
       const second = { cx: edge, cy, radius: secondRadius, holeRadius: 0 };
-      paintDisc(second, small, chartAngle());
+      paintDisc(second, small, chartAngle())();
     }
+    // They may reach over the second plot.
+    paintLabels();
   });
 }
 
