@@ -101,6 +101,7 @@ test("Only what is shown of a long answer counts for folding it", async () => {
     said("m1", "Fern", long),
     { ...said("m2", "Moss", long), error: { code: "internal" } as never },
     { ...said("m3", "Moss", long), group_posts: [{ group_id: "g", group_name: "Cider" }] },
+    said("m4", "Moss", `See [the pears](https://pears.example/${"ripe".repeat(400)}).`),
   ]);
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Show more" })).toBeVisible();

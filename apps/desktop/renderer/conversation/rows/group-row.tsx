@@ -240,6 +240,10 @@ function SenderFace({ message: { sender }, name, rows }: GroupPartProps) {
   return <AgentAvatar name={name} avatar={avatar} size="sm" />;
 }
 
+/** Nobody sees where links lead, and some of these addresses are longer than the answer. */
+const isLong = (text: string) =>
+  text.length > FOLDED_ABOVE && text.replace(/\]\([^()\s]*\)/g, "]").length > FOLDED_ABOVE;
+
 function FoldedBody({
   message,
   text,
@@ -252,7 +256,7 @@ function FoldedBody({
 }) {
   const { t } = useI18n();
   const [expanded, setExpanded] = useState(() => expandedGroupMessages.has(message.id));
-  const folded = !expanded && message.sender.kind === "agent" && text.length > FOLDED_ABOVE;
+  const folded = !expanded && message.sender.kind === "agent" && isLong(text);
   if (!folded) return children;
   return (
     <>
