@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
+import { pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 
 /** A page has room for eight lines, and a line for sixteen letters. */
 const page = `<w:sectPr><w:pgSz w:w="4000" w:h="2400"/><w:pgMar w:top="400" w:right="400" w:bottom="400" w:left="400"/></w:sectPr>`;
@@ -109,4 +110,16 @@ test("the line below the last row of a page ends with the page", () => {
 
 test("a table without rows does not ask for page after page", () => {
   expect(pagesOf(`${table("")}${paragraph("end")}${page}`)).toHaveLength(1);
+});
+
+test("text at the foot of a row is seen, though a picture beside it is higher than the page", () => {
+  const picture = `<w:p>${pictureInText(5)}</w:p>`;
+  const foot = cell(paragraph("foot"), '<w:vAlign w:val="bottom"/>');
+  const [{ roots } = { roots: [] }] = pagesOf(
+    table(row(cell(picture) + foot)) + page,
+    pictureFiles,
+  );
+  const [, below] = roots[0]!.node.kind === "table" ? roots[0]!.node.rows[0]!.cells : [];
+  const { yPt = 0, heightPt = 0 } = below?.blocks[0]?.layout.flowBounds ?? {};
+  expect(yPt + heightPt).toBeCloseTo(100, 0);
 });

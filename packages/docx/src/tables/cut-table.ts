@@ -251,11 +251,18 @@ function takeRow(
     const moved = piece.fits.filter(({ blocks }) => blocks.length > 0).length;
     if (stuck > 0 && (isStart || moved === 0)) return undefined;
   }
-  if (isComplete) return { piece, next };
+  if (isComplete) return { piece: withinPage(piece, room), next };
   const ends = piece.fits.map(
     (fit, index): FlowCursor => fit.next ?? { blockIndex: row.cells[index]?.blockCount ?? 0 },
   );
-  return { piece, next: { rowIndex, cells: ends } };
+  return { piece: withinPage(piece, room), next: { rowIndex, cells: ends } };
+}
+
+/** A row that no page can hold ends with its page, where text at its foot is still seen. */
+function withinPage(piece: RowPiece, { heightPt, freshHeightPt, mustTake }: FlowRoom): RowPiece {
+  // Where text has to stand, its first line may need more than the room that is left.
+  const holdsText = !mustTake || fits(freshHeightPt, heightPt);
+  return holdsText ? { ...piece, heightPt: Math.min(piece.heightPt, heightPt) } : piece;
 }
 
 function fitsFreshPage(
