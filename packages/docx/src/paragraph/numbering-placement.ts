@@ -10,7 +10,7 @@ import type {
   TextPaintOp,
   TextPlacement,
 } from "../text/placement/placement-records.ts";
-import { ownColorOf } from "../text/placement/text-colors.ts";
+import { cssColor, ownColorOf } from "../text/placement/text-colors.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
@@ -123,10 +123,6 @@ function markerLines(
       ? { color, probe: probe("-"), doubleProbe: doubleStrikethrough ? probe("=") : undefined }
       : undefined,
   });
-}
-
-function cssColor(color: string | null | undefined): string | undefined {
-  return color ? `#${color}` : undefined;
 }
 
 function clustersWithin(

@@ -2,7 +2,7 @@
 // room that each takes, and the calls that draw them. Offsets count from the text's pen.
 
 import type { RetainedTextSegment } from "../../text/placement/placement-records.ts";
-import { textColorOf } from "../../text/placement/text-colors.ts";
+import { cssColor, textColorOf } from "../../text/placement/text-colors.ts";
 import {
   autoSpaceLeading,
   effectiveFontSize,
@@ -80,10 +80,6 @@ export function acquireVisibleText(
     autoSpace: autoSpaceOf(segment),
     leadingSeamPairPt: segment.leadingWordBoundaryPt,
   };
-}
-
-function cssColor(color: string | null | undefined): string | undefined {
-  return color ? `#${color}` : undefined;
 }
 
 function autoSpaceOf(segment: TextSegment): RetainedTextSegment["autoSpace"] {

@@ -21,6 +21,11 @@ export function textColorOf({
   return colorAuto ? automatic : inherited;
 }
 
+/** Files write colours as six digits alone. */
+export function cssColor(color: string | null | undefined): string | undefined {
+  return color ? `#${color}` : undefined;
+}
+
 /** The colour of text, if nothing around it decides about that. */
 export function ownColorOf(color: TextColor): string | undefined {
   return color.kind === "explicit" ? color.color : undefined;
