@@ -102,7 +102,6 @@ export class Workbench {
   #way: Place | null = null;
   #releases: (() => void)[] = [];
   #arrivals = 0;
-  #chosen: Place | null = null;
   #choices = 0;
   /** Conversations that are no more; the core's lists may still name them. */
   readonly #gone = new Set<ConvStreamId>();
@@ -148,7 +147,7 @@ export class Workbench {
   getState = (): WorkbenchState => this.#state;
   /** Counts the places that were arrived at. */
   getArrivals = (): number => this.#arrivals;
-  /** Counts those that somebody had chosen, be it in a list, a link or a notice. */
+  /** Counts the places that somebody has chosen, be it in a list, a link or a notice. */
   getChoices = (): number => this.#choices;
 
   subscribe = (listener: () => void): (() => void) => {
@@ -189,9 +188,9 @@ export class Workbench {
   }
 
   goTo = (place: Place): void => {
-    if (this.#way && isSamePlace(this.#way, place)) return;
-    this.#chosen = place;
-    void this.#walk(place);
+    // Another workspace alone may be chosen to see its settings.
+    if (!("page" in place && place.page === null)) this.#choices += 1;
+    this.redirect(place);
   };
 
   /** Leads to a place that nobody has chosen. */
@@ -377,9 +376,6 @@ export class Workbench {
     const { workspaceId } = place;
     this.#way = null;
     this.#arrivals += 1;
-    // Another workspace alone may be chosen to see its settings.
-    const isSpot = !("page" in place && place.page === null);
-    if (place === this.#chosen && isSpot) this.#choices += 1;
     if (entersWorkspace) this.#enter(workspaceId);
     this.#update({
       goingTo: null,
