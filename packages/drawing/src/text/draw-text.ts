@@ -28,6 +28,8 @@ export interface LetterDrawing {
   };
   /** What the letters cover, where it is not what they cover in a line. */
   readonly ink?: Rect;
+  /** Letters that fill cells, whatever their ink. Heights are parts of the em. */
+  readonly cell?: { readonly above: number; readonly below: number };
 }
 
 export function roomInLine({ x, baseline, width, style: { drawSizePx: size } }: PlacedText): Rect {
@@ -46,11 +48,6 @@ export const plainLetters: LetterDrawing = {
   },
 };
 
-export const uprightLetters: LetterDrawing = {
-  draw: drawUprightText,
-  mask: { always: false, roomOf: roomInLine },
-};
-
 function drawText(context: Context2d, text: string, x: number, y: number, mode: DrawMode): void {
   if (mode === "fill") context.fillText(text, x, y);
   else context.strokeText(text, x, y);
@@ -61,6 +58,12 @@ const IDEOGRAPH_MIDDLE = 0.38;
 /** These stand in the other corner of their cell in vertical text. */
 const cornerMarks = new Set("、。，．");
 const CORNER_SHIFT = 0.6;
+
+export const uprightLetters: LetterDrawing = {
+  draw: drawUprightText,
+  mask: { always: false, roomOf: roomInLine },
+  cell: { above: IDEOGRAPH_MIDDLE + 0.5, below: 0.5 - IDEOGRAPH_MIDDLE },
+};
 
 function drawUprightText(
   context: Context2d,

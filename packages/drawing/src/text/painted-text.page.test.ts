@@ -203,6 +203,16 @@ describe("bent text", () => {
     expect(corners.map((corner) => touches(pixels, corner))).toEqual(expected);
   });
 
+  test.each([
+    ["vert", "MMMM"],
+    ["vert270", "MMMM"],
+    ["eaVert", "田三三田"],
+  ] as const)("text that runs %s fills its shape too", (vert, text) => {
+    const body = { textWarp: { preset: "textPlain" }, wrap: "none", vert } as const;
+    const ink = inkBox(paint(single(text, { fontSize: 9 }, body), { x: 40, y: 20, w: 80, h: 160 }));
+    expect([ink.w > 60, ink.h > 140]).toEqual([true, true]);
+  });
+
   test("each of its runs is told with the part of the room that it takes", () => {
     const told: PaintedTextRun[] = [];
     const runs = [textRun("MM"), textRun("MM", { color: "FF0000" })];

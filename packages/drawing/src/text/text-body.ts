@@ -134,21 +134,23 @@ function paintInDirection(
     case "mongolianVert":
       paintTurned(context, body, box, painting, 90);
       return;
-    default: {
-      const warp = body.textWarp && textWarpOf(body.textWarp.preset, body.textWarp.adj);
-      if (warp) paintWordArt(context, body, warp, box, painting);
-      else paintHorizontal(context, body, box, painting, plainLetters);
-    }
+    default:
+      paintAcross(context, body, box, painting, plainLetters);
   }
 }
 
-function paintHorizontal(
+function paintAcross(
   context: Context2d,
   body: TextBody,
   box: Rect,
   painting: TextBodyPainting,
   letters: LetterDrawing,
 ): void {
+  const warp = body.textWarp && textWarpOf(body.textWarp.preset, body.textWarp.adj);
+  if (warp) {
+    paintWordArt(context, body, warp, box, painting, letters);
+    return;
+  }
   const placed = placeBody(body, box, new TextRuler(context), painting);
   // Turned, the first line stands on the left.
   const lines = body.vert === "mongolianVert" ? placeFromBelow(placed, box) : placed;
@@ -179,7 +181,7 @@ function paintTurned(
   const turnedBox = { x: -h / 2, y: -w / 2, w: h, h: w };
   const turned = { ...painting, onTextRun: onTextRun && report, layouts: undefined };
   const isEastAsian = body.vert === "eaVert" || body.vert === "mongolianVert";
-  paintHorizontal(context, body, turnedBox, turned, isEastAsian ? uprightLetters : plainLetters);
+  paintAcross(context, body, turnedBox, turned, isEastAsian ? uprightLetters : plainLetters);
 }
 
 function paintStacked(
@@ -200,6 +202,7 @@ function paintWordArt(
   warp: TextWarp,
   box: Rect,
   painting: TextBodyPainting,
+  unbent: LetterDrawing,
 ): void {
   const { left, top, width: w, height: h } = textBodyRect(box.w, box.h, body, painting.scale);
   const room = { x: box.x + left, y: box.y + top, w, h };
@@ -215,7 +218,7 @@ function paintWordArt(
     }),
   }));
   const { report, ...linePainting } = linePaintingOf(context, box, painting);
-  const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler);
+  const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler, unbent);
   const told: { readonly part: PaintedPart; readonly box: Rect }[] = [];
   const collect: LinePainting["report"] = (part, own) => told.push({ part, box: own });
   for (const line of lines) paintLine(line, { ...linePainting, letters, report: collect });

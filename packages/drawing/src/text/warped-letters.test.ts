@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { plainLetters } from "./draw-text.ts";
 import { noGaps } from "./justification.ts";
 import type { PlacedText } from "./line-placement.ts";
 import { textCanvas } from "./text-canvas.fixture.ts";
@@ -26,7 +27,7 @@ function draw(text: string) {
     readingIndex: 0,
   };
   const bent = { bend: () => unbent, top: 0, bottom: 20, keepsCharacters: true };
-  warpedLetters(box, () => bent).draw(context, piece, "fill");
+  warpedLetters(box, plainLetters, () => bent).draw(context, piece, "fill");
   return { drawn, measuredLength: measured.join("").length };
 }
 

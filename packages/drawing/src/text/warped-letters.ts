@@ -7,7 +7,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { joinsToNext } from "@orvane/core/text/unicode/character-properties";
-import { type DrawMode, type LetterDrawing, plainLetters } from "./draw-text.ts";
+import type { DrawMode, LetterDrawing } from "./draw-text.ts";
 import type { PlacedText } from "./line-placement.ts";
 
 export interface BentText extends BentPlane {
@@ -18,6 +18,7 @@ export interface BentText extends BentPlane {
 /** `box` holds the bent text. */
 export function warpedLetters(
   box: Rect,
+  unbent: LetterDrawing,
   bentTextOf: (piece: PlacedText) => BentText | undefined,
 ): LetterDrawing {
   const margin = Math.max(box.w, box.h) / 4;
@@ -35,8 +36,8 @@ export function warpedLetters(
       if (!bent) return;
       context.font = piece.style.font;
       for (const part of charactersOf(context, piece)) {
-        if (bent.keepsCharacters) drawWhole(context, part, mode, bent.bend);
-        else drawBySlice(context, part, mode, bent, isMask);
+        if (bent.keepsCharacters) drawWhole(context, part, mode, bent.bend, unbent);
+        else drawBySlice(context, part, mode, bent, isMask, unbent);
       }
     },
   };
@@ -48,20 +49,28 @@ function drawBySlice(
   mode: DrawMode,
   bent: BentText,
   isMask: boolean,
+  { cell, draw }: LetterDrawing,
 ): void {
   const ink = measureText(context, piece.shown);
+  const before = cell ? 0 : ink.actualBoundingBoxLeft;
+  const after = cell ? piece.width : ink.actualBoundingBoxRight;
   const margin = mode === "stroke" ? context.lineWidth : 1;
-  const from = piece.x - ink.actualBoundingBoxLeft - margin;
-  const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight + 2 * margin;
-  const paint = (slice: Context2d) => plainLetters.draw(slice, piece, mode);
-  paintBySlices(context, bent, from, width, paint, isMask);
+  const paint = (slice: Context2d) => draw(slice, piece, mode);
+  const width = before + after + 2 * margin;
+  paintBySlices(context, bent, piece.x - before - margin, width, paint, isMask);
 }
 
-function drawWhole(context: Context2d, piece: PlacedText, mode: DrawMode, bend: Bend): void {
+function drawWhole(
+  context: Context2d,
+  piece: PlacedText,
+  mode: DrawMode,
+  bend: Bend,
+  unbent: LetterDrawing,
+): void {
   context.save();
   const { a, b, c, d, e, f } = bend(piece.x + piece.width / 2);
   context.transform(a, b, c, d, e, f);
-  plainLetters.draw(context, piece, mode);
+  unbent.draw(context, piece, mode);
   context.restore();
 }
 

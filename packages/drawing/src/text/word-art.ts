@@ -11,13 +11,14 @@ import type { PlacedLine, PlacedText } from "./line-placement.ts";
 import type { TextRuler } from "./text-ruler.ts";
 import { type BentText, warpedLetters } from "./warped-letters.ts";
 
-/** Draws the texts of `lines` as they look when they are bent into the box. */
+/** Draws the texts of `lines`, which `unbent` draws in a line, as they look bent into the box. */
 export function bendText(
   warp: TextWarp,
   lines: readonly PlacedLine[],
   box: Rect,
   alignment: TextAlignment | undefined,
   ruler: TextRuler,
+  unbent: LetterDrawing,
 ): LetterDrawing {
   const bentTexts = new Map<PlacedText, BentText>();
   const texts = lines.map(({ pieces }) => pieces.filter((piece) => piece.kind === "text"));
@@ -28,19 +29,19 @@ export function bendText(
   };
   if (warp.kind === "bands") {
     for (const [band, group] of shareOut(texts, warp.bands)) {
-      const ink = inkOf(group.flat(), ruler);
+      const ink = inkOf(group.flat(), ruler, unbent);
       if (ink) bend(group.flat(), ink, bendIntoBand(band, ink, box));
     }
   } else {
     for (const [path, group] of shareOut(texts, warp.paths)) {
-      const all = inkOf(group.flat(), ruler);
+      const all = inkOf(group.flat(), ruler, unbent);
       for (const own of group) {
-        const ink = inkOf(own, ruler);
+        const ink = inkOf(own, ruler, unbent);
         if (all && ink) bend(own, ink, bendAlongPath(path, ink, all, box, alignment));
       }
     }
   }
-  return warpedLetters(box, (piece) => bentTexts.get(piece));
+  return warpedLetters(box, unbent, (piece) => bentTexts.get(piece));
 }
 
 /** A line for each of the shapes, and all that are left for the last one. */
@@ -55,14 +56,20 @@ function shareOut<Shape, Line>(
 }
 
 /** The ink reaches from the first letter to the last, and from the highest to the lowest. */
-function inkOf(texts: readonly PlacedText[], ruler: TextRuler): Rect | undefined {
+function inkOf(
+  texts: readonly PlacedText[],
+  ruler: TextRuler,
+  { cell }: LetterDrawing,
+): Rect | undefined {
   let [left, top, right, bottom] = [Infinity, Infinity, -Infinity, -Infinity];
   for (const { shown, style, x, width, baseline } of texts) {
-    const ink = ruler.measure(shown, style.font);
+    const { actualBoundingBoxAscent, actualBoundingBoxDescent } = ruler.measure(shown, style.font);
+    const above = cell ? cell.above * style.drawSizePx : actualBoundingBoxAscent;
+    const below = cell ? cell.below * style.drawSizePx : actualBoundingBoxDescent;
     left = Math.min(left, x);
     right = Math.max(right, x + width);
-    top = Math.min(top, baseline - ink.actualBoundingBoxAscent);
-    bottom = Math.max(bottom, baseline + ink.actualBoundingBoxDescent);
+    top = Math.min(top, baseline - above);
+    bottom = Math.max(bottom, baseline + below);
   }
   const [w, h] = [right - left, bottom - top];
   return w > 0 && h > 0 ? { x: left, y: top, w, h } : undefined;
