@@ -9,6 +9,7 @@ import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
+import { behindClearParts } from "../files/retrying-image.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 
@@ -85,7 +86,11 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
   if (picture) {
     face = (
       <>
-        <img src={picture} alt={name} className="size-14 rounded-lg object-cover" />
+        <img
+          src={picture}
+          alt={name}
+          className={mergeClassNames("size-14 rounded-lg object-cover", behindClearParts)}
+        />
         {isUploading && (
           <span className="absolute inset-0 flex items-center justify-center rounded-lg bg-background/60">
             <Spinner size={18} />
