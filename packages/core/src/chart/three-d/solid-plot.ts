@@ -4,6 +4,7 @@
 import type { Context2d } from "../../canvas/context-2d.ts";
 import type { Rect } from "../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../chart-model.ts";
+import { visibleBarBodies } from "../classic/bars/visible-bodies.ts";
 import { paintAxisTitles } from "../classic/cartesian/axes-painter.ts";
 import { primaryCrossing } from "../classic/cartesian/axis-places.ts";
 import { type CartesianData, cartesianData } from "../classic/cartesian/cartesian-data.ts";
@@ -130,13 +131,12 @@ function paintLayers(
     const { project } = view;
     const near = view.isFrontNearer ? depth[0] : depth[1];
     const bars = layer.filter(({ kind }) => kind === "bar");
-    const bodies = paintSolidBars(paint, space, view, bars, depth);
+    paintSolidBars(paint, space, view, bars, depth);
+    const bodies = visibleBarBodies(space, bars, true);
     for (const series of layer) {
       if (series.kind === "area") paintSolidArea(paint, space, view, series, depth);
       if (series.kind === "line") paintRibbon(paint, space, view, series, depth);
-      const own = new Map(
-        bodies.filter(({ bar }) => bar === series).map((body) => [body.index, body]),
-      );
+      const own = new Map(bodies[bars.indexOf(series)]?.map((body) => [body.index, body]));
       const placeOf = (index: number, position: LabelPlace["position"] | undefined) => {
         const body = own.get(index);
         if (body) {

@@ -22,7 +22,7 @@ export function paintSolidBars(
   view: BoxView,
   group: readonly PlottedSeries[],
   depth: Depth,
-): BarBody[] {
+): void {
   const isVaried = variesByPoint(space.chart);
   const isHorizontal = group[0]?.isHorizontal === true;
   const direction = view.isRightNearer ? 1 : -1;
@@ -55,7 +55,6 @@ export function paintSolidBars(
     const breadths = breadthsOf(body, barShape, isHorizontal ? room.x : room.y, space, tips);
     paintTaperedSolid(paint, view, { room, isHorizontal, isRound, breadths }, fill);
   }
-  return bodies;
 }
 
 /** Bars on top of each other share a column, and taper to one point together. */

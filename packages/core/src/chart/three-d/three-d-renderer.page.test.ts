@@ -132,6 +132,12 @@ test("pictures stand on each other in a solid column", () => {
   expect(bandsOf("stackScale")).toEqual(["red", "blue", "red", "blue"]);
 });
 
+test("a solid bar of zero has its label", () => {
+  const series = [testSeries([0, 3], { seriesDataLabels: { showVal: true, formatCode: '0"°"' } })];
+  const { words } = paint({ categories: ["a", "b"], view3D, series }, 1, 0, threeDRenderer);
+  expect(words.filter((word) => word.endsWith("°"))).toEqual(["0°", "3°"]);
+});
+
 test("labels of a pie stand where their author moved them", () => {
   const moved = (idx: number, y: number) =>
     ({ idx, showVal: true, manualLayout: { xMode: "edge", yMode: "edge", x: 0.05, y } }) as const;
