@@ -63,9 +63,8 @@ export function visibleBarBodies(
             w: along.size * plot.w,
             h: up.size * plot.h,
           };
-      const isBackward = head < foot;
-      const look = isBackward ? inverted[place]! : bar.series;
-      bodies[place]!.push({ bar, look, index, box, isBackward });
+      const look = end < start ? inverted[place]! : bar.series;
+      bodies[place]!.push({ bar, look, index, box, isBackward: head < foot });
     }
   }
   return bodies;

@@ -304,6 +304,8 @@ test("bars below zero take the colour that their author chose", () => {
   const invertedFill = { fillType: "solid", color: "FF0000" } as const;
   const series = [testSeries([-4, 4], { ...green, invertIfNegative: true, invertedFill })];
   expect(quarters({ series, valMin: -4 })).toEqual(["..gg", "..gg", "rr..", "rr.."]);
+  const turned = { series, valMin: -4, valAxisReversed: true };
+  expect(quarters(turned)).toEqual(["rr..", "rr..", "..gg", "..gg"]);
 });
 
 test("a ring leaves room for the slice that is pulled out of it", () => {
