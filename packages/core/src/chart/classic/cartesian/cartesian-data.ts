@@ -9,8 +9,15 @@ import {
   type ValueAxis,
 } from "../axes/axis-records.ts";
 import { ELEMENT_BUDGET } from "../element-count.ts";
+import { curveAxisOf } from "./category-scales.ts";
 import { type CategorySource, categorySources } from "./category-source.ts";
-import { isXyChart, type SeriesRole, type SeriesRoles, seriesRoles } from "./series-roles.ts";
+import {
+  isXyChart,
+  type SeriesRole,
+  type SeriesRoles,
+  seriesRoles,
+  xValue,
+} from "./series-roles.ts";
 import { type PlottedSeries, stackSeries } from "./stacking.ts";
 import { type ValueExtent, valueExtent } from "./value-extents.ts";
 
@@ -49,12 +56,25 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
   if (hasOwnPlaces && places > ELEMENT_BUDGET) return undefined;
 
   const series = stackSeries(roles, placesOf);
+  const { secondaryValAxis, secondaryCatAxis } = chart;
+  const categories = { axis: primaryCategoryAxis(chart), source: sources.primary };
+  const secondaryCategories =
+    roles.hasSecondaryValues && secondaryCatAxis
+      ? { axis: { fontSizeHpt: 900, ...secondaryCatAxis }, source: sources.secondary }
+      : undefined;
+  const placesOfCurves = ({ series: own, kind, hasSecondaryCategories }: PlottedSeries) =>
+    kind === "scatter"
+      ? { xOf: (index: number) => xValue(own, index) }
+      : curveAxisOf(chart, (hasSecondaryCategories && secondaryCategories) || categories);
   const measure = (axis: ValueAxis, isSecondary: boolean): MeasuredAxis => {
     const isPercent = roles.isPercent[isSecondary ? "secondary" : "primary"];
     const measured = series.filter((own) => own.isSecondary === isSecondary);
-    return { axis, isPercent, extent: valueExtent(chart, measured, axis, isPercent) };
+    return {
+      axis,
+      isPercent,
+      extent: valueExtent(chart, measured, axis, isPercent, placesOfCurves),
+    };
   };
-  const { secondaryValAxis, secondaryCatAxis } = chart;
   return {
     chart,
     roles,
@@ -62,10 +82,7 @@ export function cartesianData(chart: ChartModel): CartesianData | undefined {
     values: measure(primaryValueAxis(chart), false),
     secondaryValues:
       roles.hasSecondaryValues && secondaryValAxis ? measure(secondaryValAxis, true) : undefined,
-    categories: { axis: primaryCategoryAxis(chart), source: sources.primary },
-    secondaryCategories:
-      roles.hasSecondaryValues && secondaryCatAxis
-        ? { axis: { fontSizeHpt: 900, ...secondaryCatAxis }, source: sources.secondary }
-        : undefined,
+    categories,
+    secondaryCategories,
   };
 }

@@ -300,6 +300,24 @@ test.each([
   );
 });
 
+test.each([
+  ["in weeks", [45_000, 45_007, 45_014], 14, [0, 6]],
+  ["from the last on", [45_002, 45_001, 45_000], 2, [-1.5, 3.5]],
+])("values reach as far as a forecast of dates %s", (_name, dates, forward, ends) => {
+  const series = [testSeries([1, 2, 3], { trendLines: [{ type: "linear", forward }] })];
+  const fields = { categories: dates.map(String), categoriesNumeric: true, catAxisDate: {} };
+  const { words } = paint({ chartType: "line", ...fields, series });
+  const labels = words.map(Number).filter((value) => Math.abs(value) < 100);
+  expect([Math.min(...labels), Math.max(...labels)]).toEqual(ends);
+});
+
+test("a forecast ends where a logarithmic axis has no place for it", () => {
+  const trendLines = [{ type: "linear", forward: 4, line: { color: "FF0000", width: 4 } }] as const;
+  const line = testSeries([4, 2], { seriesType: "line", showMarker: false, trendLines });
+  const { pixel } = paint({ ...whole, valAxisLogBase: 2, series: [line] });
+  expect(pixel(350, 299)[3]).toBe(0);
+});
+
 test("bars below zero take the colour that their author chose", () => {
   const invertedFill = { fillType: "solid", color: "FF0000" } as const;
   const series = [testSeries([-4, 4], { ...green, invertIfNegative: true, invertedFill })];

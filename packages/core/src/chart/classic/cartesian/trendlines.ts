@@ -9,6 +9,7 @@ import type { TrendLine } from "../../series-model.ts";
 import { axisTextColor } from "../axes/value-axis.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import { findLabelRoom } from "../labels/label-room.ts";
+import { isLogarithmic } from "../scales/resolve-scale.ts";
 import type { Curve } from "../statistics/regression.ts";
 import { applyChartLine } from "../styles/line-style.ts";
 import { LINE_HEIGHT_RATIO } from "../texts/rich-lines.ts";
@@ -21,9 +22,12 @@ export function paintTrendLines(
   series: PlottedSeries,
   xOf = space.categories.xOf,
 ): void {
-  const { context, scale, plot } = space;
+  const { context, chart, scale, plot } = space;
+  const logBase = series.isSecondary ? chart.secondaryValAxis?.logBase : chart.valAxisLogBase;
+  const hasPlace = ([, y]: Sample) => y > 0 || !isLogarithmic(logBase);
   for (const trendLine of series.series.trendLines ?? []) {
-    const { path, curve } = trendPath(series, trendLine, xOf, space.categories.curvePlaces);
+    const whole = trendPath(series, trendLine, xOf, space.categories.curvePlaces);
+    const path = whole.path.filter(hasPlace);
     if (path.length < 2) continue;
     context.save();
     const automatic = { color: series.color, width: 1.5 * scale };
@@ -38,7 +42,7 @@ export function paintTrendLines(
       context.stroke();
     }
     context.restore();
-    if (curve) paintEquation(space, curve, trendLine, path);
+    if (whole.curve) paintEquation(space, whole.curve, trendLine, path);
   }
 }
 

@@ -4,11 +4,11 @@
 import type { ChartModel } from "../../chart-model.ts";
 import type { ErrorBars } from "../../series-model.ts";
 import type { ValueAxis } from "../axes/axis-records.ts";
+import type { CategoryScale } from "../scales/category-scale.ts";
 import { isLogarithmic } from "../scales/resolve-scale.ts";
 import { smoothedLineExtent } from "../scales/smoothed-extent.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { pointRuns } from "./point-runs.ts";
-import { xValue } from "./series-roles.ts";
 import type { PlottedSeries } from "./stacking.ts";
 import { forecastsOf, trendPath } from "./trend-paths.ts";
 
@@ -21,6 +21,9 @@ export interface ValueExtent {
   readonly mayLeaveZero: boolean;
 }
 
+/** Where the points of a series stand, and the curves through them. */
+export type CurveAxis = Pick<CategoryScale, "xOf" | "curvePlaces">;
+
 /** The axis grows by this share of the data's span, so that bubbles at its ends are whole. */
 export const BUBBLE_ROOM = 0.12;
 
@@ -29,6 +32,7 @@ export function valueExtent(
   measured: readonly PlottedSeries[],
   axis: ValueAxis,
   isPercent: boolean,
+  placesOf: (series: PlottedSeries) => CurveAxis,
 ): ValueExtent {
   // Bars and areas are read by their whole length, points and lines by where they are.
   const mayLeaveZero =
@@ -61,9 +65,10 @@ export function valueExtent(
     }
   }
   for (const own of measured) {
-    const xOf = (index: number) => (own.kind === "scatter" ? xValue(own.series, index) : index + 1);
-    for (const trendLine of forecastsOf(own.series))
-      for (const [, y] of trendPath(own, trendLine, xOf).path) join(y);
+    for (const trendLine of forecastsOf(own.series)) {
+      const { xOf, curvePlaces } = placesOf(own);
+      for (const [, y] of trendPath(own, trendLine, xOf, curvePlaces).path) join(y);
+    }
   }
   if (low > high) [low, high] = [0, 0];
   if (chart.chartType === "bubble") {

@@ -62,6 +62,11 @@ describe("dates", () => {
     expect(places).toEqual([0.1, 0.3, 0.5, 0.7, 0.9]);
   });
 
+  test("have room between them for the hours of a curve", () => {
+    const { fractionOf } = dateAxisPlacement([12, 15], {}, 5)!;
+    expect([12, 12.5, 15].map(fractionOf)).toEqual([0.125, 0.25, 0.875]);
+  });
+
   test("that are none give no axis", () => {
     expect(dateAxisPlacement([Number.NaN], {}, 5)).toBeUndefined();
   });

@@ -91,7 +91,8 @@ export function dateScale(
     text: textOf(serial),
   });
   return {
-    xOf: (index) => serials[index] ?? Number.NaN,
+    // All hours of a day have one place.
+    xOf: (index) => Math.floor(serials[index] ?? Number.NaN),
     fractionOf: (serial) => turned(fractionOf(serial)),
     crossingAt: (serial) => turned(fractionOf(serial) - (isMidCategory ? 0 : bandFraction / 2)),
     bandOf: () => bandFraction,

@@ -70,8 +70,8 @@ export function dateAxisPlacement(
   const { date1904 = false, isMidCategory = false } = options;
   const freePlaces = axis.max === undefined ? (options.freePlaces ?? 0) : 0;
   const dates = [...new Set(serials)].filter(Number.isFinite).sort((one, other) => one - other);
-  const [first, last] = [axis.min ?? dates[0], axis.max ?? dates.at(-1)];
-  if (dates.length === 0 || first === undefined || last === undefined) return undefined;
+  if (dates.length === 0) return undefined;
+  const [first, last] = [axis.min ?? dates[0]!, axis.max ?? dates.at(-1)!];
   // An end that the author has left behind the data, or a wrong one.
   if (first > last) return dateAxisPlacement(serials, withoutEnds(axis), mostLabels, options);
 
@@ -87,7 +87,11 @@ export function dateAxisPlacement(
     if (isMidCategory) return units === 1 ? 0.5 : unit / (units - 1);
     return (unit + 0.5) / units;
   };
-  const fractionOf = (serial: number) => fractionAt(count(serial, base) - origin);
+  const fractionOf = (serial: number) => {
+    // Curves run through the hours between two days.
+    const partOfDay = base === "days" ? serial - Math.floor(serial) : 0;
+    return fractionAt(count(serial, base) - origin + partOfDay);
+  };
 
   const ticks = ({ count: step, unit }: Step): DateTick[] => {
     const found: DateTick[] = [];
@@ -98,7 +102,7 @@ export function dateAxisPlacement(
           ? first + index * step
           : monthsLater(start, index * step * (unit === "years" ? 12 : 1), date1904);
       if (count(serial, base) > origin + units - 1) break;
-      const fraction = fractionOf(serial);
+      const fraction = fractionOf(Math.floor(serial));
       found.push({ serial, fraction, start: isMidCategory ? fraction : fraction - 0.5 / units });
     }
     return found;
