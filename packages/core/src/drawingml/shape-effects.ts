@@ -30,6 +30,7 @@ import {
 import type { FillOverlay, Glow, Reflection, Shadow, ShapeEffects } from "./effect-records.ts";
 import { EMU_PER_POINT } from "./emu.ts";
 import { fillBrush } from "./fill-brush.ts";
+import { cornersOf } from "./rect-bounds.ts";
 import { blurContent, drawInnerShadow, drawSoftEdge, layOver } from "./shadow-passes.ts";
 
 /** Where something stands, in the units that its context draws in. */
@@ -120,13 +121,16 @@ export function paintInnerShadow(
   context.restore();
 }
 
-/** The device that a shape is painted on. Rectangles are in its pixels. */
+/** The device that a shape is painted on. */
 interface Stage {
   readonly toDevice: Affine;
   /** The part of that which turns and mirrors the shape. */
   readonly orientation: Affine;
   readonly pixelsPerEmu: number;
+  /** In the shape's own units. */
   readonly frame: Rect;
+  readonly ownInk: Rect;
+  /** In pixels, as the other lengths. */
   readonly ink: Rect;
   readonly width: number;
   readonly height: number;
@@ -142,6 +146,7 @@ function stageOf(context: Context2d, { frame, ink, scale }: EffectPlacement): St
     orientation: { a: a / size, b: b / size, c: c / size, d: d / size, e: 0, f: 0 },
     pixelsPerEmu: scale * size,
     frame,
+    ownInk: ink,
     ink: boundsUnder(toDevice, ink),
     width,
     height,
@@ -222,19 +227,15 @@ function castReflection(caster: Caster, reflection: Reflection): void {
   const { stA, endA, stPos, endPos, fadeDir = 90, rotWithShape } = reflection;
   const blur = reflection.blur * stage.pixelsPerEmu;
   const place = castTransform(stage, reflection);
-  const { x, y, w, h } = boundsUnder(place, stage.ink);
+  const toReflection = multiply(place, stage.toDevice);
+  const corners = cornersOf(stage.ownInk).map((corner) => transformPoint(toReflection, corner));
   layCopy(caster, place, blur, blurFilter(blur), ({ canvas, context }, area) => {
     const along = unitVector(fadeDir);
     const { x: dx, y: dy } =
       rotWithShape === false ? along : transformPoint(stage.orientation, along);
-    const half = (Math.abs(dx) * w + Math.abs(dy) * h) / 2;
-    const [middleX, middleY] = [x + w / 2 - area.x, y + h / 2 - area.y];
-    const fade = context.createLinearGradient(
-      middleX - dx * half,
-      middleY - dy * half,
-      middleX + dx * half,
-      middleY + dy * half,
-    );
+    const distances = corners.map(({ x, y }) => (x - area.x) * dx + (y - area.y) * dy);
+    const [from, to] = [Math.min(...distances), Math.max(...distances)];
+    const fade = context.createLinearGradient(dx * from, dy * from, dx * to, dy * to);
     fade.addColorStop(stPos, colorToCss("000000", stA));
     fade.addColorStop(endPos, colorToCss("000000", endA));
     context.globalCompositeOperation = "destination-in";

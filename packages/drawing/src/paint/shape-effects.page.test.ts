@@ -92,6 +92,15 @@ test.each<[string, ShapeEffects, degrees: number, [x: number, y: number, colour:
     ],
   ],
   [
+    "it begins to fade at the edge of a turned shape",
+    { reflection: { ...mirrored, stA: 1, endA: 0, endPos: 0.25, algn: "b" } },
+    45,
+    [
+      [41, 58, "900"],
+      [35, 64, "."],
+    ],
+  ],
+  [
     "an upright one hangs below a turned shape",
     { reflection: { ...mirrored, stA: 1, endA: 1, algn: "b", rotWithShape: false } },
     45,
