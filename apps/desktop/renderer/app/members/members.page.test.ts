@@ -223,7 +223,7 @@ test("What was typed into a text of an agent is there again after a walk elsewhe
   await expect.element(row).toHaveTextContent("Draft: Calm and bold");
   await row.click();
   await expect.element(field).toHaveValue("Calm and bold");
-  await expect.element(page.getByText(/^The agent has changed this file/)).toBeVisible();
+  await expect.element(page.getByText(/^This file has changed since you began/)).toBeVisible();
   await page.getByRole("button", { name: "Cancel" }).click();
   await expect.element(row).not.toHaveTextContent("Draft");
 });
