@@ -1,6 +1,6 @@
 // Functions that tell of places, or lead to others, whatever stands there.
 
-import { type Call, gridOf, single, withValues } from "./calls.ts";
+import { type Call, gridOf, isLarge, single, withValues } from "./calls.ts";
 import { columnName } from "./column-names.ts";
 import {
   BrokenFormula,
@@ -19,6 +19,7 @@ import {
   type Result,
   textFrom,
   truthOf,
+  type Value,
   widthOf,
   wrongValue,
 } from "./values.ts";
@@ -51,11 +52,18 @@ const extent =
     return side === "row" ? grid.length : widthOf(grid);
   };
 
+/** What says where a range lies. Several ranges at once, one for each value, aren't known. */
+function alone(node: FormulaNode, sheet: Reckoner): Value {
+  const result = sheet.resultOf(node);
+  if (isLarge(result)) throw new FormulaTrouble("it reaches several ranges at once");
+  return single(result);
+}
+
 /** Begins so many rows and columns further on, and may have another size. */
 const movedAway: Call = ([range, down, along, height, width], sheet) => {
   if (range?.kind !== "range") throw new FormulaTrouble("OFFSET is known of cells only");
   const numberOf = (node: FormulaNode | null | undefined, otherwise: number) =>
-    node ? Math.trunc(numberFrom(single(sheet.resultOf(node)))) : otherwise;
+    node ? Math.trunc(numberFrom(alone(node, sheet))) : otherwise;
   const { from, to } = sheet.rangeAt(range);
   const side = (name: Side, step: FormulaNode | null | undefined, size: typeof step) => {
     const first = from[name] + numberOf(step, 0);
@@ -89,7 +97,7 @@ function reached({ from, to, sheet: name }: Reached, sheet: Reckoner): Result {
 const named: Call = ([text, isUsual], sheet) => {
   if (isUsual && !truthOf(single(sheet.resultOf(isUsual))))
     throw new FormulaTrouble("places are known by their letters only");
-  const written = text ? textFrom(single(sheet.resultOf(text))) : "";
+  const written = text ? textFrom(alone(text, sheet)) : "";
   let node: FormulaNode;
   try {
     node = readFormula(written, { isInWorkbook: true });

@@ -36,6 +36,8 @@ test.each([
   ["IF(A1=2,B1,NoSuchName)", 3],
   // Which of its values is meant hangs on the program.
   ["OFFSET(A1,0,0,1,2)", null],
+  ['SUMPRODUCT(SUMIF(INDIRECT({"A1","B1"}),"&gt;0"))', null],
+  ["SUMPRODUCT(N(OFFSET(A1,0,{0,1})))", null],
 ])("a formula without a result is computed: %s", (formula, result) => {
   expect(lastOf(formula, { names: { Rate: "'Sheet 2'!$B$1" } })).toBe(result);
 });
