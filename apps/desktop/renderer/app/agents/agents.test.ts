@@ -67,7 +67,7 @@ describe("A saved profile sends what changed", () => {
     ["settings_avatar_incomplete", cloud, { avatarReady: false }],
     ["field_monthly_budget_invalid", cloud, { limit: "12.5" }],
     ["field_monthly_budget_invalid", cloud, { limit: "-1" }],
-    ["field_monthly_budget_invalid", cloud, { limit: "1.000" }],
+    ["field_monthly_budget_invalid", { ...cloud, monthly_budget_credits: 1 }, { limit: "1.000" }],
     ["create.local_agent_required", local, { local: { ...other, modelId: "" } }],
   ])("or tells %s", (problem, agent, change) => {
     const draft = { ...draftOf(agent), ...change };

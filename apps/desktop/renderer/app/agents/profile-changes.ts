@@ -85,12 +85,12 @@ export function profileChanges(
 
   const level = isLocal ? local.thinkingLevel : draft.thinkingLevel;
   const limitText = draft.hasLimit ? draft.limit.trim() : "";
-  // To some, 1.000 is a thousand.
-  const isWhole = /^\d+$/.test(limitText) && Number.isSafeInteger(Number(limitText));
   const limit = limitText === "" ? null : Number(limitText);
-  const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
-  if (limitChanges && limit !== null && !isWhole)
+  // To some, 1.000 is a thousand, though it equals 1.
+  const isWhole = /^\d+$/.test(limitText) && Number.isSafeInteger(limit);
+  if (canManageSpending && limit !== null && !isWhole)
     return invalidChange("field_monthly_budget_invalid");
+  const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
   return {
     kind: "changes",
     changes: {

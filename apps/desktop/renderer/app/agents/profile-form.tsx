@@ -14,6 +14,7 @@ import { Button } from "../../design/button.tsx";
 import { CopyId } from "../../design/copy-id.tsx";
 import { useUnsaved } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
+import { NumberField } from "../../design/number-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -234,15 +235,12 @@ function CreditLimit({ draft, disabled, onChange }: PartProps) {
         />
       </div>
       {draft.hasLimit && (
-        <Input
-          type="number"
+        <NumberField
           min={0}
-          step={1}
-          inputMode="numeric"
           aria-label={label}
           value={draft.limit}
           disabled={disabled}
-          onChange={(event) => onChange({ limit: event.target.value })}
+          onValueChange={(limit) => onChange({ limit })}
         />
       )}
       <p className="text-muted-foreground text-xs">{text(hint)}</p>

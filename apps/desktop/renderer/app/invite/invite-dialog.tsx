@@ -15,6 +15,7 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { Input } from "../../design/input.tsx";
+import { NumberField } from "../../design/number-field.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import {
@@ -126,15 +127,14 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
       <div inert={creating} className="flex flex-col gap-3">
         <Row label={t("workspace.invite_uses_label")}>
           {choices.uses === "custom" && (
-            <Input
+            <NumberField
               autoFocus
-              type="number"
               min={1}
               max={MOST_PEOPLE}
               aria-label={t("workspace.invite_uses_label")}
               placeholder={t("workspace.invite_people_unit")}
               value={choices.customUses}
-              onChange={(event) => choose({ customUses: event.target.value })}
+              onValueChange={(customUses) => choose({ customUses })}
               className="h-8 w-24"
             />
           )}
@@ -155,13 +155,12 @@ function InviteForm({ location, group, creating, setCreating, onClose }: InviteF
         <Row label={t("workspace.invite_expiry_label")}>
           {choices.expiry === "custom" && (
             <>
-              <Input
+              <NumberField
                 autoFocus
-                type="number"
                 min={1}
                 aria-label={t("workspace.invite_expiry_label")}
                 value={choices.customAmount}
-                onChange={(event) => choose({ customAmount: event.target.value })}
+                onValueChange={(customAmount) => choose({ customAmount })}
                 className="h-8 w-16"
               />
               <SelectField

@@ -17,8 +17,8 @@ import {
   DialogTitle,
   useUnsaved,
 } from "../../design/dialog.tsx";
-import { Input } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
+import { NumberField } from "../../design/number-field.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -148,15 +148,12 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
       {isLimited ? (
         <label htmlFor={fieldId} className="flex flex-col gap-1.5 font-medium">
           {t("workspace.credit_limit_label")}
-          <Input
+          <NumberField
             id={fieldId}
-            type="number"
             min={0}
-            step={1}
-            inputMode="numeric"
             value={amount}
             aria-invalid={isWrong || undefined}
-            onChange={(event) => setAmount(event.target.value)}
+            onValueChange={setAmount}
             onKeyDown={(event) => {
               if (event.key === "Enter" && !isComposingEvent(event.nativeEvent)) void save();
             }}

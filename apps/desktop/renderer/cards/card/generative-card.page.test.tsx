@@ -58,31 +58,44 @@ test("A form is answered once, and then shows what was sent", async () => {
   if (!submission) throw new Error("The card's answer can't be read back");
   draw({ send, submissions: new Map([["card-1", submission]]) });
   await button("Offsite for 5 · Submitted").click();
-  await expect.element(page.getByLabelText("Guests")).toHaveValue(5);
+  await expect.element(page.getByLabelText("Guests")).toHaveValue("5");
   await expect.element(page.getByLabelText("Guests")).toBeDisabled();
   await expect.element(button("One more")).toBeDisabled();
 });
 
-test.each(["0.05", "1.105", "-0.5"])("A number is taken as it is typed: %s", async (typed) => {
+test.each([
+  ["en", "0.05", "0.05"],
+  ["en", "-0.5", "-0.5"],
+  ["en", "1,234.105", "1234.105"],
+  ["es", "1.234,5", "1234.5"],
+  ["es", "1.234", "1234"],
+  ["pt", "0,05", "0.05"],
+  ["ja", "１２．５", "12.5"],
+  ["ja", "0x10", ""],
+])("A number is what the person wrote: in %s, %s is %s", async (locale, typed, number) => {
   const children = [
     { type: "number", bind: "share", label: "Share" },
     { type: "text", text: "That is {{share}}." },
   ];
-  show({ spec: { state: { share: null }, children } });
-  await page.getByLabelText("Share").click();
+  show({ spec: { state: { share: 7 }, children } }, {}, locale);
+  const field = page.getByLabelText("Share");
+  await field.fill("");
   await userEvent.keyboard(typed);
-  await expect.element(page.getByText(`That is ${typed}.`)).toBeVisible();
+  await expect.element(page.getByText(`That is ${number}.`)).toBeVisible();
+  await expect.element(field).toHaveValue(typed);
+  await userEvent.tab();
+  await expect
+    .element(field)
+    .toHaveValue(["es", "pt"].includes(locale) ? number.replace(".", ",") : number);
 });
 
-test.each([
-  ["es", "0,05", "0.05"],
-  ["en", "1,200", "1200"],
-])("A comma is what it is in the person's language: %s", async (locale, typed, number) => {
-  const spec = { state: { n: null }, children: [{ type: "number", bind: "n", label: "Share" }] };
-  show({ spec }, {}, locale);
-  await page.getByLabelText("Share").click();
-  await userEvent.keyboard(typed);
-  await expect.element(page.getByLabelText("Share")).toHaveValue(Number(number));
+test("Arrow keys change a number by its step, within its bounds", async () => {
+  const number = { type: "number", bind: "share", label: "Share", min: 0, max: 0.3, step: 0.1 };
+  show({ spec: { state: { share: 0.1 }, children: [number] } });
+  const field = page.getByLabelText("Share");
+  await field.click();
+  await userEvent.keyboard("{ArrowUp}{ArrowUp}{ArrowUp}");
+  await expect.element(field).toHaveValue("0.3");
 });
 
 test("Arrow keys stay among the options of their choice", async () => {

@@ -8,9 +8,10 @@ import {
   toUiText,
 } from "@orvane/protocol/cards/expression/values";
 import type { UiNode, UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
-import { type InputEvent, type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
-import { useI18n } from "../../i18n/provider.tsx";
+import { NumberField } from "../../design/number-field.tsx";
+import { writtenNumber } from "../../design/written-number.ts";
 import { type UiNodeEnv, uiTemplateText } from "../node-env.ts";
 
 interface InputProps<Node extends UiNode> {
@@ -65,41 +66,21 @@ export function Slider({ node, env }: InputProps<UiNodeOf<"slider">>) {
   );
 }
 
-/** A browser in another language than the person's drops their comma: 1,5 would be 15. */
-function useDecimalComma() {
-  const { formatNumber } = useI18n();
-  const hasComma = (number: string) => number.includes(",");
-  return (event: InputEvent<HTMLInputElement>) => {
-    const { data } = event;
-    if (!hasComma(data) || !hasComma(formatNumber(1.5)) || hasComma((1.5).toLocaleString())) return;
-    event.preventDefault();
-    document.execCommand("insertText", false, data.replaceAll(".", "").replace(",", "."));
-  };
-}
-
 export function NumberInput({ node, env }: InputProps<UiNodeOf<"number">>) {
   const text = uiTemplateText(env);
-  const takeComma = useDecimalComma();
-  const held = toUiText(env.scope[node.bind]);
-  // Whoever is about to write 0.05 or -0.5 has written another way to say 0.
-  const [typed, setTyped] = useState("");
-  const isSame = typed !== "" && toUiText(Number(typed)) === held;
   const unit = text(node.unit);
   return (
     <UiFieldLabel label={text(node.label) || node.bind}>
       <span className="flex items-center gap-2">
-        <input
-          type="number"
-          inputMode="decimal"
+        <NumberField
           min={node.min}
           max={node.max}
-          step={node.step ?? "any"}
-          value={isSame ? typed : held}
+          step={node.step}
+          value={toUiText(env.scope[node.bind])}
           disabled={env.locked}
-          onBeforeInput={takeComma}
-          onChange={({ target }) => {
-            setTyped(target.value);
-            env.set({ [node.bind]: target.value === "" ? null : Number(target.value) });
+          onValueChange={(value) => {
+            const number = Number(writtenNumber(value, "."));
+            env.set({ [node.bind]: Number.isFinite(number) ? number : null });
           }}
           className={control}
         />
