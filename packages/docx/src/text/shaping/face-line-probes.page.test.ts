@@ -19,5 +19,7 @@ test("lines of an East Asian font that the machine has stand further apart", asy
   expect(ratio("国", own)).toBeCloseTo(1.27 * ratio("国", "Not here", own), 3);
   expect(ratio("x", own)).toBe(ratio("x", "Not here", own));
   expect(ratio("国", "Own Latin")).toBe(ratio("国", "Not here", "Own Latin"));
+  // The font behind it keeps its lines closer together.
+  expect(ratio("国", "Own Latin", own)).toBe(ratio("x", "Own Latin"));
   document.fonts.delete(face);
 });

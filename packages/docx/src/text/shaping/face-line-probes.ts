@@ -5,6 +5,7 @@ import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
 import { FAR_EAST_EXTRA } from "@orvane/core/fonts/line-metrics";
 import { isFamilyInstalled } from "@orvane/core/fonts/stand-in-fonts";
 import { routeCanvasFont } from "./font-routes.ts";
+import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
 import type { MeasureRequest, TextMeasurer } from "./shaping-records.ts";
 import { hasEastAsianCharacter } from "./text-classes.ts";
 
@@ -31,15 +32,14 @@ export function measureLineHeights(
   document: Document,
   samples: readonly LineRequest[],
 ): readonly (number | undefined)[] {
-  const eastAsian = samples.filter(isOfInstalledEastAsian);
-  const latin = eastAsian.map((sample) => ({ ...sample, text: "x" }));
-  const ratios = measureRatios(document, [...samples, ...latin]);
+  const ratios = measureRatios(document, samples);
+  let draws: TextMeasurer["namedFamiliesDraw"] | undefined;
   return samples.map((sample, index) => {
     const ratio = ratios[index];
-    const place = eastAsian.indexOf(sample);
-    // A font without the character leaves it to another, whose lines are higher or lower.
-    const isOwn = place >= 0 && ratios[samples.length + place] === ratio;
-    return ratio && ratio * (isOwn ? 1 + FAR_EAST_EXTRA : 1);
+    const family = ratio && installedFamilyOf(sample);
+    if (!family || !hasEastAsianCharacter(sample.text)) return ratio;
+    draws ??= createGlyphDrawProbe({});
+    return ratio * (leavesToOthers(sample, family, draws) ? 1 : 1 + FAR_EAST_EXTRA);
   });
 }
 
@@ -51,11 +51,21 @@ export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
   return { key: `${fontRoute.familyList}|${weight}|${style}|${sample}`, line };
 }
 
-/** Such faces have air above their lines, but not those that merely stand in for one. */
-function isOfInstalledEastAsian({ text, fontRoute }: LineRequest): boolean {
-  if (!hasEastAsianCharacter(text)) return false;
+/** East Asian faces have air above their lines, but not those that merely stand in for one. */
+function installedFamilyOf({ fontRoute }: LineRequest): string | undefined {
   const [family] = parseFontFamilyList(fontRoute.familyList) ?? [];
-  return family !== undefined && !family.generic && isFamilyInstalled(family.name);
+  const isInstalled = family && !family.generic && isFamilyInstalled(family.name);
+  return isInstalled ? family.text : undefined;
+}
+
+/** Latin fonts have no ideographs. Where nobody can tell, the font has them. */
+function leavesToOthers(
+  { text, fontRoute, weight, style }: LineRequest,
+  familyList: string,
+  draws: TextMeasurer["namedFamiliesDraw"],
+): boolean {
+  const alone = { fontRoute: { ...fontRoute, familyList }, weight, style };
+  return draws({ ...alone, text: "x" }) && !draws({ ...alone, text });
 }
 
 /** One character for each font that the text may come from. */

@@ -28,7 +28,7 @@ interface KnownList extends Omit<Drawn, "text"> {
 
 /** Always false until the two fonts are loaded; see `probeNativeRouteSentinels`. */
 export function createGlyphDrawProbe(
-  owner: Context2d,
+  owner: Pick<Partial<Context2d>, "canvas">,
   createCanvas?: CanvasFactory,
 ): TextMeasurer["namedFamiliesDraw"] {
   const contexts = ROUTE_SENTINELS.map(() => createProbeContext(owner, createCanvas, 1));
