@@ -146,7 +146,7 @@ test("only a person's click opens a link, and only one", async () => {
   const follow = () => view.link.fire("https://example.com/");
   follow();
   view.input.fire("mouseDown");
-  view.link.fire("http://example.com:8080/");
+  view.link.fire("http://example.com/");
   vi.advanceTimersByTime(900);
   follow();
   follow();
@@ -154,19 +154,6 @@ test("only a person's click opens a link, and only one", async () => {
   vi.advanceTimersByTime(1001);
   follow();
   expect(links).toEqual(["https://example.com/"]);
-});
-
-test.each([
-  ["http://example.com/a?b", ["https://example.com/a?b"]],
-  ["mailto:ada@example.com", ["mailto:ada@example.com"]],
-  ["ftp://example.com/", []],
-  ["tel:+123", []],
-])("a click on %s opens %j", async (address, opened) => {
-  const { open, links } = startShell();
-  const view = await open("a");
-  view.input.fire("mouseDown");
-  view.link.fire(address);
-  expect(links).toEqual(opened);
 });
 
 test("saving a PDF goes through the shell, under the name that people know", async () => {

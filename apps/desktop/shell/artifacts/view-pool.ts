@@ -234,13 +234,11 @@ export class ArtifactSandboxPool {
 
   #openClickedLink(record: ArtifactViewRecord, url: string): void {
     if (Date.now() - record.lastInputAt > LINK_WINDOW_MS || !URL.canParse(url)) return;
-    const address = new URL(url);
-    // The browser does the same with the links of a PDF. Only a usual port has a secured neighbour.
-    if (address.port === "") address.protocol = address.protocol.replace(/^http:$/, "https:");
-    if (!/^(?:https|mailto):$/.test(address.protocol) || address.hostname === record.host) return;
+    const { protocol, hostname, href } = new URL(url);
+    if (protocol !== "https:" || hostname === record.host) return;
     // One click opens one link.
     record.lastInputAt = 0;
-    this.#parts.openExternal(address.href);
+    this.#parts.openExternal(href);
   }
 
   async #handlePdfDownload(

@@ -4,9 +4,8 @@ import { openExternalHyperlink } from "./external-link.ts";
 test.each([
   ["https://example.org/a?b#c", true],
   ["HTTPS://example.org/", true],
-  ["http://example.org/", true],
-  ["http://example.org:8080/", false],
-  ["mailto:someone@example.org", true],
+  ["http://example.org/", false],
+  ["mailto:someone@example.org", false],
   ["javascript:alert(1)", false],
   [" java\nscript:alert(1)", false],
   ["file:///etc/passwd", false],

@@ -1,12 +1,10 @@
-// Opens a link that a document holds. Documents come from anywhere, so only web pages and
-// letters are opened, and the new page learns nothing about this one.
+// Opens a link that a document holds. Documents come from anywhere, so only web pages with a
+// secured address are opened, and the new page learns nothing about this one.
 
 import type { DocumentFormat, DocumentLink, FormatTypes } from "./document-format.ts";
 
-/** Browsers come to a page without a secured address by a secured one, but not at a port of its own. */
 export function canOpenExternally(url: string): boolean {
-  const { protocol = "", port } = URL.parse(url) ?? {};
-  return /^(?:https|mailto):$/.test(protocol) || (protocol === "http:" && port === "");
+  return URL.parse(url)?.protocol === "https:";
 }
 
 /** Other links only tell their address, and look like the text or picture that they are. */

@@ -5,8 +5,8 @@ test.each([
   [{ kind: "external", url: "https://example.org/" }, true, "https://example.org/"],
   [{ kind: "internal", ref: "end" }, true, ""],
   // These wouldn't be opened.
-  [{ kind: "external", url: "http://example.org:8080/" }, false, "http://example.org:8080/"],
-  [{ kind: "external", url: "file:///etc/passwd" }, false, "file:///etc/passwd"],
+  [{ kind: "external", url: "http://example.org/" }, false, "http://example.org/"],
+  [{ kind: "external", url: "mailto:me@example.org" }, false, "mailto:me@example.org"],
 ] as const)("%o is offered as a link: %s", (link, isOffered, title) => {
   const element = document.createElement("span");
   const follow = vi.fn();

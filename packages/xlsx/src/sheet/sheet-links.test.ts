@@ -9,7 +9,7 @@ const computed = (formula: string) => `<c t="str"><f>${formula}</f><v>go</v></c>
 test.each([
   ['<hyperlink ref="A1" r:id="l0"/>', "<c/>", "https://example.org/a"],
   ['<hyperlink ref="A1" r:id="l1"/>', "<c/>", undefined],
-  ['<hyperlink ref="A1" r:id="l2"/>', "<c/>", "http://example.org/"],
+  ['<hyperlink ref="A1" r:id="l2"/>', "<c/>", undefined],
   ['<hyperlink ref="A1" location="Sheet 2!B3:C4"/>', "<c/>", "1 3 2 4 3"],
   ['<hyperlink ref="A1" location="&apos;Sheet 2&apos;!B3"/>', "<c/>", "1 3 2 3 2"],
   ['<hyperlink ref="A1" location="B3"/>', "<c/>", "0 3 2 3 2"],
