@@ -246,3 +246,12 @@ test("text that is centred as a whole stands between both sides as well", () => 
   const { attributes } = bodyMarkup("a:bodyPr", readArtShapes(drawing)[0]!.properties);
   expect([attributes.get("anchor"), attributes.get("anchorCtr")]).toEqual(["ctr", "1"]);
 });
+
+test("text that runs down keeps East Asian letters upright where the shape says so", () => {
+  const flowOf = (value: number) => {
+    const group = record(artType.shapeGroup, 0, shape(0, 0), shape(202, 1, property(0x88, value)));
+    const [own] = readArtShapes(first(record(artType.drawing, 1, group)));
+    return bodyMarkup("a:bodyPr", own!.properties).attributes.get("vert");
+  };
+  expect([0, 1, 2, 3].map(flowOf)).toEqual(["horz", "eaVert", "vert270", "vert"]);
+});

@@ -79,7 +79,8 @@ export function pictureParts(
   ];
 }
 
-const flows = ["horz", "vert", "vert270", "vert", "horz", "vert"];
+/** The first that runs down keeps East Asian letters upright. */
+const flows = ["horz", "eaVert", "vert270", "vert", "horz", "vert"];
 /** The last ones stand on the line of their letters, which is as good as the edge. */
 const anchors = ["t", "ctr", "b", "t", "ctr", "b", "t", "b", "t", "b"];
 /**

@@ -127,6 +127,15 @@ test("reads shadows in perspective, textured pens, and colours that follow the o
 const rounded = (_key: string, value: unknown) =>
   typeof value === "number" ? Math.round(value * 100) / 100 : value;
 
+test.each([
+  ["layout-flow:vertical", "vert"],
+  ["layout-flow:vertical-ideographic", "eaVert"],
+  ["layout-flow:vertical;mso-layout-flow-alt:bottom-to-top", "vert270"],
+])("text of a box runs as in %s", (style, textVert) => {
+  const box = `<v:rect style="position:absolute;width:72;height:48"><v:textbox style="${style}"><w:txbxContent>${paragraph(run("in"))}</w:txbxContent></v:textbox></v:rect>`;
+  expect(runsOf(box)).toMatchObject([{ type: "anchorHost" }, { textVert }]);
+});
+
 test("puts pictures and their crop into the line, and text boxes beside the text", () => {
   const picture =
     '<v:shape style="width:1in;height:36pt"><v:imagedata r:id="png" cropleft="16384f"/></v:shape>';

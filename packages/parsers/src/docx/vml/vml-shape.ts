@@ -220,6 +220,13 @@ function readTextPath(source: VmlSource): Pick<ShapeRun, "textPath"> {
 
 const anchors = { middle: "ctr", bottom: "b" } as const;
 
+function readFlow(boxStyle: StyleText): ShapeText["textVert"] {
+  const flow = boxStyle.get("layout-flow");
+  if (!flow?.startsWith("vertical")) return undefined;
+  if (boxStyle.get("mso-layout-flow-alt") === "bottom-to-top") return "vert270";
+  return flow === "vertical-ideographic" ? "eaVert" : "vert";
+}
+
 function readVmlText(
   { shape }: VmlSource,
   style: StyleText,
@@ -233,8 +240,6 @@ function readVmlText(
   const boxStyle = readStyleText(attribute(box, "style"));
   const [left, top, right, bottom] = (attribute(box, "inset") ?? "").split(",");
   const anchor = style.get("v-text-anchor");
-  const isVertical = boxStyle.get("layout-flow")?.startsWith("vertical");
-  const runsUp = boxStyle.get("mso-layout-flow-alt") === "bottom-to-top";
   const text: ShapeText = {
     vmlTextBox: true,
     // The circle about a page number often stands on its head; the number doesn't.
@@ -244,7 +249,7 @@ function readVmlText(
     textInsetT: lengthOf(top) ?? 3.6,
     textInsetR: lengthOf(right) ?? 7.2,
     textInsetB: lengthOf(bottom) ?? 3.6,
-    textVert: isVertical ? (runsUp ? "vert270" : "vert") : undefined,
+    textVert: readFlow(boxStyle),
     textAnchor: anchor === "middle" || anchor === "bottom" ? anchors[anchor] : undefined,
     textAutofit: isTrue(boxStyle.get("mso-fit-shape-to-text")) ? "sp" : "none",
   };
