@@ -1,5 +1,6 @@
 // The axes of a chart, in the markup of newer charts. Each pair of them has its series.
 
+import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type ChartSurroundings, NO_LINE, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
@@ -52,12 +53,15 @@ export function axesMarkup(
       textLookMarkup(axis, surroundings),
     ];
   };
-  const isDate = (numberAt(nodeOf(category, chartType.dateRange), 16) & 0x10) !== 0;
+  const dates = nodeOf(category, chartType.dateRange);
+  const isDate = (numberAt(dates, 16) & 0x10) !== 0;
   const firstName = isScatter ? "c:valAx" : isDate ? "c:dateAx" : "c:catAx";
+  const ends = isDate ? endsOfDates(dates, surroundings.date1904) : [];
   return [
     element(firstName, {}, [
       valueElement("c:axId", firstId),
-      ...(isScatter ? valueScale(category) : categoryScale(category)),
+      ...(isScatter ? valueScale(category) : categoryScale(category, ends)),
+      ...(isDate ? stepsOfDates(dates) : []),
       valueElement("c:delete", !category || (isSecondary && !isDrawn(category))),
       valueElement("c:axPos", across),
       ...common(category, titled.category),
@@ -123,11 +127,41 @@ function isBetween(category: ChartNode | undefined): boolean {
   return !range || (numberAt(range, 6) & 0x1) !== 0;
 }
 
-function categoryScale(axis: ChartNode | undefined): XmlElement[] {
+const timeUnits = ["days", "months", "years"];
+
+/** Each has a bit that says it is automatic. They are counted in the unit of the axis. */
+function endsOfDates(dates: ChartNode | undefined, date1904: boolean): XmlElement[] {
+  const serialOf = (count: number) => {
+    const unit = numberAt(dates, 12);
+    if (unit === 0) return count;
+    const month = unit === 1 ? count : count * 12;
+    return dateToSerial(new Date(Date.UTC(date1904 ? 1904 : 1900, month)), date1904);
+  };
+  return ["c:min", "c:max"].flatMap((name, index) =>
+    numberAt(dates, 16) & (1 << index)
+      ? []
+      : [valueElement(name, serialOf(numberAt(dates, index * 2)))],
+  );
+}
+
+function stepsOfDates(dates: ChartNode | undefined): XmlElement[] {
+  const flags = numberAt(dates, 16);
+  const step = (name: string, at: number) => [
+    valueElement(`c:${name}Unit`, numberAt(dates, at)),
+    valueElement(`c:${name}TimeUnit`, timeUnits[numberAt(dates, at + 2)]),
+  ];
+  return [
+    ...(flags & 0x20 ? [] : [valueElement("c:baseTimeUnit", timeUnits[numberAt(dates, 12)])]),
+    ...(flags & 0x4 ? [] : step("major", 4)),
+    ...(flags & 0x8 ? [] : step("minor", 8)),
+  ];
+}
+
+function categoryScale(axis: ChartNode | undefined, ends: readonly XmlElement[]): XmlElement[] {
   const range = nodeOf(axis, chartType.categoryRange);
   const [labels, ticks] = [numberAt(range, 2), numberAt(range, 4)];
   return [
-    element("c:scaling", {}, [orientation((numberAt(range, 6) & 0x4) !== 0)]),
+    element("c:scaling", {}, [orientation((numberAt(range, 6) & 0x4) !== 0), ...ends]),
     ...(labels > 1 ? [valueElement("c:tickLblSkip", labels)] : []),
     ...(ticks > 1 ? [valueElement("c:tickMarkSkip", ticks)] : []),
   ];

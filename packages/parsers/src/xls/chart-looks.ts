@@ -15,6 +15,7 @@ import { readFontChanges, readText, richText, type TextEdition } from "./xls-tex
 
 export interface ChartSurroundings extends ArtSurroundings {
   readonly edition: TextEdition;
+  readonly date1904: boolean;
   readonly fontOf: (index: number) => CellFont | undefined;
   readonly formatOf: (id: number) => string;
   /** A name under which the cells of a formula can be asked for; nothing where it has none. */

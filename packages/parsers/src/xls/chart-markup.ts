@@ -56,6 +56,7 @@ export function chartMarkup(
   const plot = pairs.map(({ node }) => plotGround(node)).find(Boolean);
   const depth = groups.map((group) => nodeOf(group, chartType.depth)).find(Boolean);
   return element("c:chartSpace", {}, [
+    valueElement("c:date1904", surroundings.date1904),
     valueElement("c:roundedCorners", false),
     element("c:chart", {}, [
       title,

@@ -68,12 +68,13 @@ export class XlsCharts {
   /** `start` is behind the record that begins the chart's stream. */
   read(start: number): ChartModel | undefined {
     if (this.#room <= 0) return undefined;
-    const { edition, fontOf, styles } = this.#globals;
+    const { edition, date1904, fontOf, styles } = this.#globals;
     const areas = new Map<string, readonly NamedArea[]>();
     const own: StoredPicture[] = [];
     const markup = chartMarkup(readChartNodes(this.#stream, start), {
       ...this.#cells.art,
       edition,
+      date1904,
       fontOf,
       formatOf: (id) =>
         styles.numFmts.find(({ numFmtId }) => numFmtId === id)?.formatCode ?? builtInFormat(id),
