@@ -68,8 +68,10 @@ test("An answered form shows what was sent, whatever its labels are, and what wa
   const sent = { first: "Ann", second: "Bo", note: "late: 5", count: null, tea: false, wish: "" };
   const fields = uiSubmissionFields({ ...button, include }, sent, collectUiInputs(form));
   const message = formatUiSubmit({ ref: "a", rev: 1, label: "Send", fields }).trim();
+  expect(parseUiSubmit(message)?.fields[2]?.value).toBe("late: 5");
   const initial = { first: "", second: "", note: "", count: 2, tea: null, wish: "Tea" };
-  expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
+  for (const text of [message, message.replace("\u00a0", " ")])
+    expect(restoreUiState(parseUiSubmit(text)?.fields ?? [], form, initial)).toEqual(sent);
 });
 
 test("An answered form shows what was sent, though its labels tell it and buttons chose it", () => {

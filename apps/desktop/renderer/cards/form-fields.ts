@@ -116,7 +116,7 @@ function readForm(
     const info = inputs.get(name);
     const label = fillTemplate(info?.label ?? name, state);
     const field = fields[index];
-    // A label may hold the sign that ends it in the message.
+    // In older messages, a label may hold the sign that ends it.
     const parts = field ? lineOf(field).split(": ") : [];
     const text = parts.slice(oneLine(label).split(": ").length).join(": ");
     const value = readValue(text, name, state, info);
@@ -125,12 +125,13 @@ function readForm(
   return Object.fromEntries(values);
 }
 
-const lineOf = (field: SubmittedField) => `${field.label}: ${field.value}`;
+const lineOf = (field: SubmittedField) => `${oneLine(field.label)}: ${field.value}`;
 
-/** As messages keep them. */
-const linesOf = (fields: readonly SubmittedField[]) => fieldLines(fields).join("\n").trim();
+/** As messages keep them, whichever way they part labels from values. */
+const linesOf = (fields: readonly SubmittedField[]) =>
+  fieldLines(fields).join("\n").replaceAll(":\u00a0", ": ").trim();
 
-/** Two inputs may have one label, and a label may hold the sign that ends it in the message. */
+/** Two inputs may have one label, and in older messages a label may hold the sign that ends it. */
 function takeValue(left: SubmittedField[], label: string): string | undefined {
   const exact = left.findIndex((field) => field.label === label);
   const at = exact >= 0 ? exact : left.findIndex((f) => lineOf(f).startsWith(`${label}: `));

@@ -14,8 +14,11 @@ export function oneLine(text: string): string {
 const withoutBreaks = (value: string) =>
   value.replace(/\s+/g, (space) => (/[\r\n]/.test(space) ? " " : space));
 
+/** The first colon with a blank ends the name of a field, so one within it gets a blank that binds. */
+const fieldName = (label: string) => oneLine(label).replaceAll(": ", ":\u00a0");
+
 export const fieldLines = (fields: UiSubmission["fields"]): string[] =>
-  fields.map((field) => `${oneLine(field.label)}: ${withoutBreaks(field.value)}`);
+  fields.map(({ label, value }) => `${fieldName(label)}: ${withoutBreaks(value)}`);
 
 export function formatUiSubmit({ ref, rev, label, fields }: UiSubmission): string {
   return [`[ui-submit ref=${ref} rev=${rev}] ${oneLine(label)}`, ...fieldLines(fields)].join("\n");
