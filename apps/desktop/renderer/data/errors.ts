@@ -25,7 +25,9 @@ export function coreErrorText(
   fallback?: string,
 ): string {
   const reason = error && knownReason(t, error);
-  return reason || fallback?.trim() || t("desktop.error.generic");
+  // What is gone doesn't come back by trying again.
+  const unnamed = error && isGone(error) ? "desktop.state.gone_title" : "desktop.error.generic";
+  return reason || fallback?.trim() || t(unnamed);
 }
 
 export function useTurnErrorText(): (

@@ -4,7 +4,7 @@
 import type { CoreError } from "@orvane/protocol/core-protocol";
 import { createContext, useCallback, useContext } from "react";
 import { type TextFunction, useI18n } from "../i18n/provider.tsx";
-import { knownReason } from "./errors.ts";
+import { coreErrorText, knownReason } from "./errors.ts";
 
 export interface FailureTexts<Code extends string = string> {
   /** The sentence that tells what could not be done. */
@@ -36,8 +36,8 @@ function noticeOf(
       ? reasons(error)
       : reasons[[error.code, error.category].find((key) => Object.hasOwn(reasons, key)) ?? ""];
   if (meaning === null) return null;
+  if (failed === undefined) return { failed: meaning ?? coreErrorText(t, error) };
   const reason = meaning ?? knownReason(t, error);
-  if (failed === undefined) return { failed: reason ?? t("desktop.error.generic") };
   return reason === undefined ? { failed } : { failed, reason };
 }
 

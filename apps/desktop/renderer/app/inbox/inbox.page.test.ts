@@ -1,3 +1,4 @@
+import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { DirectRow, GroupRow } from "@orvane/protocol/records/inbox";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
@@ -221,6 +222,14 @@ test("A topic that was asked for elsewhere does not open here", async () => {
   await expect.element(page.getByText("Wren was here")).toBeVisible();
   await start();
   await expect.element(page.getByText("New was here")).toBeVisible();
+});
+
+test("An agent that a colleague deletes while it is chosen is said to be gone", async () => {
+  core.answers["conv.prepareSession"] = coreFailure("not_found", "not_found", "");
+  await open();
+  await page.getByRole("button", { name: "New", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Moss" }).click();
+  await expect.element(page.getByText("This content no longer exists")).toBeVisible();
 });
 
 test("Of two thousand conversations, a message draws one", async () => {

@@ -24,7 +24,6 @@ import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useFileFailures } from "../files/file-failures.ts";
 import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { DocumentPreview } from "./document-preview.tsx";
@@ -86,11 +85,8 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const { t } = useI18n();
   const toast = useToast();
   const { setRightPanelWidth, openForwardDialog } = useWorkbenchActions();
-  const { execute: download } = useCoreCommand("system.downloadAttachment", useFileFailures());
-  const { execute: openOutside } = useCoreCommand(
-    "system.openAttachmentExternal",
-    useFileFailures(),
-  );
+  const { execute: download } = useCoreCommand("system.downloadAttachment");
+  const { execute: openOutside } = useCoreCommand("system.openAttachmentExternal");
   const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
   const thisComputer = useHostComputerId(workspaceId);
   const webUrl = useMediaWebUrl(props.file.url);

@@ -16,7 +16,6 @@ import { fileNameWithExtension } from "../../design/files/names.ts";
 import { shortcutText } from "../../design/keys.ts";
 import { type PersonActions, usePersonActions } from "../../prose/people/person-actions.ts";
 import type { LinkNavigation } from "../../prose/prose-context.ts";
-import { useFileFailures } from "../files/file-failures.ts";
 import { useOpenAttachment } from "../files/open-attachment.ts";
 import { useLinkOpener } from "../links/open-link.ts";
 import type { ReactionSource } from "../reactions/reaction-button.tsx";
@@ -64,7 +63,7 @@ export function useMessageRowProps(
   const openPricing = usePricingPageOpener();
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const { execute: toggleReaction } = useCoreCommand("conv.toggleReaction");
-  const { execute: download } = useCoreCommand("system.downloadAttachment", useFileFailures());
+  const { execute: download } = useCoreCommand("system.downloadAttachment");
   const { execute: reveal } = useCoreCommand("host.revealWorkspaceFile");
   const localMachineComputerId = useHostComputerId(workspaceId);
   const { execute: retryOutbox } = useCoreCommand("conv.retryOutbox");

@@ -37,7 +37,6 @@ import { Spinner } from "../../design/message-status.tsx";
 import { SearchField } from "../../design/search-field.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
-import { useFileFailures } from "./file-failures.ts";
 
 interface ForwardEntry {
   readonly key: string;
@@ -235,7 +234,7 @@ function useForward({ url, name, mimeType }: ForwardTarget) {
   const workspaceId = useWorkspaceId();
   const goTo = useGoTo();
   const { closeForwardDialog, closeMediaViewer } = useWorkbenchActions();
-  const { execute } = useCoreCommand("conv.forwardAttachment", useFileFailures());
+  const { execute } = useCoreCommand("conv.forwardAttachment");
   return async (entry: ForwardEntry) => {
     const convStreamId = await entry.open(core, workspaceId);
     if (!convStreamId) return;

@@ -16,7 +16,6 @@ import type { PlainTextKey } from "../../i18n/catalogs/en.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { probeFile, reasonOf } from "../artifact/file-probe.ts";
 import { copyImageToClipboard } from "./clipboard-image.ts";
-import { useFileFailures } from "./file-failures.ts";
 import {
   type FilePreviewTracker,
   reportMediaError,
@@ -166,7 +165,7 @@ function ShownMedia(props: ShownMediaProps) {
   const { item, tracker, standaloneWindow, before, after, onBackgroundClick } = props;
   const { t } = useI18n();
   const { closeMediaViewer, openForwardDialog } = useWorkbenchActions();
-  const { execute: download } = useCoreCommand("system.downloadAttachment", useFileFailures());
+  const { execute: download } = useCoreCommand("system.downloadAttachment");
   const player = useRef<HTMLVideoElement>(null);
   const [original, setOriginal] = useState(false);
   const [speed, setSpeed] = useState(1);
