@@ -223,7 +223,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
   timeout: 150_000,
 }, async () => {
   const app = await startSignedIn();
-  const { pressOn, middleOf, wheel, drag, sees } = handsOn(app);
+  const { press, pressOn, middleOf, wheel, drag, sees } = handsOn(app);
   const reads = (text: string) =>
     app.until(`document.body.innerText.includes("${text}")`, "view", 60_000);
   try {
@@ -244,6 +244,31 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await reads("1 / 4");
     await app.evaluate(`document.querySelector("#next").click()`, "view");
     await reads("2 / 4");
+    // Keys read on after a press on a button, also on one that has nothing left to do.
+    const pressInBar = async (id: string) => {
+      const panelEnd = `${panel}.getBoundingClientRect().toJSON()`;
+      const { right, bottom } = await app.evaluate<DOMRect>(panelEnd);
+      const [x, y] = await app.evaluate<Point>(
+        `(({ x, y }) => [x + 9 - innerWidth, y + 9 - innerHeight])(document.querySelector("#${id}").getBoundingClientRect())`,
+        "view",
+      );
+      await press(right + x, bottom + y);
+    };
+    const hold = (key: string, windowsVirtualKeyCode: number) =>
+      app.protocol("Input.dispatchKeyEvent", {
+        type: "rawKeyDown",
+        key,
+        code: key,
+        windowsVirtualKeyCode,
+        modifiers: CTRL,
+      });
+    await pressInBar("previous");
+    await reads("1 / 4");
+    await hold("End", 35);
+    await app.until(`document.querySelector("#next").disabled`, "view");
+    await pressInBar("next");
+    await hold("Home", 36);
+    await reads("1 / 4");
 
     await ask("I need a one-page brief");
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);

@@ -48,7 +48,10 @@ class OfficeSandboxPage {
     }
     addEventListener("pagehide", () => this.#close());
     // Whoever comes here by a key reads on with it.
-    addEventListener("focus", () => document.activeElement === document.body && focusContent());
+    const readOn = () => document.activeElement === document.body && focusContent();
+    addEventListener("focus", readOn);
+    // A button that was pressed until there was nothing left to do has lost the focus.
+    addEventListener("keydown", ({ key }) => /^(?:Arrow|Page|Home|End| )/.test(key) && readOn());
   }
 
   async show(): Promise<void> {
@@ -156,6 +159,13 @@ class OfficeSandboxPage {
       passive: true,
     });
     addEventListener("resize", () => this.#offerNext());
+    // Who presses a button by mouse reads, or searches, on by keyboard.
+    part("bar").addEventListener("mousedown", (event) => {
+      if (event.target instanceof HTMLInputElement) return;
+      event.preventDefault();
+      if (part("find").hidden) focusContent();
+      else part("find-words").focus();
+    });
     part("bar").hidden = false;
   }
 
