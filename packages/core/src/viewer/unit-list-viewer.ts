@@ -13,6 +13,7 @@ import type { ActiveComment } from "./unit-comments.ts";
 import { UnitList, type UnitListOptions, type UnitPlaces } from "./unit-list.ts";
 import type { ScrollOptions } from "./viewport-navigator.ts";
 import { VisibleIndexNotifier } from "./visible-index.ts";
+import type { ZoomFit } from "./zoom-steps.ts";
 
 export type UnitListViewerOptions<Types extends FormatTypes> = DocumentViewerOptions<Types> &
   UnitListOptions;
@@ -102,11 +103,11 @@ export abstract class UnitListViewer<
   }
 
   fitWidth(): void {
-    this.list.zoom.fit("width");
+    this.#fit("width");
   }
 
   fitPage(): void {
-    this.list.zoom.fit("page");
+    this.#fit("page");
   }
 
   relayout(): void {
@@ -157,6 +158,13 @@ export abstract class UnitListViewer<
 
   protected leavePage(): void {
     this.list.destroy();
+  }
+
+  /** Comments and wider units may have drawn the view aside. */
+  #fit(fit: ZoomFit): void {
+    const { zoom, viewport, comments } = this.list;
+    zoom.fit(fit);
+    viewport.scrollHost.scrollLeft = comments?.margin.originPx ?? 0;
   }
 
   #publishTopUnit(): void {

@@ -146,6 +146,11 @@ test("a wide page that comes later makes no other smaller, and can be fitted in"
   const end = `<w:p><w:pPr>${size}</w:pPr></w:p>`;
   await viewer.load(documentFile(`${text("narrow")}${end}${text("wide")}${wide}`).slice().buffer);
   expect(viewer.getScale()).toBeCloseTo(1);
+  const host = container.querySelector("[tabindex='0']")!;
+  host.scrollLeft = 100;
+  expect(host.scrollLeft).toBe(100);
+  viewer.fitWidth();
+  expect(host.scrollLeft).toBe(0);
   viewer.scrollToPage(1);
   viewer.fitWidth();
   expect(viewer.getScale()).toBeCloseTo(0.5);
