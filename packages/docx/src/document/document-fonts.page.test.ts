@@ -52,3 +52,18 @@ test("lines are as high as the Windows heights in the file of a source's font", 
   opened.destroy();
   vi.restoreAllMocks();
 });
+
+test("what stands in for the alternate of a missing font is there in time", async () => {
+  const widthIn = async (family: string) => {
+    const text = `<w:r><w:rPr><w:rFonts w:ascii="${family}"/></w:rPr><w:t>Will it mix?</w:t></w:r>`;
+    const fontTable = '<w:font w:name="Corporate"><w:altName w:val="Calibri"/></w:font>';
+    const file = documentFile(`<w:p>${text}</w:p>`, { fontTable }).slice().buffer;
+    const opened = await DocxDocument.load(file, onPage);
+    const runs = await opened.collectPageRuns(0);
+    opened.destroy();
+    return runs.reduce((sum, { bounds }) => sum + bounds.widthPt, 0);
+  };
+  const alternatePt = await widthIn("Corporate");
+  expect(alternatePt).toBe(await widthIn("Calibri"));
+  expect(alternatePt).not.toBe(await widthIn("Unheard"));
+});

@@ -5,7 +5,11 @@ import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
 import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { nameSourceFaces } from "@orvane/core/fonts/sources/source-fonts";
-import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
+import {
+  type FontNeed,
+  isFamilyInstalled,
+  loadStandInFonts,
+} from "@orvane/core/fonts/stand-in-fonts";
 import { DocumentBody, type DocumentPiece } from "@orvane/core/models/document-pieces";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { pauses } from "@orvane/core/next-task";
@@ -18,6 +22,7 @@ import { prepareBody } from "../prepare/prepare-body.ts";
 import type { FontDemandEntry } from "../text/segments/font-demand.ts";
 import { createLayoutServices } from "../text/shaping/create-layout-services.ts";
 import type { RegisteredFace } from "../text/shaping/font-routes.ts";
+import { alternatesOf, type FontTable, readFontTable } from "../text/shaping/font-strings.ts";
 import { indexFontMetrics } from "../text/shaping/route-line-metrics.ts";
 import type { TextLayoutService } from "../text/shaping/shaping-records.ts";
 import { askForLines } from "./ask-for-lines.ts";
@@ -117,7 +122,13 @@ async function openText(
     ...entry,
     text: charactersOf(entry.text),
   }));
-  const needs = demand.map(({ fontFamilies: families, text }): FontNeed => ({ families, text }));
+  const fontTable = readFontTable(document);
+  const needs = demand.map(
+    ({ fontFamilies, text }): FontNeed => ({
+      families: fontFamilies.flatMap((family) => withAlternates(family, fontTable)),
+      text,
+    }),
+  );
   const installed = officeFontRequests(demand);
   const [fonts, { prepared, resources, formulas }] = await Promise.all([
     // The page looks for them while the text is prepared here.
@@ -178,6 +189,11 @@ function charactersOf(text: string): string {
 }
 
 /** Each face that the text asks for; those of which much is known may be on the machine. */
+function withAlternates(family: string | undefined, table: FontTable): readonly string[] {
+  if (!family) return [];
+  return isFamilyInstalled(family) ? [family] : [family, ...alternatesOf(family, table)];
+}
+
 function officeFontRequests(demand: readonly FontDemandEntry[]): readonly OfficeFontRequest[] {
   const requests = new Map<string, OfficeFontRequest>();
   for (const { fontFamilies, bold, italic } of demand) {

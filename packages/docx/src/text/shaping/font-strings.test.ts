@@ -4,13 +4,20 @@ import { fallbackFamilyList, genericFamilyOf, readFontTable } from "./font-strin
 const table = readFontTable({
   fontFamilyClasses: { Corporate: "roman", Ledger: "modern", Twice: "roman", twice: "swiss" },
   fontFamilyPitches: { Ledger: "fixed" },
-  fontFamilyAlternates: { Switzerland: "Not here, Times New Roman", Georgia: "Georgia" },
+  fontFamilyAlternates: {
+    Switzerland: "Not here, Times New Roman",
+    Antique: "Garamond",
+    Georgia: "Georgia",
+    "MS Gothic": "ＭＳ ゴシック",
+  },
 });
 
 test.each([
   ["Corporate", '"Corporate", "Times New Roman"', "serif"],
   ["Ledger", '"Ledger", "Courier New"', "monospace"],
   ["Switzerland", '"Switzerland", "Not here", "Times New Roman"', "sans-serif"],
+  ["Antique", '"Antique", "Garamond"', "serif"],
+  ["MS Gothic", '"MS Gothic", "ＭＳ ゴシック"', "monospace"],
   ["Twice", '"Twice", "Arial"', "sans-serif"],
   ["Georgia", '"Georgia", "Times New Roman"', "serif"],
   ["Meiryo UI", '"Meiryo UI", "Meiryo"', "sans-serif"],

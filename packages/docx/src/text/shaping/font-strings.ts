@@ -58,11 +58,15 @@ export function genericFamilyOf(family: string, table: FontTable): GenericFamily
   if (familyClass === "swiss") return "sans-serif";
   if (familyClass === "modern" && table.pitches.get(key) === "fixed") return "monospace";
   if (arabicFamilyNames.has(key)) return arabicSerifFamilyNames.has(key) ? "serif" : "sans-serif";
+  const own = genericFamilyByName(family);
+  // So count the names that tell nothing, too.
+  if (own !== "sans-serif") return own;
   const [alternate] = alternatesOf(family, table);
-  return genericFamilyByName(alternate ?? family);
+  return alternate === undefined ? own : genericFamilyByName(alternate);
 }
 
-function alternatesOf(family: string, { alternates }: FontTable): readonly string[] {
+/** What the document says to draw in place of the family, where that is missing. */
+export function alternatesOf(family: string, { alternates }: FontTable): readonly string[] {
   const names = (alternates.get(normalizeFamilyKey(family)) ?? "").split(",");
   return names.map((name) => name.trim()).filter((name) => name !== "");
 }
