@@ -51,6 +51,21 @@ test("a message wakes those of its conversation, and a workspace's name everybod
   expect(shell.workspaces[0]?.name).toBe("Ours");
 });
 
+test("a colleague whose name was written by hand hears of a mention, and it shows", async () => {
+  const { workspaceId, people } = house;
+  const convStreamId = people[1]?.groups[0] ?? "";
+  const [writer, ...colleagues] = [await come(1), await come(2), await come(3)];
+  await writer.send(workspaceId, convStreamId, "> @Person 3?\n\nWell… @person 2 knows");
+  const noticeOf = ({ events }: TestVisitor) =>
+    events.flatMap((event) => (event.kind === "notification_due" ? [event.payload.kind] : []));
+  await vi.waitFor(() => expect(colleagues.map(noticeOf)).toEqual([["mention"], ["message"]]));
+  const place = { workspaceId, convStreamId };
+  const { messages } = await writer.ask<GroupSnapshot>("query", "conv.open", place);
+  const { content, entities } = messages.at(-1) ?? {};
+  const offset = content?.indexOf("@person 2");
+  expect(entities).toMatchObject([{ kind: "member", name: "Person 2", offset, length: 9 }]);
+});
+
 type Question = readonly [topic: string, name: string, args: object];
 
 /** Answers that are kept current by what the events say, as pages keep them. */

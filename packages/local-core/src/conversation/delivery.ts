@@ -7,7 +7,9 @@ import type { Changes } from "../changes.ts";
 import type { Arguments } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
+import { groupById } from "../workspace/groups.ts";
 import type { ConversationPlace } from "./access.ts";
+import { allMentions } from "./mentions.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
 import { tellNewMessage } from "./message-news.ts";
 import { addMessage } from "./messages.ts";
@@ -25,13 +27,16 @@ export interface Outgoing {
 export function deliver(
   { core, store, account }: Call<{ teammates: Answering }>,
   place: ConversationPlace,
-  message: Outgoing,
+  written: Outgoing,
   files: readonly FileRow[],
   changes: Changes,
 ): void {
   const { conversation } = place;
+  const group = conversation.kind === "group" && groupById(store, conversation.group_id ?? "");
+  const entities = group ? allMentions(written, core.shownToAll.peopleOf(group)) : [];
+  const message = { ...written, entities };
   const author = { kind: "user", id: account.id, name: account.name } as const;
-  const body = conversation.kind === "group" ? groupBody(message, files) : chatBody(message, files);
+  const body = group ? groupBody(message, files) : chatBody(message, files);
   const sent = addMessage(store, place, {
     ...(message.id !== undefined && { id: message.id }),
     author,

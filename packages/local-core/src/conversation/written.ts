@@ -6,7 +6,7 @@ import { LONGEST_MESSAGE } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import { text, type Unchecked } from "../input.ts";
 
-const MOST_MENTIONS = 1000;
+export const MOST_MENTIONS = 1000;
 /** Somebody who pasted too much can still cut it down. */
 const LONGEST_DRAFT = 5 * LONGEST_MESSAGE;
 

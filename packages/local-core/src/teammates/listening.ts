@@ -6,6 +6,7 @@ import type { ModelServers } from "@orvane/model-servers";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { ConversationPlace } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
+import { allMentions } from "../conversation/mentions.ts";
 import type { CoreWith } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
@@ -14,7 +15,7 @@ import { groupById } from "../workspace/groups.ts";
 import { expertFor } from "./answers/choose.ts";
 import type { TaskNote } from "./minds/mind.ts";
 import { thinks } from "./minds/who-thinks.ts";
-import { mentions, namedIn, plainName, withoutQuotes } from "./names.ts";
+import { namedIn, withoutQuotes } from "./names.ts";
 import { followed, overheard } from "./silence.ts";
 import { languageOf } from "./spoken/language-of.ts";
 import type { Turns } from "./turns.ts";
@@ -100,25 +101,19 @@ type Person = GroupMeta["members"][number];
 /** Those with an "@" before their name, else those who are spoken to, or replied to. */
 function addressedIn(
   store: Store,
-  { content, entities, replyTo }: Heard,
+  heard: Heard,
   present: readonly Person[],
   spokenTo: readonly Person[],
 ): readonly Person[] {
-  const marks = entities.map(record);
+  const marks = allMentions(heard, present).map(record);
   if (marks.some(({ kind }) => kind === "all")) return present;
   const marked = new Set(marks.map(({ id }) => id));
-  const chosen = present.filter(({ id }) => marked.has(id));
-  const names = present.map(({ name }) => name);
-  // Of two with one name, the person has chosen.
-  const isMentioned = ({ name }: Person) =>
-    !chosen.some((one) => plainName(one.name) === plainName(name)) &&
-    mentions(content, name, names);
-  const mentioned = present.filter((one) => chosen.includes(one) || isMentioned(one));
+  const mentioned = present.filter(({ id }) => marked.has(id));
   if (mentioned.length > 0) return mentioned;
   if (spokenTo.length > 0) return spokenTo;
   const authorId = store.value<string | null>(
     "SELECT author_id FROM messages WHERE id = ?",
-    optionalText(replyTo ?? {}, "message_id"),
+    optionalText(heard.replyTo ?? {}, "message_id"),
   );
   return present.filter(({ id }) => id === authorId);
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { mentions, namedIn, withoutOwnName } from "./names.ts";
+import { calledIn, namedIn, withoutOwnName } from "./names.ts";
 
 const people = ["Ben Ode", "Ann", "Will", "Milo", "美咲"].map((name) => ({ name }));
 
@@ -36,8 +36,9 @@ test.each([
   ["v1.@ann, a-@ann and 12345.@ann", []],
   ["Well,@Ann: (or “@小明”。)", ["Ann", "小明"]],
 ])("%s mentions whoever is meant", (text, mentioned) => {
-  const names = ["Ann", "Ann Lee", "小明", "小明明"];
-  expect(names.filter((name) => mentions(text, name, names))).toEqual(mentioned);
+  const crowd = ["Ann", "Ann Lee", "小明", "小明明"].map((name) => ({ name }));
+  const called = new Set(calledIn(text, crowd).map(({ person }) => person));
+  expect(crowd.filter((one) => called.has(one)).map(({ name }) => name)).toEqual(mentioned);
 });
 
 test.each([
@@ -55,5 +56,6 @@ test("a long text that names everybody is looked through at once", () => {
   const crowd = Array.from({ length: 2000 }, (_, index) => ({ name: `Ann ${index}` }));
   const start = performance.now();
   namedIn("Ann 7 and ".repeat(100_000), crowd);
+  calledIn("@Ann 7 and ".repeat(9000), crowd);
   expect(performance.now() - start).toBeLessThan(500);
 });

@@ -109,34 +109,51 @@ const goesOn = (rest: string): boolean => {
 /** Names are typed with wide signs as well, and with letters made of two. */
 const typed = (text: string) => text.normalize("NFKC").toLowerCase();
 
+interface Called<Person> {
+  readonly person: Person;
+  /** Where the "@" stands in the text. */
+  readonly at: number;
+}
+
 /**
- * An "@" with the whole name behind it. In "ann@sales.example" nobody mentions "sales", and in
- * "@Ann Lee" nobody mentions Ann where there is an Ann Lee among the others.
+ * Those with an "@" before their whole name. In "ann@sales.example" nobody calls "sales", and in
+ * "@Ann Lee" nobody calls Ann where there is an Ann Lee among the people.
  */
-export function mentions(text: string, name: string, others: readonly string[]): boolean {
+export function calledIn<Person extends { readonly name: string }>(
+  text: string,
+  people: readonly Person[],
+): readonly Called<Person>[] {
   const said = typed(text);
-  const wanted = typed(`@${name}`);
-  let calls: readonly string[] | undefined;
-  const allCalls = () => {
-    calls ??= others.map((other) => typed(`@${other}`));
-    return calls;
-  };
-  let longer: readonly string[] | undefined;
-  const longerNames = () =>
-    allCalls().filter((one) => one.length > wanted.length && one.startsWith(wanted));
+  if (!said.includes("@")) return [];
+  const byName = new Map<string, Person[]>();
+  for (const person of people) {
+    const name = typed(person.name);
+    const others = byName.get(name);
+    if (others) others.push(person);
+    else if (name !== "") byName.set(name, [person]);
+  }
+  const lengths = [...new Set([...byName.keys()].map((name) => name.length))].sort((a, b) => b - a);
+  const found: Called<Person>[] = [];
+  // Other signs may be longer as they are typed, so that places differ.
+  const signs = text.matchAll(/[@＠﹫]/g);
+  let end = -1;
   // "@Ann/@Ben" calls both, and neither "Well...@Ann" nor an item of a list is an address.
   const goesOnCalling = (at: number) =>
     said.startsWith("..", at - 2) ||
     /(?:^|\s)(?:\d{1,3}\.|[-+]+)$/.test(said.slice(Math.max(0, at - 5), at)) ||
-    (/[/&+]/.test(said[at - 1] ?? "") && allCalls().some((one) => said.endsWith(one, at - 1)));
-  for (let at = said.indexOf(wanted); at !== -1; at = said.indexOf(wanted, at + 1)) {
+    (/[/&+]/.test(said[at - 1] ?? "") && end === at - 1);
+  for (let at = said.indexOf("@"); at !== -1; at = said.indexOf("@", at + 1)) {
+    const { index = at } = signs.next().value ?? {};
     const before = said[at - 1] ?? " ";
-    const isAddress = ADDRESS.test(before) && !SPACELESS.test(before) && !goesOnCalling(at);
-    const isSaid = (one: string) =>
-      said.startsWith(one, at) && !goesOn(said.slice(at + one.length, at + one.length + 3));
-    if (isAddress || !isSaid(wanted)) continue;
-    longer ??= longerNames();
-    if (!longer.some(isSaid)) return true;
+    if (ADDRESS.test(before) && !SPACELESS.test(before) && !goesOnCalling(at)) continue;
+    const length = lengths.find((one) => {
+      const after = at + 1 + one;
+      return byName.has(said.slice(at + 1, after)) && !goesOn(said.slice(after, after + 3));
+    });
+    if (length === undefined) continue;
+    end = at + 1 + length;
+    for (const person of byName.get(said.slice(at + 1, end)) ?? [])
+      found.push({ person, at: index });
   }
-  return false;
+  return found;
 }

@@ -8,7 +8,7 @@ import type { GroupRow, MessageRow } from "../../store/rows.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
-import { mentions, plainName, withoutQuotes } from "../names.ts";
+import { calledIn, plainName, withoutQuotes } from "../names.ts";
 import { wordsOf } from "./briefing.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
@@ -62,12 +62,11 @@ const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
 function isMentioned(
   { store }: CoreBase,
   { answersId }: Task,
-  { name }: GroupRow,
+  group: GroupRow,
   groups: readonly GroupRow[],
 ): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? withoutQuotes(wordsOf(question)) : "";
   // A card that was answered wrote the words itself.
-  const names = groups.map((group) => group.name);
-  return !isCardAnswer(said) && mentions(said, name, names);
+  return !isCardAnswer(said) && calledIn(said, groups).some(({ person }) => person === group);
 }
