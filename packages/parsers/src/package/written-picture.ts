@@ -34,7 +34,7 @@ export function findWrittenPicture(name: string, outer: string): WrittenPicture 
 
 export function readWrittenPicture(
   part: Uint8Array,
-  { start, end, writing }: WrittenPicture,
+  { start, end, writing }: Omit<WrittenPicture, "type">,
 ): Uint8Array<ArrayBuffer> {
   const written = part.slice(start, end);
   if (writing === "bytes") return written;

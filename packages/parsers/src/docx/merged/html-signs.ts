@@ -1,5 +1,7 @@
 // Signs that web pages write by a name or number: "&eacute;", "&#8217;".
 
+import { codePageDecoder } from "../../source/code-pages.ts";
+
 /** Those from U+00A0 on, in their order. */
 const latinNames = (
   "nbsp iexcl cent pound curren yen brvbar sect uml copy ordf laquo not shy reg macr deg plusmn " +
@@ -11,7 +13,17 @@ const latinNames = (
   "ucirc uuml yacute thorn yuml"
 ).split(" ");
 
+/** From U+0391 on, and 32 further the small ones. There are two small forms of sigma. */
+const greekNames = (
+  "Alpha Beta Gamma Delta Epsilon Zeta Eta Theta Iota Kappa Lambda Mu Nu Xi Omicron Pi Rho " +
+  "sigmaf Sigma Tau Upsilon Phi Chi Psi Omega"
+).split(" ");
+
 const signs: ReadonlyMap<string, string> = new Map([
+  ...greekNames.flatMap((name, at): [string, string][] => [
+    ...(name === "sigmaf" ? [] : [[name, String.fromCharCode(0x391 + at)] as [string, string]]),
+    [name.toLowerCase(), String.fromCharCode(0x3b1 + at)],
+  ]),
   ...latinNames.map((name, at): [string, string] => [name, String.fromCharCode(0xa0 + at)]),
   ...Object.entries({
     amp: "&",
@@ -31,8 +43,48 @@ const signs: ReadonlyMap<string, string> = new Map([
     hellip: "\u2026",
     euro: "\u20ac",
     trade: "\u2122",
+    ensp: "\u2002",
+    emsp: "\u2003",
+    thinsp: "\u2009",
+    zwnj: "\u200c",
+    zwj: "\u200d",
+    lrm: "\u200e",
+    rlm: "\u200f",
+    dagger: "\u2020",
+    Dagger: "\u2021",
+    permil: "\u2030",
+    prime: "\u2032",
+    Prime: "\u2033",
+    lsaquo: "\u2039",
+    rsaquo: "\u203a",
+    larr: "\u2190",
+    uarr: "\u2191",
+    rarr: "\u2192",
+    darr: "\u2193",
+    harr: "\u2194",
+    rArr: "\u21d2",
+    hArr: "\u21d4",
+    part: "\u2202",
+    sum: "\u2211",
+    minus: "\u2212",
+    radic: "\u221a",
+    infin: "\u221e",
+    int: "\u222b",
+    asymp: "\u2248",
+    ne: "\u2260",
+    equiv: "\u2261",
+    le: "\u2264",
+    ge: "\u2265",
   }),
 ]);
+
+/** Where old pages have the signs of their set, others have none. */
+const decodeOlder = codePageDecoder(1252);
+
+function signOf(code: number): string {
+  if (code >= 0x80 && code < 0xa0) return decodeOlder(Uint8Array.of(code));
+  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : "\ufffd";
+}
 
 export function decodeSigns(text: string): string {
   return text.replace(
@@ -40,8 +92,7 @@ export function decodeSigns(text: string): string {
     (whole, ...found) => {
       const [hexadecimal, decimal, name] = found as (string | undefined)[];
       if (name !== undefined) return signs.get(name) ?? whole;
-      const code = hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal);
-      return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : "\ufffd";
+      return signOf(hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal));
     },
   );
 }

@@ -72,14 +72,21 @@ export function readMarkStyle(written: string): MarkStyle {
   const rules = readRules(attributes.get("style") ?? "");
   const pixelsOf = (name: string) => {
     const points = pointsOf(rules.get(name));
-    return points === undefined ? numberIn(attributes, name) : points / pointsPerUnit.px;
+    if (points !== undefined) return points / pointsPerUnit.px;
+    // Shares of something else aren't known here.
+    return attributes.get(name)?.includes("%") ? 0 : numberIn(attributes, name);
   };
   const align = rules.get("text-align") ?? attributes.get("align")?.toLowerCase() ?? "";
   const alignment = Object.hasOwn(alignments, align) ? alignments[align] : undefined;
+  const direction = rules.get("direction") ?? attributes.get("dir")?.toLowerCase();
+  const isRightToLeft = /^(?:ltr|rtl)$/.test(direction ?? "") ? direction === "rtl" : undefined;
   const pageBreak = rules.get("page-break-before") ?? rules.get("break-before") ?? "";
   return {
     look: readLook(attributes, rules),
-    shape: alignment === undefined ? {} : { alignment },
+    shape: {
+      ...(alignment !== undefined && { alignment }),
+      ...(isRightToLeft !== undefined && { isRightToLeft }),
+    },
     beginsPage: /^(?:always|page)$/.test(pageBreak),
     hasBorders: numberIn(attributes, "border") > 0 || /solid/.test(rules.get("border") ?? ""),
     width: pixelsOf("width"),

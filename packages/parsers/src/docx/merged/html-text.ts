@@ -7,26 +7,34 @@ import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-styl
 import { HtmlTable } from "./html-table.ts";
 import type { LetterLook, ParagraphShape, TextWriter } from "./text-writer.ts";
 
-const silent: ReadonlySet<string> = new Set(["script", "style", "title", "template", "noscript"]);
-const blocks: ReadonlySet<string> = new Set(
-  (
-    "address article aside blockquote body caption center dd div dl dt fieldset figcaption " +
+type Names = ReadonlySet<string>;
+const namesOf = (written: string): Names => new Set(written.split(" "));
+
+const silent = namesOf("script style title template noscript");
+const blocks = namesOf(
+  "address article aside blockquote body caption center dd div dl dt fieldset figcaption " +
     "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section table " +
-    "td th tr ul"
-  ).split(" "),
+    "td th tr ul",
 );
-const empty: ReadonlySet<string> = new Set(
-  "area base br col embed hr img input link meta source track wbr".split(" "),
-);
+const empty = namesOf("area base br col embed hr img input link meta source track wbr");
+const partsOfTables = namesOf("table tr td th");
+/** They hold paragraphs, which don't end with those around them. */
+const holders = namesOf("td th li div");
 
 /** Marks that end those before them, unless one of the others stands between. */
-const endings: readonly (readonly [begun: string, ended: string, within: string])[] = [
-  ["li", "li", "ul ol table"],
-  ["td th", "td th", "table"],
-  ["tr", "tr", "table"],
-  ["dd dt", "dd dt", "dl table"],
-];
-const isOneOf = (names: string, name: string) => names.split(" ").includes(name);
+const endings: ReadonlyMap<string, { readonly ended: Names; readonly within: Names }> = new Map(
+  (
+    [
+      ["li", "ul ol table"],
+      ["td th", "table"],
+      ["tr", "table"],
+      ["dd dt", "dl table"],
+    ] as const
+  ).flatMap(([names, within]) => {
+    const ending = { ended: namesOf(names), within: namesOf(within) };
+    return Array.from(ending.ended, (name) => [name, ending] as const);
+  }),
+);
 
 const INDENT_TWIPS = 720;
 const LABEL_TWIPS = 360;
@@ -78,6 +86,7 @@ class HtmlReader {
   /** They only show when something follows. */
   #lineBreaks = 0;
   #label = "";
+  #isLabelled = false;
 
   constructor(writer: TextWriter, surroundings: PageSurroundings) {
     this.#writer = writer;
@@ -117,8 +126,8 @@ class HtmlReader {
   }
 
   #add(written: string): void {
-    if (written === "") return;
     const { keepsSpaces, look } = this.#last;
+    if (written === "" || look.isHidden) return;
     let added = written.replace(/[ \t\r\n\f]+/g, " ");
     if (keepsSpaces) {
       added = written.replace(/\r\n?/g, "\n");
@@ -133,14 +142,19 @@ class HtmlReader {
 
   #settleBefore(): void {
     this.#writer.write(this.#label + "\n".repeat(this.#lineBreaks), {});
+    this.#isLabelled ||= this.#label !== "";
     this.#label = "";
     this.#lineBreaks = 0;
   }
 
   #endBlock(): void {
     // A break with nothing before it is an empty line.
-    if (this.#writer.isInParagraph || this.#lineBreaks > 0)
-      this.#writer.endParagraph(this.#last.shape);
+    if (this.#writer.isInParagraph || this.#lineBreaks > 0) {
+      const { shape } = this.#last;
+      // Only the line with the label begins before the others.
+      this.#writer.endParagraph(this.#isLabelled ? { ...shape, firstLine: -LABEL_TWIPS } : shape);
+    }
+    this.#isLabelled = false;
     this.#lineBreaks = 0;
     this.#isBehindSpace = true;
   }
@@ -151,6 +165,12 @@ class HtmlReader {
       this.#endOthers(name);
     }
     const style = readMarkStyle(attributes);
+    if (!this.#last.look.isHidden && !style.look.isHidden) this.#show(name, style);
+    if (!empty.has(name) && this.#open.length < DEEPEST) this.#open.push(this.#marked(name, style));
+  }
+
+  /** What a mark stands for by itself. */
+  #show(name: string, style: MarkStyle): void {
     if (style.beginsPage) this.#writer.breakPage();
     else if (name === "br") {
       this.#lineBreaks += 1;
@@ -158,17 +178,16 @@ class HtmlReader {
     }
     if (name === "hr") this.#writer.endParagraph({ ...this.#last.shape, isRule: true });
     if (name === "img") this.#addPicture(style);
-    if (!empty.has(name) && this.#open.length < DEEPEST) this.#open.push(this.#marked(name, style));
   }
 
   #endOthers(begun: string): void {
     const isText = this.#open.findLastIndex(({ name }) => name === "p");
-    if (isText > this.#open.findLastIndex(({ name }) => isOneOf("td th li div", name)))
-      this.#closeFrom(isText);
-    const [, ended, within] = endings.find(([names]) => isOneOf(names, begun)) ?? [];
-    if (ended === undefined || within === undefined) return;
-    const at = this.#open.findLastIndex(({ name }) => isOneOf(`${ended} ${within}`, name));
-    if (at > 0 && isOneOf(ended, this.#open[at]!.name)) this.#closeFrom(at);
+    if (isText > this.#open.findLastIndex(({ name }) => holders.has(name))) this.#closeFrom(isText);
+    const ending = endings.get(begun);
+    if (!ending) return;
+    const { ended, within } = ending;
+    const at = this.#open.findLastIndex(({ name }) => ended.has(name) || within.has(name));
+    if (at > 0 && ended.has(this.#open[at]!.name)) this.#closeFrom(at);
   }
 
   #marked(name: string, style: MarkStyle): OpenMark {
@@ -183,6 +202,8 @@ class HtmlReader {
       keepsSpaces: outer.keepsSpaces || name === "pre",
       finish: undefined,
     };
+    // Hidden tables, rows and cells leave no room.
+    if (mark.look.isHidden) return { ...mark, table: undefined };
     if (heading > 0) {
       return { ...mark, shape: { ...mark.shape, style: styleId, outlineLevel: heading - 1 } };
     }
@@ -215,7 +236,7 @@ class HtmlReader {
     const { list } = mark;
     this.#label = `${list?.isNumbered ? `${list.count}.` : "\u2022"}\t`;
     if (list) list.count += 1;
-    return { ...mark, shape: { ...mark.shape, firstLine: -LABEL_TWIPS } };
+    return mark;
   }
 
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
@@ -229,7 +250,7 @@ class HtmlReader {
     const at = this.#open.findLastIndex((mark) => mark.name === name);
     // What is left open within a cell doesn't end the cell.
     const cell = this.#open.findLastIndex((mark) => mark.finish !== undefined);
-    if (at > 0 && (at >= cell || isOneOf("table tr td th", name))) this.#closeFrom(at);
+    if (at > 0 && (at >= cell || partsOfTables.has(name))) this.#closeFrom(at);
   }
 
   #closeFrom(at: number): void {

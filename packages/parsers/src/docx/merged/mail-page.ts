@@ -1,12 +1,11 @@
 // A web page that was saved with its pictures in one file, which is written like a mail.
 
-import type { WrittenPicture } from "../../package/written-picture.ts";
+import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
 
 interface WebPage {
   readonly bytes: Uint8Array;
   readonly charset: string | undefined;
-  /** By the addresses that the page knows them by. */
-  readonly pictures: ReadonlyMap<string, WrittenPicture>;
+  readonly pictureAt: (address: string) => WrittenPicture | undefined;
 }
 
 interface MailPart {
@@ -17,25 +16,41 @@ interface MailPart {
 
 export function findWebPage(file: Uint8Array): WebPage | undefined {
   const mail = lettersOf(file);
-  let page: Omit<WebPage, "pictures"> | undefined;
+  let page: (Omit<WebPage, "pictureAt"> & { readonly place: string | undefined }) | undefined;
   const pictures = new Map<string, WrittenPicture>();
   for (const { head, start, end } of partsOf(mail)) {
     const [, kind = "", type = ""] = /^content-type:\s*(\w+)\/([\w-]+)/im.exec(head) ?? [];
     const [, encoding = ""] = /^content-transfer-encoding:\s*([\w-]+)/im.exec(head) ?? [];
+    const [, place] = /^content-location:\s*(\S+)/im.exec(head) ?? [];
     if (kind.toLowerCase() === "image") {
       const writing = encoding.toLowerCase() === "base64" ? "base64" : "bytes";
       const picture: WrittenPicture = { start, end, writing, type: type.toLowerCase() };
       const [, id] = /^content-id:\s*<([^>\r\n]+)>/im.exec(head) ?? [];
-      const [, place] = /^content-location:\s*(\S+)/im.exec(head) ?? [];
       if (id !== undefined) pictures.set(`cid:${id}`, picture);
       if (place !== undefined) pictures.set(place, picture);
     } else if (!page && type.toLowerCase() === "html") {
       const [, charset] = /charset="?([\w-]+)/i.exec(head) ?? [];
-      const content = decodeContent(mail.slice(start, end), encoding.toLowerCase());
-      page = { bytes: bytesOf(content), charset };
+      const bytes =
+        encoding.toLowerCase() === "quoted-printable"
+          ? decodeQuoted(mail.slice(start, end))
+          : readWrittenPicture(file, {
+              start,
+              end,
+              writing: encoding.toLowerCase() === "base64" ? "base64" : "bytes",
+            });
+      page = { bytes, charset, place };
     }
   }
-  return page && { ...page, pictures };
+  if (!page) return undefined;
+  const { place, ...content } = page;
+  const pictureAt = (address: string) =>
+    pictures.get(address) ?? pictures.get(wholeAddress(address, place) ?? "");
+  return { ...content, pictureAt };
+}
+
+/** Pages name what lies beside them without telling where they lie themselves. */
+function wholeAddress(address: string, page: string | undefined): string | undefined {
+  return URL.canParse(address, page) ? new URL(address, page).href : undefined;
 }
 
 /** Parts can have parts of their own, between other boundaries. */
@@ -63,14 +78,13 @@ function* partBetween(mail: string, start: number, end: number): Generator<MailP
   if (head) yield { head: head[1]!, start: start + head[0].length, end };
 }
 
-function decodeContent(content: string, encoding: string): string {
-  if (encoding === "base64") return atob(content.replace(/[^a-z\d+/=]/gi, ""));
-  if (encoding !== "quoted-printable") return content;
-  return content
+function decodeQuoted(content: string): Uint8Array {
+  const letters = content
     .replace(/=\r?\n/g, "")
     .replace(/=([\da-f]{2})/gi, (_, code: string) =>
       String.fromCharCode(Number.parseInt(code, 16)),
     );
+  return Uint8Array.from(letters, (letter) => letter.charCodeAt(0));
 }
 
 const AT_ONCE = 8192;
@@ -81,8 +95,4 @@ function lettersOf(bytes: Uint8Array): string {
   for (let at = 0; at < bytes.length; at += AT_ONCE)
     letters += String.fromCharCode(...bytes.subarray(at, at + AT_ONCE));
   return letters;
-}
-
-function bytesOf(letters: string): Uint8Array {
-  return Uint8Array.from(letters, (letter) => letter.charCodeAt(0));
 }

@@ -105,6 +105,17 @@ test.each([
   ["nested.mht", nestedMail, ["Hello"]],
   ["part.html", "<ul><li>one<li>two</ul>", ["\u2022\tone", "\u2022\ttwo"]],
   ["quoted.html", '<p title="a > b">x</p><pre>\na\n  b</pre>', ["x", "abreak  b"]],
+  [
+    "hidden.html",
+    '<ul><li style="display:none">a<hr><br><li>b</ul><table style="display:none"><tr><td>c</table>',
+    ["\u2022\tb"],
+  ],
+  ["signs.html", "<p>&alpha;&Omega;&sigma;&le;&none;", ["\u03b1\u03a9\u03c3\u2264&none;"]],
+  [
+    "long.html",
+    `<html>${"<hr>".repeat(600_000)}`,
+    ["[A part of this document can\u2019t be shown]"],
+  ],
   ["hidden.rtf", "{\\rtf1 a{\\v b}{\\deleted c}\\v d\\v0 e}", ["ae"]],
   ["compared.txt", "a <b and c> d", ["a <b and c> d"]],
   ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],
@@ -142,7 +153,7 @@ test.each([
   ],
   [
     "a.rtf",
-    `{\\rtf1\\outlinelevel1 Title\\par\\pard a{\\b b} {\\*\\shppict{\\pict\\pngblip\\picwgoal1440\\pichgoal720\n${hex}}}{\\nonshppict{\\pict\\wmetafile8 00}}\\par
+    `{\\rtf1\\outlinelevel1 Title\\par\\pard a{\\b b} {\\*\\shppict{\\pict\\pngblip\\picwgoal1440\\pichgoal720{\\*\\blipuid 0a0b}\n${hex}}}{\\nonshppict{\\pict\\wmetafile8 00}}\\par
      \\trowd\\clvmgf\\cellx900\\cellx1800\\intbl c\\cell d\\cell\\row\\trowd\\clvmrg\\cellx900\\cellx1800\\cell e\\cell\\row}`,
   ],
 ])("headings, letters, pictures and tables of %s look as they did there", (name, content) => {
@@ -159,6 +170,45 @@ test.each([
     [true, undefined],
     [false, undefined],
   ]);
+});
+
+test("pictures are found beside the page that names them", () => {
+  const page = `MIME-Version: 1.0\nContent-Type: multipart/related; boundary="next"\n
+--next\nContent-Type: text/html\nContent-Location: file:///C:/a/b.htm\n
+<img width=9 height=9 src="b_files/1.png">
+--next\nContent-Type: image/png\nContent-Location: file:///C:/a/b_files/1.png\nContent-Transfer-Encoding: base64\n\n${base64}\n--next--`;
+  const file = documentFile(chunk, holding("a.mht", page));
+  const [line] = readAll(file).body;
+  const [shown] = line?.type === "paragraph" ? line.runs : [];
+  expect(shown?.type === "image" && open(file).file.read(shown.imagePath)).toEqual(picture);
+});
+
+test("pages of many pictures that aren't there cost no more than their length", () => {
+  const images = '<img alt="x" src="data:image/png;base64,\u00e9">'.repeat(20_000);
+  const start = performance.now();
+  const document = readDocument(chunk, holding("a.html", `<html>${images}`));
+  expect(linesOf(document)).toEqual(["x".repeat(20_000)]);
+  expect(performance.now() - start).toBeLessThan(2000);
+});
+
+test("signs of two numbers, and letters that join, are one text", () => {
+  const rich = "{\\rtf1 \\u-10179?\\u-8704?\\u1587?\\u1604?\\par}";
+  const { body } = readDocument(chunk, holding("a.rtf", rich));
+  expect(body).toMatchObject([{ runs: [{ text: "\u{1f600}\u0633\u0644" }] }]);
+});
+
+test.each([
+  ["a.rtf", "{\\rtf1\\rtlpar\\qr a\\par\\pard\\qr b\\par}"],
+  ["a.html", '<p dir=rtl align=right>a</p><p style="text-align:right">b'],
+])("the sides that %s names are those of the page", (name, content) => {
+  const { body } = readDocument(chunk, holding(name, content));
+  expect(body).toMatchObject([{ bidi: true, alignment: "left" }, { alignment: "right" }]);
+});
+
+test("only the line with its label begins before the others of an item", () => {
+  const { body } = readDocument(chunk, holding("a.html", "<ul><li><p>a</p><p>b</p></ul>"));
+  expect(body).toMatchObject([{ indentFirst: -18 }, { indentLeft: 36 }]);
+  expect(body[1]).not.toHaveProperty("indentFirst");
 });
 
 test("cells of tables show what is merged into them", () => {

@@ -40,11 +40,19 @@ function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
     writeRtf(decode(bytes, "latin1"), writer);
     return true;
   }
-  const surroundings = { ...host, sizeOf: (picture: WrittenPicture) => sizeOf(bytes, picture) };
+  // A page may show one picture many times.
+  const sizes = new Map<WrittenPicture, ReturnType<typeof sizeOf>>();
+  const surroundings = {
+    ...host,
+    sizeOf(picture: WrittenPicture) {
+      if (!sizes.has(picture)) sizes.set(picture, sizeOf(bytes, picture));
+      return sizes.get(picture);
+    },
+  };
   if (/^(?:mime-version|from|content-type|subject|date):/im.test(head)) {
     const page = findWebPage(bytes);
     if (page) {
-      const pictureAt = (address: string) => page.pictures.get(address);
+      const { pictureAt } = page;
       writeHtml(decodeText(page.bytes, page.charset), writer, { ...surroundings, pictureAt });
       return true;
     }
@@ -71,10 +79,19 @@ function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
   let at = 0;
   return (address) => {
     const [opening, type] = /^data:image\/(\w+)[^,]{0,99};base64,/i.exec(address) ?? [];
-    if (opening === undefined || type === undefined) return undefined;
+    if (
+      opening === undefined ||
+      type === undefined ||
+      /[^\w+/=\s]/.test(address.slice(opening.length))
+    )
+      return undefined;
     letters ??= decode(bytes, "latin1");
     const start = letters.indexOf(address, at);
-    if (start < 0) return undefined;
+    if (start < 0) {
+      // The page has more than one byte for each letter. There is no use in looking again.
+      letters = "";
+      return undefined;
+    }
     at = start + address.length;
     return {
       start: start + opening.length,

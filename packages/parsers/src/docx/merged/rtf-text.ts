@@ -192,8 +192,10 @@ class RtfReader {
   }
 
   #addPlain(plain: string, at: number): void {
-    const { picture } = this.#group;
+    const { picture, isSilent } = this.#group;
     if (picture) {
+      // Groups within tell other things about it.
+      if (isSilent) return;
       if (picture.end === 0) picture.start = at;
       picture.end = at + plain.length;
       return;

@@ -27,6 +27,7 @@ export interface LetterLook {
 export interface ParagraphShape {
   readonly style?: string;
   readonly outlineLevel?: number;
+  /** The sides are those of the page, whichever way the text runs. */
   readonly alignment?: string;
   readonly left?: number;
   readonly right?: number;
@@ -57,12 +58,17 @@ interface PictureSize {
 
 export const EMU_PER_TWIP = 635;
 
+/** All are in memory at once, where each takes far more than the few letters that asked for it. */
+const MOST_ELEMENTS = 1_000_000;
+
 export class TextWriter {
   /** What stands before the paragraph that is being written. */
   blocks: XmlElement[] = [];
   /** How much was written, as a measure of what it costs to read it. */
   elementCount = 0;
   #content: XmlElement[] = [];
+  /** Letters of one look that came one by one are a single text: some only make a sign together. */
+  #letters: { text: string; readonly look: LetterLook } | undefined;
   readonly #part: string;
 
   /** `part`: the one that the text comes from. */
@@ -71,12 +77,23 @@ export class TextWriter {
   }
 
   get isInParagraph(): boolean {
-    return this.#content.length > 0;
+    return this.#letters !== undefined || this.#content.length > 0;
   }
 
   /** Tabs and line feeds stand for themselves. */
   write(text: string, look: LetterLook): void {
     if (text === "" || look.isHidden) return;
+    if (this.#letters?.look === look) this.#letters.text += text;
+    else {
+      this.#settleLetters();
+      this.#letters = { text, look };
+    }
+  }
+
+  #settleLetters(): void {
+    if (!this.#letters) return;
+    const { text, look } = this.#letters;
+    this.#letters = undefined;
     const pieces = text.split(/([\t\n])/).flatMap((piece) => {
       if (piece === "") return [];
       if (piece === "\t") return element("w:tab");
@@ -102,8 +119,9 @@ export class TextWriter {
   }
 
   #addRun(pieces: readonly XmlElement[], look: LetterLook): void {
+    this.#settleLetters();
     const run = element("w:r", {}, [element("w:rPr", {}, letterMarkup(look)), ...pieces]);
-    this.elementCount += 2 + pieces.length;
+    this.#count(2 + pieces.length);
     const instruction = look.link && `HYPERLINK "${look.link.replaceAll('"', "%22")}"`;
     this.#content.push(
       instruction ? element("w:fldSimple", { "w:instr": instruction }, [run]) : run,
@@ -111,8 +129,9 @@ export class TextWriter {
   }
 
   endParagraph(shape: ParagraphShape): void {
-    this.elementCount += 1;
+    this.#settleLetters();
     const properties = element("w:pPr", {}, paragraphMarkup(shape));
+    this.#count(1 + properties.children.length);
     this.blocks.push(element("w:p", {}, [properties, ...this.#content]));
     this.#content = [];
   }
@@ -127,7 +146,12 @@ export class TextWriter {
         ...rows.map((cells) => element("w:tr", {}, cells.map(cellMarkup))),
       ]),
     );
-    this.elementCount += rows.reduce((sum, cells) => sum + 1 + cells.length, 1);
+    this.#count(rows.reduce((sum, cells) => sum + 1 + cells.length, 1));
+  }
+
+  #count(written: number): void {
+    this.elementCount += written;
+    if (this.elementCount > MOST_ELEMENTS) throw new Error("The text has too many parts");
   }
 }
 
@@ -190,9 +214,15 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
     isIndented
       ? element("w:ind", { "w:left": left, "w:right": right, "w:firstLine": firstLine })
       : undefined,
-    stated("w:jc", shape.alignment),
+    stated("w:jc", alignmentOf(shape)),
     stated("w:outlineLvl", shape.outlineLevel),
   ];
+}
+
+/** Documents call the side left on which a line begins. */
+function alignmentOf({ alignment, isRightToLeft }: ParagraphShape): string | undefined {
+  if (!isRightToLeft) return alignment;
+  return alignment === "left" ? "right" : alignment === "right" ? "left" : alignment;
 }
 
 function stated(name: string, value: string | number | boolean | undefined) {
