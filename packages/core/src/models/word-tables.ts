@@ -113,4 +113,5 @@ export interface TableCell extends PreferredWidth {
   readonly textDirection?: TextDirection;
   /** An empty paragraph at the end of the cell takes no room. */
   readonly hideMark?: boolean;
+  readonly revision?: Revision;
 }

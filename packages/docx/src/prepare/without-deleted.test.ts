@@ -90,6 +90,20 @@ test.each([
   expect(withoutDeleted(readDocument(body).body)).toMatchObject([{ alignment }]);
 });
 
+test("a column whose cells were deleted leaves its width to none of the others", () => {
+  const cell = (content: string, properties = "") =>
+    `<w:tc><w:tcPr>${properties}</w:tcPr>${paragraph(run(content))}</w:tc>`;
+  const cellGone = '<w:cellDel w:author="Ann"/>';
+  const grid = [1000, 2000, 3000].map((width) => `<w:gridCol w:w="${width}"/>`).join("");
+  const tableOf = (...rows: string[]) =>
+    `<w:tbl><w:tblGrid>${grid}</w:tblGrid>${rows.map((cells) => `<w:tr>${cells}</w:tr>`).join("")}</w:tbl>`;
+  const row = cell("a") + cell("gone", cellGone) + cell("c");
+  expect(texts(tableOf(row, row, cell("gone", cellGone)) + after)).toEqual(["[a|c;a|c]", "after"]);
+  const shown = (...rows: string[]) => withoutDeleted(readDocument(tableOf(...rows)).body);
+  expect(shown(row, row)).toMatchObject([{ colWidths: [50, 150] }]);
+  expect(shown(row, cell("a") + cell("b"))).toMatchObject([{ colWidths: [50, 100, 150] }]);
+});
+
 test("a section whose end was deleted goes on in the next one, with its page and its notes", () => {
   const section = (width: number, numbers: string) =>
     `<w:sectPr><w:footnotePr><w:numFmt w:val="${numbers}"/></w:footnotePr><w:pgSz w:w="${width}" w:h="9000"/></w:sectPr>`;

@@ -1,12 +1,12 @@
-// The blocks of a story as they read while tracked changes are hidden. Deleted rows and
+// The blocks of a story as they read while tracked changes are hidden. Deleted cells, rows and
 // tables are gone. A paragraph whose end was deleted goes on in the next one, which gives the
 // two its look unless it is empty, and its section where the first one ended another. Deleted
 // runs stay, since comments count them, but notes that only they refer to are neither numbered
 // nor shown.
 
-import { isDeletion } from "@orvane/core/models/deleted-revision";
+import { isDeletedRow, isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
-import type { Table, TableRow } from "@orvane/core/models/word-tables";
+import type { Table, TableCell } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run } from "@orvane/core/models/word-text";
 
 /** The same list where nothing was deleted. */
@@ -32,7 +32,7 @@ export function withoutDeleted(blocks: readonly Block[]): readonly Block[] {
       kept.push(withoutDeletedNotes(withOwnLabel(joined(open, look))));
       open = [];
     } else if (block.type === "table") {
-      const table = withoutDeletedRows(block);
+      const table = withoutDeletedCells(withoutDeletedRows(block));
       if (table.rows.length === 0) continue;
       if (open.some(showsContent)) close();
       kept.push(table);
@@ -62,7 +62,8 @@ export function ofKeptSections<Stated>(
 }
 
 function hasDeleted(block: Block): boolean {
-  if (block.type === "table") return block.rows.some(isDeletedRow);
+  if (block.type === "table")
+    return block.rows.some((row) => isDeletedRow(row) || row.cells.some(isDeletedCell));
   if (block.type !== "paragraph") return false;
   const { markRevision, numbering, runs } = block;
   if (isDeletion(markRevision) || numbering?.textWithoutDeleted !== undefined) return true;
@@ -84,13 +85,36 @@ function withoutDeletedNotes(paragraph: Paragraph): Paragraph {
   return { ...paragraph, runs: runs.map(plain) };
 }
 
-function isDeletedRow({ revision }: TableRow): boolean {
+function isDeletedCell({ revision }: TableCell): boolean {
   return isDeletion(revision);
 }
 
 function withoutDeletedRows(table: Table): Table {
   const rows = table.rows.filter((row) => !isDeletedRow(row));
   return rows.length < table.rows.length ? { ...table, rows } : table;
+}
+
+/** Those behind them move up. A column goes when no row has anything else there. */
+function withoutDeletedCells(table: Table): Table {
+  if (!table.rows.some(({ cells }) => cells.some(isDeletedCell))) return table;
+  const [gone, kept] = [new Set<number>(), new Set<number>()];
+  for (const { cells, gridBefore = 0, gridAfter = 0 } of table.rows) {
+    let column = 0;
+    const pass = (span: number, columns: Set<number>) => {
+      for (const end = column + span; column < end; column += 1) columns.add(column);
+    };
+    pass(gridBefore, kept);
+    for (const cell of cells) pass(cell.colSpan ?? 1, isDeletedCell(cell) ? gone : kept);
+    pass(gridAfter, kept);
+  }
+  return {
+    ...table,
+    colWidths: table.colWidths.filter((_, column) => kept.has(column) || !gone.has(column)),
+    rows: table.rows.map((row) => {
+      const cells = row.cells.filter((cell) => !isDeletedCell(cell));
+      return cells.length < row.cells.length ? { ...row, cells } : row;
+    }),
+  };
 }
 
 function showsContent({ runs }: Paragraph): boolean {

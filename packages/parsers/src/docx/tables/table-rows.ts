@@ -1,8 +1,10 @@
 // The rows and cells of a table. A cell's look hangs on its place, since a table style has
 // parts for first and last rows and columns, for bands and for corners.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Block } from "@orvane/core/models/word-document";
 import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
+import type { Revision } from "@orvane/core/models/word-text";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
@@ -134,9 +136,7 @@ function readRow(
   styles: CellStyles,
 ): TableRow {
   const { story } = place;
-  const properties = child(element, "w:trPr");
-  const changed = child(properties, "w:del") ?? child(properties, "w:ins");
-  const revision = changed && readRevision(changed);
+  const revision = revisionIn(child(element, "w:trPr"), "w:del", "w:ins");
   const outerRevision = story.revision;
   story.revision = revision ?? outerRevision;
   const exceptions = child(element, "w:tblPrEx");
@@ -162,6 +162,15 @@ function readRow(
   };
 }
 
+function revisionIn(
+  properties: XmlElement | undefined,
+  deletion: string,
+  insertion: string,
+): Revision | undefined {
+  const changed = child(properties, deletion) ?? child(properties, insertion);
+  return changed && readRevision(changed);
+}
+
 function readCell(
   { element, look, span }: StatedCell,
   style: CellStyle,
@@ -174,8 +183,13 @@ function readCell(
   const sets = [look.margins, exception.cellMargins, style.margins && margins, style.margins];
   const direction = look.textDirection ?? style.textDirection;
   const alignment = look.verticalAlignment ?? style.verticalAlignment;
+  const revision = revisionIn(child(element, "w:tcPr"), "w:cellDel", "w:cellIns");
+  const outerRevision = story.revision;
+  story.revision = isDeletion(outerRevision) ? outerRevision : (revision ?? outerRevision);
+  const content = readContent(element, story, style.cascade);
+  story.revision = outerRevision;
   return {
-    content: readContent(element, story, style.cascade),
+    content,
     colSpan: span > 1 ? span : undefined,
     vMerge: look.verticalMerge && look.verticalMerge === "restart",
     ...preferredWidth(look.width),
@@ -191,6 +205,7 @@ function readCell(
     marginRight: marginOf("right", sets, table.bidiVisual),
     textDirection: direction === "lrTb" ? undefined : direction,
     hideMark: look.hideMark || undefined,
+    revision,
   };
 }
 

@@ -1,7 +1,7 @@
 // The blocks of a story in their order. Wrappers without a meaning for the page vanish.
 // In the body, breaks of pages and columns cut their paragraph in two.
 
-import { isDeletion } from "@orvane/core/models/deleted-revision";
+import { isDeletedRow } from "@orvane/core/models/deleted-revision";
 import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
@@ -106,7 +106,7 @@ export function* readBlocks(
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
       const table = readTable(element, story, cascade);
-      if (!table.rows.every(({ revision }) => isDeletion(revision))) openText = undefined;
+      if (!table.rows.every(isDeletedRow)) openText = undefined;
       yield table;
       continue;
     }

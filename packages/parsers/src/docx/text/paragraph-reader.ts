@@ -169,6 +169,7 @@ export function readRevision(element: XmlElement): Revision {
   const kinds = {
     "w:ins": "insertion",
     "w:del": "deletion",
+    "w:cellDel": "deletion",
     "w:moveFrom": "moveFrom",
     "w:moveTo": "moveTo",
   } as const;

@@ -72,6 +72,16 @@ function withoutOuterBlanks(text: string): string {
 /** Drawn like any other, but no line ends behind it. */
 const hyphen = "-";
 
+/** How each shows its part of the current date. */
+const dateBlocks = {
+  "w:dayLong": "dddd",
+  "w:dayShort": "dd",
+  "w:monthLong": "MMMM",
+  "w:monthShort": "MM",
+  "w:yearLong": "yyyy",
+  "w:yearShort": "yy",
+} as const;
+
 class RunReader {
   readonly #story: Story;
   readonly #content: ParagraphContent;
@@ -154,6 +164,22 @@ class RunReader {
       case "w:pgNum": {
         const page = { fieldType: "page", instruction: "PAGE", fallbackText: "" };
         this.#add({ ...this.#format, type: "field", ...page });
+        return;
+      }
+      case "w:dayLong":
+      case "w:dayShort":
+      case "w:monthLong":
+      case "w:monthShort":
+      case "w:yearLong":
+      case "w:yearShort": {
+        const instruction = `DATE \\@ "${dateBlocks[element.name]}"`;
+        this.#add({
+          ...this.#format,
+          type: "field",
+          fieldType: "date",
+          instruction,
+          fallbackText: "",
+        });
         return;
       }
       case "w:footnoteReference":

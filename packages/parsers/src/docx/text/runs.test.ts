@@ -34,6 +34,14 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     [{ type: "field", fieldType: "numPages", fallbackText: "9" }],
   ],
   [
+    "parts of the current date",
+    "<w:r><w:dayLong/><w:monthShort/></w:r>",
+    [
+      { type: "field", fieldType: "date", instruction: 'DATE \\@ "dddd"' },
+      { type: "field", fieldType: "date", instruction: 'DATE \\@ "MM"' },
+    ],
+  ],
+  [
     "a page number without a stored result",
     `${mark("begin")}<w:r><w:instrText>PAGE</w:instrText></w:r>${mark("end")}`,
     [{ type: "field", fieldType: "page", fallbackText: "" }],
