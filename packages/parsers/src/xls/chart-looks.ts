@@ -75,6 +75,10 @@ function groundMarkup(
   const [front, back] = [hexColor(values.u32()), hexColor(values.u32())];
   const pattern = values.u16();
   if (isOpen && values.u16() & IS_AUTOMATIC) return undefined;
+  return patternMarkup(pattern, front, back);
+}
+
+function patternMarkup(pattern: number, front: string, back: string): XmlElement {
   if (pattern === 0) return noFill;
   return pattern === 1
     ? solidFill(front)
@@ -82,6 +86,17 @@ function groundMarkup(
         element("a:fgClr", {}, [rgbMarkup(front)]),
         element("a:bgClr", {}, [rgbMarkup(back)]),
       ]);
+}
+
+const IS_INVERTED = 0x2;
+
+/** What bars below zero are filled with, if their two colours change places there. */
+export function invertedFill(owner: ChartNode | undefined): XmlElement | undefined {
+  const area = nodeOf(owner, chartType.area);
+  const values = valuesOf(area);
+  if (!values || (numberAt(area, 10) & IS_INVERTED) === 0) return undefined;
+  const [front, back] = [hexColor(values.u32()), hexColor(values.u32())];
+  return patternMarkup(values.u16(), back, front);
 }
 
 /**

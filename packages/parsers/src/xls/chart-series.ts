@@ -4,7 +4,13 @@ import { element, solidFill, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { deviationsMarkup } from "./chart-deviations.ts";
 import { labelsMarkup } from "./chart-labels.ts";
-import { type ChartSurroundings, markerMarkup, shapeMarkup, storedText } from "./chart-looks.ts";
+import {
+  type ChartSurroundings,
+  invertedFill,
+  markerMarkup,
+  shapeMarkup,
+  storedText,
+} from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt } from "./chart-records.ts";
 import {
   type ListedSeries,
@@ -49,12 +55,13 @@ export function seriesMarkup(
   const title =
     referenceMarkup(listed, sourceOf.name, "c:strRef", surroundings) ??
     (written ? element("c:v", {}, written) : undefined);
+  const inverted = invertedFill(whole);
   return element("c:ser", {}, [
     valueElement("c:idx", index),
     valueElement("c:order", index),
     title && element("c:tx", {}, [title]),
     isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
-    valueElement("c:invertIfNegative", false),
+    valueElement("c:invertIfNegative", inverted !== undefined),
     isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
     ...(isPie ? sliceColors(series, group) : []),
     ...pointLooks(formats, surroundings),
@@ -64,7 +71,13 @@ export function seriesMarkup(
     data(isXy ? "c:yVal" : "c:val", sourceOf.values),
     isXy ? data("c:bubbleSize", sourceOf.sizes) : undefined,
     valueElement("c:smooth", (numberAt(nodeOf(whole, chartType.seriesLook), 0) & 0x1) !== 0),
+    inverted && invertedMarkup(inverted),
   ]);
+}
+
+function invertedMarkup(fill: XmlElement): XmlElement {
+  const look = element("c14:invertSolidFillFmt", {}, [element("c14:spPr", {}, [fill])]);
+  return element("c:extLst", {}, [element("c:ext", {}, [look])]);
 }
 
 /** What a series doesn't say of itself, its group says for all. */

@@ -459,6 +459,25 @@ test.each([
   });
 });
 
+test.each([
+  ["keep their colour", 0, {}],
+  ["take the other one", 2, { invertedFill: { fillType: "solid", color: "00FF00" } }],
+])("bars below zero %s", (_name, flags, look) => {
+  const area = record(chartType.area, [4, 0x0000ff], [4, 0x00ff00], ...words(1, flags));
+  const series = node(
+    ...([chartType.series, words(1, 1, 2, 2)] as const),
+    node(chartType.dataFormat, words(0xffff, 0, 0, 0), area),
+    record(chartType.seriesGroup, [2, 0]),
+  );
+  const bars = record(chartType.bars, ...words(0, 50, 0));
+  const group = node(chartType.group, words(...Array(10).fill(0)), bars);
+  const chart = node(chartType.chart, [], series, node(chartType.axisGroup, words(0), group));
+  const sheet = readSheet(open(writtenWorkbook({ sheets: [[chart]], isChart: true })));
+  const [drawn] = elementsOn(sheet, "chart")[0]!.chart.series;
+  expect(drawn).toMatchObject({ color: "FF0000", ...look });
+  expect(drawn?.invertIfNegative === true).toBe(flags === 2);
+});
+
 test("a title keeps its place, its lines and the fonts of its letters", () => {
   const font = (weight: number, shift: number) =>
     record(recordType.font, ...words(220, 0, 0x7fff, weight, shift, 0, 0), [1, 1], [1, 0], "A");
