@@ -181,6 +181,17 @@ describe("gradients", () => {
     }
   });
 
+  test("an upright one runs from end to end of a turned shape", () => {
+    const turned = canvas(100, 100);
+    turned.translate(50, 50);
+    turned.rotate(Math.PI / 2);
+    turned.translate(-50, -50);
+    fillWith(turned, { ...blackToWhite, rotWithShape: false }, 40, 0, 20, 100, 90);
+    for (const x of [5, 50, 95]) {
+      expect(Math.abs(whiteness(turned, x, 50) - x / 100)).toBeLessThan(0.02);
+    }
+  });
+
   test("a level line shows the colours of an upright gradient", () => {
     const context = canvas();
     const brush = fillBrush({ ...blackToWhite, angle: 90 }, context, {

@@ -22,7 +22,7 @@ import type { Fill, GradientFill, GradientStop, Rect } from "./drawing-records.t
 import { rectStrokeBox } from "./enclosure-box.ts";
 import { isRectOrShapeRadialGradient, rasterisePathGradient } from "./path-gradient.ts";
 import { patternBrush } from "./pattern-brush.ts";
-import { insetRect } from "./rect-bounds.ts";
+import { insetRect, turnedBounds } from "./rect-bounds.ts";
 
 export type Brush = string | CanvasGradient | CanvasPattern;
 
@@ -104,13 +104,15 @@ function untiledGradient(
   context: Context2d,
   { rect: frame, rotation = 0, drawOutline, enclosure }: FillPlace,
 ): Brush | undefined {
-  const rect = insetRect(frame, fill.tileRect);
+  // One that keeps upright runs over all that the turned shape takes up.
+  const covered = turnedBounds(frame, counterRotation(fill, rotation));
+  const rect = insetRect(covered, fill.tileRect);
   if (fill.gradType !== "radial") return linearGradient(fill, context, rect, frame, rotation);
   const raster = isRectOrShapeRadialGradient(fill)
     ? rasterisePathGradient(
         fill,
         context,
-        rect,
+        insetRect(frame, fill.tileRect),
         frame,
         drawOutline,
         enclosure ?? rectStrokeBox(context, frame),

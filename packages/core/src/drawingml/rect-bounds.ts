@@ -24,6 +24,14 @@ export function boundsOf(points: readonly Point[]): Rect {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
+/** What a box takes up once it is turned about its centre. */
+export function turnedBounds({ x, y, w, h }: Rect, degrees: number): Rect {
+  const angle = (degrees * Math.PI) / 180;
+  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
+  const [width, height] = [w * cos + h * sin, w * sin + h * cos];
+  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height };
+}
+
 /** What the insets leave; its sides are negative where they leave nothing. */
 export function insetRect({ x, y, w, h }: Rect, { l = 0, t = 0, r = 0, b = 0 }: Edges = {}): Rect {
   return { x: x + w * l, y: y + h * t, w: w * (1 - l - r), h: h * (1 - t - b) };

@@ -4,7 +4,7 @@
 import { rotationAbout } from "../canvas/affine.ts";
 import type { Context2d } from "../canvas/context-2d.ts";
 import type { ImageFill, Rect } from "../drawingml/drawing-records.ts";
-import { insetRect } from "../drawingml/rect-bounds.ts";
+import { insetRect, turnedBounds } from "../drawingml/rect-bounds.ts";
 import type { ShapeTransform } from "../drawingml/shape-geometry.ts";
 import { contentFrameOf, type DrawableImage } from "./content-frame.ts";
 import { drawCroppedImage } from "./draw-cropped-image.ts";
@@ -49,14 +49,6 @@ export function paintPictureFill(
 /** Degrees. In a mirrored shape a turn back runs the other way. */
 function turnBackOf({ rotationDeg, flipH, flipV }: ShapeTransform): number {
   return flipH === flipV ? rotationDeg : -rotationDeg;
-}
-
-/** What the box takes up once it is turned. */
-function turnedBounds({ x, y, w, h }: Rect, degrees: number): Rect {
-  const angle = (degrees * Math.PI) / 180;
-  const [cos, sin] = [Math.abs(Math.cos(angle)), Math.abs(Math.sin(angle))];
-  const [width, height] = [w * cos + h * sin, w * sin + h * cos];
-  return { x: x + (w - width) / 2, y: y + (h - height) / 2, w: width, h: height };
 }
 
 function stretchPicture(
