@@ -143,6 +143,7 @@ test.each([
   ["long vowels", "ー", {}],
   ["Thai words", "คณะกรรมการ", {}],
   ["condensed letters", "abcdefghij", { charSpacing: -0.2 }],
+  ["wide letters in two small lines", "漢字", { eastAsianCombine: {}, charScale: 4 }],
 ])("what %s without a space cost grows with their number", (_name, text, format) => {
   const costOf = (length: number) => {
     let measured = 0;

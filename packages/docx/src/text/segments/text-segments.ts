@@ -25,7 +25,7 @@ import type { MergedTextRun } from "./run-merging.ts";
 import { standsInOnePiece } from "./segment-advance.ts";
 import { segmentFace } from "./segment-faces.ts";
 import type { TextSegment } from "./segment-records.ts";
-import { endsWithSpace, endsWord, wordPieces } from "./word-pieces.ts";
+import { endsWithSpace, endsWord, wholePieces, wordPieces } from "./word-pieces.ts";
 
 export interface CutRun extends MergedTextRun {
   readonly environment: SegmentEnvironment;
@@ -67,7 +67,7 @@ export function cutText(cut: CutRun, text: string, offset = 0): TextSegment[] {
       let start = 0;
       let last: string | undefined;
       const words = isOnePiece
-        ? [span.text]
+        ? wholePieces(span.text)
         : wordPieces(span.text, { cutsNumbers, cutsWideSpaces });
       for (const word of words) {
         const end = start + word.length;

@@ -14,6 +14,7 @@ const numbersAndText = /\d+(?:[.,:/]\d+)*|\D+/g;
 
 /** Words without an end are cut, so that no line looks at all of one. */
 const MOST_AT_ONCE = 120;
+const MOST_IN_ONE_PIECE = 500;
 
 export interface WordOptions {
   /** They run from left to right in text that runs the other way. */
@@ -24,25 +25,28 @@ export interface WordOptions {
 
 export function wordPieces(text: string, options: WordOptions = {}): readonly string[] {
   let pieces: readonly string[] = text.match(words) ?? [];
-  if (pieces.some(isTooLong)) pieces = pieces.flatMap(stretchesOf);
+  if (pieces.some((word) => word.length > MOST_AT_ONCE)) {
+    pieces = pieces.flatMap((word) => stretchesOf(word, MOST_AT_ONCE));
+  }
   if (options.cutsWideSpaces) pieces = pieces.flatMap((word) => word.match(/\u3000+|[^\u3000]+/g)!);
   if (options.cutsNumbers) pieces = pieces.flatMap((word) => word.match(numbersAndText)!);
   return pieces;
 }
 
-function isTooLong(word: string): boolean {
-  return word.length > MOST_AT_ONCE;
+/** Text that stays in one piece, unless it fills several lines. */
+export function wholePieces(text: string): readonly string[] {
+  return stretchesOf(text, MOST_IN_ONE_PIECE);
 }
 
-function stretchesOf(word: string): string[] {
+function stretchesOf(text: string, longest: number): string[] {
   const stretches: string[] = [];
   let from = 0;
-  while (word.length - from > MOST_AT_ONCE) {
-    const to = from + seamIn(word.slice(from, from + MOST_AT_ONCE));
-    stretches.push(word.slice(from, to));
+  while (text.length - from > longest) {
+    const to = from + seamIn(text.slice(from, from + longest));
+    stretches.push(text.slice(from, to));
     from = to;
   }
-  return [...stretches, word.slice(from)];
+  return [...stretches, text.slice(from)];
 }
 
 /** The last place where a line may end, or else one between two characters. */
