@@ -19,6 +19,9 @@ export interface UiNodeEnv {
   readonly id?: string | undefined;
   readonly submitted?: UiSubmission | undefined;
   readonly locked: boolean;
+  /** One of the card's buttons has answered its form, or is about to. */
+  readonly isAnswering: boolean;
+  readonly setAnswering: (isAnswering: boolean) => void;
   readonly htmlSrc?: ((node: UiNodeOf<"html">) => string | undefined) | undefined;
   readonly currentWorkspaceId?: string | undefined;
   readonly onNavigateLink?: ((navigation: LinkNavigation) => void) | undefined;

@@ -1,5 +1,5 @@
-// Buttons of a card change its state or answer the agent. A form is answered once:
-// its button stays busy until the answer stands in the conversation and locks the card.
+// Buttons of a card change its state or answer the agent. A form is answered once: its
+// buttons can't be pressed until the answer stands in the conversation and locks the card.
 
 import { evaluateUiExpression, uiCondition } from "@orvane/protocol/cards/expression/evaluate";
 import type { UiState, UiValue } from "@orvane/protocol/cards/expression/values";
@@ -62,7 +62,7 @@ function SendButton({ node, env }: ButtonProps) {
   const [busy, setBusy] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
-  const { id, send, scope, inputs, locked, streaming } = env;
+  const { id, send, scope, inputs, locked, streaming, isAnswering, setAnswering } = env;
   const label = uiTemplateText(env)(node.label);
   const ref = node.include?.length ? id : undefined;
 
@@ -77,21 +77,26 @@ function SendButton({ node, env }: ButtonProps) {
   const answer = async () => {
     if (!send) return;
     setBusy(true);
+    if (ref !== undefined) setAnswering(true);
     const fields = uiSubmissionFields(node, scope, inputs);
     const isSent = await send(
       ref === undefined
         ? uiPlainSendText(node, scope, inputs)
         : formatUiSubmit({ ref, rev: 1, label, fields }),
     );
-    if (!isSent) setBusy(false);
-    else if (ref === undefined) timer.current = setTimeout(() => setBusy(false), SENT_SHOWN_MS);
+    if (!isSent) {
+      setBusy(false);
+      if (ref !== undefined) setAnswering(false);
+    } else if (ref === undefined) timer.current = setTimeout(() => setBusy(false), SENT_SHOWN_MS);
   };
   return (
     <Button
       dir="auto"
       className={ownSize}
       variant={variantOf(node)}
-      disabled={!send || streaming || busy || isDisabled(node, scope)}
+      disabled={
+        !send || streaming || busy || (ref !== undefined && isAnswering) || isDisabled(node, scope)
+      }
       title={send ? undefined : text("ui_send_unavailable")}
       onClick={() => void answer()}
     >

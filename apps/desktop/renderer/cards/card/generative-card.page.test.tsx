@@ -63,6 +63,21 @@ test("A form is answered once, and then shows what was sent", async () => {
   await expect.element(button("One more")).toBeDisabled();
 });
 
+test("Of two answers that a form offers, one is given", async () => {
+  const answers: ((isSent: boolean) => void)[] = [];
+  const send = vi.fn(() => new Promise<boolean>((resolve) => answers.push(resolve)));
+  const accept = { type: "button", label: "Accept", action: "send", include: ["note"] };
+  const children = [accept, { ...accept, label: "Decline" }];
+  show({ spec: { state: { note: "" }, children }, id: "card-2" }, { send });
+  await button("Accept").click();
+  await expect.element(button("Decline")).toBeDisabled();
+  answers[0]?.(false);
+  await button("Decline").click();
+  answers[1]?.(true);
+  await expect.element(button("Accept")).toBeDisabled();
+  expect(send).toHaveBeenCalledTimes(2);
+});
+
 test.each([
   ["en", "0.05", "0.05"],
   ["en", "-0.5", "-0.5"],

@@ -62,6 +62,7 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps
   const { send, submissions } = useContext(UiSubmitContext);
   const submitted = id === undefined ? undefined : submissions?.get(id);
   const { scope, set } = useCardState(spec, id, submitted?.fields);
+  const [isAnswering, setAnswering] = useState(false);
   const inputs = useMemo(() => collectUiInputs(spec.children), [spec]);
   const numbers = useMemo(() => numberHtmlNodes(raw, spec.children), [raw, spec]);
   const env: UiNodeEnv = {
@@ -74,6 +75,8 @@ function LiveCard({ raw, spec, id, streaming, htmlSrc, ...links }: LiveCardProps
     id,
     submitted,
     locked: submitted !== undefined,
+    isAnswering,
+    setAnswering,
     htmlSrc: (node: UiNode) => {
       const number = numbers.get(node);
       return number === undefined ? undefined : htmlSrc?.(number);
