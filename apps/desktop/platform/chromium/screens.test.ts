@@ -34,3 +34,14 @@ test("a new window is no larger than the screen", () => {
   const window = { x: 0, y: 0, width: 1320, height: 840 };
   expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 680 });
 });
+
+test("a window may be smaller than its least size on a screen without room for that", () => {
+  const screens = new Screens(false);
+  screens.workAreas = [{ ...laptop, height: 540 }, beside];
+  const [size, window] = [
+    { width: 960, height: 640 },
+    { y: 50, width: 900, height: 500 },
+  ];
+  expect(screens.least(size, { x: 0, ...window })).toEqual({ width: 960, height: 500 });
+  expect(screens.least(size, { x: 1300, ...window })).toEqual(size);
+});

@@ -9,6 +9,8 @@ const VISIBLE_HEIGHT = 80;
 /** Some window managers put a window's title bar above the place that it is given. */
 const TITLE_BAR = 40;
 
+export type Size = Pick<Rect, "width" | "height">;
+
 export class Screens {
   workAreas: readonly Rect[] | undefined;
 
@@ -41,18 +43,28 @@ export class Screens {
     return area && !isTooLarge && window.y > top - TITLE_BAR ? window : this.centered(window, area);
   }
 
-  centered({ width, height }: Rect, area = this.workAreas?.[0]): Rect {
-    if (!area) return { x: 0, y: 0, width, height };
-    const size = {
-      width: Math.min(width, area.width),
-      height: Math.min(height, area.height - TITLE_BAR),
-    };
+  centered(window: Rect, area = this.workAreas?.[0]): Rect {
+    const size = roomFor(window, area);
+    if (!area) return { x: 0, y: 0, ...size };
     return {
       x: area.x + Math.round((area.width - size.width) / 2),
       y: area.y + Math.max(TITLE_BAR, Math.round((area.height - size.height) / 2)),
       ...size,
     };
   }
+
+  /** A window need not be larger than the screen that it is on. */
+  least(size: Size, window: Rect): Size {
+    return roomFor(
+      size,
+      this.workAreas?.find((area) => overlaps(area, window)),
+    );
+  }
+}
+
+function roomFor({ width, height }: Size, area: Rect | undefined): Size {
+  if (!area) return { width, height };
+  return { width: Math.min(width, area.width), height: Math.min(height, area.height - TITLE_BAR) };
 }
 
 function spanOf(ranges: readonly (readonly [start: number, size: number])[]) {

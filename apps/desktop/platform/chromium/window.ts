@@ -5,7 +5,7 @@ import { X11Window } from "../desktop/x11-windows.ts";
 import type { HostWindow, Off, Rect, WindowOptions } from "../host.ts";
 import type { DevToolsSession } from "./devtools.ts";
 import type { ChromiumPage } from "./page.ts";
-import type { Screens } from "./screens.ts";
+import type { Screens, Size } from "./screens.ts";
 
 /** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
@@ -13,7 +13,6 @@ const RESIZE_MS = 300;
 /** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
 
-type Size = Pick<Rect, "width" | "height">;
 type WindowState = "normal" | "minimized" | "maximized" | "fullscreen";
 
 /** What listeners of a window may wait for. */
@@ -283,7 +282,8 @@ export class ChromiumWindow implements HostWindow {
   #allowed({ width, height }: Size): Size {
     const { resizable, minWidth = 0, minHeight = 0, ...fixed } = this.#options;
     if (resizable === false) return fixed;
-    return { width: Math.max(width, minWidth), height: Math.max(height, minHeight) };
+    const least = this.#screens.least({ width: minWidth, height: minHeight }, this.#normal);
+    return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
   }
 
   #emit(kind: WindowMoment): void {
