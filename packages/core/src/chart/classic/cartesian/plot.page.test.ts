@@ -362,6 +362,17 @@ test("two equations stand apart, each in its own format", () => {
   expect(Math.abs(one!.y - other!.y)).toBeGreaterThan(8);
 });
 
+test("an equation that is longer than its plot stays on the chart", () => {
+  const equation = { displayEquation: true, formatCode: "0.00000000000000E+00" } as const;
+  const trendLines = [{ type: "poly", order: 4, ...equation }] as const;
+  const names = ["a", "b", "c", "d", "e"];
+  const series = [testSeries([1, 4, 2, 5, 3], { trendLines })];
+  const { texts } = paint({ chartType: "line", categories: names, series });
+  const end = texts.find(({ text }) => text.startsWith("y ="))?.x;
+  expect(end).toBeGreaterThan(380);
+  expect(end).toBeLessThan(400);
+});
+
 test("the equation of a curve raises its powers", () => {
   const trendLines = [{ type: "poly", order: 3, displayEquation: true }] as const;
   const series = [testSeries([1, 8, 27, 64, 125], { trendLines })];

@@ -48,7 +48,7 @@ export function paintTrendLines(
 
 /** The equation stands above the end of the curve, or below it where the plot ends too soon. */
 function paintEquation(
-  { context, chart, plot, scale, pointAt, labelBoxes }: PlotSpace,
+  { context, chart, rect, plot, scale, pointAt, labelBoxes }: PlotSpace,
   curve: Curve,
   { displayEquation, displayRSquared, type, formatCode }: TrendLine,
   path: readonly Sample[],
@@ -71,7 +71,8 @@ function paintEquation(
   const height = lines.length * size * LINE_HEIGHT_RATIO;
   const points = path.map(([x, y]) => pointAt(x, y));
   // A curve may end too near the plot's left edge to have the equation before its end.
-  const right = Math.max(Math.min(points.at(-1)!.x, plot.x + plot.w), plot.x + width);
+  const wantedRight = Math.max(Math.min(points.at(-1)!.x, plot.x + plot.w), plot.x + width);
+  const right = Math.min(wantedRight, rect.x + rect.w - gap);
   const beside = points.filter(({ x }) => x >= right - width - gap).map(({ y }) => y);
   const above = Math.min(...beside) - gap - height;
   const wanted = above >= plot.y ? above : Math.max(...beside) + gap;
