@@ -1,8 +1,9 @@
-import { type ComponentProps, type MouseEvent, useContext } from "react";
+import { type ComponentProps, type MouseEvent, useContext, useState } from "react";
 import { defaultComponents } from "streamdown";
 import { toMediaUrl } from "../data/media-url.ts";
 import { usePictureAddress } from "../data/outside-pictures.ts";
 import { mergeClassNames } from "../design/class-names.ts";
+import { behindClearParts } from "../design/files/clear-parts.ts";
 import { OutsidePicture } from "../design/files/outside-picture.tsx";
 import { MessageProseContext } from "./prose-context.ts";
 
@@ -10,6 +11,7 @@ const RendererImage = defaultComponents.img;
 
 export function MarkdownImage({ src, alt, onClick, className, ...rest }: ComponentProps<"img">) {
   const { onOpenImage } = useContext(MessageProseContext);
+  const [loaded, setLoaded] = useState<string>();
   const url = typeof src === "string" ? toMediaUrl(src) : "";
   const address = usePictureAddress(url);
   if (address === undefined) return <OutsidePicture url={url} alt={alt} />;
@@ -27,7 +29,13 @@ export function MarkdownImage({ src, alt, onClick, className, ...rest }: Compone
       src={address}
       alt={alt}
       onClick={open}
-      className={mergeClassNames("max-w-full rounded-lg", opens && "cursor-zoom-in", className)}
+      onLoad={() => setLoaded(address)}
+      className={mergeClassNames(
+        "max-w-full rounded-lg",
+        loaded === address && behindClearParts,
+        opens && "cursor-zoom-in",
+        className,
+      )}
     />
   );
 }

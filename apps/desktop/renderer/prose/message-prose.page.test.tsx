@@ -3,6 +3,7 @@ import { flushSync } from "react-dom";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import appIcon from "../design/app-icon.svg?no-inline";
 import "../design/styles.css";
 import { ThemeProvider } from "../design/theme.tsx";
 import { textWithMarks } from "./copied-text.ts";
@@ -142,6 +143,12 @@ test.each([
 ])("A link that reads as another place says where it leads: %s", async (content, host) => {
   const container = await show({ content });
   expect(container.querySelector<HTMLElement>("[data-host]")?.dataset.host).toBe(host);
+});
+
+test("Drawings in black or white on nothing can be seen in a text", async () => {
+  const container = await show({ content: `![A tree](${new URL(appIcon, location.href).href})` });
+  const groundOf = () => getComputedStyle(container.querySelector("img") as Element);
+  await vi.waitFor(() => expect(groundOf().backgroundImage).toContain("gradient"));
 });
 
 test("Only links that will be opened look like links", async () => {

@@ -3,13 +3,13 @@ import { RotateCw, X } from "lucide-react";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { canBeDrawn, fileTypeInfo } from "../../design/files/kinds.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FileLabel } from "../files/file-label.tsx";
-import { behindClearParts } from "../files/retrying-image.tsx";
 import type { DraftFile } from "./chosen-files.ts";
 import { isPastedTextName } from "./pasted-files.ts";
 

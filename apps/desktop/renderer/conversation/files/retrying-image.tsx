@@ -2,6 +2,7 @@ import { type ComponentProps, useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { usePictureAddress } from "../../data/outside-pictures.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { resolveImageSrc, withRetry } from "../../design/files/names.ts";
 import { OutsidePicture } from "../../design/files/outside-picture.tsx";
 
@@ -36,10 +37,6 @@ export function RetryingImage(props: RetryingImageProps) {
     <LoadedImage {...props} src={address} />
   );
 }
-
-/** Drawings are often black or white on nothing, and would vanish on a ground of one colour. */
-export const behindClearParts =
-  "bg-[repeating-conic-gradient(#c8c8c8_0_25%,#fff_0_50%)] bg-[length:1rem_1rem]";
 
 function LoadedImage({
   src,
