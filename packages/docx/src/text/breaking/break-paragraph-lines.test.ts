@@ -161,6 +161,12 @@ test.each([
   expect(costOf(12_000)).toBeLessThan(4 * costOf(4000) + 10_000);
 });
 
+test("a character of many signs stays whole in a long text without spaces", () => {
+  const family = "👨‍👩‍👧‍👦";
+  const { texts } = linesOf(family.repeat(12));
+  expect(texts).toEqual(Array(6).fill(family.repeat(2)));
+});
+
 test.each(["ภาษาไทยประเทศไทยสวยงาม", "ภาษาไทย (ประเทศ) abcไทย สวย", "ភាសាខ្មែរប្រទេស"])(
   "lines end between the same words of %s wherever it turns bold",
   (text) => {

@@ -50,7 +50,9 @@ function stretchesOf(text: string, longest: number): string[] {
 }
 
 /** The last place where a line may end, or else one between two characters. */
-function seamIn(text: string): number {
+function seamIn(stretch: string): number {
+  // Half of a pair would count as a character of its own.
+  const text = stretch.replace(/[\ud800-\udbff]$/, "");
   const seams = needsLineBreakAlgorithm(text)
     ? lineBreakOpportunities(text, { cjk: true })
     : graphemeClusterOffsets(text);
