@@ -8,8 +8,8 @@ import { type PathSink, replayRetainedPath } from "./retained-path.ts";
 import { strokeTrimmedPath, trimPathEnds } from "./trim-path.ts";
 
 const callout = /^(accent)?(border)?callout[1-3]$/;
-/** An arc with a head is how many draw a curved arrow. */
-const curve = /^(curvedconnector[2-5]|arc)$/;
+/** Arcs with heads are how many draw curved arrows. Brackets and braces are open as well. */
+const curve = /^(curvedconnector[2-5]|arc|(left|right)(bracket|brace))$/;
 
 function isLineLikePreset(name: string): boolean {
   return isStraightOrBentConnector(name) || curve.test(name.toLowerCase());

@@ -60,6 +60,7 @@ test.each<[name: string, tail: LineEnd, restroke: string | undefined]>([
   ["curvedConnector3", { type: "stealth" }, "curve"],
   ["curvedConnector3", { type: "oval" }, undefined],
   ["arc", { type: "triangle" }, "curve"],
+  ["rightBrace", { type: "triangle" }, "curve"],
 ])("%s with the tail %j is stroked anew: %s", (name, tailEnd, restroke) => {
   expect(lineEndTrims(name, { width: 1, tailEnd }, 1, 1)?.restroke).toBe(restroke);
 });
