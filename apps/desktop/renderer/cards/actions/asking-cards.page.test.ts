@@ -207,7 +207,7 @@ test("A new file of 50,000 lines opens at once", async () => {
 });
 
 test("A long argument is drawn as far as it shows, and whole when that is asked for", async () => {
-  const body = `${"word ".repeat(200_000)}the end`;
+  const body = `${"word ".repeat(799)}word😀${"word ".repeat(200_000)}the end`;
   ask({ key: "connector_approval", approval: { id: "1", title: "Mail", connector: "" } }, () => ({
     tool: "send",
     status: "pending",
@@ -219,6 +219,8 @@ test("A long argument is drawn as far as it shows, and whole when that is asked 
   await expect.element(page.getByText(/… \([\d,]{5,} more lines\)/)).toBeVisible();
   await button("Show full text").click();
   expect(document.body.textContent).toContain("the end");
+  const paragraphs = [...document.querySelectorAll("p")].map(({ textContent }) => textContent);
+  expect(paragraphs.filter((text) => /\p{Surrogate}/u.test(text))).toEqual([]);
 });
 
 test("A question that lapsed meanwhile says so to whoever still answers it", async () => {

@@ -1,5 +1,6 @@
 // Text of any length: the page only lays out the pieces that are in sight.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import { useRef } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -44,7 +45,7 @@ function CutText({ text }: Pick<LongTextProps, "text">) {
   return (
     <>
       <p ref={box} className={mergeClassNames(look, "line-clamp-4")}>
-        {showControls(text.slice(0, PIECE_LENGTH))}
+        {showControls(cutText(text, PIECE_LENGTH))}
       </p>
       {count > 0 && (
         <p className="text-warning text-xs">
@@ -61,7 +62,8 @@ function piecesOf(text: string): readonly { readonly start: number; readonly pie
   for (let start = 0; start < text.length; ) {
     const most = start + PIECE_LENGTH;
     const lineEnd = most < text.length ? text.lastIndexOf("\n", most) : -1;
-    const end = lineEnd > start ? lineEnd : most;
+    const end =
+      lineEnd > start ? lineEnd : start + cutText(text.slice(start, most + 1), PIECE_LENGTH).length;
     pieces.push({ start, piece: text.slice(start, end) });
     start = lineEnd > start ? end + 1 : end;
   }
