@@ -44,6 +44,8 @@ test.each([
 test.each([
   ["Milo: Done.", "Done."],
   ["\n**Milo:** Done.\n\nIt took a while.", "Done.\n\nIt took a while."],
+  ["__Milo__: Done.", "Done."],
+  ["**Milo: Done.**", "**Milo: Done.**"],
   ["milo：(silent)", "(silent)"],
   ["Milo: 3 trees\nInes: 2 trees", "Milo: 3 trees\nInes: 2 trees"],
   ["Milos: islands", "Milos: islands"],

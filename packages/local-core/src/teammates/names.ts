@@ -83,14 +83,15 @@ const escaped = (name: string) => name.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&");
 /** Names are compared in this form. People and models write them with a sign in front, or without. */
 export const plainName = (name: string): string => name.replace(/^[@#]/, "").trim().toLowerCase();
 
-const label = /^[\s*_]*([^\n:：*_]{1,100}?)[*_]*[:：][*_]*\s*/;
+/** Marks around the name end with it. Others are around all that is said. */
+const label = /^\s*([*_]*)([^\s:：*_][^\n:：*_]{0,99})(?:[:：]\1|\1[:：])\s*/;
 
 /**
  * Models are told who wrote each message, and some begin theirs like that: "Milo: Done." Where
  * the next line has such a beginning as well, it is a list or a dialogue.
  */
 export function withoutOwnName(text: string, name: string): string {
-  const [beginning = "", own = ""] = label.exec(text) ?? [];
+  const [beginning = "", , own = ""] = label.exec(text) ?? [];
   if (beginning === "" || plainName(own) !== plainName(name)) return text;
   const said = text.slice(beginning.length);
   const [, next = ""] = /\n\s*(\S[^\n]*)/.exec(said) ?? [];
