@@ -264,6 +264,7 @@ test("office documents that a teammate made open, and are scrolled, copied and s
       });
     await pressInBar("previous");
     await reads("1 / 4");
+    await app.until(`document.activeElement.matches("#host :not(:focus-visible)")`, "view");
     await hold("End", 35);
     await app.until(`document.querySelector("#next").disabled`, "view");
     await pressInBar("next");

@@ -159,13 +159,14 @@ class OfficeSandboxPage {
       passive: true,
     });
     addEventListener("resize", () => this.#offerNext());
-    // Who presses a button by mouse reads, or searches, on by keyboard.
-    part("bar").addEventListener("mousedown", (event) => {
-      if (event.target instanceof HTMLInputElement) return;
-      event.preventDefault();
+    // Who presses a button by mouse reads, or searches, on by keyboard. The button has had the
+    // focus by then, so that no ring appears around the document.
+    const readOn = ({ detail }: MouseEvent) => {
+      if (detail === 0) return;
       if (part("find").hidden) focusContent();
       else part("find-words").focus();
-    });
+    };
+    part("bar").addEventListener("click", readOn, { capture: true });
     part("bar").hidden = false;
   }
 
