@@ -169,6 +169,8 @@ export interface FramePr {
 export interface Numbering {
   /** The number or bullet, as it is shown. */
   readonly text: string;
+  /** The text is drawn in capitals, small ones for its small letters. */
+  readonly smallCaps?: boolean;
   /** The label while changes are hidden, if it differs: deleted paragraphs don't count then. */
   readonly textWithoutDeleted?: string;
   /** The level in its list. The highest is 0, which is left out. */

@@ -24,7 +24,12 @@ const numbering = `
     <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="Part %1"/>
     <w:rPr><w:caps/><w:u w:val="double"/><w:highlight w:val="yellow"/></w:rPr>
   </w:lvl></w:abstractNum>
+  <w:abstractNum w:abstractNumId="6"><w:lvl w:ilvl="0">
+    <w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="Part %1"/>
+    <w:rPr><w:smallCaps/></w:rPr>
+  </w:lvl></w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>
+  <w:num w:numId="6"><w:abstractNumId w:val="6"/></w:num>
   <w:num w:numId="5"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="2"><w:abstractNumId w:val="2"/></w:num>
   <w:num w:numId="3"><w:abstractNumId w:val="3"/></w:num>
@@ -87,6 +92,17 @@ test("a label is underlined, highlighted and in capitals where its list says so"
     "strikethrough",
   ]);
   expect(lines.every(({ from, to }) => to.xPt - from.xPt === label?.bounds.widthPt)).toBe(true);
+});
+
+test("the small capitals of a label are smaller than its capitals", () => {
+  const mark = '<w:numPr><w:numId w:val="6"/></w:numPr>';
+  const [item] = paragraphsOf(paragraph(run("item"), mark));
+  const label = item?.lines[0]?.placements.slice(0, 3);
+  expect(label).toMatchObject([
+    { text: "P", fontSizePt: 10, range: { start: -6, end: -5 }, bounds: { widthPt: 5 } },
+    { text: "ART ", fontSizePt: 8, range: { start: -5, end: -1 }, bounds: { widthPt: 16 } },
+    { text: "1", fontSizePt: 10, range: { start: -1, end: 0 }, bounds: { widthPt: 5 } },
+  ]);
 });
 
 test("a label as wide as its line leaves the text to the next one", () => {

@@ -1,7 +1,7 @@
 // A list label's place on the first line. Distances run along the line, from the text
 // area's leading indent.
 
-import type { ShapedCluster, ShapedText } from "../text/shaping/shaping-records.ts";
+import type { ShapedCluster, ShapedSpan, ShapedText } from "../text/shaping/shaping-records.ts";
 
 export interface NumberingMarkerGeometry {
   /** Where the text of the first line starts. */
@@ -11,11 +11,17 @@ export interface NumberingMarkerGeometry {
   readonly markerWidthPt: number;
   /** 0, or how far a right-aligned or centred label reaches back. */
   readonly markerShiftPt: number;
-  readonly shape?: ShapedText;
+  readonly shape?: ShapedLabel;
   /** The graphemes of the shaped label. */
   readonly clusters?: readonly ShapedCluster[];
   readonly lineBox?: MarkerLineBox;
 }
+
+export interface ShapedLabel extends ShapedText {
+  /** Small capitals are of two sizes. */
+  readonly spans: readonly (ShapedSpan & { readonly fontSizePt: number })[];
+}
+
 export interface MarkerLineBox {
   readonly ascentPt: number;
   readonly descentPt: number;

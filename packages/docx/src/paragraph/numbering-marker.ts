@@ -6,14 +6,26 @@ import type { Numbering, TabStop } from "@orvane/core/models/word-text";
 import { greatest } from "../text/extremes.ts";
 import { roundVerticalLength } from "../text/line-heights/line-box-height.ts";
 import { nextTabStop } from "../text/lines/tab-stops.ts";
+import { capitalPieces } from "../text/runs/capitals.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
+import { smallCapitalSize } from "../text/segments/segment-advance.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
 import { signFonts } from "../text/shaping/shape-request.ts";
-import type { ShapedText, TextLayoutService } from "../text/shaping/shaping-records.ts";
+import type {
+  ShapedCluster,
+  ShapedText,
+  ShapeRequest,
+  TextLayoutService,
+  TextRange,
+} from "../text/shaping/shaping-records.ts";
 import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
-import type { MarkerLineBox, NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
+import type {
+  MarkerLineBox,
+  NumberingMarkerGeometry,
+  ShapedLabel,
+} from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 
 const textPresentation = "\ufe0e";
@@ -58,8 +70,8 @@ export function layoutNumberingMarker(
   const { text: service } = layoutServices;
   const { picBulletImagePath, picBulletWidthPt, jc = "left", suff = "tab" } = numbering;
   const label = picBulletImagePath ? undefined : markerLabel(numbering, input, service);
-  const shape = label && label.text !== "" ? service.shape(label) : undefined;
-  const markerText = label?.text ?? "";
+  const drawn = label && label.text !== "" ? shapeLabel(label, numbering, service) : undefined;
+  const { shape, markerText = "" } = drawn ?? {};
   const markerWidthPt = picBulletImagePath
     ? (picBulletWidthPt ?? input.fontSizePt)
     : (shape?.advancePt ?? 0);
@@ -71,7 +83,7 @@ export function layoutNumberingMarker(
     input.weight <= 400 &&
     input.style === "normal" &&
     !input.complexScript &&
-    markerText === numbering.text &&
+    label?.text === numbering.text &&
     !privateUse.test(markerText);
   const spaceInput = isPlain ? { ...input, ...plainFonts } : input;
   const bodyPt =
@@ -87,9 +99,36 @@ export function layoutNumberingMarker(
     markerText,
     markerWidthPt,
     markerShiftPt,
-    ...(label && shape && { shape, clusters: service.clusters(label) }),
+    ...drawn,
     ...(lineBox && { lineBox }),
   };
+}
+
+function shapeLabel(
+  label: ShapeRequest,
+  { smallCaps }: Numbering,
+  service: TextLayoutService,
+): Required<Pick<NumberingMarkerGeometry, "markerText" | "shape" | "clusters">> | undefined {
+  const spans: ShapedLabel["spans"][number][] = [];
+  const clusters: ShapedCluster[] = [];
+  let first: ShapedText | undefined;
+  let markerText = "";
+  let advancePt = 0;
+  for (const piece of capitalPieces(label.text, { smallCaps, lang: label.language })) {
+    const fontSizePt = piece.isReduced ? smallCapitalSize(label.fontSizePt) : label.fontSizePt;
+    const request = { ...label, text: piece.text, fontSizePt };
+    const shape = service.shape(request);
+    const from = markerText.length;
+    const moved = ({ start, end }: TextRange) => ({ start: start + from, end: end + from });
+    for (const span of shape.spans) spans.push({ ...span, ...moved(span), fontSizePt });
+    for (const { range, offsetPt, ...cluster } of service.clusters(request)) {
+      clusters.push({ ...cluster, range: moved(range), offsetPt: offsetPt + advancePt });
+    }
+    first ??= shape;
+    markerText += piece.text;
+    advancePt += shape.advancePt;
+  }
+  return first && { markerText, shape: { ...first, advancePt, spans }, clusters };
 }
 
 /** A hanging label ends before the text; one that is too long pushes it to the next stop. */

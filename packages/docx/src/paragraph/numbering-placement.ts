@@ -49,10 +49,9 @@ export function numberingMarkerPlacements(
   const { highlight, background } = paragraph.numbering?.marking ?? {};
   let xPt = startPt;
   return shape.spans.map((span, index): TextPlacement => {
-    const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute } = span;
+    const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute, fontSizePt } = span;
     const { weight: fontWeight, style: fontStyle } = font;
     const heightPt = ascentPt + descentPt;
-    const fontSizePt = input?.fontSizePt ?? heightPt;
     const origin = { xPt, yPt: firstLine.baselinePt };
     const yPt = origin.yPt - (isUpright ? heightPt / 2 : ascentPt);
     const bounds = { xPt, yPt, widthPt: advancePt, heightPt };

@@ -65,7 +65,7 @@ function* runFontDemand(run: Run): FontDemand {
 }
 
 /** Fonts come in parts, and capitals need not be in the same one as their letters. */
-function writtenText(run: Extract<Run, { type: "text" }>): string {
+function writtenText(run: { readonly text: string } & Parameters<typeof capitalized>[1]): string {
   return run.allCaps || run.smallCaps ? run.text + capitalized(run.text, run) : run.text;
 }
 
@@ -102,7 +102,7 @@ export function* paragraphFontDemand(paragraph: Paragraph): FontDemand {
   ];
   yield { text: "", fontFamilies: defaults, bold: false, italic: false };
   if (mark) yield* textFontDemand("", mark);
-  if (numbering) yield* textFontDemand(numbering.text, numbering.fontFacts ?? numbering);
+  if (numbering) yield* textFontDemand(writtenText(numbering), numbering.fontFacts ?? numbering);
   for (const run of paragraph.runs) {
     for (const entry of runFontDemand(run)) {
       const { fontFamilies, latinFontFamily } = entry;

@@ -9,8 +9,13 @@ import type { SegmentStyle, TextSegment } from "./segment-records.ts";
 const RAISED_SCALE = 0.65;
 
 export function effectiveFontSize({ style, smallCaps }: TextSegment): number {
-  const size = smallCaps ? Math.max(1, style.fontSize - 2) : style.fontSize;
+  const size = smallCaps ? smallCapitalSize(style.fontSize) : style.fontSize;
   return style.vertAlign ? size * RAISED_SCALE : size;
+}
+
+/** Of the capitals that were small letters. */
+export function smallCapitalSize(fontSizePt: number): number {
+  return Math.max(1, fontSizePt - 2);
 }
 
 /** What a grid adds to each character. */

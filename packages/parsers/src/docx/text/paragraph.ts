@@ -137,10 +137,12 @@ function readNumbering(
   const facts = fontFacts(look, story.document.fonts);
   const { picture } = level;
   // The letters of a bullet are signs.
-  const hasCapitals = (look.allCaps || look.smallCaps) && level.format !== "bullet";
-  const shown = (label: string) => (hasCapitals ? capitalLetters(label, look.lang) : label);
+  const isWritten = level.format !== "bullet";
+  const shown = (label: string) =>
+    look.allCaps && isWritten ? capitalLetters(label, look.lang) : label;
   return {
     text: picture ? "" : shown(text),
+    smallCaps: (look.smallCaps && !look.allCaps && isWritten) || undefined,
     textWithoutDeleted:
       picture || textWithoutDeleted === undefined ? undefined : shown(textWithoutDeleted),
     level: index || undefined,
