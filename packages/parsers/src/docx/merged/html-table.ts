@@ -12,7 +12,7 @@ const MOST_COLUMNS = 63;
 const MOST_CONTINUED = 20_000;
 
 export class HtmlTable {
-  readonly #hasBorders: boolean;
+  #hasBorders: boolean;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageCell[][] = [];
@@ -27,7 +27,8 @@ export class HtmlTable {
   }
 
   /** What is written from here on stands in the cell, until the result is called. */
-  beginCell(writer: TextWriter, { attributes, look }: MarkStyle): () => void {
+  beginCell(writer: TextWriter, { attributes, look, hasBorders }: MarkStyle): () => void {
+    this.#hasBorders ||= hasBorders;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
     const span = Math.min(Math.max(1, numberIn(attributes, "colspan")), MOST_COLUMNS);

@@ -172,6 +172,38 @@ test.each([
   ]);
 });
 
+const rtfPicture = `{\\pict\\pngblip\\picwgoal1440\\pichgoal720 ${hex}}`;
+
+test.each([
+  [
+    `{\\shp{\\*\\shpinst{\\sp{\\sn pib}{\\sv ${rtfPicture}}}{\\shptxt b\\par}}{\\shprslt c}}`,
+    1,
+    "b",
+  ],
+  [`{\\header{\\*\\shppict${rtfPicture}}}`, 0, ""],
+  [`{\\*\\unknown{\\*\\shppict${rtfPicture}}{\\*\\shpinst{\\shptxt b}}}`, 0, ""],
+])(
+  "rich text shows what drawings hold, but not what stands elsewhere: %#",
+  (drawing, count, text) => {
+    const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${drawing}a\\par}`));
+    const runs = body.flatMap((block) => (block.type === "paragraph" ? block.runs : []));
+    expect(runs.filter(({ type }) => type === "image").length).toBe(count);
+    expect(runs.map((run) => (run.type === "text" ? run.text : "")).join("")).toBe(`${text}a`);
+  },
+);
+
+test("a web page may state the lines of a table for its cells", () => {
+  const page = '<table><tr><td style="border: 1px solid #000000">a</table>';
+  const { body } = readDocument(chunk, holding("a.html", page));
+  expect(body).toMatchObject([{ borders: { top: { style: "single" } } }]);
+});
+
+test("cells of rich text reach as far as the cells of other rows that end there", () => {
+  const rows = "\\trowd\\cellx1800 a\\cell\\row\\trowd\\cellx900\\cellx1810 b\\cell c\\cell\\row";
+  const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${rows}}`));
+  expect(body).toMatchObject([{ rows: [{ cells: [{ colSpan: 2 }] }, { cells: [{}, {}] }] }]);
+});
+
 test("pictures are found beside the page that names them", () => {
   const page = `MIME-Version: 1.0\nContent-Type: multipart/related; boundary="next"\n
 --next\nContent-Type: text/html\nContent-Location: file:///C:/a/b.htm\n

@@ -17,11 +17,11 @@ const silent: ReadonlySet<string> = new Set(
   (
     "fonttbl colortbl stylesheet info header headerl headerr headerf footer footerl footerr " +
     "footerf xe tc objdata listtable listoverridetable themedata filetbl revtbl nonshppict shprslt " +
-    "nonesttables"
+    "nonesttables sn"
   ).split(" "),
 );
-/** Groups with text or pictures inside of others without. */
-const shown: ReadonlySet<string> = new Set(["shppict", "shptxt"]);
+/** Groups that are marked as unknown to many readers, but not to this one. */
+const known: ReadonlySet<string> = new Set(["shppict", "shpinst"]);
 const letters: ReadonlyMap<string, string> = new Map([
   ["tab", "\t"],
   ["line", "\n"],
@@ -99,6 +99,8 @@ interface Font {
 
 interface Group {
   readonly isSilent: boolean;
+  /** Its text is a value of a drawing, which may be a picture. */
+  readonly isValue?: boolean;
   /** How many letters follow a sign for those who don't know it. */
   readonly copies: number;
   readonly look: LetterLook;
@@ -119,6 +121,10 @@ interface Picture {
 /** What is said of a cell before its right edge. */
 interface CellFrame extends Pick<WrittenCell, "down" | "across"> {
   readonly right: number;
+}
+
+interface RichCell extends WrittenCell {
+  readonly right?: number;
 }
 
 interface Row {
@@ -149,6 +155,8 @@ class RtfReader {
   #usualFont: number | undefined;
   #bytes: number[] = [];
   #toSkip = 0;
+  /** Whether there was no text around the sign for unknown groups that has just been read. */
+  #silenceAround: boolean | undefined;
   /** Of the field that was begun last. */
   #instruction = "";
   #fontNumber = 0;
@@ -157,7 +165,7 @@ class RtfReader {
   #isInTable = false;
   #row = emptyRow();
   #cells: TextWriter["blocks"][] = [];
-  #rows: WrittenCell[][] = [];
+  #rows: RichCell[][] = [];
   #hasBorders = false;
   /** What stands before the table that is being read. */
   #before: TextWriter["blocks"] | undefined;
@@ -180,8 +188,10 @@ class RtfReader {
         this.#flush();
         if (brace === "{") this.#outer.push(this.#group);
         else if (brace === "}") this.#endGroup();
-        else if (sign === "*") this.#group = { ...this.#group, isSilent: true };
-        else if (sign === "\r" || sign === "\n") this.#endParagraph();
+        else if (sign === "*") {
+          this.#silenceAround = this.#group.isSilent;
+          this.#group = { ...this.#group, isSilent: true };
+        } else if (sign === "\r" || sign === "\n") this.#endParagraph();
         else if (sign !== undefined) this.#add(letters.get(sign) ?? "");
         else if (word !== undefined) this.#obey(word, number);
       }
@@ -254,8 +264,7 @@ class RtfReader {
   }
 
   #addPicture({ type, writing, start, end, numbers }: Picture): void {
-    if (type === undefined || end <= start || this.#group.isSilent || this.#group.look.isHidden)
-      return;
+    if (type === undefined || end <= start || this.#group.look.isHidden) return;
     const lengthOf = (side: "w" | "h") => {
       const goal =
         numbers.get(`pic${side}goal`) || (numbers.get(`pic${side}`) ?? 0) * TWIPS_PER_PIXEL;
@@ -267,7 +276,9 @@ class RtfReader {
   }
 
   #obey(word: string, value: number | undefined): void {
-    const { table, picture } = this.#group;
+    const { table, picture, isSilent, isValue } = this.#group;
+    const silenceAround = this.#silenceAround;
+    this.#silenceAround = undefined;
     if (table === "fonts") this.#obeyInFonts(word, value);
     else if (table === "colors") this.#color[word] = value ?? 0;
     else if (word === "bin") this.#skipBinary(value ?? 0);
@@ -287,10 +298,13 @@ class RtfReader {
       this.#group = { ...this.#group, isSilent: true, table: "instruction" };
     else if (word === "fldrslt") this.#beginResult();
     else if (word === "pict") {
+      if (isSilent && !isValue) return;
       const begun: Picture = { writing: "hex", start: 0, end: 0, numbers: new Map() };
-      this.#group = { ...this.#group, picture: begun };
-    } else if (silent.has(word)) this.#group = { ...this.#group, isSilent: true };
-    else if (shown.has(word)) this.#group = { ...this.#group, isSilent: false };
+      this.#group = { ...this.#group, picture: begun, isSilent: false };
+    } else if (word === "sv") this.#group = { ...this.#group, isSilent: true, isValue: !isSilent };
+    else if (silent.has(word)) this.#group = { ...this.#group, isSilent: true };
+    else if (known.has(word) && silenceAround !== undefined)
+      this.#group = { ...this.#group, isSilent: silenceAround };
     else if (!this.#group.isSilent) this.#obeyInText(word, value);
   }
 
@@ -455,10 +469,10 @@ class RtfReader {
 
   #endRow(): void {
     const { frames, left, hasBorders } = this.#row;
-    const cells = this.#cells.map((blocks, at): WrittenCell => {
+    const cells = this.#cells.map((blocks, at): RichCell => {
       const { right, down, across } = frames[at] ?? {};
       const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
-      return { blocks, down, across, widthTwips };
+      return { blocks, down, across, widthTwips, right };
     });
     if (cells.length > 0) this.#rows.push(cells);
     this.#hasBorders ||= hasBorders;
@@ -470,7 +484,7 @@ class RtfReader {
     if (this.#writer.blocks.length > 0) this.#cells.push(this.#writer.blocks);
     this.#endRow();
     this.#writer.blocks = this.#before;
-    if (this.#rows.length > 0) this.#writer.addTable(this.#rows, this.#hasBorders);
+    if (this.#rows.length > 0) this.#writer.addTable(inColumns(this.#rows), this.#hasBorders);
     this.#before = undefined;
     this.#rows = [];
     this.#hasBorders = false;
@@ -486,6 +500,33 @@ class RtfReader {
     else if (word === "clmgf") row.merging = { ...row.merging, across: "restart" };
     else if (word === "clmrg") row.merging = { ...row.merging, across: "continue" };
   }
+}
+
+/** Edges of different rows that lie so near to one another are meant as one. */
+const NEAR_TWIPS = 15;
+
+/** Each row tells by itself where its cells end. */
+function inColumns(rows: readonly (readonly RichCell[])[]): readonly (readonly WrittenCell[])[] {
+  const edges = new Set(rows.flatMap((cells) => cells.flatMap(({ right }) => right ?? [])));
+  const columns = new Map<number, number>();
+  let last = Number.NEGATIVE_INFINITY;
+  let count = 0;
+  for (const edge of [...edges].sort((one, other) => one - other)) {
+    if (edge - last > NEAR_TWIPS) {
+      count += 1;
+      last = edge;
+    }
+    columns.set(edge, count);
+  }
+  return rows.map((cells) => {
+    let column = 0;
+    return cells.map((cell) => {
+      const end = Math.max(column + 1, columns.get(cell.right ?? 0) ?? 0);
+      const span = end - column;
+      column = end;
+      return { ...cell, span };
+    });
+  });
 }
 
 function emptyRow(): Row {
