@@ -3,11 +3,12 @@
 import { type MarkStyle, numberIn } from "./html-style.ts";
 import type { TextWriter, WrittenCell } from "./text-writer.ts";
 
-interface PageCell extends Pick<WrittenCell, "blocks" | "span" | "ground"> {
+interface PageCell extends Pick<WrittenCell, "blocks" | "span" | "ground" | "widthTwips"> {
   readonly rows: number;
 }
 
 const MOST_COLUMNS = 63;
+const TWIPS_PER_PIXEL = 15;
 /** Of the cells that go on from the row above. */
 const MOST_CONTINUED = 20_000;
 
@@ -27,7 +28,7 @@ export class HtmlTable {
   }
 
   /** What is written from here on stands in the cell, until the result is called. */
-  beginCell(writer: TextWriter, { attributes, look, hasBorders }: MarkStyle): () => void {
+  beginCell(writer: TextWriter, { attributes, look, hasBorders, width }: MarkStyle): () => void {
     this.#hasBorders ||= hasBorders;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
@@ -36,7 +37,8 @@ export class HtmlTable {
     const outside = writer.blocks;
     writer.blocks = [];
     return () => {
-      row.push({ blocks: writer.blocks, span, rows, ground: look.ground });
+      const widthTwips = Math.round(width * TWIPS_PER_PIXEL);
+      row.push({ blocks: writer.blocks, span, rows, ground: look.ground, widthTwips });
       writer.blocks = outside;
     };
   }
@@ -63,10 +65,10 @@ export class HtmlTable {
           column += above.span;
         }
       };
-      for (const { blocks, span = 1, rows, ground } of cells) {
+      for (const { span = 1, rows, ...cell } of cells) {
         goOn();
         const reachesDown = rows > 1 && continued < MOST_CONTINUED;
-        row.push({ blocks, span, ground, ...(reachesDown && { down: "restart" }) });
+        row.push({ ...cell, span, ...(reachesDown && { down: "restart" }) });
         if (reachesDown) next.set(column, { span, left: rows - 1 });
         column += span;
       }

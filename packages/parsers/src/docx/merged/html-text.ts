@@ -1,6 +1,7 @@
 // A web page as text of a document. Its marks needn't be closed, or be in order: each of them
 // changes the look of what follows until something ends it.
 
+import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { decodeSigns } from "./html-signs.ts";
 import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-style.ts";
@@ -36,6 +37,13 @@ const endings: ReadonlyMap<string, { readonly ended: Names; readonly within: Nam
   }),
 );
 
+const numberTypes: ReadonlyMap<string, string> = new Map([
+  ["a", "lowerLetter"],
+  ["A", "upperLetter"],
+  ["i", "lowerRoman"],
+  ["I", "upperRoman"],
+]);
+
 const INDENT_TWIPS = 720;
 const LABEL_TWIPS = 360;
 const EMU_PER_PIXEL = 9525;
@@ -53,7 +61,8 @@ interface OpenMark {
   /** The innermost one. */
   readonly table?: HtmlTable;
   readonly tableDepth: number;
-  readonly list?: { readonly isNumbered: boolean; count: number };
+  /** The format is that of its numbers. */
+  readonly list?: { readonly format?: string; count: number };
   /** What else its end means. */
   readonly finish?: () => void;
 }
@@ -215,11 +224,13 @@ class HtmlReader {
         return { ...mark, shape: indented(mark.shape) };
       case "ul":
       case "ol": {
-        const list = { isNumbered: name === "ol", count: numberIn(style.attributes, "start") || 1 };
+        const type = style.attributes.get("type") ?? "1";
+        const format = name === "ol" ? (numberTypes.get(type) ?? "decimal") : undefined;
+        const list = { format, count: numberIn(style.attributes, "start") || 1 };
         return { ...mark, list, shape: indented(mark.shape) };
       }
       case "li":
-        return this.#item(mark);
+        return this.#item(mark, numberIn(style.attributes, "value"));
       case "table":
         return mark.tableDepth < DEEPEST_TABLE ? this.#beginTable(mark, style) : mark;
       case "tr":
@@ -232,9 +243,11 @@ class HtmlReader {
     return mark;
   }
 
-  #item(mark: OpenMark): OpenMark {
+  #item(mark: OpenMark, ownNumber: number): OpenMark {
     const { list } = mark;
-    this.#label = `${list?.isNumbered ? `${list.count}.` : "\u2022"}\t`;
+    if (list && ownNumber) list.count = ownNumber;
+    const number = list?.format && formatNumber(list.count, list.format);
+    this.#label = `${number ? `${number}.` : "\u2022"}\t`;
     if (list) list.count += 1;
     return mark;
   }

@@ -104,6 +104,7 @@ test.each([
   ["a.mht", mail, ["Gr\u00fc\u00dfe"]],
   ["nested.mht", nestedMail, ["Hello"]],
   ["part.html", "<ul><li>one<li>two</ul>", ["\u2022\tone", "\u2022\ttwo"]],
+  ["list.html", "<ol type=A start=2><li>one<li value=5>two</ol>", ["B.\tone", "E.\ttwo"]],
   ["quoted.html", '<p title="a > b">x</p><pre>\na\n  b</pre>', ["x", "abreak  b"]],
   [
     "hidden.html",
@@ -192,10 +193,12 @@ test.each([
   },
 );
 
-test("a web page may state the lines of a table for its cells", () => {
-  const page = '<table><tr><td style="border: 1px solid #000000">a</table>';
+test("a web page may state lines and widths for the cells of a table", () => {
+  const page = '<table><tr><td width="96" style="border: 1px solid #000000">a</table>';
   const { body } = readDocument(chunk, holding("a.html", page));
-  expect(body).toMatchObject([{ borders: { top: { style: "single" } } }]);
+  expect(body).toMatchObject([
+    { borders: { top: { style: "single" } }, rows: [{ cells: [{ widthPt: 72 }] }] },
+  ]);
 });
 
 test("cells of rich text reach as far as the cells of other rows that end there", () => {
