@@ -201,6 +201,16 @@ test("a web page may state lines and widths for the cells of a table", () => {
   ]);
 });
 
+test.each(["", "\\*"])("notes of rich text stand behind it: %s", (sign) => {
+  const note = (text: string) =>
+    `{\\chftn{${sign}\\footnote\\pard\\qc{\\chftn} ${text}\\par last}}`;
+  const rich = `{\\rtf1 \\pard\\qr a${note("x")}b\\par c${note("y")}\\par d{\\footnote z`;
+  const document = readDocument(chunk, holding("a.rtf", rich));
+  expect(linesOf(document)).toEqual(["a1b", "c2", "d", "1 x", "last", "2 y", "last", "z"]);
+  const sides = document.body.map((block) => block.type === "paragraph" && block.alignment);
+  expect(sides.slice(0, 4)).toEqual(["right", "right", "right", "center"]);
+});
+
 test("cells of rich text reach as far as the cells of other rows that end there", () => {
   const rows = "\\trowd\\cellx1800 a\\cell\\row\\trowd\\cellx900\\cellx1810 b\\cell c\\cell\\row";
   const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${rows}}`));

@@ -4,6 +4,7 @@
 
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageDecoder } from "../../source/code-pages.ts";
+import type { XmlElement } from "../../xml/xml-element.ts";
 import {
   EMU_PER_TWIP,
   type LetterLook,
@@ -147,8 +148,11 @@ class RtfReader {
   readonly #text: string;
   readonly #writer: TextWriter;
   readonly #outer: Group[] = [];
-  readonly #fonts = new Map<number, Font>();
+  /** The one that reads the text around a note. */
+  readonly #host: RtfReader | undefined;
+  readonly #fonts: Map<number, Font> = new Map();
   readonly #colors: (string | undefined)[] = [];
+  readonly #notes: (readonly XmlElement[])[] = [];
   #group: Group = { isSilent: false, copies: 1, look: {} };
   #shape = plainShape;
   #usualPage = 1252;
@@ -170,13 +174,26 @@ class RtfReader {
   /** What stands before the table that is being read. */
   #before: TextWriter["blocks"] | undefined;
 
-  constructor(text: string, writer: TextWriter) {
+  constructor(text: string, writer: TextWriter, host?: RtfReader) {
     this.#text = text;
     this.#writer = writer;
+    this.#host = host;
+    if (!host) return;
+    this.#fonts = host.#fonts;
+    this.#colors = host.#colors;
+    this.#usualPage = host.#usualPage;
+    this.#usualFont = host.#usualFont;
   }
 
   read(): void {
     token.lastIndex = 0;
+    this.#readGroup();
+    // They have no page of their own here.
+    for (const note of this.#notes) for (const block of note) this.#writer.blocks.push(block);
+  }
+
+  /** Up to its end, or that of the text. */
+  #readGroup(): void {
     for (let found = token.exec(this.#text); found; found = token.exec(this.#text)) {
       const [whole, word, value, byte, sign, brace, plain] = found;
       const number = value === undefined ? undefined : Number(value);
@@ -186,6 +203,7 @@ class RtfReader {
         else this.#bytes.push(Number.parseInt(byte, 16));
       } else if (whole.trim() !== "") {
         this.#flush();
+        if (brace === "}" && this.#host && this.#outer.length === 0) break;
         if (brace === "{") this.#outer.push(this.#group);
         else if (brace === "}") this.#endGroup();
         else if (sign === "*") {
@@ -293,6 +311,7 @@ class RtfReader {
     else if (word === "deff") this.#usualFont = value;
     else if (word === "fonttbl") this.#group = { ...this.#group, isSilent: true, table: "fonts" };
     else if (word === "colortbl") this.#group = { ...this.#group, isSilent: true, table: "colors" };
+    else if (word === "footnote" && !this.#host && !(silenceAround ?? isSilent)) this.#readNote();
     else if (word === "field") this.#instruction = "";
     else if (word === "fldinst")
       this.#group = { ...this.#group, isSilent: true, table: "instruction" };
@@ -306,6 +325,20 @@ class RtfReader {
     else if (known.has(word) && silenceAround !== undefined)
       this.#group = { ...this.#group, isSilent: silenceAround };
     else if (!this.#group.isSilent) this.#obeyInText(word, value);
+  }
+
+  #readNote(): void {
+    const finish = this.#writer.beginAside();
+    new RtfReader(this.#text, this.#writer, this).#readGroup();
+    this.#notes.push(finish());
+    // The search starts anew once it has come to the end of the text.
+    token.lastIndex ||= this.#text.length;
+    this.#endGroup();
+  }
+
+  /** The same before a note as within it. */
+  get #noteNumber(): number {
+    return (this.#host ?? this).#notes.length + 1;
   }
 
   #obeyInFonts(word: string, value: number | undefined): void {
@@ -353,6 +386,9 @@ class RtfReader {
       case "par":
       case "sect":
         this.#endParagraph();
+        return;
+      case "chftn":
+        this.#add(String(this.#noteNumber));
         return;
       case "page":
         this.#writer.breakPage();

@@ -103,6 +103,18 @@ export class TextWriter {
     this.#addRun(pieces, look);
   }
 
+  /** What is written from here on stands elsewhere, until the result is called. */
+  beginAside(): () => readonly XmlElement[] {
+    this.#settleLetters();
+    const [blocks, content] = [this.blocks, this.#content];
+    [this.blocks, this.#content] = [[], []];
+    return () => {
+      const aside = this.blocks;
+      [this.blocks, this.#content] = [blocks, content];
+      return aside;
+    };
+  }
+
   breakPage(): void {
     this.#addRun([element("w:br", { "w:type": "page" })], {});
   }
