@@ -117,14 +117,19 @@ function readRules(style: string): Texts {
   );
 }
 
+/** Size and families in one rule, as pages have it where they fill the gap behind a list's label. */
+const shortFont = /(?:^|\s)([\d.]{1,9}[a-z]{2})(?:\/\S+)?\s+(\S.*)/;
+
 function readLook(attributes: Texts, rules: Texts): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
   const weight = rules.get("font-weight");
   const slant = rules.get("font-style");
   const line = rules.get("text-decoration") ?? rules.get("text-decoration-line");
-  const size = pointsOf(rules.get("font-size")) ?? numberedSizes[numberIn(attributes, "size") - 1];
-  const families = rules.get("font-family") ?? attributes.get("face");
+  const [, shortSize, shortFamilies] = shortFont.exec(rules.get("font") ?? "") ?? [];
+  const statedSize = pointsOf(rules.get("font-size") ?? shortSize);
+  const size = statedSize ?? numberedSizes[numberIn(attributes, "size") - 1];
+  const families = rules.get("font-family") ?? shortFamilies ?? attributes.get("face");
   const [, family] = /^\s*["']?([^"',]+)/.exec(families ?? "") ?? [];
   const color = colorOf(rules.get("color") ?? attributes.get("color"));
   const background = rules.get("background-color") ?? rules.get("background");

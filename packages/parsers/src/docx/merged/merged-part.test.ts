@@ -211,6 +211,14 @@ test.each(["", "\\*"])("notes of rich text stand behind it: %s", (sign) => {
   expect(sides.slice(0, 4)).toEqual(["right", "right", "right", "center"]);
 });
 
+test("the gap behind a bullet isn't in the font of the bullet", () => {
+  const gap = `<span style='font:7.0pt "Times New Roman"'>&nbsp;</span>`;
+  const page = `<p><span style="font-family:Symbol">\u00b7${gap}</span>a</p>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const look = { fontFamily: "times new roman", fontSize: 7 };
+  expect(body).toMatchObject([{ runs: [{ fontFamily: "symbol" }, look, { text: "a" }] }]);
+});
+
 test("cells of rich text reach as far as the cells of other rows that end there", () => {
   const rows = "\\trowd\\cellx1800 a\\cell\\row\\trowd\\cellx900\\cellx1810 b\\cell c\\cell\\row";
   const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${rows}}`));
