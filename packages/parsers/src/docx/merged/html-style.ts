@@ -79,14 +79,12 @@ export function readMarkStyle(written: string): MarkStyle {
   const align = rules.get("text-align") ?? attributes.get("align")?.toLowerCase() ?? "";
   const alignment = Object.hasOwn(alignments, align) ? alignments[align] : undefined;
   const direction = rules.get("direction") ?? attributes.get("dir")?.toLowerCase();
-  const isRightToLeft = /^(?:ltr|rtl)$/.test(direction ?? "") ? direction === "rtl" : undefined;
+  const isDirected = direction === "ltr" || direction === "rtl";
+  const order = isDirected ? { isRightToLeft: direction === "rtl" } : {};
   const pageBreak = rules.get("page-break-before") ?? rules.get("break-before") ?? "";
   return {
-    look: readLook(attributes, rules),
-    shape: {
-      ...(alignment !== undefined && { alignment }),
-      ...(isRightToLeft !== undefined && { isRightToLeft }),
-    },
+    look: { ...readLook(attributes, rules), ...order },
+    shape: { ...(alignment !== undefined && { alignment }), ...order },
     beginsPage: /^(?:always|page)$/.test(pageBreak),
     hasBorders: numberIn(attributes, "border") > 0 || /solid/.test(rules.get("border") ?? ""),
     width: pixelsOf("width"),

@@ -251,11 +251,14 @@ test("signs of two numbers, and letters that join, are one text", () => {
 });
 
 test.each([
-  ["a.rtf", "{\\rtf1\\rtlpar\\qr a\\par\\pard\\qr b\\par}"],
+  ["a.rtf", "{\\rtf1\\rtlpar\\qr\\rtlch a\\par\\pard\\qr b\\par}"],
   ["a.html", '<p dir=rtl align=right>a</p><p style="text-align:right">b'],
 ])("the sides that %s names are those of the page", (name, content) => {
   const { body } = readDocument(chunk, holding(name, content));
-  expect(body).toMatchObject([{ bidi: true, alignment: "left" }, { alignment: "right" }]);
+  expect(body).toMatchObject([
+    { bidi: true, alignment: "left", runs: [{ rtl: true }] },
+    { alignment: "right" },
+  ]);
 });
 
 test("only the line with its label begins before the others of an item", () => {
