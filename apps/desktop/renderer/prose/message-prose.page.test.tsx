@@ -145,6 +145,15 @@ test.each([
   expect(container.querySelector<HTMLElement>("[data-host]")?.dataset.host).toBe(host);
 });
 
+test("What people answer right below a quote is no part of it", async () => {
+  const content =
+    "> > Figs\n> Pears\n> or plums?\nPlums.\n> ```\n> > a\n> b\n> ```\n**Yes**\n>5 of them\nor 6";
+  const container = await show({ content, variant: "human" });
+  const quotes = [...container.querySelectorAll("blockquote")];
+  const lastWords = quotes.map((quote) => quote.textContent?.trim().split(/\s+/).at(-1));
+  expect(lastWords).toEqual(["Figs", "Figs", "plums?", "ab"]);
+});
+
 test("Drawings in black or white on nothing can be seen in a text", async () => {
   const container = await show({ content: `![A tree](${new URL(appIcon, location.href).href})` });
   const groundOf = () => getComputedStyle(container.querySelector("img") as Element);

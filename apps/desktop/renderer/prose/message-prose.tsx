@@ -107,8 +107,8 @@ export const MessageProse = memo(function MessageProse({
   ...actions
 }: MessageProseProps) {
   const prose = useMemo(
-    () => readProse(content, streaming, isCutOff),
-    [content, streaming, isCutOff],
+    () => readProse(content, streaming, isCutOff, variant === "human"),
+    [content, streaming, isCutOff, variant],
   );
   const stretches = useMemo(() => stretchesOf(prose.passages), [prose]);
   const noteNumbers = useSameNumbers(prose.noteNumbers);

@@ -60,6 +60,10 @@ const noteStart = /^\[\^([^\s[\]^]{1,60})\]:/;
 /** "[Ann]: Yes." is what somebody said. */
 const linkDefinition =
   /^\[(?!\^)((?:[^[\]\\]|\\.){1,200})\]:[ \t]*(?:<[^<>]+>|(?![^\s/.:#?@]*[.:?]+(?:\s|$))[^\s<]*[/.:#?@]\S*)(?:[ \t]+(?:"[^"]*"|'[^']*'|\([^()]*\)))?$/;
+/** ">5" is a number. */
+const quoted = /^>(?:[\s>\p{L}]|$)/u;
+const quotedFence = /^>[>\s]*(?:`{3}|~{3})/;
+const quotesOf = (line: string) => /^(?:> ?)*/.exec(line)?.[0].replaceAll(" ", "").length ?? 0;
 const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
@@ -84,10 +88,14 @@ export function stretchesOf<Part extends Passage>(
   return stretches;
 }
 
-export function passagesOf(text: string, isArriving = false): readonly Passage[] {
+export function passagesOf(
+  text: string,
+  isArriving = false,
+  isByPerson = false,
+): readonly Passage[] {
   if (text.length <= MOST_LINE && noMarks.test(text))
     return [{ start: 0, text, lines: linesOf(text), kind: "markdown" }];
-  return new Cutter(text, isArriving).cut();
+  return new Cutter(text, isArriving, isByPerson).cut();
 }
 
 const LETTERS_A_LINE = 80;
@@ -111,6 +119,7 @@ class Cutter {
   readonly #nested: NestedCode;
   #lineStart = 0;
   #lineBefore = "";
+  #isQuotedCode = false;
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
   #head: string | undefined;
@@ -118,9 +127,11 @@ class Cutter {
   /** It has lines between marks of their own, and some may be blank. */
   #isFormula = false;
   readonly #text: string;
+  readonly #isByPerson: boolean;
 
-  constructor(text: string, isArriving: boolean) {
+  constructor(text: string, isArriving: boolean, isByPerson: boolean) {
     this.#text = text;
+    this.#isByPerson = isByPerson;
     this.#nested = new NestedCode(isArriving);
   }
 
@@ -152,6 +163,10 @@ class Cutter {
   /** What a line begins may need a passage of its own, or may have one now. */
   #beginLine(line: string, isBlank: boolean, at: number): void {
     if (this.#fence || isBlank) return;
+    if (this.#isBelowQuote(line)) {
+      this.#table = undefined;
+      this.#close(at);
+    }
     const isFree = /^\s*$|^#/.test(this.#lineBefore) || at === this.#start;
     const defines = definitionIn(line, isFree || this.#defines !== undefined);
     const goesOn = this.#defines?.isNote && (!isFree || /^[ \t]/.test(line));
@@ -160,6 +175,17 @@ class Cutter {
       this.#close(at);
     }
     if (defines) this.#defines = defines;
+  }
+
+  /**
+   * People answer right below what they quote. The parser would take that for the quote's next
+   * line, as agents know.
+   */
+  #isBelowQuote(line: string): boolean {
+    if (!this.#isByPerson || this.#isFormula || this.#defines) return false;
+    if (!quoted.test(this.#lineBefore) || /^\s/.test(line)) return false;
+    if (!line.startsWith(">")) return true;
+    return !this.#isQuotedCode && quotesOf(line) < quotesOf(this.#lineBefore);
   }
 
   /** What is indented belongs to what stands above, and the items of a list to one another. */
@@ -172,6 +198,8 @@ class Cutter {
   #read(line: string, isBlank: boolean): void {
     const before = this.#lineBefore;
     this.#lineBefore = line;
+    if (!line.startsWith(">")) this.#isQuotedCode = false;
+    else if (quotedFence.test(line)) this.#isQuotedCode = !this.#isQuotedCode;
     this.#lines += linesOf(line);
     if (this.#fence) {
       const isClosed =

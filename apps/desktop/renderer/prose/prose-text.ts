@@ -43,12 +43,17 @@ const linkName = /\[((?:[^[\]\\]|\\.){1,200})\]/g;
 /** Nobody would see these marks and remarks. */
 const nothingButMarks = /^(?:[\s*_#>=~`|+-]|<!--[^>]*-->)+$/;
 
-export function readProse(text: string, isArriving: boolean, isCutOff = false): ProseText {
+export function readProse(
+  text: string,
+  isArriving: boolean,
+  isCutOff = false,
+  isByPerson = false,
+): ProseText {
   const isMeant = !isArriving && text.length < 100 && nothingButMarks.test(text);
   const all: readonly Passage[] =
     isMeant && text.trim() !== ""
       ? [{ start: 0, text, lines: text.trim().split("\n").length, kind: "plain" }]
-      : passagesOf(text, isArriving);
+      : passagesOf(text, isArriving, isByPerson);
   const last = isArriving || isCutOff ? all.findLastIndex(({ kind }) => kind !== "blank") : -1;
   const names = namesIn(all, isArriving);
   const read = all.map((passage, index): ProsePassage => {
