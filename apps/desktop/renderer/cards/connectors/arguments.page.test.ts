@@ -190,6 +190,11 @@ test("What a change empties is told; what a new thing is made without isn't", ()
   expect(shown(input, { tool: "calendar.update_event" })).toEqual(emptied);
 });
 
+test("The text of a link is never cut within a character", () => {
+  const body = `<a href="https://a.example">${"a".repeat(119)}😀 and more</a>`;
+  expect(readHtmlBody(body).links[0]?.text).toBe("a".repeat(119));
+});
+
 test("An honest mail shows as text alone", () => {
   const body =
     '<div style="color: #333; margin: 0 auto"><p align="left">Hi</p><br><b>Ann</b></div>';

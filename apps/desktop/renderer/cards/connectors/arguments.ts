@@ -2,6 +2,7 @@
 // their names in a fixed order, long texts, and files. What only steers the tool is left
 // out.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import { isValidTimeZone } from "@orvane/protocol/time-zones";
 import { snakeKey } from "@orvane/protocol/tool-words";
 import {
@@ -378,7 +379,7 @@ export function summarizeToolArguments(
   const firstLine = block?.collapsedText.split("\n").find((line) => line.trim() !== "");
   return (
     facts.join(" · ") ||
-    firstLine?.trim().slice(0, SUMMARY_LENGTH) ||
+    cutText(firstLine?.trim() ?? "", SUMMARY_LENGTH) ||
     block?.links[0]?.url.slice(0, SUMMARY_LENGTH) ||
     attachments.map(({ name }) => name).join(" · ") ||
     rows

@@ -3,6 +3,8 @@
 // own parser reads it, so that nobody can write markup that a mail program sees otherwise.
 // Such a document runs and loads nothing.
 
+import { cutText } from "@orvane/protocol/cut-text";
+
 const tagStart =
   /<\/?(?:p|div|br|li|ul|ol|h[1-6]|span|a|b|i|u|strong|em|blockquote|pre|code|hr|table|thead|tbody|tr|th|td|img|style|script|html|head|body|font|center|section|article|header|footer)\b/i;
 
@@ -120,7 +122,7 @@ class BodyReader {
       this.#anchors.push({
         kind: "link",
         url: href,
-        ...(isSaid && { text: text.slice(0, LINK_TEXT_LENGTH) }),
+        ...(isSaid && { text: cutText(text, LINK_TEXT_LENGTH) }),
       });
     }
     for (const { name, value } of element.attributes) {
