@@ -105,14 +105,18 @@ test("the small capitals of a label are smaller than its capitals", () => {
   ]);
 });
 
-test("a label as wide as its line leaves the text to the next one", () => {
-  const wide = `${listed}<w:ind w:left="720" w:hanging="360" w:right="8100"/>`;
+test.each([
+  ["as wide as its line", 1, 8100, ["1.", "words ", "go on ", "below"]],
+  ["that leaves no room to a word", 6, 7720, ["PART 1", "words go ", "on below"]],
+])("a label %s leaves the text to the next one", (_name, list, right, expected) => {
+  const mark = `<w:numPr><w:numId w:val="${list}"/></w:numPr>`;
+  const wide = `${mark}<w:ind w:left="720" w:hanging="360" w:right="${right}"/>`;
   const [item] = paragraphsOf(paragraph(run("words go on below"), wide));
   const texts = item?.lines.map(({ placements }) =>
     placements.flatMap((placement) => (placement.kind === "text" ? placement.text : [])).join(""),
   );
-  expect(texts).toEqual(["1.", "words ", "go on ", "below"]);
-  expect(item?.lines[0]?.advancePt).toBeGreaterThan(10);
+  expect(texts).toEqual(expected);
+  expect(item?.lines[0]?.advancePt).toBeGreaterThanOrEqual(10);
 });
 
 test("a bullet shows its sign where only one of its fonts has symbols", () => {

@@ -105,7 +105,7 @@ export function breakRequest(
     widthPolicy: placement.noWrap ? "unwrapped" : "bounded",
     maxWidth,
     firstIndent,
-    ...(isLabelled && firstIndent >= maxWidth && { labelFillsLine: true as const }),
+    ...(isLabelled && firstIndent > 0 && { startsBehindLabel: true as const }),
     ...(continuation && { startBoundary: continuation.boundary }),
     tabOrigin: physicalIndentLeftPt,
     marginRight,

@@ -6,6 +6,12 @@ import { createBreakerState } from "../lines/breaker-state.ts";
 import { cellPitch, closeAutoSpaces } from "../lines/character-grid.ts";
 import { commonPosition, flush } from "../lines/flush-line.ts";
 import type { BreakRequest, MeasuredLine } from "../lines/line-records.ts";
+import {
+  availW,
+  fitsMeasuredWidth,
+  isNarrowed,
+  minimalLegalTextWidth,
+} from "../lines/line-widths.ts";
 import { lineHeadRequirement, startLine } from "../lines/line-window.ts";
 import { mixesSpaces } from "../lines/mixed-spaces.ts";
 import { createSegmentMeasurer } from "../lines/segment-measurer.ts";
@@ -13,6 +19,7 @@ import { createSegmentQueue, seedSegmentQueue } from "../lines/segment-queue.ts"
 import { spaceFitText } from "../segments/fit-text.ts";
 import { standsVertically } from "../segments/segment-advance.ts";
 import type { MeasuredSegment, TextSegment } from "../segments/segment-records.ts";
+import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import { drainSegmentQueue } from "./dispatch-segment.ts";
 import { convergeLineProbes } from "./line-probes.ts";
 
@@ -46,11 +53,25 @@ function runLineBreaker(request: BreakRequest, probes?: LineProbes): readonly Me
     mixesSpaces: mixesSpaces(segments),
   };
   startLine(breaker, lineHeadRequirement(breaker));
-  if (request.labelFillsLine) leaveLabelLine(breaker);
+  if (request.startsBehindLabel && !hasRoomBehindLabel(breaker)) leaveLabelLine(breaker);
   drainSegmentQueue(breaker);
   if (state.currentLine.length > 0) flush(breaker);
   else if (state.trailingBreak) flush(breaker, { lineBreak: state.trailingBreak });
   return sharePhysicalLines(state.lines);
+}
+
+/** A word that no line holds begins behind the label all the same. */
+function hasRoomBehindLabel(breaker: Breaker): boolean {
+  const { request, state } = breaker;
+  if (request.firstIndent >= request.maxWidth) return false;
+  if (isNarrowed(breaker) || request.breaksWords) return true;
+  let wordPt = 0;
+  for (const segment of state.queue) {
+    if (segment.kind !== "text" || (wordPt > 0 && !segment.joinPrev)) break;
+    wordPt += minimalLegalTextWidth(breaker, segment);
+    if (wordPt > state.lineMaxWidth || breakableEastAsianText(segment.text)) break;
+  }
+  return wordPt > state.lineMaxWidth || fitsMeasuredWidth(breaker, wordPt, availW(breaker));
 }
 
 /** The label stands alone on a line that is as high as the text would make it. */

@@ -94,8 +94,8 @@ export interface BreakRequest {
   readonly widthPolicy: "bounded" | "intrinsic" | "unwrapped";
   readonly maxWidth: number;
   readonly firstIndent: number;
-  /** The paragraph's label leaves nothing of the first line to its text. */
-  readonly labelFillsLine?: true;
+  /** The first line's indent is the end of a label, beside which a word may have no room. */
+  readonly startsBehindLabel?: true;
   /** The distance from the column's left edge to the paragraph's. */
   readonly tabOrigin: number;
   /** The distance from the paragraph's left edge to the column's right one. */
