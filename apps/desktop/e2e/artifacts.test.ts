@@ -270,6 +270,9 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     await pressInBar("next");
     await hold("Home", 36);
     await reads("1 / 4");
+    // The second of two quick presses counts too.
+    await app.evaluate(`for (const _ of "12") document.querySelector("#next").click()`, "view");
+    await app.until(`document.querySelector("#next").disabled`, "view");
 
     await ask("I need a one-page brief");
     await pressOn(`document.querySelector("[title='launch-brief.docx']")`);

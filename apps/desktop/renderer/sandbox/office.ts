@@ -134,7 +134,13 @@ class OfficeSandboxPage {
 
   #showControls(viewer: UnitViewer): void {
     tellScale(viewer.getScale());
-    const scrollTo = (unit: number) => viewer.scrollToUnit(unit, { behavior: "smooth" });
+    /** Where the view is on its way to: the next press may come before it is there. */
+    let goal: number | undefined;
+    const step = (by: number) => {
+      goal = Math.min(Math.max((goal ?? this.#current) + by, 0), this.#total - 1);
+      viewer.scrollToUnit(goal, { behavior: "smooth" });
+    };
+    part("host").addEventListener("scrollend", () => (goal = undefined), { capture: true });
     const find = new FindField(viewer, {
       form: part("find"),
       words: part("find-words"),
@@ -146,8 +152,8 @@ class OfficeSandboxPage {
     });
     const actions = {
       "find-open": () => find.open(),
-      previous: () => scrollTo(Math.max(0, this.#current - 1)),
-      next: () => scrollTo(Math.min(this.#total - 1, this.#current + 1)),
+      previous: () => step(-1),
+      next: () => step(1),
       "zoom-out": () => viewer.zoomOut(),
       "zoom-reset": () => viewer.fitWidth(),
       "zoom-in": () => viewer.zoomIn(),
