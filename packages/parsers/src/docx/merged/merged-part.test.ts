@@ -219,6 +219,18 @@ test("the gap behind a bullet isn't in the font of the bullet", () => {
   expect(body).toMatchObject([{ runs: [{ fontFamily: "symbol" }, look, { text: "a" }] }]);
 });
 
+test("rich text keeps its tab stops, and the colours behind its cells", () => {
+  const rich =
+    "{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\tx1000\\tqr\\tx2000 a\\tab b\\par\\pard c\\par\\trowd\\clcbpat1\\cellx900 d\\cell\\row}";
+  const { body } = readDocument(chunk, holding("a.rtf", rich));
+  const tabStops = [
+    { pos: 50, alignment: "left" },
+    { pos: 100, alignment: "right" },
+  ];
+  expect(body).toMatchObject([{ tabStops }, {}, { rows: [{ cells: [{ background: "FF0000" }] }] }]);
+  expect(body[1]).not.toHaveProperty("tabStops");
+});
+
 test("cells of rich text reach as far as the cells of other rows that end there", () => {
   const rows = "\\trowd\\cellx1800 a\\cell\\row\\trowd\\cellx900\\cellx1810 b\\cell c\\cell\\row";
   const { body } = readDocument(chunk, holding("a.rtf", `{\\rtf1 ${rows}}`));

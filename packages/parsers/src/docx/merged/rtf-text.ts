@@ -64,6 +64,14 @@ const alignments: ReadonlyMap<string, string> = new Map([
   ["qr", "right"],
   ["qj", "both"],
 ]);
+const tabAlignments: ReadonlyMap<string, string> = new Map([
+  ["tqr", "right"],
+  ["tqc", "center"],
+  ["tqdec", "decimal"],
+]);
+/** Each paragraph tells them anew. */
+const MOST_TAB_STOPS = 64;
+
 const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["pngblip", "png"],
   ["jpegblip", "jpg"],
@@ -120,7 +128,7 @@ interface Picture {
 }
 
 /** What is said of a cell before its right edge. */
-interface CellFrame extends Pick<WrittenCell, "down" | "across"> {
+interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground"> {
   readonly right: number;
 }
 
@@ -132,7 +140,7 @@ interface Row {
   left: number;
   hasBorders: boolean;
   /** Those of the cell whose edge is still to come. */
-  merging: Pick<WrittenCell, "down" | "across">;
+  next: Omit<CellFrame, "right">;
   readonly frames: CellFrame[];
 }
 
@@ -155,6 +163,8 @@ class RtfReader {
   readonly #notes: (readonly XmlElement[])[] = [];
   #group: Group = { isSilent: false, copies: 1, look: {} };
   #shape = plainShape;
+  /** Of the tab stop that is to follow. */
+  #tabAlignment = "left";
   #usualPage = 1252;
   #usualFont: number | undefined;
   #bytes: number[] = [];
@@ -269,7 +279,7 @@ class RtfReader {
   #addColor(text: string): void {
     if (!text.includes(";")) return;
     const { red, green, blue } = this.#color;
-    const parts = [red, green, blue].map((part = 0) => part.toString(16).padStart(2, "0"));
+    const parts = [red, green, blue].map((part = 0) => (part & 0xff).toString(16).padStart(2, "0"));
     this.#colors.push(red === undefined ? undefined : parts.join("").toUpperCase());
     this.#color = {};
   }
@@ -375,6 +385,8 @@ class RtfReader {
     else if (name) this.#setLook({ [name]: isOn });
     else if (length) this.#shape = { ...this.#shape, [length]: value ?? 0 };
     else if (alignment) this.#shape = { ...this.#shape, alignment };
+    else if (word === "tx") this.#addTabStop(value ?? 0);
+    else if (tabAlignments.has(word)) this.#tabAlignment = tabAlignments.get(word)!;
     else if (word.startsWith("ul") && word !== "ulc")
       this.#setLook({ isUnderlined: isOn && word !== "ulnone" });
     else if (word.startsWith("cl") || word.startsWith("tr")) this.#obeyInRow(word, value);
@@ -459,8 +471,8 @@ class RtfReader {
         if (value === 1) this.#shape = { ...this.#shape, lineRule: "auto" };
         return;
       case "cellx":
-        this.#row.frames.push({ ...this.#row.merging, right: value ?? 0 });
-        this.#row.merging = {};
+        this.#row.frames.push({ ...this.#row.next, right: value ?? 0 });
+        this.#row.next = {};
         return;
       case "nestcell":
         this.#endParagraph();
@@ -475,6 +487,14 @@ class RtfReader {
         this.#endRow();
         return;
     }
+  }
+
+  #addTabStop(position: number): void {
+    const { tabStops = [] } = this.#shape;
+    const stop = { position, alignment: this.#tabAlignment };
+    this.#tabAlignment = "left";
+    if (tabStops.length < MOST_TAB_STOPS)
+      this.#shape = { ...this.#shape, tabStops: [...tabStops, stop] };
   }
 
   #setFont(number: number | undefined): void {
@@ -506,9 +526,9 @@ class RtfReader {
   #endRow(): void {
     const { frames, left, hasBorders } = this.#row;
     const cells = this.#cells.map((blocks, at): RichCell => {
-      const { right, down, across } = frames[at] ?? {};
+      const { right, ...frame } = frames[at] ?? {};
       const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
-      return { blocks, down, across, widthTwips, right };
+      return { blocks, ...frame, widthTwips, right };
     });
     if (cells.length > 0) this.#rows.push(cells);
     this.#hasBorders ||= hasBorders;
@@ -531,10 +551,11 @@ class RtfReader {
     if (word === "trowd") this.#row = emptyRow();
     else if (word === "trleft") row.left = value;
     else if (/^(?:cl|tr)brdr[tlbr]$/.test(word)) row.hasBorders = true;
-    else if (word === "clvmgf") row.merging = { ...row.merging, down: "restart" };
-    else if (word === "clvmrg") row.merging = { ...row.merging, down: "continue" };
-    else if (word === "clmgf") row.merging = { ...row.merging, across: "restart" };
-    else if (word === "clmrg") row.merging = { ...row.merging, across: "continue" };
+    else if (word === "clvmgf") row.next = { ...row.next, down: "restart" };
+    else if (word === "clvmrg") row.next = { ...row.next, down: "continue" };
+    else if (word === "clmgf") row.next = { ...row.next, across: "restart" };
+    else if (word === "clmrg") row.next = { ...row.next, across: "continue" };
+    else if (word === "clcbpat") row.next = { ...row.next, ground: this.#colors[value] };
   }
 }
 
@@ -566,7 +587,7 @@ function inColumns(rows: readonly (readonly RichCell[])[]): readonly (readonly W
 }
 
 function emptyRow(): Row {
-  return { left: 0, hasBorders: false, merging: {}, frames: [] };
+  return { left: 0, hasBorders: false, next: {}, frames: [] };
 }
 
 /** Fonts of symbols have them where no letters are. */

@@ -23,6 +23,11 @@ export interface LetterLook {
   readonly link?: string;
 }
 
+interface TabStop {
+  readonly position: number;
+  readonly alignment: string;
+}
+
 /** Lengths are twentieths of a point. */
 export interface ParagraphShape {
   readonly style?: string;
@@ -37,6 +42,7 @@ export interface ParagraphShape {
   readonly line?: number;
   readonly lineRule?: "auto" | "exact" | "atLeast";
   readonly isRightToLeft?: boolean;
+  readonly tabStops?: readonly TabStop[];
   readonly beginsPage?: boolean;
   readonly isRule?: boolean;
 }
@@ -214,6 +220,14 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
     stated("w:pStyle", shape.style),
     stated("w:pageBreakBefore", shape.beginsPage),
     shape.isRule ? element("w:pBdr", {}, [rule]) : undefined,
+    shape.tabStops &&
+      element(
+        "w:tabs",
+        {},
+        shape.tabStops.map(({ position, alignment }) =>
+          element("w:tab", { "w:val": alignment, "w:pos": position }),
+        ),
+      ),
     stated("w:bidi", shape.isRightToLeft),
     isSpaced
       ? element("w:spacing", {
