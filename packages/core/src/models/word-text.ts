@@ -334,7 +334,6 @@ export type LetterEdge =
         }
     ));
 
-/** A small guide text above other text, which tells how to read it. */
 /** The text stands in two small lines, one over the other, in the room of one. */
 export interface CombinedText {
   /** Neighbouring runs of one id share the two lines. */
@@ -342,6 +341,7 @@ export interface CombinedText {
   readonly brackets?: "round" | "square" | "angle" | "curly";
 }
 
+/** A small guide text above other text, which tells how to read it. */
 export interface Ruby {
   readonly text: string;
   readonly fontSizePt: number;
