@@ -2,5 +2,7 @@
 
 export const EMU_PER_INCH = 914_400;
 export const EMU_PER_POINT = 12_700;
+/** Twentieths of a point. */
+export const EMU_PER_TWIP = 635;
 /** Pixels of a page, of which an inch has 96. */
 export const EMU_PER_PIXEL = 9525;

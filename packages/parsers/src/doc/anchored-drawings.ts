@@ -1,6 +1,7 @@
 // Drawings beside the text. A sign among the letters says where one is anchored; a list
 // leads from there to the shape and the place that it stands in.
 
+import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { readPictureList } from "../office-art/art-pictures.ts";
 import { artSwitch } from "../office-art/art-properties.ts";
@@ -12,7 +13,7 @@ import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AnchoredShape, anchorAttributes, positions, wrapMarkup } from "./anchor-markup.ts";
 import type { BlockReader } from "./attached-stories.ts";
-import { EMU_PER_TWIP, type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
+import { type ShapeSources, shapeMarkup } from "./drawing-markup.ts";
 import { type FileHeader, PlaceList, storedList, type TextRange } from "./file-header.ts";
 import { wordArtMarkup } from "./word-art.ts";
 

@@ -16,8 +16,6 @@ import {
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 
-export const EMU_PER_TWIP = 635;
-
 /** What lies outside the drawing records. */
 export interface ShapeSources extends ArtSurroundings {
   /** The blocks of a shape's text. */

@@ -1,6 +1,7 @@
 // Pictures that stand in the text like a letter, and shapes: word art, or the lines between
 // two parts of a text. Each lies in the stream of data, with its size before it.
 
+import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
 import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
@@ -9,7 +10,7 @@ import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { EMU_PER_TWIP, shapeMarkup } from "./drawing-markup.ts";
+import { shapeMarkup } from "./drawing-markup.ts";
 import { wordArtMarkup } from "./word-art.ts";
 
 /** A file of its own, whose name stands before the drawing. */

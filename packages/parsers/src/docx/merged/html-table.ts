@@ -1,14 +1,13 @@
 // A table of a web page. Its cells may reach over several rows, and are then told in each of them.
 
 import { type MarkStyle, numberIn } from "./html-style.ts";
-import type { TextWriter, WrittenCell } from "./text-writer.ts";
+import { type TextWriter, TWIPS_PER_PIXEL, type WrittenCell } from "./text-writer.ts";
 
 interface PageCell extends Pick<WrittenCell, "blocks" | "span" | "ground" | "widthTwips"> {
   readonly rows: number;
 }
 
 const MOST_COLUMNS = 63;
-const TWIPS_PER_PIXEL = 15;
 /** Of the cells that go on from the row above. */
 const MOST_CONTINUED = 20_000;
 

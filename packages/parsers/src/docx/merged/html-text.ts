@@ -1,6 +1,7 @@
 // A web page as text of a document. Its marks needn't be closed, or be in order: each of them
 // changes the look of what follows until something ends it.
 
+import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { decodeSigns } from "./html-signs.ts";
@@ -46,7 +47,6 @@ const numberTypes: ReadonlyMap<string, string> = new Map([
 
 const INDENT_TWIPS = 720;
 const LABEL_TWIPS = 360;
-const EMU_PER_PIXEL = 9525;
 
 /** Marks that lie deeper in one another change nothing. */
 const DEEPEST = 200;

@@ -2,14 +2,15 @@
 // the end of their group. Fonts, sizes and distances are always stated there, so that nothing
 // of the document around it shows through.
 
+import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageDecoder } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import {
-  EMU_PER_TWIP,
   type LetterLook,
   type ParagraphShape,
   type TextWriter,
+  TWIPS_PER_PIXEL,
   type WrittenCell,
 } from "./text-writer.ts";
 
@@ -99,7 +100,6 @@ const codePages: ReadonlyMap<number, number> = new Map([
 const SYMBOLS = 2;
 
 const plainShape: ParagraphShape = { before: 0, after: 0, line: 240, lineRule: "auto" };
-const TWIPS_PER_PIXEL = 15;
 
 interface Font {
   readonly family: string;

@@ -62,7 +62,7 @@ interface PictureSize {
   readonly heightEmu: number;
 }
 
-export const EMU_PER_TWIP = 635;
+export const TWIPS_PER_PIXEL = 15;
 
 /** All are in memory at once, where each takes far more than the few letters that asked for it. */
 const MOST_ELEMENTS = 1_000_000;
