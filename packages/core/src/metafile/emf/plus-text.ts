@@ -6,8 +6,7 @@ import type { DeviceContext } from "../device-context.ts";
 import { changeMapping, meanScale } from "../mapping.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
-import { drawText, textOptions } from "../text/painter.ts";
-import { prepareFont } from "../text/prepared-font.ts";
+import { drawText, preparedFontOf, textOptions } from "../text/painter.ts";
 import { type PlusFont, type PlusFormat, type PlusRect, readRect } from "./plus-objects.ts";
 
 export interface PlusLetters {
@@ -72,11 +71,8 @@ export function drawString(
     changeMapping(dc, { world: multiply(world, turned) });
     room = { x: 0, y: 0, width: room.height, height: room.width };
   }
-  const own = selectFont(dc, string);
-  if (!dc.preparedFonts.has(own)) dc.paintBudget.font();
-  const prepared = dc.preparedFonts.get(own) ?? prepareFont(dc.ctx, own, dc.fontFamilies);
+  const prepared = preparedFontOf(dc, selectFont(dc, string));
   if (!prepared) return;
-  dc.preparedFonts.set(own, prepared);
   const scale = meanScale(dc);
   const widthOf = (part: string) => {
     dc.ctx.font = prepared.cssFonts(height * scale).authored;

@@ -92,15 +92,24 @@ function paintText(dc: DeviceContext, record: TextRecord): string | undefined {
       ? { units: decodeUnicodeText(text, font, draws), problem: undefined }
       : decodeCharsetText(text, font.charset, font.face, draws);
   if (decoded.problem !== undefined) return decoded.problem;
-  const prepared = dc.preparedFonts.get(font) ?? prepareFont(ctx, font, fontFamilies);
+  const prepared = preparedFontOf(dc, font);
   if (!prepared) return "font metrics unavailable";
-  if (!dc.preparedFonts.has(font)) dc.paintBudget.font();
-  dc.preparedFonts.set(font, prepared);
   const baseline = baselineOf(dc, font);
   const sized = sizeFont(baseline, font, prepared);
   if (typeof sized === "string") return sized;
   paintUnits(dc, record, sized, baseline, decoded.units);
   return undefined;
+}
+
+/** Each font is made ready once. Undefined where the canvas cannot measure it. */
+export function preparedFontOf(dc: DeviceContext, font: LogicalFont): PreparedFont | undefined {
+  const known = dc.preparedFonts.get(font);
+  if (known) return known;
+  const prepared = prepareFont(dc.ctx, font, dc.fontFamilies);
+  if (!prepared) return undefined;
+  dc.paintBudget.font();
+  dc.preparedFonts.set(font, prepared);
+  return prepared;
 }
 
 interface SizedFont {
