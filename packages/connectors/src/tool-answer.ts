@@ -1,6 +1,7 @@
 // What a tool gave back: text to read, and files to keep.
 
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { unescaped } from "@orvane/protocol/unescaped";
 import { plainText } from "./plain-text.ts";
 
 const LONGEST_TEXT = 100_000;
@@ -55,14 +56,6 @@ export function readAnswer({ content, structuredContent, isError }: CallToolResu
   if (texts.length === 0 && structuredContent)
     texts.push(JSON.stringify(structuredContent, null, 2));
   return { isError: isError === true, text: plainText(texts.join("\n\n"), LONGEST_TEXT), files };
-}
-
-function unescaped(name: string): string {
-  try {
-    return decodeURIComponent(name);
-  } catch {
-    return name;
-  }
 }
 
 function nameOf(uri: string): string | undefined {

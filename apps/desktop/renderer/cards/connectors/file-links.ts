@@ -4,6 +4,7 @@
 
 import { SERVICE_HOSTS } from "@orvane/protocol/service";
 import { snakeKey } from "@orvane/protocol/tool-words";
+import { unescaped } from "@orvane/protocol/unescaped";
 import { isOwnHost } from "../../data/web-origin.ts";
 
 const OWN_FILES = "/api/app/files/";
@@ -68,7 +69,7 @@ function looksLikeFileUrl(value: string): boolean {
   const { pathname, searchParams } = new URL(text);
   return (
     valuesOf(searchParams, "response-content-disposition").length > 0 ||
-    /(?:^|\/)uploads\/(?:ws|group|dm)\//i.test(decoded(pathname))
+    /(?:^|\/)uploads\/(?:ws|group|dm)\//i.test(unescaped(pathname))
   );
 }
 
@@ -82,7 +83,7 @@ export function parseFileLink(
   if (!isUrlLike(text) || !URL.canParse(text, base)) return undefined;
   const { pathname, searchParams, host } = new URL(text, base);
 
-  const lastSegment = decoded(pathname.split("/").filter(Boolean).at(-1) ?? "").trim();
+  const lastSegment = unescaped(pathname.split("/").filter(Boolean).at(-1) ?? "").trim();
   const [disposition = ""] = valuesOf(
     searchParams,
     "response-content-disposition",
@@ -110,7 +111,7 @@ export function parseFileLink(
     return { ...link, previewUrl, isInternal: true };
   }
   const isTrusted = isTrustedFileUrl(text);
-  const upload = isTrusted ? uploads.exec(decoded(pathname))?.[1]?.split("/") : undefined;
+  const upload = isTrusted ? uploads.exec(unescaped(pathname))?.[1]?.split("/") : undefined;
   if (upload && !upload.includes("..")) {
     const path = upload.filter(Boolean).map(encodeURIComponent).join("/");
     return { ...link, previewUrl: withName(OWN_FILES + path), isInternal: true };
@@ -158,21 +159,13 @@ function valuesOf(query: URLSearchParams, ...names: readonly string[]): string[]
 
 function fileNameFromDisposition(disposition: string): string | undefined {
   const extended = /filename\*\s*=\s*(?:UTF-8)?''([^;\s]+)/i.exec(disposition)?.[1];
-  const named = decoded(extended?.replace(/^["']|["']$/g, "") ?? "").trim();
+  const named = unescaped(extended?.replace(/^["']|["']$/g, "") ?? "").trim();
   if (named) return named;
   const [, double, single, bare] =
     /filename\s*=\s*(?:"([^"]*)"|'([^']*)'|([^;\s]+))/i.exec(disposition) ?? [];
-  return decoded(double ?? single ?? bare ?? "").trim() || undefined;
+  return unescaped(double ?? single ?? bare ?? "").trim() || undefined;
 }
 
 function fileExtensionOf(name: string): string {
   return /\.([a-z\d]{1,8})$/i.exec(name.trim())?.[1]?.toLowerCase() ?? "";
-}
-
-function decoded(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    return text;
-  }
 }

@@ -1,6 +1,7 @@
 // Follows links that lead into the application.
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
+import { unescaped } from "@orvane/protocol/unescaped";
 import { useCoreCalls } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import {
@@ -39,7 +40,7 @@ export function useLinkOpener(
   };
   const openFile = ({ filePath, fileName }: LinkTo<"file_attachment">) => {
     const segment = filePath.split("/").at(-1) ?? "";
-    const name = fileName ?? decoded(segment);
+    const name = fileName ?? unescaped(segment);
     openAttachment({ url: filePath, name });
   };
   return useLatest(({ target, openDetached }) => {
@@ -63,13 +64,5 @@ function pageOf(target: ResolvedLink): Page | undefined {
       return { kind: target.kind };
     default:
       return undefined;
-  }
-}
-
-function decoded(segment: string): string {
-  try {
-    return decodeURIComponent(segment);
-  } catch {
-    return segment;
   }
 }

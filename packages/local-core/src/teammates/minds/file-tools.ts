@@ -2,6 +2,7 @@
 // understood is taken as it was meant, and they hear of the rest.
 
 import type { Tool } from "@orvane/model-servers";
+import { unescaped } from "@orvane/protocol/unescaped";
 import type { WritingTask } from "../../office/office-task.ts";
 import { DOCUMENT_TYPE, SLIDES_TYPE, WORKBOOK_TYPE } from "../../office/office-types.ts";
 import { writeFile } from "../../office/office-work.ts";
@@ -140,15 +141,6 @@ export function fileTools(writer: Writer): Tool[] {
 
 const MOST_PICTURES = 20;
 
-/** Some write names as addresses, with "%20" for a space. */
-function unescaped(address: string): string {
-  try {
-    return decodeURIComponent(address);
-  } catch {
-    return address;
-  }
-}
-
 /** Pictures by the addresses that the text gives them. */
 async function picturesIn(
   markdown: string,
@@ -156,6 +148,7 @@ async function picturesIn(
 ): Promise<Readonly<Record<string, Uint8Array>>> {
   const pictures: Record<string, Uint8Array> = {};
   for (const address of picturesNamedIn(markdown).slice(0, MOST_PICTURES)) {
+    // Some write names as addresses, with "%20" for a space.
     const bytes = (await pictureNamed(address)) ?? (await pictureNamed(unescaped(address)));
     if (bytes) pictures[address] = bytes;
   }
