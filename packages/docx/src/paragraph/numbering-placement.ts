@@ -10,7 +10,12 @@ import type {
   TextPaintOp,
   TextPlacement,
 } from "../text/placement/placement-records.ts";
-import { cssColor, ownColorOf } from "../text/placement/text-colors.ts";
+import {
+  cssColor,
+  ownColorOf,
+  textColorOf,
+  underlineColorOf,
+} from "../text/placement/text-colors.ts";
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
@@ -106,9 +111,8 @@ function markerLines(
   const { marking } = numbering ?? {};
   if (!marking || !input) return [];
   const probe = (text: string) => layoutServices.text.shape({ ...input, text });
-  const { underlineStyle: authoredStyle, underlineColor, doubleStrikethrough } = marking;
+  const { underlineStyle: authoredStyle, doubleStrikethrough } = marking;
   const color = ownColorOf(textColor);
-  const ownColor = underlineColor && underlineColor !== "auto" ? cssColor(underlineColor) : color;
   const isStruck = marking.strikethrough || doubleStrikethrough;
   return planDecorationLines({
     origin,
@@ -116,7 +120,7 @@ function markerLines(
     color,
     base,
     underline: marking.underline
-      ? { authoredStyle, color: ownColor, probe: probe("_") }
+      ? { authoredStyle, color: underlineColorOf(marking, textColor), probe: probe("_") }
       : undefined,
     strike: isStruck
       ? { color, probe: probe("-"), doubleProbe: doubleStrikethrough ? probe("=") : undefined }
@@ -138,10 +142,8 @@ function clustersWithin(
 }
 
 function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInput): TextColor {
-  if (numbering?.color) return { kind: "explicit", color: `#${numbering.color}` };
-  if (numbering?.colorAuto) return { kind: "auto" };
-  if (paragraphMarkColor) return { kind: "explicit", color: `#${paragraphMarkColor}` };
-  return { kind: "default" };
+  const isOwn = numbering?.color || numbering?.colorAuto;
+  return textColorOf(isOwn ? numbering : { color: paragraphMarkColor });
 }
 
 /** The label's left edge, at the first indent of a line that starts at the aligned edge. */

@@ -6,7 +6,7 @@ import type {
   TextColor,
   TypographyProbe,
 } from "../../text/placement/placement-records.ts";
-import { ownColorOf, textColorOf } from "../../text/placement/text-colors.ts";
+import { textColorOf, underlineColorOf } from "../../text/placement/text-colors.ts";
 import { effectiveFontSize } from "../../text/segments/segment-advance.ts";
 import type { SegmentStyle, TabSegment, TextSegment } from "../../text/segments/segment-records.ts";
 import { sliceShapeRequest, standaloneShapeRequest } from "../../text/shaping/shape-request.ts";
@@ -73,13 +73,12 @@ export function probeTabUnderline(
 }
 
 function underlineOf(
-  { underline, underlineStyle, underlineColor, trackChangesMarkup }: SegmentStyle,
+  style: SegmentStyle,
   textColor: TextColor,
 ): Omit<NonNullable<RetainedTypography["underline"]>, "probe"> | undefined {
+  const { underline, underlineStyle, trackChangesMarkup } = style;
   if (underline) {
-    const hasOwnColor = underlineColor !== undefined && underlineColor !== "auto";
-    const color = hasOwnColor ? `#${underlineColor}` : ownColorOf(textColor);
-    return { authoredStyle: underlineStyle, color };
+    return { authoredStyle: underlineStyle, color: underlineColorOf(style, textColor) };
   }
   const isAdded = trackChangesMarkup?.kind === "insertion" || trackChangesMarkup?.kind === "moveTo";
   return isAdded ? { color: trackChangesMarkup.authorColor } : undefined;

@@ -31,6 +31,16 @@ export function ownColorOf(color: TextColor): string | undefined {
   return color.kind === "explicit" ? color.color : undefined;
 }
 
+/** Underlines have the colour of their text, unless the file gives them another. */
+export function underlineColorOf(
+  { underlineColor }: Pick<SegmentStyle, "underlineColor">,
+  textColor: TextColor,
+): string | undefined {
+  return underlineColor && underlineColor !== "auto"
+    ? cssColor(underlineColor)
+    : ownColorOf(textColor);
+}
+
 /** A default that can't be told from its ground gives way to one that can. */
 export function resolveTextColor(color: TextColor, ground?: string, defaultColor?: string): string {
   if (color.kind === "explicit") return color.color;
