@@ -1,4 +1,4 @@
-// The `style` attribute of older vector markup: declarations as in style sheets.
+// The `style` attribute of older vector markup and of web pages: declarations as in style sheets.
 
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";

@@ -1,6 +1,7 @@
 // What the marks of a web page say about the text within them.
 
 import { rgb } from "d3-color";
+import { readStyleText } from "../../vml/style-text.ts";
 import { decodeSigns } from "./html-signs.ts";
 import type { LetterLook, ParagraphShape } from "./text-writer.ts";
 
@@ -69,7 +70,7 @@ const pointsPerUnit = { pt: 1, px: 0.75, in: 72, cm: 72 / 2.54 };
 /** `written`: what stands in the mark behind its name. */
 export function readMarkStyle(written: string): MarkStyle {
   const attributes = readAttributes(written);
-  const rules = readRules(attributes.get("style") ?? "");
+  const rules = readStyleText(attributes.get("style")?.toLowerCase());
   const pixelsOf = (name: string) => {
     const points = pointsOf(rules.get(name));
     if (points !== undefined) return points / pointsPerUnit.px;
@@ -102,15 +103,6 @@ function readAttributes(written: string): Texts {
       const value = double ?? single ?? plain ?? "";
       // Pictures are written there, letter by letter.
       return [name.toLowerCase(), value.startsWith("data:") ? value : decodeSigns(value)];
-    }),
-  );
-}
-
-function readRules(style: string): Texts {
-  return new Map(
-    style.split(";").map((rule) => {
-      const [name = "", ...value] = rule.split(":");
-      return [name.trim().toLowerCase(), value.join(":").trim().toLowerCase()];
     }),
   );
 }
