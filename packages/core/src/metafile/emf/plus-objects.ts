@@ -1,7 +1,7 @@
 // What EMF+ records draw with, as it is stored in the objects of a file: brushes, pens,
 // paths, regions, fonts and the setting of texts.
 
-import { type Affine, type Point, translation } from "../../canvas/affine.ts";
+import { type Affine, identity, type Point } from "../../canvas/affine.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 
 /** Its colours are CSS. */
@@ -125,7 +125,7 @@ export function readBrush(record: RecordCursor): PlusBrush | undefined {
       const box = readRect(record);
       const ends = [argbColor(record.u32()), argbColor(record.u32())] as const;
       record.skip(8);
-      const transform = flags & brushFlags.transform ? record.transform() : translation(0, 0);
+      const transform = flags & brushFlags.transform ? record.transform() : identity;
       return { kind: "gradient", box, transform, stops: readStops(record, flags, ...ends) };
     }
     default:

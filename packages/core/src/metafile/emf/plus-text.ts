@@ -6,7 +6,14 @@ import type { DeviceContext } from "../device-context.ts";
 import { changeMapping, meanScale } from "../mapping.ts";
 import type { RecordCursor } from "../record-cursor.ts";
 import type { LogicalFont } from "../text/logical-font.ts";
-import { drawText, preparedFontOf, textOptions } from "../text/painter.ts";
+import {
+  ALIGN_BASELINE,
+  ALIGN_CENTER,
+  ALIGN_RIGHT,
+  drawText,
+  preparedFontOf,
+  textOptions,
+} from "../text/painter.ts";
 import { type PlusFont, type PlusFormat, type PlusRect, readRect } from "./plus-objects.ts";
 
 export interface PlusLetters {
@@ -53,8 +60,7 @@ const usualFormat: PlusFormat = { flags: 0, across: 0, down: 0, margin: 1 / 6 };
 const formatFlags = { rightToLeft: 0x0001, vertical: 0x0002, noWrap: 0x1000 } as const;
 const fontStyles = { bold: 1, italic: 2, underline: 4, strikeout: 8 } as const;
 /** The text begins, is centred or ends at its point, which lies at its top. */
-const alignments = [0x0000, 0x0006, 0x0002];
-const ALIGN_BASELINE = 0x0018;
+const alignments = [0, ALIGN_CENTER, ALIGN_RIGHT];
 
 export function drawString(
   dc: DeviceContext,

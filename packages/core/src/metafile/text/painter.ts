@@ -49,11 +49,11 @@ const UNSEEN_GAP_EM = 0.03;
 const OPAQUE_BACKGROUND = 2;
 const UPDATE_POSITION = 0x0001;
 const HORIZONTAL_MASK = 0x0006;
-const ALIGN_RIGHT = 0x0002;
-const ALIGN_CENTER = 0x0006;
+export const ALIGN_RIGHT = 0x0002;
+export const ALIGN_CENTER = 0x0006;
 const VERTICAL_MASK = 0x0018;
 const ALIGN_BOTTOM = 0x0008;
-const ALIGN_BASELINE = 0x0018;
+export const ALIGN_BASELINE = 0x0018;
 const RTL_READING = 0x0100;
 
 /** `name` is that of the record, for messages. */
