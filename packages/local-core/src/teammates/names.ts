@@ -25,7 +25,7 @@ export function namedIn<Person extends { readonly name: string }>(
   text: string,
   people: readonly Person[],
 ): Named<Person> {
-  const known = peopleByName(people);
+  const known = peopleByName(people, wholeAndFirst);
   if (known.size === 0) return { spokenTo: [], spokenOf: [] };
   const longestFirst = [...known.keys()].sort((one, other) => other.length - one.length);
   const pattern = new RegExp(longestFirst.map(escaped).join("|"), "giu");
@@ -55,14 +55,18 @@ export function namedIn<Person extends { readonly name: string }>(
   return { spokenTo: [...spokenTo], spokenOf: [...spokenOf].filter((one) => !spokenTo.has(one)) };
 }
 
-/** People are found by their whole names and their first ones. */
+function wholeAndFirst(name: string): readonly string[] {
+  const whole = name.trim().toLowerCase();
+  return [whole, whole.split(/\s/, 1)[0] ?? ""];
+}
+
 function peopleByName<Person extends { readonly name: string }>(
   people: readonly Person[],
+  namesOf: (name: string) => readonly string[],
 ): ReadonlyMap<string, readonly Person[]> {
   const known = new Map<string, Person[]>();
   for (const person of people) {
-    const whole = person.name.trim().toLowerCase();
-    for (const name of new Set([whole, whole.split(/\s/, 1)[0] ?? ""])) {
+    for (const name of new Set(namesOf(person.name))) {
       if (name === "") continue;
       const others = known.get(name);
       if (others) others.push(person);
@@ -126,13 +130,7 @@ export function calledIn<Person extends { readonly name: string }>(
 ): readonly Called<Person>[] {
   const said = typed(text);
   if (!said.includes("@")) return [];
-  const byName = new Map<string, Person[]>();
-  for (const person of people) {
-    const name = typed(person.name);
-    const others = byName.get(name);
-    if (others) others.push(person);
-    else if (name !== "") byName.set(name, [person]);
-  }
+  const byName = peopleByName(people, (name) => [typed(name)]);
   const lengths = [...new Set([...byName.keys()].map((name) => name.length))].sort((a, b) => b - a);
   const found: Called<Person>[] = [];
   // Other signs may be longer as they are typed, so that places differ.
