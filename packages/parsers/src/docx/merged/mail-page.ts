@@ -20,24 +20,21 @@ export function findWebPage(file: Uint8Array): WebPage | undefined {
   const pictures = new Map<string, WrittenPicture>();
   for (const { head, start, end } of partsOf(mail)) {
     const [, kind = "", type = ""] = /^content-type:\s*(\w+)\/([\w-]+)/im.exec(head) ?? [];
-    const [, encoding = ""] = /^content-transfer-encoding:\s*([\w-]+)/im.exec(head) ?? [];
+    const [, encoding = ""] =
+      /^content-transfer-encoding:\s*([\w-]+)/m.exec(head.toLowerCase()) ?? [];
+    const content = { start, end, writing: encoding === "base64" ? encoding : "bytes" } as const;
     const [, place] = /^content-location:\s*(\S+)/im.exec(head) ?? [];
     if (kind.toLowerCase() === "image") {
-      const writing = encoding.toLowerCase() === "base64" ? "base64" : "bytes";
-      const picture: WrittenPicture = { start, end, writing, type: type.toLowerCase() };
+      const picture = { ...content, type: type.toLowerCase() };
       const [, id] = /^content-id:\s*<([^>\r\n]+)>/im.exec(head) ?? [];
       if (id !== undefined) pictures.set(`cid:${id}`, picture);
       if (place !== undefined) pictures.set(place, picture);
     } else if (!page && type.toLowerCase() === "html") {
       const [, charset] = /charset="?([\w-]+)/i.exec(head) ?? [];
       const bytes =
-        encoding.toLowerCase() === "quoted-printable"
+        encoding === "quoted-printable"
           ? decodeQuoted(mail.slice(start, end))
-          : readWrittenPicture(file, {
-              start,
-              end,
-              writing: encoding.toLowerCase() === "base64" ? "base64" : "bytes",
-            });
+          : readWrittenPicture(file, content);
       page = { bytes, charset, place };
     }
   }
