@@ -13,7 +13,7 @@ export interface LetterLook {
   readonly isHidden?: boolean;
   readonly isRightToLeft?: boolean;
   readonly capitals?: "caps" | "smallCaps";
-  readonly place?: "superscript" | "subscript" | "baseline";
+  readonly place?: "superscript" | "subscript";
   readonly sizePt?: number;
   /** RRGGBB. */
   readonly color?: string;
