@@ -38,6 +38,7 @@ export function measureLineHeights(
     const ratio = ratios[index];
     const family = ratio && installedFamilyOf(sample);
     if (!family || !hasEastAsianCharacter(sample.text)) return ratio;
+    // East Asian faces have air above their lines, but not those that merely stand in for one.
     draws ??= createGlyphDrawProbe({});
     return ratio * (leavesToOthers(sample, family, draws) ? 1 : 1 + FAR_EAST_EXTRA);
   });
@@ -51,7 +52,7 @@ export function sampleLine({ text, fontRoute, weight, style }: LineRequest) {
   return { key: `${fontRoute.familyList}|${weight}|${style}|${sample}`, line };
 }
 
-/** East Asian faces have air above their lines, but not those that merely stand in for one. */
+/** Undefined where the machine draws the first family of the list with another one. */
 function installedFamilyOf({ fontRoute }: LineRequest): string | undefined {
   const [family] = parseFontFamilyList(fontRoute.familyList) ?? [];
   const isInstalled = family && !family.generic && isFamilyInstalled(family.name);
