@@ -12,7 +12,7 @@ import type { StorySource } from "../paragraph/story-source.ts";
 import { translateBlock } from "../paragraph/translate-nodes.ts";
 import { greatest } from "../text/extremes.ts";
 import type { RetainedLine } from "../text/placement/placement-records.ts";
-import { type RectPt, unionBounds } from "../text/rects.ts";
+import { type RectPt, rectOf, unionBounds } from "../text/rects.ts";
 import type { ParagraphShapeRun } from "../text/runs/paragraph-run.ts";
 import { hangingPunctuation } from "../text/segments/punctuation-sets.ts";
 import { type ShapePlace, turnOfShape } from "./shape-place.ts";
@@ -175,9 +175,8 @@ function textRectOf(
   if (vmlTextRects) return unionBounds(vmlTextRects.map((one) => partOf(rect, one)));
   if (textRect) return partOf(rect, textRect);
   if (!presetGeometry || subpaths?.length) return rect;
-  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = rect;
   const adjustments = adjValues.map((value) => value ?? undefined);
-  const inner = presetTextRect(presetGeometry, { x, y, w, h }, adjustments);
+  const inner = presetTextRect(presetGeometry, rectOf(rect), adjustments);
   if (!inner || !(inner.w > 0 && inner.h > 0)) return rect;
   return { xPt: inner.x, yPt: inner.y, widthPt: inner.w, heightPt: inner.h };
 }

@@ -22,7 +22,7 @@ import { type RectPt, rectOf } from "../text/rects.ts";
 import type { TogetherDrawing } from "./page-visitor.ts";
 import { paintProjected } from "./paint-projected.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
-import { hostOf, paintWatermarkText, watermarkInk } from "./watermark-text.ts";
+import { paintWatermarkText, watermarkInk } from "./watermark-text.ts";
 
 const upright = { rotationDeg: 0, flipH: false, flipV: false };
 
@@ -56,7 +56,7 @@ export function paintCommand(
       context.globalAlpha *= opacity;
       const paint = (target: Context2d) => paintWatermarkText(target, command, resources);
       if (projection)
-        paintProjected(context, projection, hostOf(command), watermarkInk(command), paint);
+        paintProjected(context, projection, rectOf(command.rect), watermarkInk(command), paint);
       else paint(context);
     }
   }
@@ -66,9 +66,9 @@ export function paintCommand(
 export function paintMissingResource(
   context: Context2d,
   kind: "image" | "chart",
-  { xPt: x, yPt: y, widthPt: w, heightPt: h }: RectPt,
+  rect: RectPt,
 ): never {
-  paintUnavailableImage(context, "picture", { x, y, w, h });
+  paintUnavailableImage(context, "picture", rectOf(rect));
   throw new Error(`A ${kind === "chart" ? "chart" : "picture"} cannot be read`);
 }
 

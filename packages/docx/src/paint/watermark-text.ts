@@ -14,6 +14,7 @@ import { bendAlongPath, bendIntoBand } from "@orvane/core/drawingml/warp-bends";
 import { hasRtlText } from "@orvane/core/text/bidi/bidi-engine";
 import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import type { WatermarkTextCommand } from "../anchors/drawing-command.ts";
+import { rectOf } from "../text/rects.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { ResourcePainter } from "./resource-painter.ts";
 
@@ -28,7 +29,7 @@ export function paintWatermarkText(
   { pictureOf }: Pick<ResourcePainter, "pictureOf">,
 ): void {
   const { fill, outline, turn, warp } = command;
-  const host = hostOf(command);
+  const host = rectOf(command.rect);
   const room = roomOf(command);
   /** Colours stay where they are when letters are stretched or bent. */
   const paintThrough = (pen: Pen, paint: (layer: Context2d) => void) =>
@@ -62,17 +63,13 @@ export function paintWatermarkText(
 
 /** Holds all that is painted. */
 export function watermarkInk(command: WatermarkTextCommand): Rect {
-  const toPage = shapeTransform({ rect: hostOf(command), transform: command.turn });
+  const toPage = shapeTransform({ rect: rectOf(command.rect), transform: command.turn });
   return boundsUnder(toPage, roomOf(command));
-}
-
-export function hostOf({ rect }: Pick<WatermarkTextCommand, "rect">): Rect {
-  return { x: rect.xPt, y: rect.yPt, w: rect.widthPt, h: rect.heightPt };
 }
 
 /** The room counts from the corner of the shape's frame. */
 function roomOf(command: WatermarkTextCommand): Rect {
-  const host = hostOf(command);
+  const host = rectOf(command.rect);
   const { fitShape, sourceBounds, outline, warp } = command;
   const { xPt, widthPt, heightPt } = sourceBounds;
   const plane = warp && planeOf(command, host);
@@ -95,7 +92,7 @@ function roomOf(command: WatermarkTextCommand): Rect {
 
 function drawLetters(context: Context2d, command: WatermarkTextCommand, pen: Pen): void {
   const { fitShape, sourceBounds, outline, warp } = command;
-  const host = hostOf(command);
+  const host = rectOf(command.rect);
   const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
   // The pen is stretched with the letters.
   const stretch = fitShape ? Math.sqrt((host.w * host.h) / (w * h)) : 1;
@@ -121,9 +118,8 @@ function planeOf(
   { warp, fitPath, alignment = "ctr", sourceBounds }: WatermarkTextCommand,
   host: Rect,
 ): BentPlane | undefined {
-  const { xPt: x, yPt: y, widthPt: w, heightPt: h } = sourceBounds;
-  const ink = { x, y, w, h };
-  const edges = { top: y, bottom: y + h };
+  const ink = rectOf(sourceBounds);
+  const edges = { top: ink.y, bottom: ink.y + ink.h };
   if (warp?.kind === "bands") {
     const [band] = warp.bands;
     return band && { ...edges, bend: bendIntoBand(band, ink, host) };

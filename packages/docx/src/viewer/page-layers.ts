@@ -11,7 +11,7 @@ import { makeLink } from "@orvane/core/viewer/text-link";
 import type { MatchSlice } from "@orvane/core/viewer/text-matcher";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { PageRun, PageText } from "../paint/page-runs.ts";
-import { intersectionOf, type RectPt, unionBounds } from "../text/rects.ts";
+import { intersectionOf, type RectPt, rectOf, unionBounds } from "../text/rects.ts";
 import { asideOf } from "./page-reading.ts";
 
 type PageSize = Pick<LaidOutPage, "widthPt" | "heightPt">;
@@ -39,9 +39,8 @@ export function buildDocxTextLayer(
   const readPictures = (before: number) => {
     while ((unread.at(-1)?.beforeRun ?? Number.POSITIVE_INFINITY) <= before) {
       const { parts, description, link, bounds } = unread.pop()!;
-      const box = { x: bounds.xPt, y: bounds.yPt, w: bounds.widthPt, h: bounds.heightPt };
       const whole = { w: page.widthPt, h: page.heightPt };
-      const picture = tree.addPicture(parts, description, box, whole);
+      const picture = tree.addPicture(parts, description, rectOf(bounds), whole);
       // Pointers reach what lies below.
       if (link && onHyperlink) makeLink(picture, link, onHyperlink, lostLink(link));
     }
