@@ -75,19 +75,17 @@ function xScale({ chart, categories, series }: CartesianData, reversed: boolean,
     low = Math.min(low, x);
     high = Math.max(high, x);
   };
-  for (const { series: own, errorBars } of series) {
-    const bars = errorBars.filter(({ direction }) => direction === "x");
-    for (const index of own.values.keys()) {
-      const x = xValue(own, index);
+  for (const own of series) {
+    const xOf = (index: number) => xValue(own.series, index);
+    const bars = own.errorBars.filter(({ direction }) => direction === "x");
+    for (const index of own.series.values.keys()) {
+      const x = xOf(index);
       join(x);
       for (const { plus, minus } of bars) {
         join(x + (plus[index] ?? 0));
         join(x - (minus[index] ?? 0));
       }
     }
-  }
-  for (const own of series) {
-    const xOf = (index: number) => xValue(own.series, index);
     for (const trendLine of forecastsOf(own.series))
       for (const [x] of trendPath(own, trendLine, xOf).path) join(x);
   }

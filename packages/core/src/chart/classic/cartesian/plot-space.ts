@@ -90,11 +90,13 @@ export function clipToPlot({ context, plot }: PlotSpace, margin: number): void {
 
 /** Whether a point stands between the ends that its axis was given. */
 export function isInSight({ categories }: PlotSpace, x: number): boolean {
-  const fraction = categories.fractionOf(x);
-  return Math.abs(fraction - clamp(fraction, 0, 1)) < 1e-9;
+  return isWithinAxis(categories.fractionOf(x));
 }
 
 export function isOnAxis({ values }: PlotSpace, value: number): boolean {
-  const fraction = values.frac(value);
+  return isWithinAxis(values.frac(value));
+}
+
+function isWithinAxis(fraction: number): boolean {
   return Math.abs(fraction - clamp(fraction, 0, 1)) < 1e-9;
 }

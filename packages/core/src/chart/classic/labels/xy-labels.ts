@@ -81,7 +81,9 @@ export function paintXyDataLabels(
     const bounds = isBeside ? besidePlot : plot;
     const wanted = placeLabel(block, { ...place, bounds, chart: rect });
     const hasOwnPlace =
-      label.manualLayout !== undefined || place.background !== undefined || series.spreads;
+      label.manualLayout !== undefined ||
+      place.background !== undefined ||
+      series.spreads !== undefined;
     const box = hasOwnPlace ? wanted : findLabelRoom(wanted, labelBoxes, rect);
     if (label.showLeaderLines && labelOverride(series.dataLabelOverrides, index)?.manualLayout) {
       paintLeaderLine(context, place, box, scale);
