@@ -14,6 +14,11 @@ export function readAmount(amount: string | number | null | undefined): bigint {
   }
 }
 
+/** To some, 1.000 is a thousand, though it equals 1. */
+export function areWholeCredits(text: string): boolean {
+  return /^\d+$/.test(text) && Number.isSafeInteger(Number(text));
+}
+
 /** Nothing is bought here: there are no plans, and no balance that could be left. */
 export function isUnpaid(status: BillingStatus | undefined): boolean {
   return status !== undefined && (!status.enabled || status.plan === "local");

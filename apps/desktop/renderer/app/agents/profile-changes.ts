@@ -4,6 +4,7 @@ import { nameFrom } from "@orvane/protocol/names";
 import type { AgentChanges, AgentRecord } from "@orvane/protocol/records/agents";
 import type { AvatarValue } from "@orvane/protocol/records/avatar";
 import { sameAvatar } from "../../data/avatar-image.ts";
+import { areWholeCredits } from "../../data/billing.ts";
 import type { PlainRestOf } from "../../i18n/provider.tsx";
 import type { LocalBinding } from "./local-binding.ts";
 
@@ -86,9 +87,7 @@ export function profileChanges(
   const level = isLocal ? local.thinkingLevel : draft.thinkingLevel;
   const limitText = draft.hasLimit ? draft.limit.trim() : "";
   const limit = limitText === "" ? null : Number(limitText);
-  // To some, 1.000 is a thousand, though it equals 1.
-  const isWhole = /^\d+$/.test(limitText) && Number.isSafeInteger(limit);
-  if (canManageSpending && limit !== null && !isWhole)
+  if (canManageSpending && limit !== null && !areWholeCredits(limitText))
     return invalidChange("field_monthly_budget_invalid");
   const limitChanges = canManageSpending && limit !== (agent.monthly_budget_credits ?? null);
   return {

@@ -3,7 +3,7 @@
 import type { BillingMemberRow } from "@orvane/protocol/records/billing";
 import { Pencil } from "lucide-react";
 import { useId, useState } from "react";
-import { formatCredits, readAmount } from "../../data/billing.ts";
+import { areWholeCredits, formatCredits, readAmount } from "../../data/billing.ts";
 import { type CoreCommand, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
@@ -115,7 +115,7 @@ function LimitForm({ member, periodEnd, saving, onClose }: LimitFormProps) {
   const [amountBefore] = useState(amount);
   useUnsaved(amount !== amountBefore || isLimited !== hadLimit);
   const text = amount.trim();
-  const isValid = /^\d+$/.test(text) && Number.isSafeInteger(Number(text));
+  const isValid = areWholeCredits(text);
   const canSave = !pending && (!isLimited || isValid);
   const save = async () => {
     if (!canSave) return;
