@@ -49,8 +49,8 @@ export function numberingMarkerPlacements(
   const direction = baseRtl ? "rtl" : "ltr";
   const isUpright = hasUprightLines(environment);
   const startPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
-  const start = { xPt: startPt, yPt: firstLine.baselinePt };
-  const lines = isUpright ? [] : markerLines(paragraph, shape, start, color, environment);
+  const labelOrigin = { xPt: startPt, yPt: firstLine.baselinePt };
+  const lines = isUpright ? [] : markerLines(paragraph, shape, labelOrigin, color, environment);
   const { highlight, background } = paragraph.numbering?.marking ?? {};
   let xPt = startPt;
   return shape.spans.map((span, index): TextPlacement => {
