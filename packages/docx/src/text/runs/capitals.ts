@@ -4,7 +4,7 @@
 import type { FontFacts, RunFormat } from "@orvane/core/models/word-text";
 import { capitalLetters } from "@orvane/core/text/capital-letters";
 
-type Capitals = Pick<RunFormat, "allCaps" | "smallCaps"> & Pick<FontFacts, "lang">;
+export type Capitals = Pick<RunFormat, "allCaps" | "smallCaps"> & Pick<FontFacts, "lang">;
 
 export interface CapitalPiece {
   readonly text: string;

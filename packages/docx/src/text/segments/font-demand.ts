@@ -3,7 +3,7 @@
 
 import type { NoteLayoutSettings } from "@orvane/core/models/word-notes";
 import type { FontFacts, Paragraph, Run } from "@orvane/core/models/word-text";
-import { capitalized } from "../runs/capitals.ts";
+import { type Capitals, capitalized } from "../runs/capitals.ts";
 import { slotFontFamily } from "../shaping/shape-request.ts";
 import { anchorHostLetter } from "./object-segments.ts";
 import { runFonts } from "./run-format.ts";
@@ -65,7 +65,7 @@ function* runFontDemand(run: Run): FontDemand {
 }
 
 /** Fonts come in parts, and capitals need not be in the same one as their letters. */
-function writtenText(run: { readonly text: string } & Parameters<typeof capitalized>[1]): string {
+function writtenText(run: Capitals & { readonly text: string }): string {
   return run.allCaps || run.smallCaps ? run.text + capitalized(run.text, run) : run.text;
 }
 
