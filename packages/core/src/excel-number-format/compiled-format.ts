@@ -36,6 +36,7 @@ export interface CompiledFormat {
   readonly candidates: readonly CompiledSection[];
   /** The section for texts, as it stands. */
   readonly text: string | undefined;
+  readonly textColor: string | undefined;
   readonly hasConditions: boolean;
 }
 
@@ -51,7 +52,9 @@ export function compileFormat(code: string): CompiledFormat {
   const textSection = textSectionIndex(sections);
   const candidates = sections.filter((_, index) => index !== textSection).map(compileSection);
   const hasConditions = candidates.some(({ section }) => section.condition !== undefined);
-  const compiled = { candidates, text: sections[textSection], hasConditions };
+  const text = sections[textSection];
+  const textColor = text === undefined ? undefined : parseFormatSection(text).color;
+  const compiled = { candidates, text, textColor, hasConditions };
   if (cache.size >= CACHE_LIMIT) cache.clear();
   cache.set(code, compiled);
   return compiled;

@@ -16,7 +16,6 @@ import { generalText, isGeneralCode } from "./general-section.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
-import { parseFormatSection } from "./sections.ts";
 
 /** Charts and cells show a number without a format each in their own way. */
 type GeneralRule = (value: number, decimal: string) => string;
@@ -112,7 +111,7 @@ export interface FormattedCellText {
 
 /** A text that stands in a cell: `"Mr. "@` puts words before it, `;;;` hides it. */
 export function formatCellText(text: string, code: string): FormattedCellText {
-  const { text: section, candidates } = compileFormat(code);
+  const { text: section, textColor: color, candidates } = compileFormat(code);
   if (section === undefined) {
     // A single section without a place for anything says the same of everything.
     const [only, ...others] = candidates;
@@ -130,6 +129,5 @@ export function formatCellText(text: string, code: string): FormattedCellText {
     else if (unit.kind === "fill") fill = { at: shown.length, text: unit.text };
     else shown += unit.text;
   }
-  const { color } = parseFormatSection(section);
   return { text: shown, ...(fill && { fill }), ...(color && { color }) };
 }
