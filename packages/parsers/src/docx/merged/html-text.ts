@@ -121,13 +121,12 @@ class HtmlReader {
         at = start + 1;
         continue;
       }
-      const end = name ? endOfMark(page, start) : endOfRemark(page, start);
-      at = end;
+      at = name ? endOfMark(page, start) : endOfRemark(page, start);
       if (slash) this.#close(name);
       else if (silent.has(name)) {
         const close = lower.indexOf(`</${name}`, at);
         at = close < 0 ? page.length : close;
-      } else if (name) this.#begin(name, page.slice(start + opening.length, end));
+      } else if (name) this.#begin(name, page.slice(start + opening.length, at));
     }
     this.#add(page.slice(at));
     while (this.#open.length > 1) this.#closeLast();
@@ -137,9 +136,10 @@ class HtmlReader {
   #add(written: string): void {
     const { keepsSpaces, look } = this.#last;
     if (written === "" || look.isHidden) return;
-    let added = written.replace(/[ \t\r\n\f]+/g, " ");
+    let added = keepsSpaces
+      ? written.replace(/\r\n?/g, "\n")
+      : written.replace(/[ \t\r\n\f]+/g, " ");
     if (keepsSpaces) {
-      added = written.replace(/\r\n?/g, "\n");
       // The line that its mark stands on doesn't count.
       if (!this.#writer.isInParagraph) added = added.replace(/^\n/, "");
     } else if (this.#isBehindSpace && added.startsWith(" ")) added = added.slice(1);
