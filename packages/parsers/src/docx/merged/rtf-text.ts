@@ -23,7 +23,7 @@ const silent: ReadonlySet<string> = new Set(
   ).split(" "),
 );
 /** Groups that are marked as unknown to many readers, but not to this one. */
-const known: ReadonlySet<string> = new Set(["shppict", "shpinst"]);
+const knownGroups: ReadonlySet<string> = new Set(["shppict", "shpinst"]);
 const letters: ReadonlyMap<string, string> = new Map([
   ["tab", "\t"],
   ["line", "\n"],
@@ -332,7 +332,7 @@ class RtfReader {
       this.#group = { ...this.#group, picture: begun, isSilent: false };
     } else if (word === "sv") this.#group = { ...this.#group, isSilent: true, isValue: !isSilent };
     else if (silent.has(word)) this.#group = { ...this.#group, isSilent: true };
-    else if (known.has(word) && silenceAround !== undefined)
+    else if (knownGroups.has(word) && silenceAround !== undefined)
       this.#group = { ...this.#group, isSilent: silenceAround };
     else if (!this.#group.isSilent) this.#obeyInText(word, value);
   }
@@ -397,6 +397,7 @@ class RtfReader {
     switch (word) {
       case "par":
       case "sect":
+      case "nestcell":
         this.#endParagraph();
         return;
       case "chftn":
@@ -473,9 +474,6 @@ class RtfReader {
       case "cellx":
         this.#row.frames.push({ ...this.#row.next, right: value ?? 0 });
         this.#row.next = {};
-        return;
-      case "nestcell":
-        this.#endParagraph();
         return;
       case "intbl":
         this.#isInTable = true;
