@@ -5,8 +5,8 @@ import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
 import { countOf, type Fields, fieldsOf, listOf } from "./fields.ts";
-import { ModelTrouble, type Usage } from "./talk.ts";
-import { type SpokenPart, ThinkingAloud } from "./thinking-aloud.ts";
+import { ModelTrouble, type SpokenPart, type Usage } from "./talk.ts";
+import { ThinkingAloud } from "./thinking-aloud.ts";
 
 /** More than any model says at once, and still fit to be shown. */
 const MOST_CHARACTERS = 400_000;

@@ -59,13 +59,18 @@ export interface Usage {
   readonly output: number;
 }
 
+export interface SpokenPart {
+  readonly kind: "text" | "thought";
+  readonly text: string;
+}
+
 export interface Talk {
   readonly modelId: string;
   readonly thinkingLevel: string | null;
   readonly messages: readonly Said[];
   readonly tools: readonly Tool[];
   readonly stopped: AbortSignal;
-  hear(part: { readonly kind: "text" | "thought"; readonly text: string }): void;
+  hear(part: SpokenPart): void;
   /**
    * Told for each answer of the server. Where it doesn't say it, this is as good as can be
    * judged.

@@ -1,10 +1,7 @@
 // Many models that run on somebody's own computer think aloud: their answer begins with their
 // thoughts, between two marks. A mark may come in pieces.
 
-export interface SpokenPart {
-  readonly kind: "text" | "thought";
-  readonly text: string;
-}
+import type { SpokenPart } from "./talk.ts";
 
 const opening = "<think>";
 const closing = "</think>";
