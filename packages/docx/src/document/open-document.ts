@@ -188,12 +188,13 @@ function charactersOf(text: string): string {
   return characters;
 }
 
-/** Each face that the text asks for; those of which much is known may be on the machine. */
+/** A font that this machine lacks may be drawn with those that the document names for it. */
 function withAlternates(family: string | undefined, table: FontTable): readonly string[] {
   if (!family) return [];
   return isFamilyInstalled(family) ? [family] : [family, ...alternatesOf(family, table)];
 }
 
+/** Each face that the text asks for; those of which much is known may be on the machine. */
 function officeFontRequests(demand: readonly FontDemandEntry[]): readonly OfficeFontRequest[] {
   const requests = new Map<string, OfficeFontRequest>();
   for (const { fontFamilies, bold, italic } of demand) {
