@@ -41,7 +41,7 @@ export interface PlusPlacement {
   readonly container?: Affine;
 }
 
-/** Takes objects that are no images; whether it knows them. */
+/** Whether it keeps the object itself. */
 type DefineObject = (id: number, type: number, data: DataView) => boolean;
 
 export const PIXEL_UNIT = 2;

@@ -6,13 +6,12 @@ import { MAX_RETAINED_PIXELS } from "../../image/image-limits.ts";
 import { openPart } from "../../image/part-reader.ts";
 import { createTarget } from "../device-context.ts";
 import { IMAGE_TYPE, PlusImages } from "./plus-images.ts";
-import { emfPlusRecords, PlusRecordType } from "./plus-records.ts";
+import { DUAL, emfPlusRecords, PlusRecordType } from "./plus-records.ts";
 import { EmfRecordType, emfRecords } from "./records.ts";
 
 /** In the order in which a file defines them; undefined for those that can't be read. */
 export type PlusPictures = readonly (ImageBitmap | undefined)[];
 
-const DUAL = 1;
 const HEADER_BYTES = 28;
 /** Bytes of a pixel, by its format: blue, green and red, and perhaps one that counts for nothing. */
 const plainFormats: ReadonlyMap<number, 3 | 4> = new Map([
@@ -44,7 +43,7 @@ export async function decodePlusPictures(bytes: Uint8Array): Promise<PlusPicture
   for (const { type, start, end } of emfRecords(bytes, messages)) {
     if (type !== EmfRecordType.COMMENT) continue;
     for (const record of emfPlusRecords(view, start, end, messages)) {
-      // The plain records will be played, unless none of these pictures is drawn.
+      // Only files without a plain picture are drawn with these.
       if (record.type === PlusRecordType.HEADER && record.flags & DUAL) return [];
       if (record.type !== PlusRecordType.OBJECT) continue;
       try {

@@ -15,6 +15,7 @@ import { isOoxmlDecodedImageLimitError } from "../../errors/coded-errors.ts";
 import type { DeviceContext, Target } from "../device-context.ts";
 import { PlusDrawing } from "./plus-drawing.ts";
 import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
+import { argbColor } from "./plus-objects.ts";
 import type { PlusPictures } from "./plus-pictures.ts";
 import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
 
@@ -159,10 +160,8 @@ export class EmfPlusPlayer {
     if (this.#dry || !ctx) return;
     this.#target.paintBudget.clear();
     ctx.clearRect(0, 0, width, height);
-    const alpha = color >>> 24;
-    if (alpha === 0) return;
-    const [red, green, blue] = [(color >>> 16) & 0xff, (color >>> 8) & 0xff, color & 0xff];
-    ctx.fillStyle = `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
+    if (color >>> 24 === 0) return;
+    ctx.fillStyle = argbColor(color);
     ctx.fillRect(0, 0, width, height);
     this.#target.drew = true;
   }

@@ -59,6 +59,9 @@ export const PlusRecordType = {
   DRAW_DRIVER_STRING: 0x4036,
 } as const;
 
+/** A flag of headers: the plain records show the whole picture as well. */
+export const DUAL = 1;
+
 export interface PlusRecord {
   readonly type: number;
   readonly flags: number;

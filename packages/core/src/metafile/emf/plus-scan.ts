@@ -3,7 +3,13 @@
 
 import { createTarget } from "../device-context.ts";
 import { EmfPlusPlayer } from "./plus-player.ts";
-import { emfPlusRecords, isPlusComment, isPlusDrawing, PlusRecordType } from "./plus-records.ts";
+import {
+  DUAL,
+  emfPlusRecords,
+  isPlusComment,
+  isPlusDrawing,
+  PlusRecordType,
+} from "./plus-records.ts";
 import { EmfRecordType, emfRecords } from "./records.ts";
 
 export interface EmfPlusScan {
@@ -26,7 +32,7 @@ export function scanEmfPlus(bytes: Uint8Array): EmfPlusScan {
     for (const record of emfPlusRecords(view, start, end, unsupported)) {
       if (record.type === PlusRecordType.HEADER) {
         present = true;
-        dual = (record.flags & 1) !== 0;
+        dual = (record.flags & DUAL) !== 0;
       }
       draws ||= isPlusDrawing(record.type);
     }
