@@ -1,5 +1,6 @@
 // What the marks of a web page say about the text within them.
 
+import { entryOf } from "@orvane/core/entry-of";
 import { rgb } from "d3-color";
 import { readStyleText } from "../../vml/style-text.ts";
 import { decodeSigns } from "./html-signs.ts";
@@ -53,7 +54,7 @@ const looks: Readonly<Record<string, LetterLook>> = {
 };
 
 export function lookOfMark(name: string): LetterLook | undefined {
-  return Object.hasOwn(looks, name) ? looks[name] : undefined;
+  return entryOf(looks, name);
 }
 
 const LINK_COLOR = "0563C1";
@@ -77,8 +78,8 @@ export function readMarkStyle(written: string): MarkStyle {
     // Shares of something else aren't known here.
     return attributes.get(name)?.includes("%") ? 0 : numberIn(attributes, name);
   };
-  const align = rules.get("text-align") ?? attributes.get("align")?.toLowerCase() ?? "";
-  const alignment = Object.hasOwn(alignments, align) ? alignments[align] : undefined;
+  const align = rules.get("text-align") ?? attributes.get("align")?.toLowerCase();
+  const alignment = entryOf(alignments, align);
   const direction = rules.get("direction") ?? attributes.get("dir")?.toLowerCase();
   const isDirected = direction === "ltr" || direction === "rtl";
   const order = isDirected ? { isRightToLeft: direction === "rtl" } : {};
