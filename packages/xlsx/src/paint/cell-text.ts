@@ -365,8 +365,7 @@ function paintTurned(
     const longest = Math.max(...lengths);
     const lineHeight = lineHeightOf(context, lines.flat(), font);
     // Lines that lean all begin at the same height.
-    const shift = slope === 0 ? 0 : 1 / Math.tan(angle);
-    const needed = turnedSize(angle, longest, (shift ? 1 : lines.length) * lineHeight);
+    const needed = turnedSize(angle, longest, (slope ? 1 : lines.length) * lineHeight);
     const middle = topOf(needed.height) + needed.height / 2;
     const isBeside = slope !== 0 && (borders.left || borders.right || needed.width > width);
     context.translate(
@@ -383,7 +382,7 @@ function paintTurned(
     for (const [index, pieces] of lines.entries()) {
       const start = (longest - (lengths[index] ?? 0)) * share - longest / 2;
       const below = (index - (lines.length - 1) / 2) * lineHeight;
-      drawPieces(context, pieces, start - below * shift, below + size * 0.35, isRtl);
+      drawPieces(context, pieces, start + below * slope, below + size * 0.35, isRtl);
     }
   }
   context.restore();
