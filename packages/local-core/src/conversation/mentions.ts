@@ -3,7 +3,7 @@
 
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import { optionalText, record } from "../input.ts";
-import { calledIn, plainName } from "../teammates/names.ts";
+import { calledIn, plainName, quotedLines } from "../teammates/names.ts";
 import { MOST_MENTIONS } from "./written.ts";
 
 interface Written {
@@ -20,7 +20,7 @@ export function allMentions(
   const chosen = new Set(
     entities.map((entity) => plainName(optionalText(record(entity), "name") ?? "")),
   );
-  const said = content.replace(/^>(?: .*)?$/gm, (quote) => " ".repeat(quote.length));
+  const said = content.replace(quotedLines, (quote) => " ".repeat(quote.length));
   const byHand = calledIn(said, people)
     .filter(({ person }) => !chosen.has(plainName(person.name)))
     .map(({ person: { kind, id, name }, at }) => ({

@@ -1,9 +1,10 @@
 // Whom a text names, and whether it speaks to them or only of them: "Ben, did you call?" is
 // for Ben, and "I asked Ben" is not.
 
+export const quotedLines = /^>(?: .*)?$/gm;
+
 /** Whoever quotes a message repeats its mentions and questions, and means none of them. */
-export const withoutQuotes = (text: string): string =>
-  text.replace(/^>(?: .*)?$/gm, "").trimStart();
+export const withoutQuotes = (text: string): string => text.replace(quotedLines, "").trimStart();
 
 interface Named<Person> {
   readonly spokenTo: readonly Person[];
