@@ -17,7 +17,13 @@ import { PlusDrawing } from "./plus-drawing.ts";
 import { PIXEL_UNIT, PlusImages, type PlusPlacement } from "./plus-images.ts";
 import { argbColor } from "./plus-objects.ts";
 import type { PlusPictures } from "./plus-pictures.ts";
-import { emfPlusRecords, type PlusRecord, PlusRecordType, plusName } from "./plus-records.ts";
+import {
+  cursorOn,
+  emfPlusRecords,
+  type PlusRecord,
+  PlusRecordType,
+  plusName,
+} from "./plus-records.ts";
 
 const T = PlusRecordType;
 
@@ -81,6 +87,7 @@ export class EmfPlusPlayer {
       this.#placement = placement;
       return;
     }
+    const parameters = cursorOn(data);
     switch (type) {
       case T.HEADER:
       case T.EOF:
@@ -99,7 +106,7 @@ export class EmfPlusPlayer {
         this.#images.define(flags, data, (...object) => this.#drawing?.define(...object) ?? false);
         return;
       case T.CLEAR:
-        this.#clear(readU32(data));
+        this.#clear(parameters.u32());
         return;
       case T.DRAW_IMAGE:
         this.#images.draw(flags, data, this.#placement);
@@ -108,31 +115,31 @@ export class EmfPlusPlayer {
         this.#set({ sourceCopy: (flags & 0xff) === 1 });
         return;
       case T.SAVE:
-        this.#saved.set(readU32(data), this.#placement);
+        this.#saved.set(parameters.u32(), this.#placement);
         return;
       case T.RESTORE:
-        this.#restore(readU32(data));
+        this.#restore(parameters.u32());
         return;
       case T.SET_WORLD_TRANSFORM:
-        this.#set({ world: readMatrix(data) });
+        this.#set({ world: parameters.transform() });
         return;
       case T.RESET_WORLD_TRANSFORM:
         this.#set({ world: identity });
         return;
       case T.MULTIPLY_WORLD_TRANSFORM:
-        this.#transform(readMatrix(data), flags);
+        this.#transform(parameters.transform(), flags);
         return;
       case T.TRANSLATE_WORLD_TRANSFORM:
-        this.#transform(translation(...readPair(data)), flags);
+        this.#transform(translation(parameters.f32(), parameters.f32()), flags);
         return;
       case T.SCALE_WORLD_TRANSFORM:
-        this.#transform(scaling(...readPair(data)), flags);
+        this.#transform(scaling(parameters.f32(), parameters.f32()), flags);
         return;
       case T.ROTATE_WORLD_TRANSFORM:
-        this.#transform(rotation((readF32(data, 0) * Math.PI) / 180), flags);
+        this.#transform(rotation((parameters.f32() * Math.PI) / 180), flags);
         return;
       case T.SET_PAGE_TRANSFORM:
-        this.#set({ pageUnit: flags & 0xff, pageScale: readF32(data, 0) });
+        this.#set({ pageUnit: flags & 0xff, pageScale: parameters.f32() });
         return;
       default:
         this.#target.unsupported.add(plusName(type));
@@ -165,27 +172,4 @@ export class EmfPlusPlayer {
     ctx.fillRect(0, 0, width, height);
     this.#target.drew = true;
   }
-}
-
-function checkSize(data: DataView, bytes: number): void {
-  if (data.byteLength < bytes) throw new RangeError("Truncated EMF+ record");
-}
-
-function readU32(data: DataView): number {
-  checkSize(data, 4);
-  return data.getUint32(0, true);
-}
-
-function readF32(data: DataView, index: number): number {
-  checkSize(data, index * 4 + 4);
-  return data.getFloat32(index * 4, true);
-}
-
-function readPair(data: DataView): [number, number] {
-  return [readF32(data, 0), readF32(data, 1)];
-}
-
-function readMatrix(data: DataView): Affine {
-  const number = (index: number) => readF32(data, index);
-  return { a: number(0), b: number(1), c: number(2), d: number(3), e: number(4), f: number(5) };
 }
