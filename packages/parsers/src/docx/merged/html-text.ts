@@ -2,6 +2,7 @@
 // changes the look of what follows until something ends it.
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
+import type { Size } from "@orvane/core/image/image-limits";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { decodeSigns } from "./html-signs.ts";
@@ -65,11 +66,6 @@ interface OpenMark {
   readonly list?: { readonly format?: string; count: number };
   /** What else its end means. */
   readonly finish?: () => void;
-}
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
 }
 
 export interface PageSurroundings {

@@ -1,5 +1,6 @@
 // The text of a merged part that is no package, in the markup of documents.
 
+import type { Size } from "@orvane/core/image/image-limits";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { type PageSurroundings, writeHtml } from "./html-text.ts";
@@ -41,7 +42,7 @@ function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
     return true;
   }
   // A page may show one picture many times.
-  const sizes = new Map<WrittenPicture, ReturnType<typeof sizeOf>>();
+  const sizes = new Map<WrittenPicture, Size | undefined>();
   const surroundings = {
     ...host,
     sizeOf(picture: WrittenPicture) {
@@ -105,10 +106,7 @@ function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
 const LONGEST_PICTURE_HEAD = 64 * 1024;
 
 /** Of the kinds that web pages have. */
-function sizeOf(
-  bytes: Uint8Array,
-  picture: WrittenPicture,
-): ReturnType<PageSurroundings["sizeOf"]> {
+function sizeOf(bytes: Uint8Array, picture: WrittenPicture): Size | undefined {
   const end = Math.min(picture.end, picture.start + LONGEST_PICTURE_HEAD);
   const head = new DataView(readWrittenPicture(bytes, { ...picture, end }).buffer);
   if (head.byteLength < 24) return undefined;
