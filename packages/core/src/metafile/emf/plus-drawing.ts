@@ -11,7 +11,7 @@ import {
   transformPoint,
   translation,
 } from "../../canvas/affine.ts";
-import { createSurface } from "../../canvas/surfaces.ts";
+import { createSurface, releaseSurface, type Surface } from "../../canvas/surfaces.ts";
 import { patternBrush } from "../../drawingml/pattern-brush.ts";
 import { applyClip, clipAround, clipTo, moveClip } from "../clip.ts";
 import type { DeviceBitmap } from "../device-bitmap.ts";
@@ -89,8 +89,10 @@ const flag = { colorForBrush: 0x8000, short: 0x4000, closed: 0x2000 } as const;
 const combine = { replace: 0, intersect: 1, exclude: 4 } as const;
 const regionModes = { and: 1, or: 2, xor: 3, exclude: 4, complement: 5 } as const;
 const SCREEN_DPI = 96;
+/** In pixels of the canvas. */
 const HATCH_DOT = 1.5;
 
+/** Their patterns, by the numbers of their styles. */
 const hatches =
   "horz vert dnDiag upDiag cross diagCross pct5 pct10 pct20 pct25 pct30 pct40 pct50 pct60 pct70 pct75 pct80 pct90 ltDnDiag ltUpDiag dkDnDiag dkUpDiag wdDnDiag wdUpDiag ltVert ltHorz narVert narHorz dkVert dkHorz dashDnDiag dashUpDiag dashHorz dashVert smConfetti lgConfetti zigZag wave diagBrick horzBrick weave plaid divot dotGrid dotDmnd shingle trellis sphere smGrid smCheck lgCheck openDmnd solidDmnd".split(
     " ",
@@ -452,7 +454,9 @@ export class PlusDrawing {
   #drawImage(type: number, flags: number, data: RecordCursor): void {
     const dc = this.#dc;
     const id = flags & 0xff;
-    const picture = this.#objects.get(id)?.picture ?? surfaceOf(this.#images.bitmapOf(id));
+    const decoded = this.#objects.get(id)?.picture;
+    const surface = decoded ? undefined : surfaceOf(this.#images.bitmapOf(id));
+    const picture = decoded ?? surface?.canvas;
     if (!picture) {
       dc.unsupported.add("EMF+ DrawImage of an unavailable image");
       return;
@@ -492,14 +496,16 @@ export class PlusDrawing {
     ctx.imageSmoothingQuality = "medium";
     ctx.drawImage(picture, part.x, part.y, part.width, part.height, 0, 0, 1, 1);
     ctx.restore();
+    if (surface) releaseSurface(surface);
     dc.drew = true;
   }
 }
 
-function surfaceOf(bitmap: DeviceBitmap | undefined): OffscreenCanvas | undefined {
-  const surface = bitmap && createSurface(bitmap.width, bitmap.height);
-  surface?.context.putImageData(new ImageData(bitmap!.data, bitmap!.width), 0, 0);
-  return surface?.canvas;
+function surfaceOf(bitmap: DeviceBitmap | undefined): Surface | undefined {
+  if (!bitmap) return undefined;
+  const surface = createSurface(bitmap.width, bitmap.height);
+  surface?.context.putImageData(new ImageData(bitmap.data, bitmap.width), 0, 0);
+  return surface;
 }
 
 function readRects(data: RecordCursor, isShort: boolean): PlusRect[] {
