@@ -248,7 +248,8 @@ class RtfReader {
     const bytes = Uint8Array.from(this.#bytes);
     this.#bytes = [];
     const { charset } = this.#group.font ?? {};
-    if (charset === SYMBOLS) this.#add(String.fromCharCode(...bytes));
+    if (charset === SYMBOLS)
+      this.#add(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
     else this.#add(this.#decoderOf(codePages.get(charset ?? 0) ?? this.#usualPage)(bytes));
   }
 
