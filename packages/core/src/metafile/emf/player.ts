@@ -75,7 +75,11 @@ export async function renderEmfToBitmap(
   const play: MetafilePlayer["play"] = (file, context, across, down, options) =>
     playEmf(file, context, across, down, { ...options, plusPictures });
   const player = { fontNeeds: emfFontNeeds, play };
-  return renderMetafile(player, bytes, width, height, faceNames);
+  try {
+    return await renderMetafile(player, bytes, width, height, faceNames);
+  } finally {
+    for (const picture of plusPictures) picture?.close();
+  }
 }
 
 interface EmfOptions extends PlayOptions {
