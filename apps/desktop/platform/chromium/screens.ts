@@ -35,8 +35,8 @@ export class Screens {
   /** A window keeps its place unless it is too large, or no person could get hold of it there. */
   fitted(window: Rect): Rect {
     const areas = this.workAreas ?? [];
-    const area = areas.find((one) => overlaps(one, window));
     if (areas.length === 0) return window;
+    const area = this.#areaOf(window);
     const [top, bottom] = spanOf(areas.map(({ y, height }) => [y, height]));
     const [left, right] = spanOf(areas.map(({ x, width }) => [x, width]));
     const isTooLarge = window.width > right - left || window.height > bottom - top;
@@ -55,10 +55,11 @@ export class Screens {
 
   /** A window need not be larger than the screen that it is on. */
   least(size: Size, window: Rect): Size {
-    return roomFor(
-      size,
-      this.workAreas?.find((area) => overlaps(area, window)),
-    );
+    return roomFor(size, this.#areaOf(window));
+  }
+
+  #areaOf(window: Rect): Rect | undefined {
+    return this.workAreas?.find((area) => overlaps(area, window));
   }
 }
 
