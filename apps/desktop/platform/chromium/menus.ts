@@ -48,7 +48,7 @@ export class DrawnMenus implements Menus {
   #lastPopup = 0;
   #bar: readonly DrawnMenuItem[] = [];
   #keys: readonly MenuKey[] = [];
-  /** What can't be chosen now leaves its keys to nobody else. */
+  /** Keys of items that can't be chosen now: pages and the browser don't get them either. */
   #idle: readonly KeyChord[] = [];
   #barActions = new Map<number, MenuItem>();
   readonly #popups = new Map<

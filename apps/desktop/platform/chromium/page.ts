@@ -385,7 +385,7 @@ export class ChromiumPage implements Page {
       .find(({ host }) => host === view)
       ?.focus()
       .catch(() => undefined);
-    // The browser scrolls by the letter that a space types; other keys that are read with type none.
+    // A space only scrolls if it types its letter. The other keys that scroll type none.
     const typed = key.key === " " ? { type: "keyDown", text: " " } : { type: "rawKeyDown" };
     this.#session?.tell("Input.dispatchKeyEvent", { ...typed, ...key });
   }
