@@ -48,7 +48,7 @@ export class DrawnMenus implements Menus {
   #lastPopup = 0;
   #bar: readonly DrawnMenuItem[] = [];
   #keys: readonly MenuKey[] = [];
-  /** Keys of items that can't be chosen now: pages and the browser don't get them either. */
+  /** Keys of items that can't be chosen now: the browser must not act on them either. */
   #idle: readonly KeyChord[] = [];
   #barActions = new Map<number, MenuItem>();
   readonly #popups = new Map<
