@@ -265,7 +265,7 @@ describe("in a group", () => {
       "I'll do the numbers",
       "I asked Milo",
       "Did you call the venue?",
-      "> @Milo how did the numbers look?\n>\n> So?\n\nI'll be late",
+      "> @Milo how did the numbers look?\n>> @Milo?\n>Well, @Milo?\n>\n> So?\n\nI'll be late",
     ])
       await say(words);
     expect((await group(`group:${id}`)).pending).toEqual([]);

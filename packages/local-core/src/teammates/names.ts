@@ -1,7 +1,8 @@
 // Whom a text names, and whether it speaks to them or only of them: "Ben, did you call?" is
 // for Ben, and "I asked Ben" is not.
 
-export const quotedLines = /^>(?: .*)?$/gm;
+/** ">5" is a number. */
+export const quotedLines = /^>(?:[ \t>\p{L}].*)?$/gmu;
 
 /** Whoever quotes a message repeats its mentions and questions, and means none of them. */
 export const withoutQuotes = (text: string): string => text.replace(quotedLines, "").trimStart();
