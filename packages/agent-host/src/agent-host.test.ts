@@ -265,7 +265,7 @@ test("a program that falls silent is given up, and one that won't stop is ended"
 test.each([
   ["is silent", "exec sleep 30", "didn't answer in time"],
   ["talks of something else", "echo '{}'", "doesn't speak fleet-local-agent-v1"],
-  ["says what it lacks", "echo 'No licence' >&2", "No licence"],
+  ["says in colour what it lacks", "printf '\\033[31mNo licence\\033[0m\\n' >&2", /^No licence$/],
 ])("an adapter that %s is refused for that", async (_name, script, reason) => {
   const executable = join(folder, "odd");
   writeFileSync(executable, `#!/bin/sh\n${script}\n`, { mode: 0o755 });

@@ -4,6 +4,7 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { type Readable, Transform, type Writable } from "node:stream";
+import { stripVTControlCharacters } from "node:util";
 import type { Surroundings } from "./surroundings.ts";
 
 export interface ProgramStart {
@@ -21,7 +22,7 @@ interface ProgramEnd {
 export interface RunningProgram {
   readonly input: Writable;
   readonly output: Readable;
-  /** The end of what it told on its error output. */
+  /** The end of what it told on its error output, without the colours. */
   complaint(): Promise<string>;
   readonly ended: Promise<ProgramEnd>;
   end(): void;
@@ -115,7 +116,7 @@ function follow(child: ChildProcess, command: string): RunningProgram {
     async complaint() {
       // Its last words may still be on their way; a child of it may hold the output open.
       await Promise.race([complained, new Promise((resolve) => setTimeout(resolve, 200))]);
-      return complaint.trim();
+      return stripVTControlCharacters(complaint).trim();
     },
     ended,
     end: cut,

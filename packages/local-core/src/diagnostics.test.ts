@@ -11,7 +11,7 @@ test("the archive for support holds logs and counts, and nothing that anybody wr
   initLogging(join(core.folder, "logs"));
   const workspaceId = await core.signIn("mo@example.com", "Mo Berg");
   await core.send(workspaceId, await core.session(workspaceId), "our secret");
-  writeLog("info", "main", `started in ${homedir()}/apps`);
+  writeLog("info", "main", `\x1b[33mstarted\x1b[0m in ${homedir()}/apps`);
   const path = join(core.folder, "support.zip");
   await core.core.exportDiagnostics(path);
   const texts = Object.values(unzipSync(readFileSync(path))).map((bytes) => strFromU8(bytes));

@@ -2,6 +2,7 @@
 
 import { appendFileSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
+import { stripVTControlCharacters } from "node:util";
 
 const DAYS_KEPT = 14;
 let folder: string | undefined;
@@ -22,14 +23,14 @@ export function logFolder(): string | undefined {
 
 /**
  * Lines are written at once, so that they keep their order and the last one before a crash
- * is there.
+ * is there. What programs coloured for a terminal comes as plain text.
  */
 export function writeLog(level: string, area: string, text: string): void {
   if (!folder) return;
   const now = new Date().toISOString();
   const path = join(folder, `core-${now.slice(0, 10)}.log`);
   try {
-    appendFileSync(path, `${now} ${level} [${area}] ${text}\n`);
+    appendFileSync(path, `${now} ${level} [${area}] ${stripVTControlCharacters(text)}\n`);
   } catch {
     // A full disk must not stop the application, and there is nobody to tell.
   }
