@@ -78,7 +78,8 @@ export class Answer {
   #say(part: SpokenPart): void {
     const { kind, text } = part;
     if (text === "") return;
-    this.#characters += text.length;
+    if (kind === "taken_back") this.text = this.text.slice(0, -text.length);
+    else this.#characters += text.length;
     if (kind === "text") this.text += text;
     this.#hear(part);
   }

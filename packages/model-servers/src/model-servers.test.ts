@@ -47,6 +47,7 @@ async function ask(
       tools,
       stopped: stop.signal,
       hear: (part) => {
+        if (part.kind === "taken_back") text = text.slice(0, -part.text.length);
         if (part.kind === "text") text += part.text;
         else thoughts += part.text;
       },
@@ -155,6 +156,9 @@ test.each([
   ["until it is cut off", ["<think>Hm</th"], "Hm</th", ""],
   ["not at all", ["<thin", " ice>, <think>"], "", "<thin ice>, <think>"],
   ["not even that", ["<th"], "", "<th"],
+  ["without a beginning", ["Hm: `", "</think>`?\n</th", "ink>Yes."], "Hm: `</think>`?\n", "Yes."],
+  ["in its first mark alone", ["</think>", "Yes."], "", "Yes."],
+  ["only as it tells how", ["So: <think>Hm</think>Yes."], "", "So: <think>Hm</think>Yes."],
 ])("a model thinks aloud %s", async (_how, pieces, thoughts, text) => {
   const said = stream(...pieces.map((content) => piece({ content })), piece({}, "stop"));
   expect(await ask([said])).toMatchObject({ thoughts, text, end: "done" });

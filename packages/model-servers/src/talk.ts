@@ -60,7 +60,8 @@ export interface Usage {
 }
 
 export interface SpokenPart {
-  readonly kind: "text" | "thought";
+  /** "taken_back": the text that was said last was a thought after all. */
+  readonly kind: "text" | "thought" | "taken_back";
   readonly text: string;
 }
 

@@ -111,6 +111,18 @@ test("a page that a model writes opens without a network", async () => {
   expect(page.match(/<!doctype/gi)).toHaveLength(1);
 });
 
+test("what turns out to be a thought is no part of the answer, nor of what was said before", async () => {
+  const look = using("nothing", {});
+  const blocks = await ask(
+    { text: "One moment.", ...look },
+    { text: "Hm, trees.\n</think>\n\nOaks." },
+  );
+  expect(blocks).toMatchObject([
+    { type: "reasoning", detail: "Hm, trees." },
+    { type: "text", text: "One moment.\n\nOaks." },
+  ]);
+});
+
 test("a failure is told with its reason and a way to go on", async () => {
   const patience = { "retry-after": "3600" };
   const busy = await ask((response) => response.writeHead(429, patience).end("{}"));

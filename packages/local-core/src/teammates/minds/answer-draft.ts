@@ -1,6 +1,7 @@
 // What a program has told of its answer so far, as a message would hold it.
 
 import type { FileChange, PlanEntry, ProgramEvent, Step } from "@orvane/agent-host";
+import type { SpokenPart } from "@orvane/model-servers";
 import { cutText } from "@orvane/protocol/cut-text";
 import type { MessageBlock, ScreenAction } from "@orvane/protocol/records/messages";
 import { structuredPatch } from "diff";
@@ -43,7 +44,7 @@ export class AnswerDraft {
     this.#named = named;
   }
 
-  add(event: Exclude<ProgramEvent, { kind: "ended" }>): void {
+  add(event: Exclude<ProgramEvent, { kind: "ended" }> | SpokenPart): void {
     switch (event.kind) {
       case "text":
         if (this.#isBroken && this.#text !== "") this.#text = `${this.#text.trimEnd()}\n\n`;
@@ -51,6 +52,10 @@ export class AnswerDraft {
         this.#text += event.text;
         return;
       case "thought":
+        this.#thoughts += event.text;
+        return;
+      case "taken_back":
+        this.#text = this.#text.slice(0, -event.text.length);
         this.#thoughts += event.text;
         return;
       case "step":

@@ -133,7 +133,7 @@ async function sumUp(
   talk: Common,
   text: string,
 ): Promise<string> {
-  let summary = "";
+  const summary = new AnswerDraft("");
   await models.converse({
     ...talk,
     thinkingLevel: null,
@@ -146,9 +146,7 @@ async function sumUp(
       { role: "user", content: text },
     ],
     tools: [],
-    hear: ({ kind, text: words }) => {
-      if (kind === "text") summary += words;
-    },
+    hear: (part) => summary.add(part),
   });
-  return summary;
+  return summary.reply().text;
 }
