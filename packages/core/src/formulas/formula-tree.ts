@@ -88,8 +88,17 @@ const partsWithNames = new WeakSet<FormulaNode>();
 /** The part may stand in several places, and comes to the same in each: LET computes it once. */
 export const hasOwnName = (part: FormulaNode): boolean => partsWithNames.has(part);
 
-/** A formula that stands alone knows no other sheets, and no names. */
-export function readFormula(formula: string, { isInWorkbook = false } = {}): FormulaNode {
+interface FormulaSetting {
+  /** A formula that stands alone knows no other sheets, and no names. */
+  readonly isInWorkbook?: boolean;
+  /** The formula is written for A1, and what moves along with it is to be found from here. */
+  readonly place?: CellPlace | undefined;
+}
+
+export function readFormula(
+  formula: string,
+  { isInWorkbook = false, place }: FormulaSetting = {},
+): FormulaNode {
   if (formula.length > MOST_LETTERS) throw new FormulaTrouble("it is too long");
   const tokens = tokensOf(formula);
   let at = 0;
@@ -102,6 +111,9 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
   const expect = (sign: string) => {
     if (take().text !== sign) throw new BrokenFormula(`"${sign}" is missing`);
   };
+
+  const rangeIn = (text: string): FormulaRange =>
+    place ? placedRange(rangeOf(text), place) : rangeOf(text);
 
   const operation = (least: number): FormulaNode => {
     let left = part();
@@ -135,7 +147,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
       case "number":
         return { kind: "value", value: Number(text) };
       case "range":
-        return isInSheet(text) ? rangeOf(text) : named(text);
+        return isInSheet(text) ? rangeIn(text) : named(text);
       case "sheet": {
         if (!isInWorkbook) throw new BrokenFormula("there is no other sheet");
         const inside = take();
@@ -143,7 +155,7 @@ export function readFormula(formula: string, { isInWorkbook = false } = {}): For
         if (inside.kind === "name") return named(inside.text);
         const sheet = text.replace(/^'?(.*?)'?!$/s, "$1").replaceAll("''", "'");
         if (inside.kind === "range" && isInSheet(inside.text))
-          return { ...rangeOf(inside.text), sheet };
+          return { ...rangeIn(inside.text), sheet };
         break;
       }
       case "name":
@@ -315,4 +327,11 @@ export function movedRange(range: FormulaRange, columns: number, rows: number): 
     ...(!corner.isRowFixed && { row: around(corner.row + rows, LAST_ROW) }),
   });
   return { ...range, ...rangeBetween(moved(range.from), moved(range.to)) };
+}
+
+/** The cells that a range written for A1 means elsewhere. */
+export function placedRange(range: FormulaRange, { row, column }: CellPlace): FormulaRange {
+  const { from, to, ...rest } = movedRange(range, column - 1, row - 1);
+  const isFixed = { isRowFixed: true, isColumnFixed: true };
+  return { ...rest, from: { ...from, ...isFixed }, to: { ...to, ...isFixed } };
 }

@@ -1,5 +1,10 @@
 import type { NamedFormula, SheetRef } from "../models/workbook.ts";
-import { type FormulaNode, type FormulaRange, FormulaTrouble } from "./formula-tree.ts";
+import {
+  type CellPlace,
+  type FormulaNode,
+  type FormulaRange,
+  FormulaTrouble,
+} from "./formula-tree.ts";
 import { isSameSheet } from "./sheet-names.ts";
 import type { Result } from "./values.ts";
 
@@ -26,28 +31,38 @@ export class NamedFormulas {
       same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
     return found?.formula;
   }
+
+  hasSheet(name: string): boolean {
+    return this.#sheets.some((sheet) => isSameSheet(sheet.name, name));
+  }
 }
 
-/**
- * What the names of a workbook come to on one sheet. A name whose cells move along with the
- * formula that uses it isn't understood.
- */
+/** Takes a formula apart, as it reads in A1 or, once moved there, at a place. */
+type ReadNamed = (formula: string, place?: CellPlace) => FormulaNode;
+
+interface NamedTree {
+  readonly formula: string;
+  readonly tree: FormulaNode;
+  readonly isSameEverywhere: boolean;
+}
+
+/** What the names of a workbook come to on one sheet. Their cells may move along with who asks. */
 export class NamesOnSheet {
   readonly #names: NamedFormulas;
   readonly #sheet: string;
-  readonly #read: (formula: string) => FormulaNode;
-  readonly #trees = new Map<string, FormulaNode>();
+  readonly #read: ReadNamed;
+  readonly #trees = new Map<string, NamedTree>();
   /** Those whose results are being computed, also for cells that others lead to. */
   readonly #asked = new Set<string>();
 
-  constructor(names: NamedFormulas, sheet: string, read: (formula: string) => FormulaNode) {
+  constructor(names: NamedFormulas, sheet: string, read: ReadNamed) {
     this.#names = names;
     this.#sheet = sheet;
     this.#read = read;
   }
 
-  resultOf(name: string, reckon: (tree: FormulaNode) => Result): Result {
-    const tree = this.#treeOf(name);
+  resultOf(name: string, place: CellPlace, reckon: (tree: FormulaNode) => Result): Result {
+    const tree = this.#treeAt(name, place);
     if (this.#asked.has(name)) throw new FormulaTrouble(`${name} refers to itself`);
     this.#asked.add(name);
     try {
@@ -58,13 +73,13 @@ export class NamesOnSheet {
   }
 
   /** Undefined for a name that stands for anything else, or for nothing. */
-  rangeNamed(name: string): FormulaRange | undefined {
+  rangeNamed(name: string, place: CellPlace): FormulaRange | undefined {
     const followed = new Set<string>();
     try {
-      let tree = this.#treeOf(name);
+      let tree = this.#treeAt(name, place);
       while (tree.kind === "name" && !followed.has(tree.name)) {
         followed.add(tree.name);
-        tree = this.#treeOf(tree.name);
+        tree = this.#treeAt(tree.name, place);
       }
       return tree.kind === "range" ? tree : undefined;
     } catch (trouble) {
@@ -73,30 +88,44 @@ export class NamesOnSheet {
     }
   }
 
-  #treeOf(name: string): FormulaNode {
+  /** As it is written for A1. */
+  treeOf(name: string): FormulaNode {
+    return this.#known(name).tree;
+  }
+
+  #treeAt(name: string, place: CellPlace): FormulaNode {
+    const { formula, tree, isSameEverywhere } = this.#known(name);
+    return isSameEverywhere ? tree : this.#read(formula, place);
+  }
+
+  #known(name: string): NamedTree {
     const known = this.#trees.get(name);
     if (known) return known;
     const formula = this.#names.find(name, this.#sheet);
     if (formula === undefined) throw new FormulaTrouble(`${name} is no name`);
     const tree = this.#read(formula);
-    if (!isFixed(tree)) throw new FormulaTrouble(`${name} is not the same everywhere`);
-    this.#trees.set(name, tree);
-    return tree;
+    // A row of a table may be the one that asks.
+    const isSameEverywhere = !formula.includes("[") && isFixed(tree);
+    const found = { formula, tree, isSameEverywhere };
+    this.#trees.set(name, found);
+    return found;
   }
 }
 
-/** It names the same cells wherever it is used. */
-function isFixed(node: FormulaNode): boolean {
-  switch (node.kind) {
-    case "range":
-      return [node.from, node.to].every((corner) => corner.isRowFixed && corner.isColumnFixed);
-    case "operation":
-      return isFixed(node.left) && isFixed(node.right);
-    case "call": {
-      const asksOwnPlace = node.given.length === 0 && /^(?:ROW|COLUMN)$/.test(node.name);
-      return !asksOwnPlace && node.given.every((part) => part === null || isFixed(part));
+/** It comes to the same wherever it is used, as far as can be told without other names. */
+function isFixed(tree: FormulaNode): boolean {
+  const parts = new Set([tree]);
+  for (const part of parts) {
+    if (part.kind === "name") return false;
+    if (part.kind === "operation") parts.add(part.left).add(part.right);
+    if (part.kind === "range") {
+      const corners = [part.from, part.to];
+      if (!corners.every((corner) => corner.isRowFixed && corner.isColumnFixed)) return false;
     }
-    default:
-      return true;
+    if (part.kind === "call") {
+      if (part.given.length === 0 && /^(?:ROW|COLUMN)$/.test(part.name)) return false;
+      for (const given of part.given) if (given) parts.add(given);
+    }
   }
+  return true;
 }

@@ -82,7 +82,7 @@ type Reached = Pick<FormulaRange, "sheet"> & { readonly from: CellPlace; readonl
 
 /** The cells of a range that the formula has found out by itself. */
 function reached({ from, to, sheet: name }: Reached, sheet: Reckoner): Result {
-  if (name !== undefined && !sheet.hasAllSheets)
+  if (name !== undefined && !sheet.hasAllCellsOf?.(name))
     throw new FormulaTrouble("the cells of that sheet are not at hand");
   const isFixed = { isRowFixed: true, isColumnFixed: true };
   return sheet.cellsOf({

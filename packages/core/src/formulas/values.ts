@@ -28,8 +28,8 @@ export interface Reckoner {
   readonly place: CellPlace;
   /** Its days count from 1904 on. */
   readonly usesDate1904: boolean;
-  /** Formulas may reach cells of other sheets that they don't name. */
-  readonly hasAllSheets?: boolean;
+  /** Formulas may reach cells of the sheet that they don't name. Throws where there is none. */
+  hasAllCellsOf?(sheet: string): boolean;
   /** Milliseconds since 1970. While a sheet is computed, no time passes. */
   readonly now: number;
   /** What a range names there, if it moves along with the formula. */

@@ -2,11 +2,13 @@
 // viewer has no other sheet at hand.
 
 import {
+  type CellPlace,
   type FormulaNode,
   type FormulaRange,
   FormulaTrouble,
   LAST_COLUMN,
   LAST_ROW,
+  movedRange,
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
@@ -39,8 +41,8 @@ export function borrowCells(
 ): BorrowedCells[] {
   const wanted = new Map<string, { readonly name: string; readonly ranges: CellRange[] }>();
   const asked = new AskedRanges(book.names);
-  for (const { formula, reach } of formulasOf(sheet)) {
-    for (const range of asked.rangesOf(formula)) {
+  for (const { formula, place, reach } of formulasOf(sheet)) {
+    for (const range of asked.rangesOf(formula, place)) {
       const { sheet: name } = range;
       if (name === undefined || isSameSheet(name, sheet.name)) continue;
       const other = wanted.get(sheetKey(name)) ?? { name, ranges: [] };
@@ -77,6 +79,8 @@ interface Reach {
 
 interface AskingFormula {
   readonly formula: string;
+  /** The first cell that asks. */
+  readonly place: CellPlace;
   readonly reach: Reach;
 }
 
@@ -87,14 +91,18 @@ function* formulasOf({
   sparklines = [],
 }: Pick<Worksheet, "conditionalFormats" | "sparklines">): Generator<AskingFormula> {
   for (const { cells } of sparklines) {
-    for (const { formula } of cells) yield { formula, reach: stays };
+    for (const { formula, row, col } of cells)
+      yield { formula, place: { row, column: col }, reach: stays };
   }
   for (const { rule, ranges } of conditionalFormats) {
     // In damaged files, rules may be for no cells at all.
     if (ranges.length === 0) continue;
-    const reach = reachOf(ranges);
-    if (rule.kind === "formula") yield { formula: rule.formula, reach };
-    if (rule.kind === "compare") for (const formula of rule.operands) yield { formula, reach };
+    const { startRow, startCol, endRow, endCol } = around(ranges);
+    const place = { row: startRow, column: startCol };
+    const reach = { rows: endRow - startRow, columns: endCol - startCol };
+    if (rule.kind === "formula") yield { formula: rule.formula, place, reach };
+    if (rule.kind === "compare")
+      for (const formula of rule.operands) yield { formula, place, reach };
     const points =
       rule.kind === "bar"
         ? [rule.from, rule.to]
@@ -103,13 +111,8 @@ function* formulasOf({
           : rule.kind === "icons"
             ? rule.points
             : [];
-    for (const { formula } of points) if (formula) yield { formula, reach: stays };
+    for (const { formula } of points) if (formula) yield { formula, place, reach: stays };
   }
-}
-
-function reachOf(ranges: readonly CellRange[]): Reach {
-  const all = around(ranges);
-  return { rows: all.endRow - all.startRow, columns: all.endCol - all.startCol };
 }
 
 const around = (ranges: readonly CellRange[]): CellRange =>
@@ -144,19 +147,26 @@ class AskedRanges {
     }
   }
 
-  rangesOf(formula: string): FormulaRange[] {
+  rangesOf(formula: string, { row, column }: CellPlace): FormulaRange[] {
+    const names = new Set<string>();
+    const ranges = this.#rangesIn(treeOf(formula), names);
+    // What names stand for is written for A1. Some lead to others, which are added on the way.
+    for (const name of names)
+      for (const tree of this.#treesOf(name))
+        for (const range of this.#rangesIn(tree, names))
+          ranges.push(movedRange(range, column - 1, row - 1));
+    return ranges;
+  }
+
+  #rangesIn(tree: FormulaNode, names: Set<string>): FormulaRange[] {
     const ranges: FormulaRange[] = [];
-    const followed = new Set<string>();
-    const waiting = [treeOf(formula)];
+    const waiting = [tree];
     for (let node = waiting.pop(); node && this.#room > 0; node = waiting.pop()) {
       this.#room -= 1;
       if (node.kind === "range") ranges.push(node);
+      else if (node.kind === "name") names.add(node.name);
       else if (node.kind === "operation") waiting.push(node.left, node.right);
       else if (node.kind === "call") waiting.push(...node.given.filter((part) => part !== null));
-      else if (node.kind === "name" && !followed.has(node.name)) {
-        followed.add(node.name);
-        for (const tree of this.#treesOf(node.name)) waiting.push(tree);
-      }
     }
     return ranges;
   }

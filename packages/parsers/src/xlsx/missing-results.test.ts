@@ -32,14 +32,19 @@ test.each([
   ['_xlfn.IFS(A1=2,"two",TRUE,"other")', "two"],
   ["C1+1", null],
   ["UNHEARDOF(A1)", null],
-  ["Missing!A1", null],
+  ["Missing!A1", "#REF!"],
+  ['IFERROR(INDIRECT("Missing!A1"),"none")', "none"],
+  // Its cells are written for A1, and lie beside whoever asks.
+  ["Before*10", 30],
+  ["SUM(Own)", 6],
   ["IF(A1=2,B1,NoSuchName)", 3],
   // Which of its values is meant hangs on the program.
   ["OFFSET(A1,0,0,1,2)", null],
   ['SUMPRODUCT(SUMIF(INDIRECT({"A1","B1"}),"&gt;0"))', null],
   ["SUMPRODUCT(N(OFFSET(A1,0,{0,1})))", null],
 ])("a formula without a result is computed: %s", (formula, result) => {
-  expect(lastOf(formula, { names: { Rate: "'Sheet 2'!$B$1" } })).toBe(result);
+  const names = { Rate: "'Sheet 2'!$B$1", Before: "'Sheet 1'!XFD1", Own: "LET(a,Before,a+a)" };
+  expect(lastOf(formula, { names })).toBe(result);
 });
 
 test.each([

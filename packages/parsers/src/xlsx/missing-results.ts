@@ -6,6 +6,7 @@ import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tr
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import { storedValue } from "@orvane/core/formulas/stored-value";
+import { cellError, Failed } from "@orvane/core/formulas/values";
 import type {
   CellRange,
   CellValue,
@@ -129,8 +130,9 @@ export class BookResults implements ResultBook {
 
   resultsOf(sheet: string): SheetResults {
     const results = this.#sheetNamed(sheet);
-    if (!results) throw new FormulaTrouble("there is no such sheet");
-    return results;
+    if (results) return results;
+    if (!this.names.hasSheet(sheet)) throw new Failed(cellError("#REF!"));
+    throw new FormulaTrouble("the cells of that sheet are not at hand");
   }
 
   /** Sheets that only others asked for make room for it. */

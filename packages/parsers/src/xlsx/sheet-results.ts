@@ -37,7 +37,7 @@ export interface ResultBook {
   readonly now: number;
   /** The time for computing is over. */
   readonly isLate: boolean;
-  /** Throws a FormulaTrouble for one that isn't there. */
+  /** Throws for one that isn't there, or can't be read. */
   resultsOf(sheet: string): SheetResults;
   /** The rows of a sheet from which a filter hides some. */
   filteredRangesOf(sheet: string): readonly CellRange[];
@@ -64,7 +64,6 @@ export class SheetResults extends Calculation {
   readonly #width: number;
   readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
-  readonly hasAllSheets = true;
   #filtered: readonly CellRange[] | undefined;
   /** The columns that were computed from their ends. */
   readonly #upwards = new Set<number>();
@@ -76,7 +75,9 @@ export class SheetResults extends Calculation {
     this.#book = book;
     this.#width = formulas.cells.reduce((width, { length }) => Math.max(width, length), 0);
     this.usesDate1904 = book.usesDate1904;
-    this.#names = new NamesOnSheet(book.names, name, (formula) => this.#readWhole(formula));
+    this.#names = new NamesOnSheet(book.names, name, (formula, moved) =>
+      this.#readWhole(formula, moved),
+    );
   }
 
   protected override get isLate(): boolean {
@@ -125,14 +126,14 @@ export class SheetResults extends Calculation {
     return this.#formulas.arrays.has(keyOf(this.place)) ? tree : withSingleCells(tree, this);
   }
 
-  #readWhole(formula: string): FormulaNode {
+  #readWhole(formula: string, moved?: CellPlace): FormulaNode {
     this.spend(formula.length);
     const { row, column: col } = this.place;
     const placed =
       formula.includes("[") && formula.length < MOST_LETTERS
         ? withPlaces(formula, this.#name, { row, col }, this.#book.tables)
         : formula;
-    return readFormula(placed, { isInWorkbook: true });
+    return readFormula(placed, { isInWorkbook: true, place: moved });
   }
 
   override rangeAt(range: FormulaRange): FormulaRange {
@@ -192,12 +193,16 @@ export class SheetResults extends Calculation {
       throw new FormulaTrouble("the range is too large");
   }
 
+  hasAllCellsOf(): boolean {
+    return true;
+  }
+
   rangeNamed(name: string): FormulaRange | undefined {
-    return this.#names.rangeNamed(name);
+    return this.#names.rangeNamed(name, this.place);
   }
 
   override named(name: string): Result {
-    return this.#names.resultOf(name, (tree) => this.resultOf(tree));
+    return this.#names.resultOf(name, this.place, (tree) => this.resultOf(tree));
   }
 }
 

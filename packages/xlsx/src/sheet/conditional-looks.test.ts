@@ -14,7 +14,7 @@ const column = values
 /** The looks that a rule gives to the numbers above, in the end. */
 function looksUnder(rule: string, date1904 = false): ShownLook[] {
   const archive = openWorkbook({
-    names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1" },
+    names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1", Next: "'Sheet 1'!A2" },
     sheets: [
       `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
     ],
@@ -53,6 +53,7 @@ test.each([
   ['type="expression"', "<formula>A1=Least*2</formula>", [2]],
   ['type="expression"', "<formula>UNHEARDOF(A1)</formula>", []],
   ['type="expression"', "<formula>A1=Loop</formula>", []],
+  ['type="expression"', "<formula>A1=Next</formula>", [4]],
   ['type="notContainsBlanks"', "", [1, 2, 3, 4, 5]],
   ['type="timePeriod" timePeriod="today"', "", []],
   ['type="containsText" text="4"', "", [4, 5]],
@@ -148,6 +149,7 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
   const added = (rule: string) =>
     `<x14:conditionalFormatting ${cellNames}>${rule}<xm:sqref>A1:A2</xm:sqref></x14:conditionalFormatting>`;
   const archive = openWorkbook({
+    names: { Beside: "'Sheet 2'!A1" },
     sheets: [
       `<sheetData>${numbers}</sheetData><conditionalFormatting sqref="A1:A2"><cfRule type="dataBar"><dataBar>
         <cfvo type="min"/><cfvo type="max"/><color rgb="FF0000FF"/></dataBar>
@@ -155,7 +157,7 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
       <extLst><ext ${newer}><x14:conditionalFormattings>${added(`<x14:cfRule type="dataBar" id="{1}">
         <x14:dataBar minLength="0" maxLength="100"><x14:cfvo type="autoMin"/><x14:cfvo type="autoMax"/>
         <x14:negativeFillColor rgb="FFFF0000"/><x14:axisColor rgb="FF000000"/></x14:dataBar></x14:cfRule>`)}
-        ${added(`<x14:cfRule type="expression"><xm:f>AND(A1='Sheet 2'!A1,'SHEET 2'!$B$2=1)</xm:f>
+        ${added(`<x14:cfRule type="expression"><xm:f>AND(A1='Sheet 2'!A1,A1=Beside,'SHEET 2'!$B$2=1)</xm:f>
         <x14:dxf><font><b/></font></x14:dxf></x14:cfRule>`)}</x14:conditionalFormattings></ext></extLst>`,
       `<sheetData><row/><row><c><v>30</v></c><c><v>1</v></c></row></sheetData>`,
     ],

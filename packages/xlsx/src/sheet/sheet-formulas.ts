@@ -12,8 +12,9 @@ import {
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { NamesOnSheet } from "@orvane/core/formulas/named-formulas";
-import { sheetKey } from "@orvane/core/formulas/sheet-names";
+import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
 import {
+  cellError,
   Failed,
   isGrid,
   type Reckoner,
@@ -89,13 +90,14 @@ export class SheetFormulas {
   }
 
   /**
-   * The values of a range or a name for one, row by row. The list is empty where the
-   * formula isn't understood.
+   * The values of a range or a name for one, row by row, as a cell asks for them. The list is
+   * empty where the formula isn't understood.
    */
-  valuesIn(formula: string, withHidden: boolean): readonly Value[] {
+  valuesIn(formula: string, place: CellPlace, withHidden: boolean): readonly Value[] {
     try {
       const tree = treeOf(formula);
-      const range = tree.kind === "name" ? this.namesFor(treeOf).rangeNamed(tree.name) : tree;
+      const range =
+        tree.kind === "name" ? this.namesFor(treeOf).rangeNamed(tree.name, place) : tree;
       return range?.kind === "range" ? this.#valuesOf(range).listed(range, withHidden) : [];
     } catch (trouble) {
       if (isNotUnderstood(trouble)) return [];
@@ -107,8 +109,14 @@ export class SheetFormulas {
     return this.#cells.usesDate1904;
   }
 
-  namesFor(read: (formula: string) => FormulaNode): NamesOnSheet {
+  namesFor(read: (formula: string, place?: CellPlace) => FormulaNode): NamesOnSheet {
     return new NamesOnSheet(this.#cells.names, this.#worksheet.name, read);
+  }
+
+  /** Of other sheets, only the cells that formulas name are at hand. */
+  hasAllCellsOf(sheet: string): boolean {
+    if (!this.#cells.names.hasSheet(sheet)) throw new Failed(cellError("#REF!"));
+    return isSameSheet(sheet, this.#worksheet.name);
   }
 
   cellsOf(range: FormulaRange, spend: Spend): Result {
@@ -122,8 +130,8 @@ export class SheetFormulas {
   }
 }
 
-function treeOf(formula: string): FormulaNode {
-  return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true });
+function treeOf(formula: string, place?: CellPlace): FormulaNode {
+  return readFormula(formula.replace(/^=/, ""), { isInWorkbook: true, place });
 }
 
 /** Deeply nested formulas overflow the stack, which is a range error. */
@@ -196,9 +204,9 @@ class AskedFormula implements Reckoner {
     this.#sheet = sheet;
     this.#origin = origin;
     this.place = origin;
-    this.#names = sheet.namesFor((formula) => {
+    this.#names = sheet.namesFor((formula, moved) => {
       this.spend(STEPS_OF_NAME);
-      return treeOf(formula);
+      return treeOf(formula, moved);
     });
   }
 
@@ -238,6 +246,10 @@ class AskedFormula implements Reckoner {
     return movedRange(range, column - this.#origin.column, row - this.#origin.row);
   }
 
+  hasAllCellsOf(sheet: string): boolean {
+    return this.#sheet.hasAllCellsOf(sheet);
+  }
+
   cellsOf(range: FormulaRange): Result {
     return this.#sheet.cellsOf(this.rangeAt(range), (steps) => this.spend(steps));
   }
@@ -247,7 +259,7 @@ class AskedFormula implements Reckoner {
   }
 
   named(name: string): Result {
-    return this.#names.resultOf(name, (tree) => this.resultOf(tree));
+    return this.#names.resultOf(name, this.place, (tree) => this.resultOf(tree));
   }
 
   spend(steps: number): void {
@@ -270,9 +282,26 @@ class AskedFormula implements Reckoner {
   #reachOf(node: FormulaNode): Reach {
     const known = this.#reaches.get(node);
     if (known) return known;
-    const reach = reachOf(node, (part) => this.#reachOf(part));
+    // Names may lead back to themselves.
+    this.#reaches.set(node, nearby);
+    const meaning = this.#meaningOf(node);
+    const reach =
+      meaning === node
+        ? reachOf(node, (part) => this.#reachOf(part))
+        : { ...this.#reachOf(meaning), isFar: true };
     this.#reaches.set(node, reach);
     return reach;
+  }
+
+  /** What a name stands for may hang on who asks. */
+  #meaningOf(node: FormulaNode): FormulaNode {
+    if (node.kind !== "name") return node;
+    try {
+      return this.#names.treeOf(node.name);
+    } catch (trouble) {
+      if (trouble instanceof FormulaTrouble && !(trouble instanceof LateAnswer)) return node;
+      throw trouble;
+    }
   }
 }
 
@@ -282,10 +311,8 @@ function reachOf(node: FormulaNode, partReach: (node: FormulaNode) => Reach): Re
   switch (node.kind) {
     case "value":
     case "list":
-      return nearby;
     case "name":
-      // Such a formula is the same for all cells.
-      return { ...nearby, isFar: true };
+      return nearby;
     case "range": {
       const { from, to } = node;
       return {

@@ -66,7 +66,8 @@ export class Sparklines {
   }
 
   #valuesOf(group: SparklineGroup, cell: SparklineCell): readonly (number | undefined)[] {
-    const found = this.#formulas.valuesIn(cell.formula, group.showsHidden ?? false);
+    const place = { row: cell.row, column: cell.col };
+    const found = this.#formulas.valuesIn(cell.formula, place, group.showsHidden ?? false);
     return found.map((value) => (typeof value === "number" ? value : undefined));
   }
 
