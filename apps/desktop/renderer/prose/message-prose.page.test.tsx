@@ -379,3 +379,13 @@ test("A ticked item answers the agent, and falls back when that fails", async ()
   await vi.waitFor(() => expect(refused.checked).toBe(false));
   expect(box(await show({ content })).disabled).toBe(true);
 });
+
+test("What belongs to a task stands below it, and is ticked by itself", async () => {
+  const send = vi.fn(async () => true);
+  const container = await show({ content: "- [ ] Picnic\n  - [ ] Bread\n  - Tea" }, send);
+  const [picnic, bread] = container.querySelectorAll("input");
+  const left = (box?: Element) => box?.getBoundingClientRect().left ?? 0;
+  expect(left(bread) - left(picnic)).toBeGreaterThan(12);
+  await userEvent.click(picnic as Element);
+  expect(send).toHaveBeenCalledExactlyOnceWith("✓ Picnic");
+});

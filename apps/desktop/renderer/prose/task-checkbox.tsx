@@ -21,7 +21,7 @@ function AnsweringCheckbox({ written }: { readonly written: boolean }) {
   const checked = chosen ?? written;
 
   const answer = async (box: HTMLInputElement) => {
-    const item = box.closest("li")?.textContent?.trim();
+    const item = ownWords(box.closest("li"));
     if (!send || !item) return;
     setChosen(!checked);
     // The box tells what the agent knows.
@@ -37,4 +37,11 @@ function AnsweringCheckbox({ written }: { readonly written: boolean }) {
       onChange={(event) => void answer(event.currentTarget)}
     />
   );
+}
+
+/** Without the items below it, which have boxes of their own. */
+function ownWords(item: Element | null): string | undefined {
+  const copy = item?.cloneNode(true) as Element | undefined;
+  for (const list of copy?.querySelectorAll("ul, ol") ?? []) list.remove();
+  return copy?.textContent?.trim();
 }
