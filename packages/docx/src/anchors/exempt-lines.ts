@@ -1,5 +1,6 @@
 // In documents of 2010, the line that an object hangs on keeps its width if its text does not
-// touch the object's outline.
+// touch the object's outline. Pictures alone in a line also stay beside a lower object that
+// other text has to leave above or below it: that is how letterheads put a name beside a sign.
 
 import { paragraphFontSize } from "../paragraph/font-shape-input.ts";
 import type { ParagraphAcquisitionInput } from "../paragraph/paragraph-acquisition-input.ts";
@@ -21,17 +22,20 @@ export function findExemptLines(
   lines: readonly RetainedLine[],
   anchors: readonly AnchorOccurrenceLayout[],
 ): ExemptLines {
-  const tight = request.environment.compat.mode14TightAnchor
-    ? anchors.flatMap(({ exclusion }) => (exclusion?.wrap === "tight" ? [exclusion] : []))
+  const candidates = request.environment.compat.mode14TightAnchor
+    ? anchors.flatMap(({ exclusion }) =>
+        exclusion?.wrap === "tight" || exclusion?.wrap === "topAndBottom" ? [exclusion] : [],
+      )
     : [];
-  if (tight.length === 0) return new Map();
+  if (candidates.length === 0) return new Map();
   const { paragraphXPt: xPt } = request.placement;
   return new Map(
-    tight.flatMap((exclusion): [string, Point][] => {
+    candidates.flatMap((exclusion): [string, Point][] => {
       const { anchorOccurrenceId: id } = exclusion;
       const host = id && lines.find((line) => anchorIds(line).includes(id));
-      const isFree = host && !touches(host, exclusion, paragraph);
-      return isFree ? [[id, { xPt, yPt: host.bounds.yPt }]] : [];
+      return host && isFree(host, exclusion, paragraph)
+        ? [[id, { xPt, yPt: host.bounds.yPt }]]
+        : [];
     }),
   );
 }
@@ -46,9 +50,31 @@ export function stillExempt(
   const kept = [...exempt].filter(([id, { yPt }]) => {
     const exclusion = anchors.find(({ result }) => result.occurrenceId === id)?.exclusion;
     const line = lines.find(({ bounds }) => Math.abs(bounds.yPt - yPt) < 1e-6);
-    return !exclusion || !line || !touches(line, exclusion, paragraph);
+    return !exclusion || !line || isFree(line, exclusion, paragraph);
   });
   return kept.length === exempt.size ? exempt : new Map(kept);
+}
+
+function isFree(
+  line: RetainedLine,
+  exclusion: WrapExclusion,
+  paragraph: ParagraphAcquisitionInput,
+): boolean {
+  if (exclusion.wrap === "topAndBottom") return hasOnlyPicturesBeside(line, exclusion);
+  return !touches(line, exclusion, paragraph);
+}
+
+function hasOnlyPicturesBeside(
+  { bounds, placements }: RetainedLine,
+  { bounds: object }: WrapExclusion,
+) {
+  const content = placements.filter(({ kind }) => kind !== "anchor-host");
+  const areBeside = content.every(({ kind, bounds: own }) => {
+    const middlePt = own.xPt + own.widthPt / 2;
+    const isBeside = middlePt < object.xPt || middlePt > object.xPt + object.widthPt;
+    return (kind === "drawing" || kind === "resource") && isBeside;
+  });
+  return content.length > 0 && areBeside && object.yPt > bounds.yPt;
 }
 
 function touches(

@@ -1,7 +1,7 @@
 import { paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { inMode, pagesOf, textOf } from "../document/laid-out-pages.fixture.ts";
-import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
+import { anchoredPicture, pictureFiles, pictureInText } from "../document/pictures.fixture.ts";
 import { collectPageRuns } from "../paint/page-runs.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
 
@@ -86,6 +86,25 @@ test.each([
   const line = node?.kind === "paragraph" ? node.lines[0] : undefined;
   expect(line?.placements.at(-1)?.bounds.xPt).toBe(xPt);
 });
+
+test.each([
+  ["a picture stays beside", pictureInText(0.5), 20],
+  ["text goes below", run("word"), 20 + 5 + 72],
+])(
+  "%s a lower object that hangs on its line and leaves no text at its sides",
+  (_name, content, yPt) => {
+    const beside = anchoredPicture("<wp:wrapTopAndBottom/>")
+      .replace(/(relativeFrom="column"><wp:posOffset>)0/, `$1${60 * 12700}`)
+      .replace(/(relativeFrom="paragraph"><wp:posOffset>)0/, `$1${5 * 12700}`);
+    const body = paragraph(beside + content) + paragraph(words(1)) + section;
+    const [page] = pagesOf(body, { ...pictureFiles, settings: inMode(14) });
+    const [first, next] = page!.roots.map(({ node }) =>
+      node.kind === "paragraph" ? node : undefined,
+    );
+    expect(first?.lines[0]?.bounds.yPt).toBeCloseTo(yPt);
+    expect(next?.lines[0]?.bounds.yPt).toBeGreaterThanOrEqual(20 + 5 + 72);
+  },
+);
 
 test.each([
   ["hangs over the bottom margin in documents of 2010", 14, 10, 0, [0, 192]],

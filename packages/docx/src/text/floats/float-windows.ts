@@ -97,8 +97,9 @@ function windowAt(
   const bottom = top + request.probeHeightPt;
   const blocked: Interval[] = [];
   for (const float of floats) {
+    if (isExempt(float, top, columnXPt)) continue;
     if (blocksColumn(float, top, bottom, columnXPt, columnWidthPt)) return undefined;
-    if (float.mode === "topAndBottom" || isExempt(float, top, columnXPt)) continue;
+    if (float.mode === "topAndBottom") continue;
     if (!meetsBand(float, top, bottom)) continue;
     if (float.xRight <= left + TOLERANCE || float.xLeft >= right - TOLERANCE) continue;
     blocked.push(...blockedIntervals(float, top, bottom, frame));
