@@ -127,7 +127,6 @@ export interface WindowOptions {
   readonly height: number;
   readonly minWidth?: number;
   readonly minHeight?: number;
-  readonly title?: string;
   readonly background?: string;
   readonly show: boolean;
   /**

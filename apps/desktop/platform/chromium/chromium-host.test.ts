@@ -194,14 +194,10 @@ test("Alt that was held for a click or a move of the window opens no menu, and n
   host.menus.setApplicationMenu([]);
 });
 
-test("a window has its title in every document, and goes back to its least size", async () => {
+test("a window goes back to its least size", async () => {
   const { open } = running;
-  const window = await open("<title>Page</title>", { title: "Launch week", minWidth: 700 });
+  const window = await open("", { minWidth: 700 });
   const { page } = window;
-  const title = () => page.evaluate("document.title");
-  await vi.waitFor(async () => expect(await title()).toBe("Launch week"), 10_000);
-  page.reload();
-  await vi.waitFor(async () => expect(await title()).toBe("Launch week"), 10_000);
   const { windowId } = (await page.protocol("Browser.getWindowForTarget")) as { windowId: number };
   await page.protocol("Browser.setWindowBounds", { windowId, bounds: { width: 500, height: 500 } });
   await vi.waitFor(() => expect(window.bounds().width).toBe(500), 10_000);

@@ -220,9 +220,6 @@ export class ChromiumWindow implements HostWindow {
   onResize = (callback: () => void) => void this.#listeners.resize.push(callback);
 
   async pagePainted(): Promise<void> {
-    const { title } = this.#options;
-    if (title)
-      await this.page.relays.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => 0);
     if (this.#painted) return;
     this.#painted = true;
     await this.#held?.reveal();

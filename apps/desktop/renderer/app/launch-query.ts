@@ -6,6 +6,8 @@ export interface LaunchQuery {
   readonly surface: string;
   readonly workspaceId: string;
   readonly convStreamId: ConvStreamId | null;
+  /** The name of what a window of its own shows, until the page knows that itself. */
+  readonly title: string | null;
 }
 
 const CONVERSATION_ROUTE = "/conv/";
@@ -21,6 +23,7 @@ export function readLaunchQuery(
     convStreamId: route.startsWith(CONVERSATION_ROUTE)
       ? decode(route.slice(CONVERSATION_ROUTE.length))
       : null,
+    title: parameters.get("title"),
   };
 }
 

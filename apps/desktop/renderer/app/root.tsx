@@ -31,6 +31,7 @@ export function AppRoot() {
   const [launch] = useState(() => {
     const query = readLaunchQuery();
     prepareSurface(query.surface);
+    if (query.title) document.title = query.title;
     return query;
   });
   const [theme] = useState(lastTheme);

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { orchardCore } from "../dev/orchard.ts";
+import { inboxOf, orchardCore } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
 
@@ -41,4 +41,29 @@ test("The window of a topic comes back to it when that is opened again, and goes
   }
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "back" });
   await expect.element(page.getByText("Moss was here")).toBeVisible();
+});
+
+test("A window of its own has the name of what it shows, also once that is another one", async () => {
+  const route = encodeURIComponent("/conv/session%3Afern");
+  history.replaceState(null, "", `?surface=detached&workspaceId=w1&route=${route}&title=Asked`);
+  const core = orchardCore();
+  const { "conv.open": open } = core.answers;
+  const waiting: ((answer: unknown) => void)[] = [];
+  core.answers["conv.open"] = () => new Promise((resolve) => waiting.push(resolve));
+  core.answers["inbox.open"] = inboxOf([]);
+  remove = showApplication(core);
+  await expect.poll(() => document.title).toBe("Asked");
+  const named = (name: string) =>
+    snapshot([message("m1", "agent", "Here")], {
+      conv_stream_id: "session:fern",
+      meta: { agent: { id: "agent-fern", name, avatar: null }, title: null },
+    });
+  for (const answer of waiting) answer(named("Fern"));
+  await expect.poll(() => document.title).toBe("Fern");
+  core.answers["conv.open"] = named("Bracken");
+  core.emit("conv:session:fern", "conversation_changed");
+  await expect.poll(() => document.title).toBe("Bracken");
+  core.answers["conv.open"] = open;
+  core.emit("navigation", "navigate_to", { workspaceId: "", convStreamId: "session:moss" });
+  await expect.poll(() => document.title).toBe("Moss");
 });

@@ -109,7 +109,6 @@ export class WindowManager {
       minHeight: 480,
       show: false,
       background: BACKGROUND,
-      title: title ?? "Orvane",
       titleBar: this.#titleBarOptions(52),
     });
     this.#parts.stateStore.track(key, window);
@@ -122,6 +121,7 @@ export class WindowManager {
         ["workspaceId", workspaceId],
         ["route", route],
         ["targetKey", targetKey],
+        ...(title ? [["title", title] as const] : []),
       ]),
     );
     this.#detachedWindows.set(targetKey, window);

@@ -42,6 +42,7 @@ import { ConversationHeaderActions, type HeaderActionsProps, HeaderBar } from ".
 import { FetchingNote, LocalAgentIssueBanner, useLocalAgentIssue } from "./local-agent.tsx";
 import { SessionHeader } from "./session-header.tsx";
 import { BubblesSkeleton, ConversationSkeleton } from "./skeleton.tsx";
+import { useWindowTitle } from "./window-title.ts";
 
 interface AgentPaneProps {
   readonly workspaceId: string;
@@ -78,6 +79,7 @@ export function AgentConversationPane({
   const identity = chatIdentity(convStreamId, snapshot, inboxRow);
   const { isDirect, agent, peer, row, name } = identity;
   useOwnDirectId(identity, convStreamId, standaloneWindow);
+  useWindowTitle(name, standaloneWindow);
 
   const record = useAgentMap(workspaceId).get(agent?.id ?? "");
   const profile = agent && agents.get(agent.id);

@@ -28,6 +28,7 @@ import {
 } from "./headers.tsx";
 import { ConversationSkeleton } from "./skeleton.tsx";
 import { ThreadPanel } from "./thread-panel.tsx";
+import { useWindowTitle } from "./window-title.ts";
 
 interface GroupPaneProps {
   readonly workspaceId: string;
@@ -72,6 +73,7 @@ export function GroupConversationPane({
   const meta = data?.meta as GroupMeta | null | undefined;
   const members = meta?.members ?? [];
   const name = meta?.group.name ?? (row?.kind === "group" ? row.name : "");
+  useWindowTitle(name, standaloneWindow);
   const hasCloudAgent = members.some(
     ({ kind, id }) => kind === "agent" && agents.get(id)?.runtime_kind === "cloud",
   );
