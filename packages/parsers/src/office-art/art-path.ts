@@ -9,11 +9,38 @@ export const USUAL_SIDE = 21_600;
 const MOST_ADJUSTMENTS = 10;
 const FORMULA_MARK = 0x80000000;
 
-/** Undefined for a shape that has no points, or no room for them, as some programs write. */
+/** Undefined for a shape that has no points, or no room for them. */
 export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
+  const stated = spaceOf(properties);
+  const steps = stated && readArtSteps(properties);
+  return steps && { ...steps, space: spaceOfPoints(properties, stated) ?? stated };
+}
+
+/** Fills less of its space than any outline that a person drew. */
+const LOST_SHARE = 1 / 10;
+
+/**
+ * Some converters store the points in one space and state another, in which they are lost in a
+ * corner. Nothing where the points lie all over the space that is stated.
+ */
+function spaceOfPoints(properties: ArtProperties, stated: VmlSpace): VmlSpace | undefined {
+  let [right, bottom] = [0, 0];
+  for (const point of properties.list(artProperty.points, 8)) {
+    const [x, y] = readPoint(point).split(",").map(Number);
+    // The place of a point may be a formula.
+    if (!Number.isFinite(x) || !Number.isFinite(y)) return undefined;
+    [right, bottom] = [Math.max(right, x!), Math.max(bottom, y!)];
+  }
+  const isLost = right < stated.width * LOST_SHARE && bottom < stated.height * LOST_SHARE;
+  return isLost && right > 0 && bottom > 0
+    ? { x: 0, y: 0, width: right, height: bottom }
+    : undefined;
+}
+
+/** What to do with the points of an outline, wherever they lie. */
+export function readArtSteps(properties: ArtProperties): Omit<VmlOutline, "space"> | undefined {
   const points = properties.list(artProperty.points, 8).map(readPoint);
-  const space = spaceOf(properties);
-  if (points.length === 0 || !space) return undefined;
+  if (points.length === 0) return undefined;
   return {
     path: pathOf(properties, points),
     formulas: properties.list(artProperty.formulas, 8).map(formulaOf),
@@ -21,7 +48,6 @@ export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
       { length: MOST_ADJUSTMENTS },
       (_, index) => properties.adjustment(index) ?? 0,
     ),
-    space,
   };
 }
 

@@ -8,7 +8,7 @@ import { lookMarkup } from "./art-markup.ts";
 import { readPictureList } from "./art-pictures.ts";
 import { artRecords, artType } from "./art-records.ts";
 import { readArtShapes, turnOfShape } from "./art-shapes.ts";
-import { bodyMarkup } from "./shape-parts.ts";
+import { bodyMarkup, uprightFrame } from "./shape-parts.ts";
 
 const numbers = (size: 2 | 4, ...values: readonly number[]) => {
   const bytes = new Uint8Array(values.length * size);
@@ -59,6 +59,48 @@ test("reads a shape's own outline, whose lists count without their headers", () 
     "a:solidFill(a:srgbClr val=123456)",
     "a:ln(a:noFill)",
   ]);
+});
+
+const fromHex = (text: string) =>
+  Uint8Array.from(text.match(/../g) ?? [], (pair) => Number.parseInt(pair, 16));
+const outlineOf = (count: number, ...content: readonly Uint8Array[]) => {
+  const group = record(artType.shapeGroup, 0, shape(0, 0), shape(0xfff, count, ...content));
+  const [own] = readArtShapes(first(record(artType.drawing, 1, group)));
+  return markup(lookMarkup(own!, surroundings)[0]!);
+};
+
+test("knows a preset that a converter retold without the space that it runs over", () => {
+  const points = "0400040008000000000000000000010000800000000001000080040000800300008004000080";
+  const segments = "0400040002000040030000aa0080";
+  const formulas =
+    "0500050008000140c80d47010100012000040100ff7f0100a509010002000000c80d000000000000a50900000000";
+  const outline = outlineOf(
+    6,
+    ...[property(0x142, 0), property(0x143, 0), property(0x147, 30_000)],
+    ...[property(0x8145, 32), property(0x8146, 8), property(0x8156, 40)],
+    ...[points, segments, formulas].map(fromHex),
+  );
+  const value = "a:avLst(a:gd name=adj1 fmla=val 30000)";
+  expect(outline).toBe(`a:prstGeom prst=bentConnector3(${value})`);
+});
+
+test("an outline whose points lie in another space than it states still fills its shape", () => {
+  const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0, 0, 100, 0, 50, 80)]);
+  const space = [property(0x142, 90_000), property(0x143, 90_000)];
+  expect(outlineOf(3, ...space, property(0x8145, 24), points)).toContain(
+    "a:lnTo(a:pt x=100000 y=0) a:lnTo(a:pt x=50000 y=100000)",
+  );
+});
+
+test("a mirrored shape lies on its side by the turn that is stored", () => {
+  const frame = { left: 0, top: 0, width: 90, height: 60 };
+  const framed = (degrees: number) => {
+    const turned = shape(1, 1, property(4, degrees * 65_536));
+    const group = record(artType.shapeGroup, 0, shape(0, 0), turned);
+    const [own] = readArtShapes(first(record(artType.drawing, 1, group)));
+    return uprightFrame({ ...own!, flipV: true }, frame).width;
+  };
+  expect([45, 315].map(framed)).toEqual([60, 90]);
 });
 
 test.each([

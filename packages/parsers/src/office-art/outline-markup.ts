@@ -9,6 +9,7 @@ import type { ArtProperties } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
 import { isTextKind, presetNameOf } from "./preset-names.ts";
+import { type RetoldPreset, retoldPresetOf } from "./retold-presets.ts";
 
 export const FULL_SHARE = 100_000;
 
@@ -22,13 +23,12 @@ export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
   const preset = isTextKind(kind) ? "rect" : presetNameOf(kind);
   const path = preset === undefined ? readArtPath(properties) : olderOutlineOf(kind, properties);
   if (!path) {
-    const guides = adjustmentsOf(kind, properties).map((value, index, all) =>
-      element("a:gd", {
-        name: all.length > 1 ? `adj${index + 1}` : "adj",
-        fmla: `val ${Math.round(value)}`,
-      }),
+    const retold = preset === undefined ? retoldPresetOf(properties) : undefined;
+    if (retold) return presetMarkup(retold.name, retold.guides);
+    const guides = adjustmentsOf(kind, properties).map(
+      (value, index, all) => [all.length > 1 ? `adj${index + 1}` : "adj", value] as const,
     );
-    return element("a:prstGeom", { prst: preset ?? "rect" }, [element("a:avLst", {}, guides)]);
+    return presetMarkup(preset ?? "rect", guides);
   }
   const { subpaths, subpathPaint, vmlTextRects } = readVmlPath(path);
   const point = (x: number, y: number) =>
@@ -64,6 +64,13 @@ export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
     ...(vmlTextRects?.[0] ? textRectMarkup(vmlTextRects[0]) : []),
     element("a:pathLst", {}, paths),
   ]);
+}
+
+function presetMarkup(prst: string, guides: RetoldPreset["guides"]): XmlElement {
+  const values = guides.map(([name, value]) =>
+    element("a:gd", { name, fmla: `val ${Math.round(value)}` }),
+  );
+  return element("a:prstGeom", { prst }, [element("a:avLst", {}, values)]);
 }
 
 /** Its sides are shares of the shape, whose size is known to guides alone. */

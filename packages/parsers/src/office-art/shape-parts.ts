@@ -32,9 +32,12 @@ export function frameOf({ left, top, right, bottom } = emptyRect): ShapeFrame {
   return { left, top, width: right - left, height: bottom - top };
 }
 
-/** Files store a shape that lies on its side with the frame that it then fills. */
-export function uprightFrame(shape: ArtShape, frame: ShapeFrame): ShapeFrame {
-  if (!liesOnSide(turnOfShape(shape))) return frame;
+/**
+ * Files store a shape that lies on its side with the frame that it then fills. What counts is
+ * the turn as it is stored, before it is mirrored.
+ */
+export function uprightFrame({ properties }: ArtShape, frame: ShapeFrame): ShapeFrame {
+  if (!liesOnSide(properties.fraction(artProperty.rotation) ?? 0)) return frame;
   const { left, top, width, height } = frame;
   const shift = (width - height) / 2;
   return { left: left + shift, top: top - shift, width: height, height: width };
