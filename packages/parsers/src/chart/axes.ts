@@ -53,9 +53,11 @@ function readAxis(axis: XmlElement, dataFormat: string | undefined, scope: Chart
 
 function readScale(axis: XmlElement): NonNullable<CatAxisFields["catAxisScale"]> {
   const scaling = child(axis, "c:scaling");
+  const [min, max] = [numberValue(scaling, "c:min"), numberValue(scaling, "c:max")];
+  // Some programs write 0 for both where neither was set.
+  const hasRoom = min === undefined || max === undefined || min < max;
   return {
-    min: numberValue(scaling, "c:min"),
-    max: numberValue(scaling, "c:max"),
+    ...(hasRoom && { min, max }),
     majorUnit: numberValue(axis, "c:majorUnit"),
     minorUnit: numberValue(axis, "c:minorUnit"),
     logBase: numberValue(scaling, "c:logBase"),

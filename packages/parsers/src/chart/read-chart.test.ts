@@ -36,6 +36,15 @@ test("combined charts keep their groups and axes", () => {
   expect(chart.secondaryCatAxis).toBeUndefined();
 });
 
+test.each([
+  [0, 0, {}],
+  [5, 9, { min: 5, max: 9 }],
+])("the ends %i and %i of a date axis count if dates lie between them", (min, max, expected) => {
+  const scaling = `<c:scaling><c:max val="${max}"/><c:min val="${min}"/></c:scaling>`;
+  const plot = bars(series(0, [1]) + axes(1, 2)) + axis("dateAx", 1, scaling) + axis("valAx", 2);
+  expect(readPlot(plot).catAxisDate).toEqual(expected);
+});
+
 test("series without a colour take the accents, and further rounds of them lighter ones", () => {
   const colorsOf = (count: number, file = {}) => {
     const all = Array.from({ length: count }, (_, index) => series(index, [1]));

@@ -4,6 +4,7 @@ import type { ChartSeries } from "../../series-model.ts";
 import { barLayout } from "../bars/bar-layout.ts";
 import { testChart, testSeries } from "../test-chart.fixture.ts";
 import { cartesianData } from "./cartesian-data.ts";
+import { scaleOfAxis } from "./value-extents.ts";
 
 const categories = ["a", "b"];
 const line = (values: ChartSeries["values"], fields: Partial<ChartSeries> = {}) =>
@@ -87,6 +88,11 @@ describe("points", () => {
     ],
   ])("%s", (_name, fields, expected) => {
     expect(measure(fields)).toMatchObject(expected);
+  });
+
+  test("of zero have an axis that ends at one", () => {
+    const { axis, extent } = measure({ series: [testSeries([0, 0])] }).data.values;
+    expect(scaleOfAxis(axis, extent, 60, false, false).majorLines).toEqual([0, 0.5, 1]);
   });
 
   test("on the secondary axis do not stretch the primary one", () => {

@@ -17,6 +17,8 @@ export interface ValueExtent {
   readonly high: number;
   /** How far smoothed lines reach, which percent axes treat apart. */
   readonly smoothed: readonly [low: number, high: number] | undefined;
+  /** Nothing but zeros: the axis is as long as one of ones, without air beyond its end. */
+  readonly isOfZeros: boolean;
   /** Nothing stands on the axis at zero, so that it may begin near data far from there. */
   readonly mayLeaveZero: boolean;
 }
@@ -88,7 +90,9 @@ export function valueExtent(
   const factor = isPercent ? 100 : 1;
   if (axis.min !== undefined) low = axis.min * factor;
   if (axis.max !== undefined) high = axis.max * factor;
-  return { low, high: low === 0 && high === 0 ? 1 : high, smoothed, mayLeaveZero };
+  const isOfZeros = low === 0 && high === 0;
+  if (isOfZeros) high = factor;
+  return { low, high, smoothed, isOfZeros, mayLeaveZero };
 }
 
 function joinErrorBar(
@@ -104,7 +108,7 @@ function joinErrorBar(
 /** Both axes ask for their scales in the same way. */
 export function scaleOfAxis(
   axis: ValueAxis,
-  { low, high, smoothed, mayLeaveZero }: ValueExtent,
+  { low, high, smoothed, isOfZeros, mayLeaveZero }: ValueExtent,
   lengthPt: number,
   isPercent: boolean,
   isHorizontal: boolean,
@@ -112,7 +116,7 @@ export function scaleOfAxis(
 ): ValueScale {
   const fields = {
     valMin: axis.min,
-    valMax: axis.max,
+    valMax: axis.max ?? (isOfZeros && !isPercent ? high : undefined),
     valAxisMajorUnit: axis.majorUnit,
     valAxisMinorUnit: axis.minorUnit,
     valAxisLogBase: axis.logBase,
