@@ -131,8 +131,8 @@ function paintLayers(
     const { project } = view;
     const near = view.isFrontNearer ? depth[0] : depth[1];
     const bars = layer.filter(({ kind }) => kind === "bar");
-    paintSolidBars(paint, space, view, bars, depth);
-    const bodies = visibleBarBodies(space, bars, true);
+    const bodies = visibleBarBodies(space, bars);
+    paintSolidBars(paint, space, view, bodies.flat(), depth);
     for (const series of layer) {
       if (series.kind === "area") paintSolidArea(paint, space, view, series, depth);
       if (series.kind === "line") paintRibbon(paint, space, view, series, depth);

@@ -1,7 +1,7 @@
 // Bars, lines and areas as bodies with a depth, painted from the farthest to the nearest.
 
 import type { Fill } from "../../drawingml/drawing-records.ts";
-import { type BarBody, visibleBarBodies } from "../classic/bars/visible-bodies.ts";
+import type { BarBody } from "../classic/bars/visible-bodies.ts";
 import type { PlotSpace } from "../classic/cartesian/plot-space.ts";
 import { areaPoints, pointRuns } from "../classic/cartesian/point-runs.ts";
 import type { PlottedSeries } from "../classic/cartesian/stacking.ts";
@@ -20,16 +20,16 @@ export function paintSolidBars(
   paint: SolidPaint,
   space: PlotSpace,
   view: BoxView,
-  group: readonly PlottedSeries[],
+  bars: readonly BarBody[],
   depth: Depth,
 ): void {
   const isVaried = variesByPoint(space.chart);
-  const isHorizontal = group[0]?.isHorizontal === true;
+  const isHorizontal = bars[0]?.bar.isHorizontal === true;
   const direction = view.isRightNearer ? 1 : -1;
   const acrossOrder = (one: BarBody, other: BarBody) => direction * (one.box.x - other.box.x);
   const upwardOrder = (one: BarBody, other: BarBody) => other.box.y - one.box.y;
-  const bodies = visibleBarBodies(space, group)
-    .flat()
+  const bodies = bars
+    .filter(({ isFlat }) => !isFlat)
     .sort((one, other) =>
       isHorizontal
         ? upwardOrder(one, other) || acrossOrder(one, other)

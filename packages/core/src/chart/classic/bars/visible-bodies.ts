@@ -1,5 +1,4 @@
-// The boxes of bars, as far as they lie inside the plot. Those of zero are flat: nothing is
-// painted there, but labels and error bars may stand on them.
+// The boxes of bars, as far as they lie inside the plot.
 
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartSeries } from "../../series-model.ts";
@@ -17,17 +16,15 @@ export interface BarBody {
   readonly box: Rect;
   /** Whether its value lies below or left of where it begins. */
   readonly isBackward: boolean;
+  /** Nothing is painted of a bar of zero, but labels and error bars may stand on it. */
+  readonly isFlat: boolean;
 }
 
 /**
  * The bars of each series, in the order of `group`: the series that stand side by side or
  * on top of each other.
  */
-export function visibleBarBodies(
-  space: PlotSpace,
-  group: readonly PlottedSeries[],
-  withFlat = false,
-): BarBody[][] {
+export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries[]): BarBody[][] {
   const { chart, plot, categories, values, base } = space;
   const bodies = group.map((): BarBody[] => []);
   const inverted = group.map(invertedLook);
@@ -41,15 +38,15 @@ export function visibleBarBodies(
     for (const [place, bar] of group.entries()) {
       const [start, end] = [bar.starts[index]!, bar.ends[index]!];
       const isBox = bar.series.spreads?.[index] !== undefined;
-      const mayBeFlat = isBox || (withFlat && !isBlank(bar, index) && isOnAxis(space, end));
-      if ((start === end && !mayBeFlat) || bar.series.sourceHidden?.[index]) continue;
+      if (bar.series.sourceHidden?.[index]) continue;
       const near = first + direction * place * step;
       const along = interval(near, near + direction * barWidth);
       const beginsAtAxis = bar.grouping === "clustered" && !bar.series.starts;
       const foot = values.frac(beginsAtAxis ? base : start);
       const head = values.frac(end);
       const up = interval(foot, head);
-      if (along.size <= 0 || (up.size <= 0 && !mayBeFlat)) continue;
+      const isFlat = !isBox && (start === end || up.size <= 0);
+      if (along.size <= 0 || (isFlat && (isBlank(bar, index) || !isOnAxis(space, end)))) continue;
       const box = bar.isHorizontal
         ? {
             x: plot.x + up.from * plot.w,
@@ -64,7 +61,7 @@ export function visibleBarBodies(
             h: up.size * plot.h,
           };
       const look = end < start ? inverted[place]! : bar.series;
-      bodies[place]!.push({ bar, look, index, box, isBackward: head < foot });
+      bodies[place]!.push({ bar, look, index, box, isBackward: head < foot, isFlat });
     }
   }
   return bodies;

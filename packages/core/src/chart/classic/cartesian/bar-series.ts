@@ -2,7 +2,7 @@
 
 import { paintPictureStack } from "../bars/picture-stack.ts";
 import { paintMeanLines, paintSpread } from "../bars/spread-box.ts";
-import { type BarBody, visibleBarBodies } from "../bars/visible-bodies.ts";
+import type { BarBody } from "../bars/visible-bodies.ts";
 import { traceRect } from "../styles/area-fill.ts";
 import { paintPoint } from "../styles/data-point.ts";
 import { applyChartLine } from "../styles/line-style.ts";
@@ -10,9 +10,14 @@ import { paletteColor, variesByPoint } from "../styles/series-colors.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
-export function paintBarGroup(space: PlotSpace, group: readonly PlottedSeries[]): void {
+/** The bodies of each series. */
+export function paintBarGroup(
+  space: PlotSpace,
+  group: readonly PlottedSeries[],
+  all: readonly (readonly BarBody[])[],
+): void {
   const { context, chart, scale, rotation } = space;
-  const bodies = visibleBarBodies(space, group);
+  const bodies = all.map((own) => own.filter(({ isFlat }) => !isFlat));
   paintSeriesLines(space, group, bodies);
   paintConnectors(space, bodies);
   const isVaried = variesByPoint(chart);

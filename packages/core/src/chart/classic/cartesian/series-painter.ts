@@ -32,10 +32,8 @@ export function paintBodies(data: CartesianData, spaceOf: SpaceOf): PaintLabels[
   const bars = data.series.filter(({ kind }) => kind === "bar");
   const barLabels = seriesGroups(bars).flatMap((group) => {
     const space = spaceOf(group[0]!);
-    paintBarGroup(space, group);
-    const isMarked = ({ series, errorBars }: PlottedSeries) =>
-      errorBars.length > 0 || series.seriesDataLabels || series.dataLabelOverrides;
-    const bodies = group.some(isMarked) ? visibleBarBodies(space, group, true) : [];
+    const bodies = visibleBarBodies(space, group);
+    paintBarGroup(space, group, bodies);
     return group.map((bar, at) => {
       const byIndex = new Map(bodies[at]?.map((body) => [body.index, body]));
       const headOf = (index: number) => {
