@@ -90,3 +90,9 @@ test("a text falls into runs of ordinary and authored characters", () => {
   expect(mapSymbolFontRuns("AB", "Arial")).toEqual([{ text: "AB", mapped: false }]);
   expect(mapSymbolFontText("\uf0a7", "Symbol")).toBe("♣\ufe0e");
 });
+
+test("a no-break space stays one, and is drawn by an ordinary font", () => {
+  const shown = mapSymbolFontRuns("\u00a0\uf0a0", "Symbol", { native: no, monochrome: yes });
+  expect(shown).toEqual([{ text: "\u00a0€", mapped: true }]);
+  expect(mapSymbolFontRuns("\u00a0", "Symbol", { native: yes })[0]?.mapped).toBe(true);
+});

@@ -50,9 +50,10 @@ export function mapSymbolFontRuns(
   if (text === "" || !(key || hasShiftedSigns(text))) return [{ text, mapped: false }];
   const runs: SymbolRun[] = [];
   for (const character of text) {
-    const own = (key
-      ? mapSymbolFontChar(character, key, probes)
-      : plainLetter(character, probes)) ?? { text: character, mapped: false };
+    const own = (key ? mapLetter(character, key, probes) : plainLetter(character, probes)) ?? {
+      text: character,
+      mapped: false,
+    };
     const last = runs.at(-1);
     if (last?.mapped === own.mapped) {
       runs[runs.length - 1] = { text: last.text + own.text, mapped: own.mapped };
@@ -61,6 +62,16 @@ export function mapSymbolFontRuns(
     }
   }
   return runs;
+}
+
+/** Whoever types a no-break space means one, and no sign that the font has in its place. */
+function mapLetter(
+  character: string,
+  key: SymbolFontKey,
+  probes: SymbolProbes,
+): SymbolRun | undefined {
+  if (character === "\u00a0") return { text: character, mapped: true };
+  return mapSymbolFontChar(character, key, probes);
 }
 
 /** Any font may have them; what they show is known of few fonts only. */
