@@ -180,8 +180,8 @@ export interface Numbering {
   readonly fontFamilyEastAsia?: string | null;
   readonly color?: string;
   readonly colorAuto?: boolean;
-  /** Lines under and through the label, and what lies behind it. */
-  readonly marking?: LabelMarking;
+  /** What the label has beside its font and colour. */
+  readonly format?: LabelFormat;
   readonly jc?: "left" | "center" | "right";
   /** What stands between the label and the text. */
   readonly suff?: "tab" | "space" | "nothing";
@@ -191,7 +191,7 @@ export interface Numbering {
   readonly picBulletHeightPt?: number;
 }
 
-export type LabelMarking = Pick<
+export type LabelFormat = Pick<
   RunFormat,
   | "underline"
   | "underlineStyle"
@@ -200,6 +200,10 @@ export type LabelMarking = Pick<
   | "doubleStrikethrough"
   | "highlight"
   | "background"
+  | "vertAlign"
+  | "position"
+  | "charSpacing"
+  | "charScale"
 >;
 
 /**

@@ -6,9 +6,10 @@ import type { Numbering, TabStop } from "@orvane/core/models/word-text";
 import { greatest } from "../text/extremes.ts";
 import { roundVerticalLength } from "../text/line-heights/line-box-height.ts";
 import { nextTabStop } from "../text/lines/tab-stops.ts";
+import { moveClusters } from "../text/placement/move-clusters.ts";
 import { capitalPieces } from "../text/runs/capitals.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
-import { smallCapitalSize } from "../text/segments/segment-advance.ts";
+import { effectiveFontSize } from "../text/segments/segment-advance.ts";
 import type { FontShapeInput } from "../text/shaping/layout-services.ts";
 import { segmentLineMetric } from "../text/shaping/route-line-metrics.ts";
 import { signFonts } from "../text/shaping/shape-request.ts";
@@ -17,9 +18,8 @@ import type {
   ShapedText,
   ShapeRequest,
   TextLayoutService,
-  TextRange,
 } from "../text/shaping/shaping-records.ts";
-import { hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
+import { countPitchScalars, hasEastAsianCharacter } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type {
   MarkerLineBox,
@@ -93,7 +93,7 @@ export function layoutNumberingMarker(
         ? tabOffset(endPt, context, frameOriginPt)
         : endPt;
   const overhangPt = context.baseRtl ? 0 : -Math.max(0, context.physicalIndentLeftPt);
-  const lineBox = shape && markerLineBox(shape, input.fontSizePt, environment);
+  const lineBox = shape && markerLineBox(shape, input.fontSizePt, numbering, environment);
   return {
     bodyOffsetPt: Math.max(bodyPt, overhangPt),
     markerText,
@@ -106,27 +106,46 @@ export function layoutNumberingMarker(
 
 function shapeLabel(
   label: ShapeRequest,
-  { smallCaps }: Numbering,
+  { smallCaps, format }: Numbering,
   service: TextLayoutService,
 ): Required<Pick<NumberingMarkerGeometry, "markerText" | "shape" | "clusters">> | undefined {
+  const { vertAlign, charScale = 1, charSpacing = 0 } = format ?? {};
+  const style = { fontSize: label.fontSizePt, vertAlign };
+  const widthOf = (text: string, ownPt: number) =>
+    ownPt * charScale + countPitchScalars(text).pitchBearing * charSpacing;
   const spans: ShapedLabel["spans"][number][] = [];
   const clusters: ShapedCluster[] = [];
   let first: ShapedText | undefined;
   let markerText = "";
   let advancePt = 0;
-  for (const piece of capitalPieces(label.text, { smallCaps, lang: label.language })) {
-    const fontSizePt = piece.isReduced ? smallCapitalSize(label.fontSizePt) : label.fontSizePt;
-    const request = { ...label, text: piece.text, fontSizePt };
+  for (const { text, isReduced } of capitalPieces(label.text, {
+    smallCaps,
+    lang: label.language,
+  })) {
+    const fontSizePt = effectiveFontSize({ style, smallCaps: isReduced });
+    const request = { ...label, text, fontSizePt };
     const shape = service.shape(request);
     const from = markerText.length;
-    const moved = ({ start, end }: TextRange) => ({ start: start + from, end: end + from });
-    for (const span of shape.spans) spans.push({ ...span, ...moved(span), fontSizePt });
-    for (const { range, offsetPt, ...cluster } of service.clusters(request)) {
-      clusters.push({ ...cluster, range: moved(range), offsetPt: offsetPt + advancePt });
+    for (const span of shape.spans) {
+      const range = { start: span.start + from, end: span.end + from };
+      const ownPt = widthOf(span.text, span.advancePt);
+      spans.push({ ...span, ...range, advancePt: ownPt, fontSizePt });
     }
+    let offsetPt = 0;
+    const spaced = service.clusters(request).map((cluster) => {
+      const { start, end } = cluster.range;
+      const own = {
+        ...cluster,
+        offsetPt,
+        advancePt: widthOf(text.slice(start, end), cluster.advancePt),
+      };
+      offsetPt += own.advancePt;
+      return own;
+    });
+    clusters.push(...moveClusters(spaced, from, advancePt));
     first ??= shape;
-    markerText += piece.text;
-    advancePt += shape.advancePt;
+    markerText += text;
+    advancePt += widthOf(text, shape.advancePt);
   }
   return first && { markerText, shape: { ...first, advancePt, spans }, clusters };
 }
@@ -182,9 +201,12 @@ function labelFonts(family: string | null | undefined, input: FontShapeInput): F
  */
 function markerLineBox(
   { spans }: ShapedText,
-  fontSizePt: number,
+  ownSizePt: number,
+  { format }: Numbering,
   environment: TextEnvironment,
 ): MarkerLineBox {
+  const { vertAlign, position = 0 } = format ?? {};
+  const fontSizePt = effectiveFontSize({ style: { fontSize: ownSizePt, vertAlign } });
   const { fontMetrics } = environment.layoutServices.text;
   const isUpright = hasUprightLines(environment);
   const boxes = spans.map(({ text, font, script, ascentPt, descentPt }): MarkerLineBox => {
@@ -193,12 +215,18 @@ function markerLineBox(
     const descent = metric ? metric.designDescentRatio * fontSizePt : descentPt;
     const ownRatio = script === "eastAsia" ? metric?.eastAsianLineHeightRatio : undefined;
     const singlePt = fontSizePt * (ownRatio ?? metric?.lineHeightRatio ?? 0);
-    if (!isUpright) return { ascentPt: ascent, descentPt: descent, intendedSinglePt: singlePt };
+    if (!isUpright) {
+      return {
+        ascentPt: ascent + Math.max(0, position),
+        descentPt: descent + Math.max(0, -position),
+        intendedSinglePt: singlePt,
+      };
+    }
     const isFarEast = metric?.farEastCodePage ?? (!metric && hasEastAsianCharacter(text));
     const lengthOf = (length: number) => roundVerticalLength(length, fontSizePt, isFarEast);
     const halfPt = lengthOf(ascent + descent) / 2;
     const intendedSinglePt = singlePt && lengthOf(singlePt);
-    return { ascentPt: halfPt, descentPt: halfPt, intendedSinglePt };
+    return { ascentPt: halfPt + position, descentPt: halfPt - position, intendedSinglePt };
   });
   return {
     ascentPt: greatest(boxes.map((box) => box.ascentPt)),

@@ -3,6 +3,7 @@
 
 import type { NumberingFirstLine } from "../text/lines/line-records.ts";
 import { planDecorationLines } from "../text/placement/decoration-lines.ts";
+import { moveClusters } from "../text/placement/move-clusters.ts";
 import type {
   DecorationLine,
   RetainedLine,
@@ -19,12 +20,14 @@ import {
 import { objectsOn } from "../text/placement/text-line.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import { hasUprightLines, type TextEnvironment } from "../text/runs/text-environment.ts";
+import { effectiveFontSize } from "../text/segments/segment-advance.ts";
 import type { ShapedCluster, ShapedText, TextRange } from "../text/shaping/shaping-records.ts";
 import { isArabicOnlyText } from "../text/shaping/text-classes.ts";
 import type { ParagraphLineContext } from "./line-context.ts";
 import type { NumberingMarkerGeometry } from "./numbering-marker-geometry.ts";
 import type { ParagraphAcquisitionInput } from "./paragraph-acquisition-input.ts";
 import type { ParagraphLayoutRequest } from "./paragraph-layout-request.ts";
+import { baselineShift } from "./retained/retained-clusters.ts";
 import { verticalPaintOps } from "./retained/vertical-text-ops.ts";
 
 interface MarkerBand {
@@ -49,30 +52,34 @@ export function numberingMarkerPlacements(
   const direction = baseRtl ? "rtl" : "ltr";
   const isUpright = hasUprightLines(environment);
   const startPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
-  const labelOrigin = { xPt: startPt, yPt: firstLine.baselinePt };
+  const { highlight, background, vertAlign, position, charSpacing, charScale } =
+    paragraph.numbering?.format ?? {};
+  const style = { fontSize: input?.fontSizePt ?? 0, vertAlign };
+  const shiftPt = baselineShift({ style, lineRelativePosition: position });
+  const labelOrigin = { xPt: startPt, yPt: firstLine.baselinePt + shiftPt };
   const lines = isUpright ? [] : markerLines(paragraph, shape, labelOrigin, color, environment);
-  const { highlight, background } = paragraph.numbering?.marking ?? {};
   let xPt = startPt;
   return shape.spans.map((span, index): TextPlacement => {
     const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute, fontSizePt } = span;
     const { weight: fontWeight, style: fontStyle } = font;
     const heightPt = ascentPt + descentPt;
     const origin = { xPt, yPt: firstLine.baselinePt };
-    const yPt = origin.yPt - (isUpright ? heightPt / 2 : ascentPt);
+    const yPt = origin.yPt + shiftPt - (isUpright ? heightPt / 2 : ascentPt);
     const bounds = { xPt, yPt, widthPt: advancePt, heightPt };
     xPt += advancePt;
     const own = clustersWithin(clusters, span);
     const op: TextPaintOp = {
       text,
       range: { start: 0, end: text.length },
-      offset: { xPt: 0, yPt: 0 },
+      offset: { xPt: 0, yPt: shiftPt },
       direction,
-      letterSpacingPt: 0,
+      letterSpacingPt: charSpacing ?? 0,
       kerning: input?.kerning || isArabicOnlyText(text) ? "normal" : "none",
-      scaleX: 1,
+      scaleX: charScale ?? 1,
       writingMode: "horizontal-tb",
     };
-    const vertical = { text, fontRoute, fontSizePt, weight: fontWeight, style: fontStyle };
+    const face = { fontRoute, fontSizePt, weight: fontWeight, style: fontStyle };
+    const vertical = { text, ...face, letterSpacingPt: charSpacing };
     return {
       kind: "text",
       role: "numbering-marker",
@@ -108,19 +115,21 @@ function markerLines(
   textColor: TextColor,
   { layoutServices }: TextEnvironment,
 ): readonly DecorationLine[] {
-  const { marking } = numbering ?? {};
-  if (!marking || !input) return [];
-  const probe = (text: string) => layoutServices.text.shape({ ...input, text });
-  const { underlineStyle: authoredStyle, doubleStrikethrough } = marking;
+  const { format } = numbering ?? {};
+  if (!format || !input) return [];
+  const style = { fontSize: input.fontSizePt, vertAlign: format.vertAlign };
+  const fontSizePt = effectiveFontSize({ style });
+  const probe = (text: string) => layoutServices.text.shape({ ...input, fontSizePt, text });
+  const { underlineStyle: authoredStyle, doubleStrikethrough } = format;
   const color = ownColorOf(textColor);
-  const isStruck = marking.strikethrough || doubleStrikethrough;
+  const isStruck = format.strikethrough || doubleStrikethrough;
   return planDecorationLines({
     origin,
     advancePt: base.advancePt,
     color,
     base,
-    underline: marking.underline
-      ? { authoredStyle, color: underlineColorOf(marking, textColor), probe: probe("_") }
+    underline: format.underline
+      ? { authoredStyle, color: underlineColorOf(format, textColor), probe: probe("_") }
       : undefined,
     strike: isStruck
       ? { color, probe: probe("-"), doubleProbe: doubleStrikethrough ? probe("=") : undefined }
@@ -133,12 +142,7 @@ function clustersWithin(
   { start, end }: TextRange,
 ): ShapedCluster[] {
   const own = clusters.filter(({ range }) => range.start >= start && range.end <= end);
-  const fromPt = own[0]?.offsetPt ?? 0;
-  return own.map(({ range, offsetPt, advancePt }) => ({
-    range: { start: range.start - start, end: range.end - start },
-    offsetPt: offsetPt - fromPt,
-    advancePt,
-  }));
+  return moveClusters(own, -start, -(own[0]?.offsetPt ?? 0));
 }
 
 function markerColor({ numbering, paragraphMarkColor }: ParagraphAcquisitionInput): TextColor {

@@ -1,7 +1,8 @@
 // The calls that draw two small lines over one another, and the brackets around both.
 
+import { moveClusters } from "../../text/placement/move-clusters.ts";
 import type { RetainedCluster, TextPaintOp } from "../../text/placement/placement-records.ts";
-import { combinedLines, SMALL_LETTERS } from "../../text/segments/combined-lines.ts";
+import { type CombinedLines, SMALL_LETTERS } from "../../text/segments/combined-lines.ts";
 import { effectiveFontSize } from "../../text/segments/segment-advance.ts";
 import type { TextSegment } from "../../text/segments/segment-records.ts";
 import type { VisibleTextContext } from "./retained-clusters.ts";
@@ -13,12 +14,11 @@ const middles = [-0.26, 0.26] as const;
 
 export function combinedPaintOps(
   segment: TextSegment,
+  { clusters, secondStart, brackets, widthPt }: CombinedLines,
   whole: TextPaintOp,
   context: VisibleTextContext,
 ): readonly TextPaintOp[] {
-  const { text, shapedClusters = [], style } = segment;
-  const lines = combinedLines(segment, shapedClusters, context.text);
-  const { clusters, secondStart, brackets, widthPt } = lines;
+  const { text, style } = segment;
   const places = style.verticalRun ? middles : baselines;
   const halves = [clusters.slice(0, secondStart), clusters.slice(secondStart)];
   const small = halves.flatMap((half, line) => {
@@ -35,11 +35,7 @@ export function combinedPaintOps(
       scaleY: SMALL_LETTERS,
     };
     if (!style.verticalRun) return [op];
-    const own = half.map((cluster) => ({
-      ...cluster,
-      range: { start: cluster.range.start - range.start, end: cluster.range.end - range.start },
-    }));
-    return inVerticalLine(segment, op, own, context);
+    return inVerticalLine(segment, op, moveClusters(half, -range.start), context);
   });
   if (!brackets) return small;
   const around = [

@@ -3,10 +3,10 @@
 import type { RetainedCluster } from "../../text/placement/placement-records.ts";
 import { rubyLeadingOffset } from "../../text/rubies/ruby-cells.ts";
 import type { LineGrid } from "../../text/runs/text-environment.ts";
-import { combinedLines } from "../../text/segments/combined-lines.ts";
 import {
   autoSpaceLeading,
   gridDelta,
+  type LetterSize,
   segmentAdvance,
 } from "../../text/segments/segment-advance.ts";
 import type { SnapGridPlace, TextSegment } from "../../text/segments/segment-records.ts";
@@ -28,7 +28,10 @@ export function glyphScale({ style, fitText }: TextSegment): number {
 }
 
 /** The distance from the baseline of the line, downwards. */
-export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment): number {
+export function baselineShift({
+  style,
+  lineRelativePosition = 0,
+}: LetterSize & Pick<TextSegment, "lineRelativePosition">): number {
   const { vertAlign, fontSize } = style;
   const drop =
     vertAlign === "superscript"
@@ -41,10 +44,9 @@ export function baselineShift({ style, lineRelativePosition = 0 }: TextSegment):
 
 export function retainClusters(
   segment: TextSegment,
-  { characterGrid, text }: VisibleTextContext,
+  { characterGrid }: VisibleTextContext,
 ): readonly RetainedCluster[] {
   const { shapedClusters = [], style } = segment;
-  if (style.combined) return combinedLines(segment, shapedClusters, text).clusters;
   // Most words stand as their font has them, and share what is known of them.
   if (isPlainlySet(segment, characterGrid)) return shapedClusters;
   const scale = glyphScale(segment);

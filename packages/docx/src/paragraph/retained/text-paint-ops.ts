@@ -4,6 +4,7 @@
 import { countJoinedConsonants } from "@orvane/core/text/grapheme-clusters";
 import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { RetainedCluster, TextPaintOp } from "../../text/placement/placement-records.ts";
+import type { CombinedLines } from "../../text/segments/combined-lines.ts";
 import type { TextSegment } from "../../text/segments/segment-records.ts";
 import { isArabicOnlyText } from "../../text/shaping/text-classes.ts";
 import { combinedPaintOps } from "./combined-text-ops.ts";
@@ -19,6 +20,7 @@ export function textPaintOps(
   segment: TextSegment,
   clusters: readonly RetainedCluster[],
   context: VisibleTextContext,
+  combined?: CombinedLines,
 ): readonly TextPaintOp[] {
   const { text: service, verticalGlyphMeasurement, characterGrid } = context;
   const { text, style, textShapeRequest } = segment;
@@ -44,9 +46,7 @@ export function textPaintOps(
 
   if (clusters.length === 0) return [];
   if (style.tateChuYoko) return [sideBySidePaintOp(segment, opOf(0, clusters.length), service)];
-  if (style.combined) {
-    return combinedPaintOps(segment, opOf(0, clusters.length), context);
-  }
+  if (combined) return combinedPaintOps(segment, combined, opOf(0, clusters.length), context);
   if (style.verticalRun) {
     const own = verticalTextOf(segment, characterGrid);
     return verticalPaintOps(own, clusters, opOf(0, clusters.length), verticalGlyphMeasurement);

@@ -3,6 +3,7 @@
 
 import type { RetainedTextSegment } from "../../text/placement/placement-records.ts";
 import { cssColor, textColorOf } from "../../text/placement/text-colors.ts";
+import { combinedLines } from "../../text/segments/combined-lines.ts";
 import {
   autoSpaceLeading,
   effectiveFontSize,
@@ -34,7 +35,9 @@ export function acquireVisibleText(
 ): RetainedTextSegment {
   const { text, style, face, fitText, textShapeRequest, optionalHyphenGlyph } = segment;
   const color = textColorOf(style);
-  const clusters = retainClusters(segment, context);
+  const combined =
+    style.combined && combinedLines(segment, segment.shapedClusters ?? [], context.text);
+  const clusters = combined?.clusters ?? retainClusters(segment, context);
   return {
     kind: "text",
     // Member by member: a record that grows behind a spread takes more memory.
@@ -55,7 +58,7 @@ export function acquireVisibleText(
     background: cssColor(style.background),
     runBorder: style.border ?? undefined,
     clusters,
-    basePaintOps: textPaintOps(segment, clusters, context),
+    basePaintOps: textPaintOps(segment, clusters, context, combined),
     ruby: retainRuby(segment),
     rubyBasePiece: segment.rubyGroup && true,
     tateChuYoko: style.tateChuYoko || undefined,

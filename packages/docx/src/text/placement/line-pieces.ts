@@ -9,6 +9,7 @@ import {
   type OrderedItem,
 } from "../rubies/visual-order.ts";
 import type { TextRange } from "../shaping/shaping-records.ts";
+import { moveClusters } from "./move-clusters.ts";
 import type {
   RetainedCluster,
   RetainedSegment,
@@ -125,11 +126,7 @@ function pieceOf(segment: RetainedTextSegment, start: number, end: number): Reta
   const next = clusters.findIndex((cluster) => cluster.range.start >= end);
   const fromPt = start === 0 ? 0 : clusters[first]!.offsetPt;
   const toPt = next < 0 ? measuredWidthPt : clusters[next]!.offsetPt;
-  const own = clusters.slice(first, next < 0 ? undefined : next).map((cluster) => ({
-    ...cluster,
-    range: { start: cluster.range.start - start, end: cluster.range.end - start },
-    offsetPt: cluster.offsetPt - fromPt,
-  }));
+  const own = moveClusters(clusters.slice(first, next < 0 ? undefined : next), -start, -fromPt);
   return {
     ...segment,
     range,

@@ -8,13 +8,18 @@ import type { SegmentStyle, TextSegment } from "./segment-records.ts";
 
 const RAISED_SCALE = 0.65;
 
-export function effectiveFontSize({ style, smallCaps }: TextSegment): number {
+/** What decides how large letters are. */
+export interface LetterSize extends Pick<TextSegment, "smallCaps"> {
+  readonly style: Pick<SegmentStyle, "fontSize" | "vertAlign">;
+}
+
+export function effectiveFontSize({ style, smallCaps }: LetterSize): number {
   const size = smallCaps ? smallCapitalSize(style.fontSize) : style.fontSize;
   return style.vertAlign ? size * RAISED_SCALE : size;
 }
 
 /** Of the capitals that were small letters. */
-export function smallCapitalSize(fontSizePt: number): number {
+function smallCapitalSize(fontSizePt: number): number {
   return Math.max(1, fontSizePt - 2);
 }
 

@@ -2,7 +2,7 @@
 
 import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type {
-  LabelMarking,
+  LabelFormat,
   Numbering,
   Paragraph,
   Revision,
@@ -131,27 +131,34 @@ function readNumbering(
   mark: RunLook,
   story: Story,
 ): Numbering {
-  // A label has no line under it, and no colour behind it, because the paragraph's mark does.
-  const ownOfMark = { underline: undefined, highlight: undefined, shading: undefined };
+  // A label has no line under it, no colour behind it, and isn't hidden, because the
+  // paragraph's mark is so.
+  const ownOfMark = {
+    underline: undefined,
+    highlight: undefined,
+    shading: undefined,
+    hidden: undefined,
+  };
   const look = layRuns({ ...mark, ...ownOfMark }, level.run);
   const facts = fontFacts(look, story.document.fonts);
-  const { picture } = level;
+  const picture = look.hidden ? undefined : level.picture;
+  const hasText = !look.hidden && !picture;
   // The letters of a bullet are signs.
   const isWritten = level.format !== "bullet";
   const shown = (label: string) =>
     look.allCaps && isWritten ? capitalLetters(label, look.lang) : label;
   return {
-    text: picture ? "" : shown(text),
+    text: hasText ? shown(text) : "",
     smallCaps: (look.smallCaps && !look.allCaps && isWritten) || undefined,
     textWithoutDeleted:
-      picture || textWithoutDeleted === undefined ? undefined : shown(textWithoutDeleted),
+      hasText && textWithoutDeleted !== undefined ? shown(textWithoutDeleted) : undefined,
     level: index || undefined,
     fontFacts: facts,
     fontFamily: facts.fontFamily,
     fontFamilyEastAsia: facts.fontFamilyEastAsia,
     color: plainColor(look.color),
     colorAuto: look.color === "auto" || undefined,
-    marking: markingOf(story.document.formats.of(look)),
+    format: labelFormat(story.document.formats.of(look)),
     jc: level.alignment === "left" ? undefined : level.alignment,
     suff: level.suffix === "tab" ? undefined : level.suffix,
     ...(picture && {
@@ -164,13 +171,12 @@ function readNumbering(
 }
 
 /** Most labels have none. */
-function markingOf(format: LabelMarking): LabelMarking | undefined {
-  const { underline, underlineStyle, underlineColor, highlight, background } = format;
-  const { strikethrough, doubleStrikethrough } = format;
-  const isMarked = underline || strikethrough || doubleStrikethrough || highlight || background;
-  if (!isMarked) return undefined;
+function labelFormat(run: LabelFormat): LabelFormat | undefined {
+  const { underline, underlineStyle, underlineColor, strikethrough, doubleStrikethrough } = run;
+  const { highlight, background, vertAlign, position, charSpacing, charScale } = run;
   const lines = { underline, underlineStyle, underlineColor, strikethrough, doubleStrikethrough };
-  return { ...lines, highlight, background };
+  const own = { ...lines, highlight, background, vertAlign, position, charSpacing, charScale };
+  return Object.values(own).some((value) => value !== undefined) ? own : undefined;
 }
 
 /** Where a document counts space in lines and has no grid. */
