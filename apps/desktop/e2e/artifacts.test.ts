@@ -203,6 +203,11 @@ test("files open beside their conversation, below the page's menus", {
     // What the shell lays over a page stands beside its body.
     const inView = await middleOf(panel);
     await app.until(`document.elementFromPoint(${inView}).matches("html > div")`);
+    // The panel's edge can be taken on either side of its line.
+    const edge = `${panel}.querySelector("[role=separator]")`;
+    const [x, y] = await middleOf(edge);
+    for (const at of [x - 3, x + 3])
+      expect(await app.evaluate(`document.elementFromPoint(${at}, ${y}) === ${edge}`)).toBe(true);
     await pressOn(`document.querySelector("button[aria-label=More]")`);
     await app.until(`document.querySelector("[role=menu]")`);
     // A press in the view is one outside the menu.

@@ -204,7 +204,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
       <div
         {...separatorProps}
         title={t("desktop.ui.resize_hint")}
-        className="absolute inset-y-0 -left-1 z-10 w-2 cursor-col-resize touch-none"
+        className="absolute inset-y-0 -left-1 z-20 w-2 cursor-col-resize touch-none"
       />
       <PanelHeader
         file={file}
