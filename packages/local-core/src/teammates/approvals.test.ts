@@ -192,6 +192,20 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   expect(await status()).toBe("done");
 });
 
+test.each([
+  ["approve", "this is done"],
+  ["reject", "The person said no"],
+] as const)("a model goes on after an answer that comes late: %s", async (decision, told) => {
+  const post = using("post_in_group", { group: "Launch week", message: "Plums!" });
+  await ask("Post it, then make tea", post);
+  await core.restart();
+  await core.core.models.refresh();
+  server.answers = [{ text: "And here is your tea." }];
+  await decide(decision);
+  await core.until(async () => words(await blocks()).includes("here is your tea"));
+  expect(toldToModel()).toContain(told);
+});
+
 async function connectTools(): Promise<TestToolServer> {
   const tools = await TestToolServer.start();
   tools.needsSignIn = false;

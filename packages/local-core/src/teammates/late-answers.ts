@@ -1,13 +1,17 @@
 // An answer that nobody waits for any more: the program has ended, or the application was
 // started anew. What we do ourselves is done then, and the teammate tells of it. Programs and
-// models take it up anew.
+// models take it up anew, and go on from there.
 
+import type { ModelServers } from "@orvane/model-servers";
 import type { Changes } from "../changes.ts";
 import { placeIn } from "../conversation/access.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
 import type { Answering } from "./answering.ts";
-import type { Reply } from "./answers/reply.ts";
+import type { PostWish, Reply, ToolWish } from "./answers/reply.ts";
+import type { Outcome } from "./approval.ts";
 import { type ApprovalRow, askingOf, type Kept } from "./approvals.ts";
+import type { AskedWish, TaskNote } from "./minds/mind.ts";
+import { thinks } from "./minds/who-thinks.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
 import type { TeammateTools } from "./tools.ts";
@@ -16,8 +20,12 @@ export const refusalTaken = (core: CoreBase, personId: string): Reply => ({
   text: say(personLocale(core, personId), "done.refused"),
 });
 
-export interface LateNeeds {
+export interface GoOnNeeds {
   readonly teammates: Answering;
+  readonly models: ModelServers;
+}
+
+export interface LateNeeds extends GoOnNeeds {
   readonly tools: TeammateTools;
 }
 
@@ -29,24 +37,61 @@ export function takeUp(
   changes: Changes,
 ): void {
   const { wish } = kept;
-  const { conversation, agent, ownerId } = askingOf(core.store, row);
-  // The program doesn't start without its settings: it couldn't go on, and would ask again.
-  const isStart = wish.kind === "computer" && wish.tool === "settings";
-  if (wish.kind !== "computer" || wish.isScripted || (isStart && !isAllowed)) {
-    if (isAllowed) changes.afterwards(() => void core.tools.carryOutLate(row.id));
-    else speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
+  const { agent, ownerId } = askingOf(core.store, row);
+  const isOurs = wish.kind !== "computer" || wish.isScripted;
+  if (isOurs && isAllowed) {
+    changes.afterwards(() => void core.tools.carryOutLate(row.id));
     return;
   }
-  // What a file holds is on the card for the person, and told to nobody else.
-  const { old_text: _, ...input } = wish.input;
-  const asked = JSON.stringify({ tool: wish.tool, ...input });
+  // The program doesn't start without its settings: it couldn't go on, and would ask again.
+  const isStart = wish.kind === "computer" && wish.tool === "settings";
+  const isAsked = wish.kind !== "request" && wish.kind !== "marketplace";
+  if (!isAsked || (isStart && !isAllowed) || (isOurs && !thinks(core, agent))) {
+    speakOn(core, row, kept, refusalTaken(core, ownerId), changes);
+    return;
+  }
+  const asked = wordsOf(wish);
   const text = isStart
     ? "You were cut off before you could begin. Go on with what you were asked for."
     : isAllowed
       ? `You were cut off while you waited for a yes. It has come, for this: ${asked}\n\nDo that, and go on with what you were asked for.`
       : `You were cut off while you waited for a yes. The person said no to this: ${asked}\n\nGo on without it, or say what else could be done.`;
-  const note = { text, ...(isAllowed && { allowed: wish, approvalId: row.id }) };
-  core.teammates.think(placeIn(conversation), agent, { answersId: null, note }, changes);
+  const allowed = isAllowed && wish.kind === "computer" && { allowed: wish, approvalId: row.id };
+  goOn(core, row, kept, { text, ...allowed }, changes);
+}
+
+/** What was asked for is done or has failed, and the teammate has told of it. */
+export function goOnAfter(
+  core: CoreWith<GoOnNeeds>,
+  row: ApprovalRow,
+  kept: Kept<ToolWish | PostWish>,
+  outcome: Outcome,
+  changes: Changes,
+): void {
+  if (!thinks(core, askingOf(core.store, row).agent)) return;
+  const came =
+    outcome === "done" ? "It has come, and this is done" : "It has come, but this failed";
+  const text = `You were cut off while you waited for a yes. ${came}: ${wordsOf(kept.wish)}\n\nDon't do that again. Go on with what you were asked for.`;
+  goOn(core, row, kept, { text }, changes);
+}
+
+/** What a file holds is on the card for the person, and told to nobody else. */
+function wordsOf(wish: AskedWish): string {
+  if (wish.kind === "post")
+    return JSON.stringify({ tool: "post_in_group", group: wish.groupName, message: wish.message });
+  const { old_text: _, ...input } = wish.input;
+  return JSON.stringify({ tool: wish.tool, ...input });
+}
+
+function goOn(
+  core: CoreWith<GoOnNeeds>,
+  row: ApprovalRow,
+  { streamId }: Kept,
+  note: TaskNote,
+  changes: Changes,
+): void {
+  const { conversation, agent } = askingOf(core.store, row);
+  core.teammates.think(placeIn(conversation, streamId), agent, { answersId: null, note }, changes);
 }
 
 /** The teammate goes on where it asked. */

@@ -12,7 +12,6 @@ import {
 import type { ConversationPlace } from "../conversation/access.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow } from "../store/rows.ts";
-import type { Answering } from "./answering.ts";
 import type { PostWish, Reply, RequestWish, ToolWish } from "./answers/reply.ts";
 import type { Outcome } from "./approval.ts";
 import {
@@ -24,7 +23,7 @@ import {
   ownerOf,
 } from "./approvals.ts";
 import { postInGroup } from "./group-posts.ts";
-import { speakOn } from "./late-answers.ts";
+import { type GoOnNeeds, goOnAfter, speakOn } from "./late-answers.ts";
 import { type OfferedTool, offeredTools } from "./offered-tools.ts";
 import type { SpokenKey } from "./spoken/english.ts";
 import { personLocale } from "./spoken/person-locale.ts";
@@ -49,7 +48,7 @@ export interface Called {
 /** Asks, and calls after the yes. `givenUp`: the program waits no longer. */
 export type UseTool = (wish: ToolWish, givenUp: AbortSignal) => Promise<ToolAnswer>;
 
-type Needs = AskNeeds & { teammates: Answering };
+type Needs = AskNeeds & GoOnNeeds;
 
 export class TeammateTools {
   readonly #core: CoreWith<Needs>;
@@ -137,7 +136,12 @@ export class TeammateTools {
     if (!core.isClosed) this.#settle(row, kept, called);
   }
 
-  #settle(row: ApprovalRow, kept: Kept, { outcome, reply }: Pick<Called, "outcome" | "reply">) {
+  #settle(
+    row: ApprovalRow,
+    kept: Kept<ToolWish | PostWish>,
+    { outcome, reply }: Pick<Called, "outcome" | "reply">,
+    isKnown = true,
+  ): void {
     const core = this.#core;
     core.attempt(() =>
       core.change((changes) => {
@@ -145,6 +149,8 @@ export class TeammateTools {
         if (!core.store.value("SELECT 1 FROM approvals WHERE id = ?", row.id)) return;
         noteStatus(core.store, row, kept, outcome, changes);
         speakOn(core, row, kept, reply, changes);
+        // Whoever is asked for more goes on after that.
+        if (isKnown && !reply.wish) goOnAfter(core, row, kept, outcome, changes);
       }),
     );
   }
@@ -193,7 +199,7 @@ export class TeammateTools {
       const title = kept.wish.kind === "post" ? kept.wish.groupName : kept.wish.title;
       const locale = personLocale(this.#core, row.account_id);
       const text = say(locale, "used.cut_off", { title });
-      this.#settle(row, kept, { outcome: "failed", reply: { text } });
+      this.#settle(row, kept, { outcome: "failed", reply: { text } }, false);
     }
   }
 }
