@@ -143,6 +143,16 @@ describe("a decoded picture", () => {
     expect(row(context, 3)).toBe("rrrr....");
   });
 
+  test("is whole when it is an SVG that says nothing of its size", async () => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg"><path d="M0 0h400v400H0z" fill="red"/><path d="M400 0h400v400H400z" fill="blue"/></svg>`;
+    const target = { targetWidthPx: 8, targetHeightPx: 4 };
+    const load = async () => new Blob([svg]);
+    const image = await acquireDecodedImage("a.svg", "image/svg+xml", load, target);
+    const context = canvas(8, 4);
+    context.drawImage(image!, 0, 0, 8, 4);
+    expect(row(context, 3)).toBe("rrrrbbbb");
+  });
+
   test("has text without serifs when it is an SVG in a missing font that has none", async () => {
     const pixelsIn = async (family: string, weight = "bold") => {
       const text = `<text y="20" font-size="20" style="font-family: ${family}; font-weight: ${weight}">Serif</text>`;

@@ -2,12 +2,14 @@
 // scripts nor load anything, and never become part of the page; always at the size
 // at which they are shown, never at the one that they claim.
 
-import { createSurface } from "../canvas/surfaces.ts";
+import { createSurface, releaseSurface, type Surface } from "../canvas/surfaces.ts";
+import type { Rect } from "../drawingml/drawing-records.ts";
 import { cssString } from "../fonts/css-family.ts";
 import { genericFamilyKeywords } from "../fonts/family-list.ts";
 import { latinFamiliesFor } from "../fonts/family-stack.ts";
 import { standInWeight } from "../fonts/family-weight.ts";
 import { isFamilyInstalled } from "../fonts/stand-in-fonts.ts";
+import type { Size } from "./image-limits.ts";
 import { type DecodeTarget, fitWithinLimits } from "./image-targets.ts";
 
 export type SvgDecoder = (
@@ -26,28 +28,39 @@ export const defaultSvgDecoder: SvgDecoder = async (
   part,
   { targetWidthPx = 0, targetHeightPx = 0, maxRetainedPixels },
 ) => {
-  const markup = withStandInFonts(await readMarkup(part));
+  const markup = await withOwnSpace(withStandInFonts(await readMarkup(part)));
+  const { canvas } = await drawMarkup(markup, ({ naturalWidth, naturalHeight }) => {
+    // Large enough both ways, in the picture's own proportions.
+    const scale = Math.max(targetWidthPx / naturalWidth, targetHeightPx / naturalHeight) || 1;
+    return fitWithinLimits(
+      { width: naturalWidth * scale, height: naturalHeight * scale },
+      maxRetainedPixels,
+    );
+  });
+  return canvas.transferToImageBitmap();
+};
+
+async function drawMarkup(
+  markup: string,
+  sizeOf: (image: HTMLImageElement) => Size,
+): Promise<Surface> {
   const address = URL.createObjectURL(new Blob([markup], { type: svgMimeType }));
   try {
     const image = new Image();
     image.src = address;
     await image.decode();
-    const { naturalWidth, naturalHeight } = image;
-    if (!naturalWidth || !naturalHeight) throw new Error("The SVG picture has no size");
-    // Large enough both ways, in the picture's own proportions.
-    const scale = Math.max(targetWidthPx / naturalWidth, targetHeightPx / naturalHeight) || 1;
-    const { width, height } = fitWithinLimits(
-      { width: naturalWidth * scale, height: naturalHeight * scale },
-      maxRetainedPixels,
-    );
+    if (!image.naturalWidth || !image.naturalHeight) {
+      throw new Error("The SVG picture has no size");
+    }
+    const { width, height } = sizeOf(image);
     const surface = createSurface(width, height);
     if (!surface) throw new Error("There is no surface to draw an SVG picture on");
     surface.context.drawImage(image, 0, 0, width, height);
-    return surface.canvas.transferToImageBitmap();
+    return surface;
   } finally {
     URL.revokeObjectURL(address);
   }
-};
+}
 
 /** Image elements take all markup for UTF-8, whatever its first line says. */
 async function readMarkup(part: Blob): Promise<string> {
@@ -70,6 +83,60 @@ const firstFamilies = /\bfont-family\s*[:=](?:\s|["']|&quot;|&apos;)*([^"',;&<>{
 /** Looked for in one place: damaged markup may begin it again and again. */
 const root = /<svg(?:"[^"]*"|'[^']*'|[^"'>/])*>/y;
 
+/** Where the tag ends that begins the picture; 0 where there is none. */
+function rootTagEnd(markup: string): number {
+  root.lastIndex = Math.max(0, markup.indexOf("<svg"));
+  return root.test(markup) ? root.lastIndex : 0;
+}
+
+const PROBE_SIDE = 512;
+/** Further out, a picture that states no size is cut off. */
+const MOST_SPACE = 8192;
+
+/**
+ * Browsers show a picture that says nothing of its size through a window of 300 by 150. Its
+ * frame shows all that is drawn: looked for roughly at first, and then more closely.
+ */
+async function withOwnSpace(markup: string): Promise<string> {
+  const end = rootTagEnd(markup);
+  const start = markup.lastIndexOf("<svg", end);
+  const tag = markup.slice(start, end);
+  if (!end || /\sviewBox\s*=/.test(tag) || /\s(width|height)\s*=/.test(tag)) return markup;
+  const through = ({ x, y, w, h }: Rect, width = w, height = h) =>
+    `${markup.slice(0, start)}<svg width="${width}" height="${height}" viewBox="${x} ${y} ${w} ${h}" preserveAspectRatio="none"${markup.slice(start + 4)}`;
+  let space: Rect = { x: 0, y: 0, w: MOST_SPACE, h: MOST_SPACE };
+  for (let look = 0; look < 2; look++) {
+    const probe = await drawMarkup(through(space, PROBE_SIDE, PROBE_SIDE), () => ({
+      width: PROBE_SIDE,
+      height: PROBE_SIDE,
+    }));
+    const ink = inkOf(probe);
+    if (!ink) return markup;
+    const [across, down] = [space.w / PROBE_SIDE, space.h / PROBE_SIDE];
+    space = {
+      x: space.x + ink.x * across,
+      y: space.y + ink.y * down,
+      w: ink.w * across,
+      h: ink.h * down,
+    };
+  }
+  return through(space);
+}
+
+/** The box around all that is drawn, in pixels. */
+function inkOf(surface: Surface): Rect | undefined {
+  const { data } = surface.context.getImageData(0, 0, PROBE_SIDE, PROBE_SIDE);
+  releaseSurface(surface);
+  let [left, top, right, bottom] = [PROBE_SIDE, PROBE_SIDE, 0, 0];
+  for (let pixel = 0; pixel < PROBE_SIDE * PROBE_SIDE; pixel++) {
+    if (data[pixel * 4 + 3] === 0) continue;
+    const [x, y] = [pixel % PROBE_SIDE, Math.floor(pixel / PROBE_SIDE)];
+    [left, top] = [Math.min(left, x), Math.min(top, y)];
+    [right, bottom] = [Math.max(right, x + 1), Math.max(bottom, y + 1)];
+  }
+  return right > left ? { x: left, y: top, w: right - left, h: bottom - top } : undefined;
+}
+
 /** Text in a missing font would have serifs, whatever the font's own letters are like. */
 function withStandInFonts(markup: string): string {
   const families = new Set<string>();
@@ -90,8 +157,6 @@ function withStandInFonts(markup: string): string {
     return [face("400", standInWeight(family) ? " Bold" : ""), face("700", " Bold")];
   });
   const style = `<style>${faces.join("").replace(/[&<]/g, "")}</style>`;
-  root.lastIndex = Math.max(0, markup.indexOf("<svg"));
-  return root.test(markup)
-    ? markup.slice(0, root.lastIndex) + style + markup.slice(root.lastIndex)
-    : markup;
+  const end = rootTagEnd(markup);
+  return end ? markup.slice(0, end) + style + markup.slice(end) : markup;
 }
