@@ -23,7 +23,7 @@ import { objectRecords } from "./object-records.ts";
 import { pathRecords } from "./path-records.ts";
 import { decodePlusPictures, type PlusPictures } from "./plus-pictures.ts";
 import { EmfPlusPlayer } from "./plus-player.ts";
-import { scanEmfPlus } from "./plus-scan.ts";
+import { type EmfPlusScan, scanEmfPlus } from "./plus-scan.ts";
 import {
   type EmfRecord,
   type EmfRecordName,
@@ -71,9 +71,10 @@ export async function renderEmfToBitmap(
   height: number,
   faceNames?: FindFaceNames,
 ): Promise<RenderedMetafile> {
-  const plusPictures = isEmf(bytes) ? await decodePlusPictures(bytes) : [];
+  const plus = isEmf(bytes) ? scanEmfPlus(bytes) : undefined;
+  const plusPictures = plus?.draws && !plus.dual ? await decodePlusPictures(bytes) : [];
   const play: MetafilePlayer["play"] = (file, context, across, down, options) =>
-    playEmf(file, context, across, down, { ...options, plusPictures });
+    playEmf(file, context, across, down, { ...options, plus, plusPictures });
   const player = { fontNeeds: emfFontNeeds, play };
   try {
     return await renderMetafile(player, bytes, width, height, faceNames);
@@ -83,6 +84,8 @@ export async function renderEmfToBitmap(
 }
 
 interface EmfOptions extends PlayOptions {
+  /** What was found out about the file before. */
+  readonly plus?: EmfPlusScan | undefined;
   readonly plusPictures?: PlusPictures;
 }
 
@@ -92,7 +95,7 @@ export function playEmf(
   context: Context2d,
   width: number,
   height: number,
-  { fontFamilies, onUnsupported, plusPictures = [] }: EmfOptions = {},
+  { fontFamilies, onUnsupported, plus, plusPictures = [] }: EmfOptions = {},
 ): boolean {
   if (!isEmf(bytes) || !(width > 0 && height > 0)) return false;
   const start = () =>
@@ -103,7 +106,7 @@ export function playEmf(
       backMode: TRANSPARENT_BACKGROUND,
       fontFamilies,
     });
-  const { dual, draws, failures } = scanEmfPlus(bytes);
+  const { dual, draws, failures } = plus ?? scanEmfPlus(bytes);
   const playsPlus = draws && (!dual || failures.length === 0);
   let dc = start();
   if (playsPlus) {

@@ -6,7 +6,7 @@ import { MAX_RETAINED_PIXELS } from "../../image/image-limits.ts";
 import { openPart } from "../../image/part-reader.ts";
 import { createTarget } from "../device-context.ts";
 import { IMAGE_TYPE, PlusImages } from "./plus-images.ts";
-import { DUAL, emfPlusRecords, PlusRecordType } from "./plus-records.ts";
+import { emfPlusRecords, PlusRecordType } from "./plus-records.ts";
 import { EmfRecordType, emfRecords } from "./records.ts";
 
 /** In the order in which a file defines them; undefined for those that can't be read. */
@@ -30,6 +30,7 @@ function isFile(data: DataView): boolean {
   return data.getUint32(24, true) === 1;
 }
 
+/** Only files without a plain picture are drawn with these. */
 export async function decodePlusPictures(bytes: Uint8Array): Promise<PlusPictures> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const messages = new Set<string>();
@@ -43,8 +44,6 @@ export async function decodePlusPictures(bytes: Uint8Array): Promise<PlusPicture
   for (const { type, start, end } of emfRecords(bytes, messages)) {
     if (type !== EmfRecordType.COMMENT) continue;
     for (const record of emfPlusRecords(view, start, end, messages)) {
-      // Only files without a plain picture are drawn with these.
-      if (record.type === PlusRecordType.HEADER && record.flags & DUAL) return [];
       if (record.type !== PlusRecordType.OBJECT) continue;
       try {
         images.define(record.flags, record.data, (_id, kind, data) => {
