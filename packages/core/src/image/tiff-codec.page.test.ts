@@ -46,12 +46,13 @@ function tiffFile(values: Record<number, number>, ...strips: readonly (readonly 
   return file;
 }
 
-/** A grey one. */
-const photo = Array.from(
-  atob(
-    "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAALCAACAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAACf/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AH9//2Q==",
-  ),
-  (letter) => letter.charCodeAt(0),
+const fromBase64 = (text: string) => Array.from(atob(text), (letter) => letter.charCodeAt(0));
+const photo = fromBase64(
+  "/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAALCAACAAEBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAACf/EABQQAQAAAAAAAAAAAAAAAAAAAAD/2gAIAQEAAD8AH9//2Q==",
+);
+/** All of the second and the third ink, and nothing of the others. */
+const photoInInks = fromBase64(
+  "/9j/2wBDAAEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQEBAQH/wAAUCAACAAEEAREAAhEAAxEABBEA/8QAFQAAAgAAAAAAAAAAAAAAAAAACgv/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/9oADgQBAAIAAwAEAAA/AF/4/gfwX/v/2Q==",
 );
 
 test.each<[string, Uint8Array, number[][]]>([
@@ -93,6 +94,14 @@ test.each<[string, Uint8Array, number[][]]>([
     [
       [80, 80, 80],
       [80, 80, 80],
+    ],
+  ],
+  [
+    "a photo in inks",
+    tiffFile({ 259: 7, 262: 5, 277: 4 }, photoInInks),
+    [
+      [255, 0, 0],
+      [255, 0, 0],
     ],
   ],
 ])("a TIFF picture with %s", async (_name, file, colors) => {

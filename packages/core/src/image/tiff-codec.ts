@@ -51,15 +51,18 @@ function numberOf(picture: IFD, tag: Tag, missing: number): number {
   return Number((picture[tag] as ArrayLike<number> | undefined)?.[0] ?? missing);
 }
 
-type Decoder = Pick<typeof import("utif2"), "decodeImage">;
+type Decoder = Pick<typeof import("utif2"), "decodeImage"> & {
+  readonly JpegDecoder?: {
+    readonly prototype: { getData(options: Readonly<Record<string, unknown>>): Uint8Array };
+  };
+};
 
 /** Those of one pixel stand side by side, though the file may have each kind in a plane of its own. */
 function readSamples(file: ArrayBuffer, picture: IFD, utif: Decoder): Uint8Array {
   const colors = numberOf(picture, tags.colors, RGB);
   if (colors > LAST_KNOWN_COLORS && colors < 0x8000) throw new Error("Unknown colours");
   if (numberOf(picture, tags.compression, 1) === JPEG && colors <= LAST_KNOWN_COLORS) {
-    if (colors === CMYK)
-      throw new Error("The decoder takes the inks of photos for their opposites");
+    if (colors === CMYK) return readInksOfPhoto(file, picture, utif);
     // Photos within the file come out in red, green and blue, whatever they are stored in.
     Object.assign(picture, { [tags.colors]: [RGB], [tags.samples]: [3], [tags.bits]: [8, 8, 8] });
   }
@@ -98,6 +101,22 @@ function readSamples(file: ArrayBuffer, picture: IFD, utif: Decoder): Uint8Array
   }
   picture.data = samples;
   return samples;
+}
+
+/** Unless it is told otherwise, the decoder takes the inks of photos for their opposites. */
+function readInksOfPhoto(file: ArrayBuffer, picture: IFD, utif: Decoder): Uint8Array {
+  const decoder = utif.JpegDecoder?.prototype;
+  if (!decoder) throw new Error("Photos in inks can't be read");
+  const usual = decoder.getData;
+  decoder.getData = function (options) {
+    return usual.call(this, { ...options, forceRGB: false, isSourcePDF: true });
+  };
+  try {
+    utif.decodeImage(file, picture);
+  } finally {
+    decoder.getData = usual;
+  }
+  return picture.data;
 }
 
 /** Undefined for kinds of colours that the decoder itself knows. */
