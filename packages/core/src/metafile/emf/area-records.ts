@@ -10,6 +10,7 @@ import { solidBrush } from "../objects.ts";
 import { rectanglesOutline } from "../outline.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
+import { type ColoredPoint, fillTriangles } from "../triangle-gradients.ts";
 import { BOUNDS_BYTES, type EmfHandlers } from "./handlers.ts";
 import { readRegion } from "./path-records.ts";
 
@@ -35,25 +36,35 @@ export const areaRecords: EmfHandlers = {
   GRADIENTFILL: fillGradients,
 };
 
-interface Corner {
-  readonly x: number;
-  readonly y: number;
-  readonly color: string;
-}
-
 const ACROSS_MODE = 0;
-const DOWN_MODE = 1;
+const TRIANGLE_MODE = 2;
 
 /** Each rectangle goes from the colour of one corner to that of the other. */
 function fillGradients(dc: DeviceContext, record: RecordCursor): void {
   record.skip(BOUNDS_BYTES);
   const [cornerCount, count, mode] = [record.u32(), record.u32(), record.u32()];
-  if (mode !== ACROSS_MODE && mode !== DOWN_MODE) {
-    report(dc, "GRADIENTFILL (triangles)");
+  if (mode > TRIANGLE_MODE) {
+    report(dc, `GRADIENTFILL (mode ${mode})`);
     return;
   }
   if (cornerCount * 16 > record.remaining) throw new RangeError("Corners outside their record");
   const corners = Array.from({ length: cornerCount }, () => readCorner(record));
+  if (mode === TRIANGLE_MODE) {
+    if (count * 12 > record.remaining) throw new RangeError("Triangles outside their record");
+    const places = corners.map((corner) => ({
+      ...corner,
+      ...transformPoint(dc.now.toCanvas, corner),
+    }));
+    const triangles = Array.from({ length: count }, () => {
+      const [a, b, c] = [places[record.u32()], places[record.u32()], places[record.u32()]];
+      return a && b && c ? ([a, b, c] as const) : undefined;
+    });
+    fillTriangles(
+      dc,
+      triangles.filter((triangle) => triangle !== undefined),
+    );
+    return;
+  }
   for (let index = 0; index < count; index++) {
     const [from, to] = [corners[record.u32()], corners[record.u32()]];
     if (from && to) fillGradient(dc, from, to, mode === ACROSS_MODE);
@@ -61,14 +72,19 @@ function fillGradients(dc: DeviceContext, record: RecordCursor): void {
 }
 
 /** Its colours have 16 bits a channel. */
-function readCorner(record: RecordCursor): Corner {
+function readCorner(record: RecordCursor): ColoredPoint {
   const [x, y] = [record.i32(), record.i32()];
-  const [red, green, blue] = [record.u16() >>> 8, record.u16() >>> 8, record.u16() >>> 8];
+  const channels = [record.u16() >>> 8, record.u16() >>> 8, record.u16() >>> 8] as const;
   record.skip(2);
-  return { x, y, color: cssColor(red, green, blue) };
+  return { x, y, channels };
 }
 
-function fillGradient(dc: DeviceContext, from: Corner, to: Corner, isAcross: boolean): void {
+function fillGradient(
+  dc: DeviceContext,
+  from: ColoredPoint,
+  to: ColoredPoint,
+  isAcross: boolean,
+): void {
   const { ctx, now } = dc;
   const start = transformPoint(now.toCanvas, from);
   const end = transformPoint(
@@ -76,8 +92,8 @@ function fillGradient(dc: DeviceContext, from: Corner, to: Corner, isAcross: boo
     isAcross ? { x: to.x, y: from.y } : { x: from.x, y: to.y },
   );
   const gradient = ctx.createLinearGradient(start.x, start.y, end.x, end.y);
-  gradient.addColorStop(0, from.color);
-  gradient.addColorStop(1, to.color);
+  gradient.addColorStop(0, cssColor(...from.channels));
+  gradient.addColorStop(1, cssColor(...to.channels));
   const outline = rectanglesOutline([from.x, from.y, to.x, to.y], now.toCanvas);
   applyClip(dc);
   dc.paintBudget.gradient(outline);

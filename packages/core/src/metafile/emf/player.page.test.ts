@@ -150,6 +150,17 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
     leftHalf,
   ],
   [
+    "two triangles of one colour make a rectangle without a seam",
+    [
+      [
+        ...([118, ...bounds, 4, 2, 2] as const),
+        ...[0, 0, 0xff00, 0, 4, 0, 0xff00, 0, 4, 8, 0xff00, 0, 0, 8, 0xff00, 0],
+        ...[0, 1, 2, 2, 3, 0],
+      ],
+    ],
+    leftHalf,
+  ],
+  [
     "parts of a bitmap are as transparent as their pixels",
     [...red, everything, blend(0, 0, 8), blend(1, 4, 4)],
     "rrbb rrbb rrbb rrbb",
