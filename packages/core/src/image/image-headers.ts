@@ -6,7 +6,13 @@
 import { isEmf, isWmf } from "../metafile/signatures.ts";
 import type { Size } from "./image-limits.ts";
 import { inspectJpegHeader } from "./jpeg-header.ts";
-import type { PartReader } from "./part-reader.ts";
+import {
+  type Inspection,
+  inspectBytes,
+  inspectPart,
+  type PartReader,
+  read,
+} from "./part-reader.ts";
 import { type ImageResolution, readTiffHeader, resolutionOf, turned } from "./tiff-header.ts";
 
 export type ImageFormat =
@@ -22,42 +28,51 @@ const METRES_PER_INCH = 0.0254;
 /** So many chunks and blocks are passed over at most. */
 const MOST_PIECES = 4096;
 
-export async function readImageHeader(read: PartReader): Promise<ImageHeader> {
-  const head = await read(0, 44);
+export function readImageHeader(reader: PartReader): Promise<ImageHeader> {
+  return inspectPart(inspectPicture(), reader);
+}
+
+/** `head`: as many of the first bytes as are at hand. */
+export function imageHeaderOf(head: Uint8Array): ImageHeader {
+  return inspectBytes(inspectPicture(), head);
+}
+
+function* inspectPicture(): Inspection<ImageHeader> {
+  const head = yield* read(0, 44);
   if (head.byteLength < 16) return {};
   switch (head.getUint32(0)) {
     case 0x89504e47:
-      return { format: "png", ...(await readPngHeader(read)) };
+      return { format: "png", ...(yield* readPngHeader()) };
     case 0x47494638:
-      return { format: "gif", ...(await readGifHeader(read)) };
+      return { format: "gif", ...(yield* readGifHeader()) };
     case 0x52494646:
       if (head.getUint32(8) !== 0x57454250) return {};
-      return { format: "webp", ...(await readWebpHeader(read)) };
+      return { format: "webp", ...(yield* readWebpHeader()) };
     case 0x00000100:
-      return { format: "ico", ...(await readIcoHeader(read, head.getUint16(4, true))) };
+      return { format: "ico", ...(yield* readIcoHeader(head.getUint16(4, true))) };
     case 0x49492a00:
     case 0x4d4d002a:
-      return { format: "tiff", ...(await readTiffHeader(read)) };
+      return { format: "tiff", ...(yield* readTiffHeader()) };
   }
   if (head.getUint32(4) === 0x66747970 && avifBrands.has(head.getUint32(8))) {
-    return { format: "avif", ...(await readAvifHeader(read)) };
+    return { format: "avif", ...(yield* readAvifHeader()) };
   }
   const bytes = new Uint8Array(head.buffer, head.byteOffset, head.byteLength);
   if (isWmf(bytes)) return { format: "wmf" };
   if (isEmf(bytes)) return { format: "emf" };
-  if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(await inspectJpegHeader(read)) };
+  if (head.getUint16(0) === 0xffd8) return { format: "jpeg", ...(yield* inspectJpegHeader()) };
   if (head.getUint16(0) === 0x424d) return { format: "bmp", ...readBmpHeader(head) };
   return {};
 }
 
-async function readPngHeader(read: PartReader): Promise<ImageHeader> {
-  const ihdr = await read(8, 16);
+function* readPngHeader(): Inspection<ImageHeader> {
+  const ihdr = yield* read(8, 16);
   if (ihdr.byteLength < 16 || ihdr.getUint32(4) !== 0x49484452) return {};
   const size = { width: ihdr.getUint32(8), height: ihdr.getUint32(12) };
   let isTurned = false;
   let resolution: ImageResolution | undefined;
   for (let at = 8, piece = 0; piece < MOST_PIECES; piece++) {
-    const chunk = await read(at, 17);
+    const chunk = yield* read(at, 17);
     if (chunk.byteLength < 8) break;
     const [length, type] = [chunk.getUint32(0), chunk.getUint32(4)];
     if (type === 0x49444154 || type === 0x49454e44) break;
@@ -65,20 +80,20 @@ async function readPngHeader(read: PartReader): Promise<ImageHeader> {
       const perInch = chunk.getUint8(16) === 1 ? METRES_PER_INCH : 0;
       resolution = resolutionOf(chunk.getUint32(8) * perInch, chunk.getUint32(12) * perInch);
     }
-    if (type === 0x65584966) isTurned = (await readTiffHeader(read, at + 8))?.isTurned ?? false;
+    if (type === 0x65584966) isTurned = (yield* readTiffHeader(at + 8))?.isTurned ?? false;
     at += 12 + length;
   }
   return { dimensions: turned(size, isTurned), ...(resolution && { resolution }) };
 }
 
 /** The first frame may reach beyond the screen that the file announces. */
-async function readGifHeader(read: PartReader): Promise<ImageHeader> {
-  const screen = await read(6, 7);
+function* readGifHeader(): Inspection<ImageHeader> {
+  const screen = yield* read(6, 7);
   if (screen.byteLength < 7) return {};
   const flags = screen.getUint8(4);
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0);
   for (let piece = 0; piece < MOST_PIECES; piece++) {
-    const block = await read(at, 9);
+    const block = yield* read(at, 9);
     const kind = block.byteLength === 9 ? block.getUint8(0) : 0;
     if (kind === 0x2c) {
       const right = block.getUint16(1, true) + block.getUint16(5, true);
@@ -93,7 +108,7 @@ async function readGifHeader(read: PartReader): Promise<ImageHeader> {
     if (kind !== 0x21) return {};
     at += 2;
     for (let length = -1; length !== 0 && piece < MOST_PIECES; piece++) {
-      const size = await read(at, 1);
+      const size = yield* read(at, 1);
       if (size.byteLength === 0) return {};
       length = size.getUint8(0);
       at += 1 + length;
@@ -112,8 +127,8 @@ function readBmpHeader(head: DataView): ImageHeader {
   return { dimensions: { width: Math.abs(width), height: Math.abs(height) } };
 }
 
-async function readWebpHeader(read: PartReader): Promise<ImageHeader> {
-  const chunk = await read(12, 18);
+function* readWebpHeader(): Inspection<ImageHeader> {
+  const chunk = yield* read(12, 18);
   if (chunk.byteLength < 18) return {};
   switch (chunk.getUint32(0)) {
     case 0x56503820: {
@@ -130,18 +145,18 @@ async function readWebpHeader(read: PartReader): Promise<ImageHeader> {
         height: (chunk.getUint32(14, true) >>> 8) + 1,
       };
       const hasExif = (chunk.getUint8(8) & 0x08) !== 0;
-      return { dimensions: turned(size, hasExif && (await isWebpTurned(read))) };
+      return { dimensions: turned(size, hasExif && (yield* isWebpTurned())) };
     }
   }
   return {};
 }
 
-async function isWebpTurned(read: PartReader): Promise<boolean> {
+function* isWebpTurned(): Inspection<boolean> {
   for (let at = 12, piece = 0; piece < MOST_PIECES; piece++) {
-    const chunk = await read(at, 8);
+    const chunk = yield* read(at, 8);
     if (chunk.byteLength < 8) return false;
     if (chunk.getUint32(0) === 0x45584946) {
-      return (await readTiffHeader(read, at + 8))?.isTurned ?? false;
+      return (yield* readTiffHeader(at + 8))?.isTurned ?? false;
     }
     const length = chunk.getUint32(4, true);
     at += 8 + length + (length & 1);
@@ -154,8 +169,8 @@ const avifBrands: ReadonlySet<number> = new Set([0x61766966, 0x61766973, 0x6d696
 const AVIF_HEADER_BYTES = 65_536;
 
 /** Its boxes lie in each other; those that tell of sizes are known by their names alone. */
-async function readAvifHeader(read: PartReader): Promise<ImageHeader> {
-  const boxes = await read(0, AVIF_HEADER_BYTES);
+function* readAvifHeader(): Inspection<ImageHeader> {
+  const boxes = yield* read(0, AVIF_HEADER_BYTES);
   let size: Size = { width: 0, height: 0 };
   let isTurned = false;
   for (let at = 4; at + 16 <= boxes.byteLength; at++) {
@@ -171,8 +186,8 @@ async function readAvifHeader(read: PartReader): Promise<ImageHeader> {
 }
 
 /** The largest of its pictures is the one that is shown. */
-async function readIcoHeader(read: PartReader, count: number): Promise<ImageHeader> {
-  const entries = await read(6, 16 * Math.min(count, MOST_PIECES));
+function* readIcoHeader(count: number): Inspection<ImageHeader> {
+  const entries = yield* read(6, 16 * Math.min(count, MOST_PIECES));
   let size: Size = { width: 0, height: 0 };
   for (let at = 0; at + 16 <= entries.byteLength; at += 16) {
     const [width, height] = [entries.getUint8(at) || 256, entries.getUint8(at + 1) || 256];

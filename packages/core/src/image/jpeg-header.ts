@@ -2,7 +2,7 @@
 // photo is shown and its resolution.
 
 import type { Size } from "./image-limits.ts";
-import type { PartReader } from "./part-reader.ts";
+import { type Inspection, read } from "./part-reader.ts";
 import {
   type ImageResolution,
   readTiffHeader,
@@ -25,26 +25,26 @@ const MOST_SEGMENTS = 1000;
 /** What may lie between two of them. */
 const MOST_FILL_BYTES = 65_536;
 
-export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
+export function* inspectJpegHeader(): Inspection<JpegHeader> {
   let frame: Size | undefined;
   let camera: TiffHeader | undefined;
   let density: ImageResolution | undefined;
 
   let at = 2;
   for (let segments = 0; segments < MOST_SEGMENTS && !(frame && camera); segments++) {
-    const marker = await nextMarker(read, at);
+    const marker = yield* nextMarker(at);
     if (!marker || marker.code === 0xd9 || marker.code === 0xda) break;
     at = marker.end;
     if (standsAlone(marker.code)) continue;
 
-    const segment = await read(at, 16);
+    const segment = yield* read(at, 16);
     const length = segment.byteLength < 2 ? 0 : segment.getUint16(0);
     if (length < 2) break;
     if (isFrame(marker.code) && !frame) {
       if (length < 7 || segment.byteLength < 7) break;
       frame = { width: segment.getUint16(5), height: segment.getUint16(3) };
     } else if (marker.code === 0xe1 && !camera && startsWith(segment, length, EXIF)) {
-      camera = await readTiffHeader(read, at + 8);
+      camera = yield* readTiffHeader(at + 8);
     } else if (marker.code === 0xe0 && !density && startsWith(segment, length, JFIF)) {
       density = jfifDensity(segment);
     }
@@ -60,10 +60,10 @@ export async function inspectJpegHeader(read: PartReader): Promise<JpegHeader> {
 }
 
 /** What lies between segments is skipped; a marker is 0xFF and a code other than 0x00 and 0xFF. */
-async function nextMarker(read: PartReader, from: number) {
+function* nextMarker(from: number) {
   const windowBytes = 4096;
   for (let at = from; at < from + MOST_FILL_BYTES; ) {
-    const view = await read(at, windowBytes);
+    const view = yield* read(at, windowBytes);
     if (view.byteLength < 2) return undefined;
     const bytes = new Uint8Array(view.buffer, view.byteOffset, view.byteLength);
     for (let index = 0; index + 1 < bytes.length; index++) {

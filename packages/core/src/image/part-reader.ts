@@ -4,6 +4,36 @@
 /** Up to `length` bytes from `offset`; fewer where the part ends. */
 export type PartReader = (offset: number, length: number) => Promise<DataView>;
 
+/** What is learnt from a few pieces, wherever the bytes are: it asks for each piece in turn. */
+export type Inspection<Result> = Generator<
+  { readonly offset: number; readonly length: number },
+  Result,
+  DataView
+>;
+
+export function* read(offset: number, length: number): Inspection<DataView> {
+  return yield { offset, length };
+}
+
+export async function inspectPart<Result>(
+  inspection: Inspection<Result>,
+  reader: PartReader,
+): Promise<Result> {
+  let step = inspection.next();
+  while (!step.done) step = inspection.next(await reader(step.value.offset, step.value.length));
+  return step.value;
+}
+
+export function inspectBytes<Result>(inspection: Inspection<Result>, bytes: Uint8Array): Result {
+  let step = inspection.next();
+  while (!step.done) {
+    const { offset, length } = step.value;
+    const { buffer, byteOffset, byteLength } = bytes.subarray(offset, offset + length);
+    step = inspection.next(new DataView(buffer, byteOffset, byteLength));
+  }
+  return step.value;
+}
+
 /** A block is fetched whole, and kept until another one is wanted. */
 const BLOCK_BYTES = 262_144;
 

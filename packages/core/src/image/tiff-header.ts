@@ -2,7 +2,7 @@
 // their Exif block, which tells how the camera was held.
 
 import type { Size } from "./image-limits.ts";
-import type { PartReader } from "./part-reader.ts";
+import { type Inspection, read } from "./part-reader.ts";
 
 /** Dots per inch. */
 export interface ImageResolution {
@@ -30,8 +30,8 @@ const ENTRY_BYTES = 12;
 const MOST_ENTRIES = 512;
 const CENTIMETRES_PER_INCH = 2.54;
 
-export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHeader | undefined> {
-  const header = await read(base, 8);
+export function* readTiffHeader(base = 0): Inspection<TiffHeader | undefined> {
+  const header = yield* read(base, 8);
   if (header.byteLength < 8) return undefined;
   const order = header.getUint16(0);
   const isLittle = order === 0x4949;
@@ -39,10 +39,10 @@ export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHe
   const directory = header.getUint32(4, isLittle);
   if (header.getUint16(2, isLittle) !== 42 || directory < 8) return undefined;
 
-  const count = await read(base + directory, 2);
+  const count = yield* read(base + directory, 2);
   if (count.byteLength < 2) return undefined;
   const length = Math.min(count.getUint16(0, isLittle), MOST_ENTRIES) * ENTRY_BYTES;
-  const entries = await read(base + directory + 2, length);
+  const entries = yield* read(base + directory + 2, length);
 
   const values = new Map<number, number>();
   for (let at = 0; at + ENTRY_BYTES <= entries.byteLength; at += ENTRY_BYTES) {
@@ -52,7 +52,7 @@ export async function readTiffHeader(read: PartReader, base = 0): Promise<TiffHe
     if (type === types.short) values.set(tag, entries.getUint16(at + 8, isLittle));
     else if (type === types.long) values.set(tag, entries.getUint32(at + 8, isLittle));
     else if (type === types.rational && (tag === tags.resolutionX || tag === tags.resolutionY)) {
-      const rational = await read(base + entries.getUint32(at + 8, isLittle), 8);
+      const rational = yield* read(base + entries.getUint32(at + 8, isLittle), 8);
       if (rational.byteLength < 8) continue;
       values.set(tag, rational.getUint32(0, isLittle) / rational.getUint32(4, isLittle));
     }

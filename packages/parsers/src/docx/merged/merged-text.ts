@@ -1,5 +1,6 @@
 // The text of a merged part that is no package, in the markup of documents.
 
+import { imageHeaderOf } from "@orvane/core/image/image-headers";
 import type { Size } from "@orvane/core/image/image-limits";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
@@ -103,28 +104,12 @@ function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
   };
 }
 
-const LONGEST_PICTURE_HEAD = 64 * 1024;
+/** Photos begin with what their camera tells, and a smaller picture of themselves. */
+const LONGEST_PICTURE_HEAD = 256 * 1024;
 
-/** Of the kinds that web pages have. */
 function sizeOf(bytes: Uint8Array, picture: WrittenPicture): Size | undefined {
   const end = Math.min(picture.end, picture.start + LONGEST_PICTURE_HEAD);
-  const head = new DataView(readWrittenPicture(bytes, { ...picture, end }).buffer);
-  if (head.byteLength < 24) return undefined;
-  const kind = head.getUint32(0);
-  if (kind === 0x89504e47) return { width: head.getUint32(16), height: head.getUint32(20) };
-  if (kind === 0x47494638)
-    return { width: head.getUint16(6, true), height: head.getUint16(8, true) };
-  // The pieces of a JPEG tell their lengths; one of C0 to CF has the size.
-  for (
-    let at = 2;
-    kind >>> 16 === 0xffd8 && at + 9 < head.byteLength;
-    at += 2 + head.getUint16(at + 2)
-  ) {
-    const piece = head.getUint16(at);
-    if (piece >= 0xffc0 && piece <= 0xffcf && ![0xffc4, 0xffc8, 0xffcc].includes(piece))
-      return { width: head.getUint16(at + 7), height: head.getUint16(at + 5) };
-  }
-  return undefined;
+  return imageHeaderOf(readWrittenPicture(bytes, { ...picture, end })).dimensions;
 }
 
 function decodeText(bytes: Uint8Array, stated?: string): string {
