@@ -13,8 +13,12 @@ const otherSets: ReadonlyMap<number, string> = new Map([
 ]);
 
 /** Numbers that nobody knows stand for the letters of Western Europe. */
-export function codePageDecoder(number: number): (letters: Uint8Array) => string {
+export function codePageLabel(number: number): string {
   const isWindows = number === 874 || (number >= 1250 && number <= 1258);
-  const decoder = new TextDecoder(otherSets.get(number) ?? `windows-${isWindows ? number : 1252}`);
+  return otherSets.get(number) ?? `windows-${isWindows ? number : 1252}`;
+}
+
+export function codePageDecoder(number: number): (letters: Uint8Array) => string {
+  const decoder = new TextDecoder(codePageLabel(number));
   return (letters) => decoder.decode(letters);
 }

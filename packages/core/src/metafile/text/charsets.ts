@@ -4,6 +4,7 @@
 
 import { cjkLanguageOfCharset, cjkLanguageOfFamily } from "../../fonts/cjk-language.ts";
 import { isSymbolFont } from "../../fonts/symbol-font.ts";
+import { charsetLabel } from "../../text/charset-labels.ts";
 import type { DecodedText, TextUnit } from "./decoded-text.ts";
 import { decodeJohabText } from "./johab.ts";
 import type { LogicalFont } from "./logical-font.ts";
@@ -30,43 +31,23 @@ const oemHigh =
   "░▒▓│┤╡╢╖╕╣║╗╝╜╛┐└┴┬├─┼╞╟╚╔╩╦╠═╬╧╨╤╥╙╘╒╓╫╪┘┌█▄▌▐▀" +
   "αßΓπΣσµτΦΘΩδ∞φε∩≡±≥≤⌠⌡÷≈°∙·√ⁿ²■\u00a0";
 
-const singleByteLabels = new Map([
-  [1, "windows-1252"],
-  [77, "macintosh"],
-  [161, "windows-1253"],
-  [162, "windows-1254"],
-  [163, "windows-1258"],
-  [177, "windows-1255"],
-  [178, "windows-1256"],
-  [186, "windows-1257"],
-  [204, "windows-1251"],
-  [222, "windows-874"],
-  [238, "windows-1250"],
-]);
-
-interface DoubleByteCharset {
-  readonly label: string;
-  readonly isLead: (byte: number) => boolean;
-}
-
 const isHighLead = (byte: number) => byte >= 0x81 && byte <= 0xfe;
 
-const doubleByteCharsets = new Map<number, DoubleByteCharset>([
-  [
-    128,
-    {
-      label: "shift_jis",
-      isLead: (byte) => (byte >= 0x81 && byte <= 0x9f) || (byte >= 0xe0 && byte <= 0xfc),
-    },
-  ],
-  [129, { label: "euc-kr", isLead: isHighLead }],
-  [134, { label: "gbk", isLead: isHighLead }],
-  [136, { label: "big5", isLead: isHighLead }],
+/** Which bytes begin a character of two, in the sets that have such. */
+const leadBytes: ReadonlyMap<number, (byte: number) => boolean> = new Map([
+  [128, (byte) => (byte >= 0x81 && byte <= 0x9f) || (byte >= 0xe0 && byte <= 0xfc)],
+  [129, isHighLead],
+  [134, isHighLead],
+  [136, isHighLead],
 ]);
+
+function labelOf(charset: number): string | undefined {
+  return charset === WRITERS_CHARSET ? "windows-1252" : charsetLabel(charset);
+}
 
 /** Refuses bytes that the character set does not define. Undefined for sets without one. */
 export function characterDecoder(charset: number): TextDecoder | undefined {
-  const label = singleByteLabels.get(charset) ?? doubleByteCharsets.get(charset)?.label;
+  const label = labelOf(charset);
   return label === undefined ? undefined : strictDecoder(label);
 }
 
@@ -85,8 +66,7 @@ export function decodeCharsetText(
   if (charset === WRITERS_CHARSET) {
     const language = cjkLanguageOfFamily(face);
     const own =
-      language &&
-      [...doubleByteCharsets.keys()].find((known) => cjkLanguageOfCharset(known) === language);
+      language && [...leadBytes.keys()].find((known) => cjkLanguageOfCharset(known) === language);
     const decoded = own && decodeCharsetText(bytes, own, face, drawsNatively);
     if (decoded && decoded.problem === undefined) return decoded;
   }
@@ -95,14 +75,14 @@ export function decodeCharsetText(
     const units = Array.from(bytes, (byte, start) => unit(builtIn(byte), start, 1));
     return { units };
   }
-  const doubleByte = doubleByteCharsets.get(charset);
-  if (!doubleByte && !singleByteLabels.has(charset)) return { problem: "undefined character set" };
+  if (labelOf(charset) === undefined) return { problem: "undefined character set" };
   const decoder = characterDecoder(charset);
   if (!decoder) return { problem: "character set decoder unavailable" };
 
   const units: TextUnit[] = [];
+  const isLead = leadBytes.get(charset);
   for (let at = 0; at < bytes.length; ) {
-    const count = doubleByte?.isLead(bytes[at]!) ? 2 : 1;
+    const count = isLead?.(bytes[at]!) ? 2 : 1;
     if (at + count > bytes.length) return { problem: "truncated double-byte character" };
     try {
       units.push(unit(decoder.decode(bytes.subarray(at, at + count)), at, count));

@@ -2,13 +2,16 @@
 
 import { entryOf } from "@orvane/core/entry-of";
 import { rgb } from "d3-color";
-import { readStyleText } from "../../vml/style-text.ts";
+import { lengthOf, type StyleText } from "../../vml/style-text.ts";
+import { cascade, type MarkNames, readDeclarations } from "./html-sheet.ts";
 import { decodeSigns } from "./html-signs.ts";
-import type { LetterLook, ParagraphShape } from "./text-writer.ts";
+import type { LetterLook, ParagraphShape, WrittenCell } from "./text-writer.ts";
 
-export interface MarkStyle {
+export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
+  readonly names: MarkNames;
   readonly look: LetterLook;
   readonly shape: ParagraphShape;
+  readonly keepsSpaces: boolean;
   readonly beginsPage: boolean;
   readonly hasBorders: boolean;
   /** In pixels; 0 where it isn't said. */
@@ -66,15 +69,38 @@ const alignments: Readonly<Record<string, string>> = {
   right: "right",
   justify: "both",
 };
-const pointsPerUnit = { pt: 1, px: 0.75, in: 72, cm: 72 / 2.54 };
+const heights: Readonly<Record<string, WrittenCell["vertical"]>> = {
+  top: "top",
+  middle: "center",
+  bottom: "bottom",
+};
+const places: Readonly<Record<string, LetterLook["place"]>> = {
+  super: "superscript",
+  sub: "subscript",
+};
+const POINTS_PER_PIXEL = 0.75;
+const TWIPS_PER_POINT = 20;
+const USUAL_SIZE_PT = 12;
+/** Documents have no larger letters. */
+const MOST_SIZE_PT = 1638;
 
-/** `written`: what stands in the mark behind its name. */
-export function readMarkStyle(written: string): MarkStyle {
+/** `written`: what stands in the mark behind its name. `sheet` tells what is said of it elsewhere. */
+export function readMarkStyle(
+  name: string,
+  written: string,
+  outer: LetterLook,
+  sheet: (names: MarkNames) => StyleText,
+): MarkStyle {
   const attributes = readAttributes(written);
-  const rules = readStyleText(attributes.get("style")?.toLowerCase());
+  const names: MarkNames = {
+    name,
+    id: attributes.get("id")?.toLowerCase(),
+    classes: [...new Set(attributes.get("class")?.toLowerCase().split(/\s+/))],
+  };
+  const rules = cascade([sheet(names), readDeclarations(attributes.get("style") ?? "")]);
   const pixelsOf = (name: string) => {
-    const points = pointsOf(rules.get(name));
-    if (points !== undefined) return points / pointsPerUnit.px;
+    const points = lengthOf(rules.get(name));
+    if (points && points > 0) return points / POINTS_PER_PIXEL;
     // Shares of something else aren't known here.
     return attributes.get(name)?.includes("%") ? 0 : numberIn(attributes, name);
   };
@@ -84,9 +110,21 @@ export function readMarkStyle(written: string): MarkStyle {
   const isDirected = direction === "ltr" || direction === "rtl";
   const order = isDirected ? { isRightToLeft: direction === "rtl" } : {};
   const pageBreak = rules.get("page-break-before") ?? rules.get("break-before") ?? "";
+  const height = entryOf(
+    heights,
+    rules.get("vertical-align") ?? attributes.get("valign")?.toLowerCase(),
+  );
   return {
-    look: { ...readLook(attributes, rules), ...order },
-    shape: { ...(alignment !== undefined && { alignment }), ...order },
+    names,
+    ...(height && { vertical: height }),
+    look: {
+      ...readLook(attributes, rules, outer),
+      ...order,
+      // The ground of a whole page lies behind more than its letters.
+      ...(/^(?:html|body)$/.test(name) && { ground: undefined }),
+    },
+    shape: { ...(alignment !== undefined && { alignment }), ...order, ...readMargins(rules) },
+    keepsSpaces: name === "pre" || (rules.get("white-space") ?? "").startsWith("pre"),
     beginsPage: /^(?:always|page)$/.test(pageBreak),
     hasBorders: numberIn(attributes, "border") > 0 || /solid/.test(rules.get("border") ?? ""),
     width: pixelsOf("width"),
@@ -111,14 +149,31 @@ function readAttributes(written: string): Texts {
 /** Size and families in one rule, as pages have it where they fill the gap behind a list's label. */
 const shortFont = /(?:^|\s)([\d.]{1,9}[a-z]{2})(?:\/\S+)?\s+(\S.*)/;
 
-function readLook(attributes: Texts, rules: Texts): LetterLook {
+function readMargins(rules: StyleText): ParagraphShape {
+  const [top, right = top, bottom = top, left = right] = rules.get("margin")?.split(/\s+/) ?? [];
+  const twipsOf = (name: string, usual?: string) => {
+    const points = lengthOf(rules.get(name) ?? usual);
+    return points === undefined ? undefined : Math.round(points * TWIPS_PER_POINT);
+  };
+  const margins = {
+    before: twipsOf("margin-top", top),
+    after: twipsOf("margin-bottom", bottom),
+    left: twipsOf("margin-left", left),
+    right: twipsOf("margin-right", right),
+    firstLine: twipsOf("text-indent"),
+  };
+  return Object.fromEntries(Object.entries(margins).filter(([, twips]) => twips !== undefined));
+}
+
+function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
   const weight = rules.get("font-weight");
+  const place = entryOf(places, rules.get("vertical-align"));
   const slant = rules.get("font-style");
   const line = rules.get("text-decoration") ?? rules.get("text-decoration-line");
   const [, shortSize, shortFamilies] = shortFont.exec(rules.get("font") ?? "") ?? [];
-  const statedSize = pointsOf(rules.get("font-size") ?? shortSize);
+  const statedSize = sizeOf(rules.get("font-size") ?? shortSize, outer.sizePt);
   const size = statedSize ?? numberedSizes[numberIn(attributes, "size") - 1];
   const families = rules.get("font-family") ?? shortFamilies ?? attributes.get("face");
   const [, family] = /^\s*["']?([^"',]+)/.exec(families ?? "") ?? [];
@@ -132,6 +187,7 @@ function readLook(attributes: Texts, rules: Texts): LetterLook {
     ...(line && { isUnderlined: /underline/.test(line), isStruck: /line-through/.test(line) }),
     ...(rules.get("display") === "none" && { isHidden: true }),
     ...(size && { sizePt: size }),
+    ...(place && { place }),
     ...(family && { family: family.trim() }),
     ...(color && { color }),
     ...(ground && { ground }),
@@ -142,11 +198,12 @@ export function numberIn(texts: Texts, name: string): number {
   return Number.parseInt(texts.get(name) ?? "", 10) || 0;
 }
 
-/** Nothing for lengths that depend on others. */
-function pointsOf(length: string | undefined): number | undefined {
-  const [, amount, unit] = /^([\d.]{1,9})(pt|px|in|cm)$/.exec(length ?? "") ?? [];
-  const points = Number(amount) * pointsPerUnit[unit as keyof typeof pointsPerUnit];
-  return points > 0 ? points : undefined;
+/** Some sizes are shares of that around them. */
+function sizeOf(size: string | undefined, outerPt = USUAL_SIZE_PT): number | undefined {
+  const [, share, unit] = /^([\d.]{1,9})(r?em|%)$/.exec(size ?? "") ?? [];
+  const ofPt = unit === "rem" ? USUAL_SIZE_PT : unit === "%" ? outerPt / 100 : outerPt;
+  const points = share === undefined ? lengthOf(size) : Number(share) * ofPt;
+  return points && points > 0 ? Math.min(points, MOST_SIZE_PT) : undefined;
 }
 
 function colorOf(text: string | undefined): string | undefined {

@@ -1,10 +1,19 @@
 // A table of a web page. Its cells may reach over several rows, and are then told in each of them.
 
 import { type MarkStyle, numberIn } from "./html-style.ts";
-import { type TextWriter, TWIPS_PER_PIXEL, type WrittenCell } from "./text-writer.ts";
+import {
+  type TextWriter,
+  TWIPS_PER_PIXEL,
+  type WrittenCell,
+  type WrittenRow,
+} from "./text-writer.ts";
 
-interface PageCell extends Pick<WrittenCell, "blocks" | "span" | "ground" | "widthTwips"> {
+interface PageCell extends WrittenCell {
   readonly rows: number;
+}
+
+interface PageRow extends Pick<WrittenRow, "heightTwips">, Pick<WrittenCell, "vertical"> {
+  readonly cells: PageCell[];
 }
 
 const MOST_COLUMNS = 63;
@@ -15,20 +24,21 @@ export class HtmlTable {
   #hasBorders: boolean;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
-  readonly #rows: PageCell[][] = [];
+  readonly #rows: PageRow[] = [];
 
   constructor(writer: TextWriter, hasBorders: boolean) {
     this.#hasBorders = hasBorders;
     this.#before = writer.blocks;
   }
 
-  beginRow(): void {
-    this.#rows.push([]);
+  beginRow({ height, vertical }: Partial<Pick<MarkStyle, "height" | "vertical">> = {}): void {
+    this.#rows.push({ cells: [], heightTwips: twipsOf(height), vertical });
   }
 
   /** What is written from here on stands in the cell, until the result is called. */
-  beginCell(writer: TextWriter, { attributes, look, hasBorders, width }: MarkStyle): () => void {
-    this.#hasBorders ||= hasBorders;
+  beginCell(writer: TextWriter, style: MarkStyle): () => void {
+    const { attributes, look, width } = style;
+    this.#hasBorders ||= style.hasBorders;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
     const span = Math.min(Math.max(1, numberIn(attributes, "colspan")), MOST_COLUMNS);
@@ -36,23 +46,29 @@ export class HtmlTable {
     const outside = writer.blocks;
     writer.blocks = [];
     return () => {
-      const widthTwips = Math.round(width * TWIPS_PER_PIXEL);
-      row.push({ blocks: writer.blocks, span, rows, ground: look.ground, widthTwips });
+      row.cells.push({
+        blocks: writer.blocks,
+        span,
+        rows,
+        ground: look.ground,
+        widthTwips: twipsOf(width),
+        vertical: style.vertical ?? row.vertical ?? "center",
+      });
       writer.blocks = outside;
     };
   }
 
   finish(writer: TextWriter): void {
     writer.blocks = this.#before;
-    const rows = this.#wholeRows().filter((cells) => cells.length > 0);
+    const rows = this.#wholeRows().filter(({ cells }) => cells.length > 0);
     if (rows.length > 0) writer.addTable(rows, this.#hasBorders);
   }
 
-  #wholeRows(): readonly (readonly WrittenCell[])[] {
+  #wholeRows(): readonly WrittenRow[] {
     /** Cells of the rows above that go on, by their column. */
     let open = new Map<number, { readonly span: number; readonly left: number }>();
     let continued = 0;
-    return this.#rows.map((cells) => {
+    return this.#rows.map(({ cells, heightTwips }) => {
       const next: typeof open = new Map();
       const row: WrittenCell[] = [];
       let column = 0;
@@ -73,7 +89,11 @@ export class HtmlTable {
       }
       goOn();
       open = continued < MOST_CONTINUED ? next : new Map();
-      return row;
+      return { cells: row, heightTwips };
     });
   }
+}
+
+function twipsOf(pixels = 0): number {
+  return Math.round(pixels * TWIPS_PER_PIXEL);
 }

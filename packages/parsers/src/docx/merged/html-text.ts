@@ -5,6 +5,7 @@ import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
+import { HtmlSheet, type MarkNames } from "./html-sheet.ts";
 import { decodeSigns } from "./html-signs.ts";
 import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-style.ts";
 import { HtmlTable } from "./html-table.ts";
@@ -53,8 +54,7 @@ const LABEL_TWIPS = 360;
 const DEEPEST = 200;
 const DEEPEST_TABLE = 16;
 
-interface OpenMark {
-  readonly name: string;
+interface OpenMark extends MarkNames {
   readonly look: LetterLook;
   readonly shape: ParagraphShape;
   readonly keepsSpaces: boolean;
@@ -85,8 +85,9 @@ class HtmlReader {
   readonly #writer: TextWriter;
   readonly #surroundings: PageSurroundings;
   readonly #open: OpenMark[] = [
-    { name: "", look: {}, shape: {}, keepsSpaces: false, listDepth: 0, tableDepth: 0 },
+    { name: "", classes: [], look: {}, shape: {}, keepsSpaces: false, listDepth: 0, tableDepth: 0 },
   ];
+  readonly #sheet = new HtmlSheet();
   #isBehindSpace = true;
   /** They only show when something follows. */
   #lineBreaks = 0;
@@ -121,7 +122,9 @@ class HtmlReader {
       if (slash) this.#close(name);
       else if (silent.has(name)) {
         const close = lower.indexOf(`</${name}`, at);
-        at = close < 0 ? page.length : close;
+        const end = close < 0 ? page.length : close;
+        if (name === "style") this.#sheet.add(page.slice(at, end));
+        at = end;
       } else if (name) this.#begin(name, page.slice(start + opening.length, at));
     }
     this.#add(page.slice(at));
@@ -169,7 +172,9 @@ class HtmlReader {
       this.#endBlock();
       this.#endOthers(name);
     }
-    const style = readMarkStyle(attributes);
+    const style = readMarkStyle(name, attributes, this.#last.look, (names) =>
+      this.#sheet.styleOf(names, this.#open),
+    );
     if (!this.#last.look.isHidden && !style.look.isHidden) this.#show(name, style);
     if (!empty.has(name) && this.#open.length < DEEPEST) this.#open.push(this.#marked(name, style));
   }
@@ -201,10 +206,10 @@ class HtmlReader {
     const styleId = heading > 0 ? this.#surroundings.headingStyle(heading) : undefined;
     const mark: OpenMark = {
       ...outer,
-      name,
+      ...style.names,
       look: { ...outer.look, ...(styleId === undefined && lookOfMark(name)), ...style.look },
-      shape: { ...outer.shape, ...style.shape },
-      keepsSpaces: outer.keepsSpaces || name === "pre",
+      shape: shapeWithin(outer.shape, style.shape, blocks.has(name)),
+      keepsSpaces: outer.keepsSpaces || style.keepsSpaces,
       finish: undefined,
     };
     // Hidden tables, rows and cells leave no room.
@@ -230,7 +235,7 @@ class HtmlReader {
       case "table":
         return mark.tableDepth < DEEPEST_TABLE ? this.#beginTable(mark, style) : mark;
       case "tr":
-        mark.table?.beginRow();
+        mark.table?.beginRow(style);
         return mark;
       case "td":
       case "th":
@@ -291,6 +296,21 @@ class HtmlReader {
     });
     this.#isBehindSpace = false;
   }
+}
+
+/** Only blocks have distances, and those above and below them aren't handed on. */
+function shapeWithin(outer: ParagraphShape, own: ParagraphShape, isBlock: boolean): ParagraphShape {
+  const { alignment = outer.alignment, isRightToLeft = outer.isRightToLeft } = own;
+  if (!isBlock) return { ...outer, alignment, isRightToLeft };
+  const sum = (one?: number, other?: number) => (other ? (one ?? 0) + other : one);
+  return {
+    ...outer,
+    before: undefined,
+    after: undefined,
+    ...own,
+    left: sum(outer.left, own.left),
+    right: sum(outer.right, own.right),
+  };
 }
 
 function indented(shape: ParagraphShape): ParagraphShape {

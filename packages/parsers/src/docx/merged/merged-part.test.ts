@@ -211,6 +211,75 @@ test.each(["", "\\*"])("notes of rich text stand behind it: %s", (sign) => {
   expect(sides.slice(0, 4)).toEqual(["right", "right", "right", "center"]);
 });
 
+test.each(["note", "note\\*\\foo", "no{\\*\\foo x}te", "note\\fonttbl x"])(
+  "a malformed note of rich text stays a note: %s",
+  (note) => {
+    const rich = `{\\rtf1 a{\\footnote ${note}}b\\par c\\par}`;
+    expect(linesOf(readDocument(chunk, holding("a.rtf", rich)))).toEqual(["ab", "c", "note"]);
+  },
+);
+
+test("the letters of a web page follow its style sheets", () => {
+  const sheet = `<style><!-- @import "a.css"; @font-face { font-family: x }
+    /* p { color: red } */ p.Note, li { color: #00FF00; margin: 0 0 6pt 36pt }
+    @media (max-width: 400px) { p { font-size: 30pt } b { color: red } }
+    @media print { #one { font-size: 150% } }
+    body { font-size: 10pt; background: #eeeeee } div > p b { color: blue !important }
+    b { color: gray; font-weight: normal } p:hover { font-size: 99pt } --></style>`;
+  const page = `<html>${sheet}<body><p class="big note">a<b>b</b><div style="font-size:20pt"><p id=One>c<b>d`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  expect(body).toMatchObject([
+    {
+      indentLeft: 36,
+      spaceAfter: 6,
+      runs: [
+        { text: "a", color: "00FF00", fontSize: 10 },
+        { text: "b", color: "808080" },
+      ],
+    },
+    {
+      runs: [
+        { text: "c", fontSize: 30 },
+        { text: "d", color: "0000FF" },
+      ],
+    },
+  ]);
+  const run = body[0]?.type === "paragraph" ? body[0].runs[0] : undefined;
+  expect(run).not.toHaveProperty("background");
+});
+
+test("pages of many marks and many rules cost no more than their length", () => {
+  const rules = Array.from({ length: 20_000 }, (_, at) => `b i p { color: #${100_000 + at} }`);
+  const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(20_000)}`;
+  const start = performance.now();
+  expect(readDocument(chunk, holding("a.html", page)).body).toHaveLength(20_000);
+  expect(performance.now() - start).toBeLessThan(4000);
+});
+
+test.each([
+  [
+    "a.rtf",
+    "{\\rtf1\\trowd\\trrh-600\\clvertalb\\cellx900\\clvertalc\\cellx1800 a\\cell b\\cell\\row}",
+    "exact",
+  ],
+  ["a.html", "<table><tr height=40><td style='vertical-align:bottom'>a<td>b", "atLeast"],
+])("rows and cells of %s are as high, and their text as low, as there", (name, content, rule) => {
+  const { body } = readDocument(chunk, holding(name, content));
+  const cells = [{ vAlign: "bottom" }, { vAlign: "center" }];
+  expect(body).toMatchObject([{ rows: [{ height: 30, heightRule: rule, cells }] }]);
+});
+
+test("photos whose page doesn't state their size have their own", () => {
+  const thumbnail = new Uint8Array(65_000);
+  const segments = [0xff, 0xd8, 0xff, 0xe2, thumbnail.length >> 8, thumbnail.length & 0xff];
+  const frame = [0xff, 0xc0, 0, 11, 8, 0, 20, 0, 40, 1, 1, 0x11, 0];
+  const bytes = Uint8Array.of(...segments, ...thumbnail.slice(2), ...frame);
+  const photo = Array.from(bytes, (byte) => String.fromCharCode(byte)).join("");
+  const page = `<html><img alt=x src="data:image/jpeg;base64,${btoa(photo)}">`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  expect(body).toMatchObject([{ runs: [{ type: "image", widthPt: 30, heightPt: 15 }] }]);
+});
+
 test("the gap behind a bullet isn't in the font of the bullet", () => {
   const gap = `<span style='font:7.0pt "Times New Roman"'>&nbsp;</span>`;
   const page = `<p><span style="font-family:Symbol">\u00b7${gap}</span>a</p>`;

@@ -3,8 +3,9 @@
 // of the document around it shows through.
 
 import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
+import { charsetLabel } from "@orvane/core/text/charset-labels";
 import type { WrittenPicture } from "../../package/written-picture.ts";
-import { codePageDecoder } from "../../source/code-pages.ts";
+import { codePageLabel } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import {
   type LetterLook,
@@ -12,6 +13,7 @@ import {
   type TextWriter,
   TWIPS_PER_PIXEL,
   type WrittenCell,
+  type WrittenRow,
 } from "./text-writer.ts";
 
 /** Groups whose content is no text of the page. */
@@ -70,6 +72,11 @@ const tabAlignments: ReadonlyMap<string, string> = new Map([
   ["tqc", "center"],
   ["tqdec", "decimal"],
 ]);
+const verticals: ReadonlyMap<string, WrittenCell["vertical"]> = new Map([
+  ["clvertalt", "top"],
+  ["clvertalc", "center"],
+  ["clvertalb", "bottom"],
+]);
 /** Each paragraph tells them anew. */
 const MOST_TAB_STOPS = 64;
 
@@ -80,23 +87,6 @@ const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["wmetafile", "wmf"],
 ]);
 
-/** Sets of letters by the numbers that fonts give them. */
-const codePages: ReadonlyMap<number, number> = new Map([
-  [77, 10000],
-  [128, 932],
-  [129, 949],
-  [134, 936],
-  [136, 950],
-  [161, 1253],
-  [162, 1254],
-  [163, 1258],
-  [177, 1255],
-  [178, 1256],
-  [186, 1257],
-  [204, 1251],
-  [222, 874],
-  [238, 1250],
-]);
 const SYMBOLS = 2;
 
 const plainShape: ParagraphShape = { before: 0, after: 0, line: 240, lineRule: "auto" };
@@ -128,7 +118,7 @@ interface Picture {
 }
 
 /** What is said of a cell before its right edge. */
-interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground"> {
+interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground" | "vertical"> {
   readonly right: number;
 }
 
@@ -136,8 +126,14 @@ interface RichCell extends WrittenCell {
   readonly right?: number;
 }
 
+interface RichRow extends WrittenRow {
+  readonly cells: readonly RichCell[];
+}
+
 interface Row {
   left: number;
+  /** Negative where the text can't change it. */
+  height: number;
   hasBorders: boolean;
   /** Those of the cell whose edge is still to come. */
   next: Omit<CellFrame, "right">;
@@ -179,7 +175,7 @@ class RtfReader {
   #isInTable = false;
   #row = emptyRow();
   #cells: TextWriter["blocks"][] = [];
-  #rows: RichCell[][] = [];
+  #rows: RichRow[] = [];
   #hasBorders = false;
   /** What stands before the table that is being read. */
   #before: TextWriter["blocks"] | undefined;
@@ -216,7 +212,7 @@ class RtfReader {
         if (brace === "}" && this.#host && this.#outer.length === 0) break;
         if (brace === "{") this.#outer.push(this.#group);
         else if (brace === "}") this.#endGroup();
-        else if (sign === "*") {
+        else if (sign === "*" && this.#beginsGroup(found.index)) {
           this.#silenceAround = this.#group.isSilent;
           this.#group = { ...this.#group, isSilent: true };
         } else if (sign === "\r" || sign === "\n") this.#endParagraph();
@@ -225,8 +221,18 @@ class RtfReader {
       }
     }
     this.#flush();
+    // Whatever silenced the rest, what was written before it is text.
+    this.#group = { ...this.#group, isSilent: false };
     if (this.#writer.isInParagraph) this.#endParagraph();
     this.#endTable();
+  }
+
+  /** Elsewhere, the sign for unknown groups means nothing. */
+  #beginsGroup(at: number): boolean {
+    return this.#text
+      .slice(Math.max(0, at - 3), at)
+      .trimEnd()
+      .endsWith("{");
   }
 
   #addPlain(plain: string, at: number): void {
@@ -247,16 +253,19 @@ class RtfReader {
     if (this.#bytes.length === 0) return;
     const bytes = Uint8Array.from(this.#bytes);
     this.#bytes = [];
-    const { charset } = this.#group.font ?? {};
+    const { charset = 0 } = this.#group.font ?? {};
     if (charset === SYMBOLS)
       this.#add(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
-    else this.#add(this.#decoderOf(codePages.get(charset ?? 0) ?? this.#usualPage)(bytes));
+    else
+      this.#add(
+        this.#decoderOf(charsetLabel(charset) ?? codePageLabel(this.#usualPage)).decode(bytes),
+      );
   }
 
-  readonly #decoders = new Map<number, ReturnType<typeof codePageDecoder>>();
-  #decoderOf(page: number) {
-    const decoder = this.#decoders.get(page) ?? codePageDecoder(page);
-    this.#decoders.set(page, decoder);
+  readonly #decoders = new Map<string, InstanceType<typeof TextDecoder>>();
+  #decoderOf(label: string) {
+    const decoder = this.#decoders.get(label) ?? new TextDecoder(label);
+    this.#decoders.set(label, decoder);
     return decoder;
   }
 
@@ -523,13 +532,14 @@ class RtfReader {
   }
 
   #endRow(): void {
-    const { frames, left, hasBorders } = this.#row;
+    const { frames, left, height, hasBorders } = this.#row;
     const cells = this.#cells.map((blocks, at): RichCell => {
       const { right, ...frame } = frames[at] ?? {};
       const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
       return { blocks, ...frame, widthTwips, right };
     });
-    if (cells.length > 0) this.#rows.push(cells);
+    if (cells.length > 0)
+      this.#rows.push({ cells, heightTwips: Math.abs(height), isExact: height < 0 });
     this.#hasBorders ||= hasBorders;
     this.#cells = [];
   }
@@ -549,6 +559,8 @@ class RtfReader {
     const row = this.#row;
     if (word === "trowd") this.#row = emptyRow();
     else if (word === "trleft") row.left = value;
+    else if (word === "trrh") row.height = value;
+    else if (verticals.has(word)) row.next = { ...row.next, vertical: verticals.get(word) };
     else if (/^(?:cl|tr)brdr[tlbr]$/.test(word)) row.hasBorders = true;
     else if (word === "clvmgf") row.next = { ...row.next, down: "restart" };
     else if (word === "clvmrg") row.next = { ...row.next, down: "continue" };
@@ -562,8 +574,8 @@ class RtfReader {
 const NEAR_TWIPS = 15;
 
 /** Each row tells by itself where its cells end. */
-function inColumns(rows: readonly (readonly RichCell[])[]): readonly (readonly WrittenCell[])[] {
-  const edges = new Set(rows.flatMap((cells) => cells.flatMap(({ right }) => right ?? [])));
+function inColumns(rows: readonly RichRow[]): readonly WrittenRow[] {
+  const edges = new Set(rows.flatMap(({ cells }) => cells.flatMap(({ right }) => right ?? [])));
   const columns = new Map<number, number>();
   let last = Number.NEGATIVE_INFINITY;
   let count = 0;
@@ -574,19 +586,20 @@ function inColumns(rows: readonly (readonly RichCell[])[]): readonly (readonly W
     }
     columns.set(edge, count);
   }
-  return rows.map((cells) => {
+  return rows.map((row) => {
     let column = 0;
-    return cells.map((cell) => {
+    const cells = row.cells.map((cell) => {
       const end = Math.max(column + 1, columns.get(cell.right ?? 0) ?? 0);
       const span = end - column;
       column = end;
       return { ...cell, span };
     });
+    return { ...row, cells };
   });
 }
 
 function emptyRow(): Row {
-  return { left: 0, hasBorders: false, next: {}, frames: [] };
+  return { left: 0, height: 0, hasBorders: false, next: {}, frames: [] };
 }
 
 /** Fonts of symbols have them where no letters are. */

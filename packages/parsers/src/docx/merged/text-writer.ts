@@ -55,6 +55,15 @@ export interface WrittenCell {
   readonly across?: "restart" | "continue";
   readonly widthTwips?: number;
   readonly ground?: string;
+  /** Where its text stands in a higher row. */
+  readonly vertical?: "top" | "center" | "bottom";
+}
+
+export interface WrittenRow {
+  readonly cells: readonly WrittenCell[];
+  readonly heightTwips?: number;
+  /** Its text doesn't make it higher. */
+  readonly isExact?: boolean;
 }
 
 interface PictureSize {
@@ -154,17 +163,17 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable(rows: readonly (readonly WrittenCell[])[], hasBorders: boolean): void {
+  addTable(rows: readonly WrittenRow[], hasBorders: boolean): void {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const borders = hasBorders && sides.map((side) => element(`w:${side}`, line));
     this.blocks.push(
       element("w:tbl", {}, [
         element("w:tblPr", {}, borders ? [element("w:tblBorders", {}, borders)] : []),
-        ...rows.map((cells) => element("w:tr", {}, cells.map(cellMarkup))),
+        ...rows.map(rowMarkup),
       ]),
     );
-    this.#count(rows.reduce((sum, cells) => sum + 1 + cells.length, 1));
+    this.#count(rows.reduce((sum, { cells }) => sum + 1 + cells.length, 1));
   }
 
   #count(written: number): void {
@@ -173,7 +182,17 @@ export class TextWriter {
   }
 }
 
-function cellMarkup({ blocks, span, down, across, widthTwips, ground }: WrittenCell): XmlElement {
+function rowMarkup({ cells, heightTwips, isExact }: WrittenRow): XmlElement {
+  const rule = isExact ? "exact" : "atLeast";
+  const height = heightTwips && element("w:trHeight", { "w:val": heightTwips, "w:hRule": rule });
+  return element("w:tr", {}, [
+    height ? element("w:trPr", {}, [height]) : undefined,
+    ...cells.map(cellMarkup),
+  ]);
+}
+
+function cellMarkup(cell: WrittenCell): XmlElement {
+  const { blocks, span, down, across, widthTwips, ground, vertical } = cell;
   return element("w:tc", {}, [
     element("w:tcPr", {}, [
       widthTwips ? element("w:tcW", { "w:w": widthTwips, "w:type": "dxa" }) : undefined,
@@ -181,6 +200,7 @@ function cellMarkup({ blocks, span, down, across, widthTwips, ground }: WrittenC
       stated("w:hMerge", across),
       stated("w:vMerge", down),
       ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+      stated("w:vAlign", vertical),
     ]),
     ...(blocks.length > 0 ? blocks : [element("w:p")]),
   ]);
