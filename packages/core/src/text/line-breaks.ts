@@ -25,12 +25,17 @@ const mayNeedAlgorithm =
 /** Whether spaces, hyphens and wide characters are not enough to break the text. */
 export function needsLineBreakAlgorithm(text: string): boolean {
   if (!mayNeedAlgorithm.test(text)) return false;
-  return text.search(unspacedWords) >= 0 || ownBreaks.test(text);
+  return hasUnspacedWords(text) || ownBreaks.test(text);
+}
+
+/** Whether only a dictionary tells some words of the text apart, as in Thai. */
+export function hasUnspacedWords(text: string): boolean {
+  return text.search(unspacedWords) >= 0;
 }
 
 /** The character belongs to a script that puts no spaces between words, such as Thai. */
 export function isUnspacedCharacter(codePoint: number): boolean {
-  return codePoint >= 0x0e00 && String.fromCodePoint(codePoint).search(unspacedWords) >= 0;
+  return codePoint >= 0x0e00 && hasUnspacedWords(String.fromCodePoint(codePoint));
 }
 
 /** Offsets strictly inside the text, ascending. */

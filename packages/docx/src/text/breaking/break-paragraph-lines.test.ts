@@ -167,18 +167,25 @@ test("a character of many signs stays whole in a long text without spaces", () =
   expect(texts).toEqual(Array(6).fill(family.repeat(2)));
 });
 
-test.each(["ภาษาไทยประเทศไทยสวยงาม", "ภาษาไทย (ประเทศ) abcไทย สวย", "ភាសាខ្មែរប្រទេស"])(
-  "lines end between the same words of %s wherever it turns bold",
-  (text) => {
-    for (let maxWidth = 45; maxWidth < 90; maxWidth += 5) {
-      const { texts } = linesOf(text, { maxWidth });
-      for (const at of graphemeClusterOffsets(text)) {
-        const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
-        expect(linesOf(runs, { maxWidth }).texts).toEqual(texts);
-      }
+test("only words that a dictionary tells apart go on in a new line with those up to the next space", () => {
+  expect(linesOf("ไทย ประเทศไทยสวย", { maxWidth: 60 }).texts).toEqual(["ไทย ", "ประเทศไทยสวย"]);
+  expect(linesOf("ཡིག། བོད་སྐད་ཡིག", { maxWidth: 60 }).texts).toEqual(["ཡིག། བོད་", "སྐད་ཡིག"]);
+});
+
+test.each([
+  "ภาษาไทยประเทศไทยสวยงาม",
+  "ภาษาไทย (ประเทศ) abcไทย สวย",
+  "ភាសាខ្មែរប្រទេស",
+  "བོད་ཡིག། བོད་ཀྱི་སྐད་ཡིག་ཡིན།",
+])("lines end between the same words of %s wherever it turns bold", (text) => {
+  for (let maxWidth = 45; maxWidth < 90; maxWidth += 5) {
+    const { texts } = linesOf(text, { maxWidth });
+    for (const at of graphemeClusterOffsets(text)) {
+      const runs = [text.slice(0, at), textRun(text.slice(at), { bold: true })];
+      expect(linesOf(runs, { maxWidth }).texts).toEqual(texts);
     }
-  },
-);
+  }
+});
 
 const sentence = "The quick well-known brown fox jumped over lazy dogs";
 const sentences = "The quick, well-known fox. Jumped over it, lazy dogs. Ends.";

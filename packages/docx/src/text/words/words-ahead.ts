@@ -1,6 +1,7 @@
 // Looks at the word that a segment begins, to its end in later segments: a line ends
 // before a word that does not fit, and not inside it.
 
+import { hasUnspacedWords } from "@orvane/core/text/line-breaks";
 import type { Breaker } from "../lines/breaker-records.ts";
 import { advanceTogether, cellPitch } from "../lines/character-grid.ts";
 import {
@@ -13,6 +14,7 @@ import {
   visibleLength,
 } from "../lines/line-widths.ts";
 import { fitsMixedSpaces } from "../lines/mixed-spaces.ts";
+import type { TextSegment } from "../segments/segment-records.ts";
 import { sliceSegment } from "../segments/slice-segment.ts";
 import { breakableEastAsianText } from "../shaping/text-classes.ts";
 import {
@@ -30,7 +32,7 @@ import { explicitTextSplit, queueEmergencyTail } from "./text-splits.ts";
 export function fitWholeWordAhead(breaker: Breaker, candidate: TextCandidate): boolean {
   const { state } = breaker;
   const { segment } = candidate;
-  if (segment.seaBreaks && breakBeforePhrase(breaker, candidate)) return true;
+  if (needsDictionary(segment) && breakBeforePhrase(breaker, candidate)) return true;
   const next = state.queue.peek();
   const joined = next?.kind === "text" && next.joinPrev ? next : undefined;
   const defers = defersWordAfterClassChange(breaker, segment);
@@ -101,6 +103,10 @@ function fitsBeforeLastMark(breaker: Breaker, { pieces, width, next }: MeasuredW
   return fitsBeforeMark(breaker, last, width, following);
 }
 
+function needsDictionary({ seaBreaks, text }: TextSegment): boolean {
+  return seaBreaks !== undefined && hasUnspacedWords(text);
+}
+
 /** Text without spaces between its words begins a new line if that holds it up to its next space. */
 function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate): boolean {
   const { state, measurer } = breaker;
@@ -110,7 +116,7 @@ function breakBeforePhrase(breaker: Breaker, { segment, width }: TextCandidate):
   let last = segment;
   if (!segment.text.endsWith(" ")) {
     for (const next of state.queue) {
-      if (next.kind !== "text" || !next.seaBreaks || phrase > widestWord(breaker)) break;
+      if (next.kind !== "text" || !needsDictionary(next) || phrase > widestWord(breaker)) break;
       phrase += measurer.advance(next);
       last = next;
       if (next.text.endsWith(" ")) break;
