@@ -207,7 +207,8 @@ test("A new file of 50,000 lines opens at once", async () => {
 });
 
 test("A long argument is drawn as far as it shows, and whole when that is asked for", async () => {
-  const body = `${"word ".repeat(799)}word😀${"word ".repeat(200_000)}the end`;
+  const line = `${"word ".repeat(799)}word😀${"word ".repeat(2000)}`;
+  const body = `${line}\n${line}\n\n${"word ".repeat(200_000)}the end`;
   ask({ key: "connector_approval", approval: { id: "1", title: "Mail", connector: "" } }, () => ({
     tool: "send",
     status: "pending",
@@ -221,6 +222,11 @@ test("A long argument is drawn as far as it shows, and whole when that is asked 
   expect(document.body.textContent).toContain("the end");
   const paragraphs = [...document.querySelectorAll("p")].map(({ textContent }) => textContent);
   expect(paragraphs.filter((text) => /\p{Surrogate}/u.test(text))).toEqual([]);
+  // A paragraph that ended elsewhere would look like the end of a line.
+  expect(paragraphs.filter((text) => text?.startsWith("word ")).slice(0, 2)).toEqual([
+    `${line}\n`,
+    `${line}\n`,
+  ]);
 });
 
 test("A question that lapsed meanwhile says so to whoever still answers it", async () => {
