@@ -123,6 +123,7 @@ test.each([
   ['DEC2HEX(-2)&HEX2DEC("FF")', "FFFFFFFFFE255"],
   ["ROUND(BINOM.DIST(2,4,0.5,TRUE)+POISSON.DIST(0,1,FALSE),4)", 1.0554],
   ["SUM(TREND({2;4;6},{1;2;3},{4;5}))", 18],
+  ["SUM(GROWTH({2,4,8},,{4,5}))", 48],
   ['TEXTJOIN(" ",TRUE,SORT({"Zoe";"Émile";"Ann"}))', "Ann Émile Zoe"],
   ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
   ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],
@@ -132,6 +133,40 @@ test.each([
   ['ROUND(NORM.S.DIST(1.96,TRUE),6)&""', "0.975002"],
 ])("%s", (formula, expected) => {
   expect(resultOf(formula)).toEqual(expected);
+});
+
+const samples = "{3,4,5,8,9,1,2,4,5},{6,19,3,2,14,4,5,17,1}";
+
+test.each([
+  [`T.TEST(${samples},2,1)`, 0.196015784925],
+  [`T.TEST(${samples},2,2)`, 0.19199588676],
+  [`T.TEST(${samples},1,3)`, 0.101146961684],
+  [`F.TEST(${samples})`, 0.012763404752],
+  [`STEYX(${samples})`, 2.768704765439],
+  ["CHISQ.TEST({58,35;11,25;10,23},{45.35,47.65;17.56,18.44;16.09,16.91})", 0.000308192017],
+  ["Z.TEST({3,6,7,8,6,5,4,2,1,9},4)", 0.090574196851],
+  ["CONFIDENCE.T(0.05,1,50)", 0.284196855496],
+  ["T.DIST(-1.2,7,TRUE)", 0.134585968414],
+  ["T.DIST(1.2,7,FALSE)", 0.18216857419],
+  ["TDIST(1.959999998,60,2)", 0.054644929976],
+  ["T.INV(0.05,12)", -1.782287555649],
+  ["T.INV.2T(0.05,5)", 2.570581835636],
+  ["CHISQ.DIST.RT(18.307,10)", 0.050000589091],
+  ["CHISQ.DIST(3,4,TRUE)", 0.442174599629],
+  ["CHISQ.DIST(3,4,FALSE)", 0.167347620111],
+  ["CHISQ.INV(0.3,3)", 1.423652243035],
+  ["CHIINV(0.05,10)", 18.307038053275],
+  ["F.DIST.RT(15.2068649,6,4)", 0.009999999952],
+  ["F.DIST(2,3,9,TRUE)", 0.815392681591],
+  ["F.DIST(2,3,9,FALSE)", 0.147819820529],
+  ["F.INV(0.2,3,9)", 0.335804264783],
+  ["FINV(0.01,6,4)", 15.206864861157],
+  // Both slopes, in reverse, and where the plane begins.
+  ["SUM(LINEST({9;8;18;24},{1,2;2,1;3,4;5,5})*{1,10,100})", 205.734042553191],
+  ["SUM(TREND({9,8,18,24},{1,2,3,5;2,1,4,5},{1,0;1,0}))", 8.159574468085],
+  ["SUM(LINEST({1;3;2;5},{1;2;3;4},TRUE,TRUE)*{1,2;3,4;5,6;7,8;9,10})", 147.599828765802],
+])("%s is as tables of statistics have it", (formula, expected) => {
+  expect(resultOf(formula)).toBeCloseTo(expected, 11);
 });
 
 test.each([

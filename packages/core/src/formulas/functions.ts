@@ -11,13 +11,17 @@ import { mathFunctions } from "./math-functions.ts";
 import { moneyFunctions } from "./money-functions.ts";
 import { placeFunctions } from "./place-functions.ts";
 import { statisticFunctions } from "./statistic-functions.ts";
+import { testFunctions } from "./test-functions.ts";
 import { textFunctions } from "./text-functions.ts";
+import { trendFunctions } from "./trend-functions.ts";
 import { unitFunctions } from "./unit-functions.ts";
 import { workDayFunctions } from "./work-day-functions.ts";
 
 export const functions: Readonly<Record<string, Call>> = {
   ...mathFunctions,
   ...statisticFunctions,
+  ...testFunctions,
+  ...trendFunctions,
   ...conditionFunctions,
   ...moneyFunctions,
   ...dayFunctions,

@@ -1,5 +1,7 @@
 // The bell curve of chance, around 0 and with a width of 1.
 
+import { endOf } from "./distributions.ts";
+
 export const normalDensity = (place: number): number =>
   Math.exp(-(place ** 2) / 2) / Math.sqrt(2 * Math.PI);
 
@@ -25,13 +27,5 @@ export function normalShare(place: number): number {
 }
 
 /** The place below which so much lies. The share is more than 0 and less than 1. */
-export function normalPlace(share: number): number {
-  let [low, high] = [-40, 40];
-  for (;;) {
-    const middle = (low + high) / 2;
-    // No number lies between the two any more.
-    if (middle <= low || middle >= high) return middle;
-    if (normalShare(middle) < share) low = middle;
-    else high = middle;
-  }
-}
+export const normalPlace = (share: number): number =>
+  endOf((place) => normalShare(place) < share, -40, 40);

@@ -22,7 +22,7 @@ export interface FormulaPlace {
 const takings: Readonly<Record<string, string>> = Object.fromEntries(
   [
     "-r SUM PRODUCT SUMSQ AVERAGE AVERAGEA MEDIAN MIN MINA MAX MAXA GEOMEAN HARMEAN STDEV STDEV.S",
-    "-r STDEVP STDEV.P VAR VAR.S VARP VAR.P DEVSQ AVEDEV SKEW KURT COUNT COUNTA COUNTBLANK",
+    "-r STDEVP STDEV.P STDEVA STDEVPA VARA VARPA VAR VAR.S VARP VAR.P DEVSQ AVEDEV SKEW KURT COUNT COUNTA COUNTBLANK",
     "-r AND OR XOR CONCAT GCD LCM",
     "r-o LARGE SMALL PERCENTILE PERCENTILE.INC PERCENTILE.EXC QUARTILE QUARTILE.INC QUARTILE.EXC",
     "r-o PERCENTRANK PERCENTRANK.INC TRIMMEAN COUNTIF OFFSET",
@@ -34,9 +34,11 @@ const takings: Readonly<Record<string, string>> = Object.fromEntries(
     "oo-r TEXTJOIN NETWORKDAYS WORKDAY",
     "ooo-r NETWORKDAYS.INTL WORKDAY.INTL",
     "-a SUMPRODUCT MMULT TRANSPOSE FREQUENCY MODE MODE.SNGL CORREL PEARSON RSQ COVAR COVARIANCE.P",
+    "-a LINEST LOGEST STEYX SUMXMY2 FTEST F.TEST CHITEST CHISQ.TEST",
     "-a COVARIANCE.S SLOPE INTERCEPT TREND GROWTH ROWS COLUMNS XIRR XNPV FILTER SORT SORTBY UNIQUE",
     "-a TAKE DROP VSTACK HSTACK CHOOSEROWS CHOOSECOLS WRAPROWS WRAPCOLS TOROW TOCOL TEXTSPLIT",
-    "a-o INDEX IRR MIRR",
+    "a-o INDEX IRR MIRR ZTEST Z.TEST",
+    "aa-o TTEST T.TEST",
     "o-a LOOKUP FORECAST FORECAST.LINEAR",
     "oo-a AGGREGATE",
     "oaa-o XLOOKUP",
@@ -50,6 +52,15 @@ const takings: Readonly<Record<string, string>> = Object.fromEntries(
     return names.map((name) => [name, taking]);
   }),
 );
+
+/** Of a list that these make, a single cell shows the first value. */
+const listMakers: ReadonlySet<string> = new Set(
+  (
+    "LINEST LOGEST TREND GROWTH FREQUENCY MMULT FILTER SORT SORTBY UNIQUE SEQUENCE TAKE DROP " +
+    "VSTACK HSTACK CHOOSEROWS CHOOSECOLS WRAPROWS WRAPCOLS TOROW TOCOL TEXTSPLIT"
+  ).split(" "),
+);
+const first = { kind: "value", value: 1 } as const;
 
 function takingAt(name: string, at: number): string {
   const [start = "", repeated = ""] = (entryOf(takings, name) ?? "-o").split("-");
@@ -76,7 +87,9 @@ export function withSingleCells(tree: FormulaNode, formula: FormulaPlace): Formu
           const own = takingAt(node.name, at);
           return part && changed(part, own === "s" ? taking : own);
         });
-        return { ...node, given };
+        const call = { ...node, given };
+        if (taking !== "o" || !listMakers.has(node.name)) return call;
+        return { kind: "call", name: "INDEX", given: [call, first, first] };
       }
       default:
         return node;

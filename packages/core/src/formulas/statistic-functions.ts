@@ -269,30 +269,6 @@ const aggregate: Call = ([kind, options, ...ranges], sheet) => {
   return total ? total(numbers) : wrongValue;
 };
 
-/** New places on the line through all pairs, or on the curve that grows by the same share. */
-const continued = (isGrowth: boolean): Call =>
-  withSheet((sheet) =>
-    withResults((y = null, x = null, places) => {
-      const results = gridOf(y);
-      const given = isGrowth ? results.map((cells) => cells.map(logarithm)) : results;
-      let at = 0;
-      const counted = results.map((cells) => cells.map(() => (at += 1)));
-      const known = x === null ? counted : gridOf(x);
-      const { slope, start } = lineOf(pairsOf(known, given));
-      const valueAt = (place: Value = null) => {
-        const value = start + slope * numberFrom(place);
-        return exact(isGrowth ? Math.exp(value) : value);
-      };
-      return eachOf([places ?? known], valueAt, sheet);
-    }),
-  );
-
-function logarithm(value: Value): Value {
-  if (typeof value !== "number") return value;
-  if (value <= 0) throw new Failed(noNumber);
-  return Math.log(value);
-}
-
 /** The third or the fourth power of what lies between the numbers and their middle, by their width. */
 function shape(numbers: readonly number[], power: 3 | 4): number {
   const [middle, width] = [mean(numbers), deviation(true)(numbers)];
@@ -383,6 +359,10 @@ export const statisticFunctions: Readonly<Record<string, Call>> = {
   "VAR.S": ofNumbers(variance(true)),
   VARP: ofNumbers(variance(false)),
   "VAR.P": ofNumbers(variance(false)),
+  STDEVA: ofAllValues(deviation(true)),
+  STDEVPA: ofAllValues(deviation(false)),
+  VARA: ofAllValues(variance(true)),
+  VARPA: ofAllValues(variance(false)),
   DEVSQ: ofNumbers((numbers) => (numbers.length === 0 ? noNumber : spread(numbers))),
   AVEDEV: ofNumbers((numbers) => {
     if (numbers.length === 0) return noNumber;
@@ -427,8 +407,18 @@ export const statisticFunctions: Readonly<Record<string, Call>> = {
   FORECAST: forecast,
   "FORECAST.LINEAR": forecast,
 
-  TREND: continued(false),
-  GROWTH: continued(true),
+  STEYX: withResults((y = null, x = null) => {
+    const pairs = pairsOf(x, y);
+    const { slope } = lineOf(pairs);
+    const left = spread(pairs.y) - slope * sharedSpread(pairs);
+    return pairs.count < 3
+      ? cellError("#DIV/0!")
+      : Math.sqrt(Math.max(0, left) / (pairs.count - 2));
+  }),
+  SUMXMY2: withResults((one = null, other = null) => {
+    const { x, y } = pairsOf(one, other);
+    return sum(x.map((value, at) => (value - y[at]!) ** 2));
+  }),
   SKEW: ofNumbers((numbers) => {
     const { length } = numbers;
     return (shape(numbers, 3) * length) / ((length - 1) * (length - 2));

@@ -56,6 +56,9 @@ test.each([
   ["SUM(Trees)", 6],
   ["IF(A1:A3&gt;1,A1:A3,0)", 2],
   ["SUM(IF(A1:A3&gt;1,A1:A3,0))", 6],
+  // Of a list, one cell shows the first value.
+  ["LINEST(B1:B3,A1:A3)", 2],
+  ['IFERROR(SORT(B1:B3,1,-1),"none")', 8],
   ["LOOKUP(2,1/(A1:A3&lt;3),B1:B3)", 5],
   ["VLOOKUP(A1:A3,A1:B3,2,FALSE)", 5],
   ["COUNTIF(A1:A3,A1:A3)", 1],
