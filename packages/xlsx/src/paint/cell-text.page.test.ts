@@ -82,6 +82,16 @@ test.each([
   expect(texts).toEqual(lines);
 });
 
+test("letters below each other go on in a second column", () => {
+  const wordsIn = (alignment: string) => {
+    const text = "Stack of";
+    const { texts, start } = written({ type: "text", text }, `textRotation="255" ${alignment}`);
+    return [texts.join(""), start.x > 32 && start.y < 40];
+  };
+  expect(wordsIn('wrapText="1" vertical="top"')).toEqual(["Stackof", true]);
+  expect(wordsIn('vertical="top"')).toEqual(["Stack of", false]);
+});
+
 test.each([
   ["none", 0],
   ["single", 1],
@@ -92,16 +102,19 @@ test.each([
   expect(written(value, "", `<u val="${kind}"/>`).lineCount).toBe(count);
 });
 
-test("rows are as high as their turned headings need, up to a limit", () => {
-  const rows = [1, 8, 800].map(
-    (count) => `<row><c t="inlineStr" s="1"><is><t>${"Name ".repeat(count)}</t></is></c></row>`,
-  );
-  const styles = `<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
-    <cellXfs><xf/><xf><alignment textRotation="90"/></xf></cellXfs>`;
-  const archive = openWorkbook({ sheets: [`<sheetData>${rows.join("")}</sheetData>`], styles });
-  const sheet = openSheet(readSheet(archive), new CellBook(readModel(archive), "en-US"));
-  const [short = 0, long = 0, endless = 0] = [1, 2, 3].map((row) => sheet.rows.size(row));
-  expect(short).toBeGreaterThan(40);
-  expect(long).toBeGreaterThan(5 * short);
-  expect(endless).toBe(546);
-});
+test.each([90, 255])(
+  "rows are as high as headings turned by %i need, up to a limit",
+  (rotation) => {
+    const rows = [1, 8, 800].map(
+      (count) => `<row><c t="inlineStr" s="1"><is><t>${"Name ".repeat(count)}</t></is></c></row>`,
+    );
+    const styles = `<fonts><font><sz val="11"/><name val="Arial"/></font></fonts>
+    <cellXfs><xf/><xf><alignment textRotation="${rotation}"/></xf></cellXfs>`;
+    const archive = openWorkbook({ sheets: [`<sheetData>${rows.join("")}</sheetData>`], styles });
+    const sheet = openSheet(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+    const [short = 0, long = 0, endless = 0] = [1, 2, 3].map((row) => sheet.rows.size(row));
+    expect(short).toBeGreaterThan(40);
+    expect(long).toBeGreaterThan(5 * short);
+    expect(endless).toBe(546);
+  },
+);

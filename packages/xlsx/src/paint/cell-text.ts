@@ -5,7 +5,6 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
 import { beginsRtl, partsFromLeft } from "@orvane/core/text/bidi/parts-from-left";
-import { graphemeClusters } from "@orvane/core/text/grapheme-clusters";
 import { isBreakAnywhereCharacter } from "@orvane/core/text/wide-letters";
 import type { CellLook, CellText } from "../sheet/cell-book.ts";
 import {
@@ -18,8 +17,10 @@ import {
   PIXELS_PER_POINT,
   type Piece,
   piecesOf,
+  STACKED,
   setFont,
   spreadOf,
+  stackedColumns,
   TAKEN_WIDTH,
   turnedSize,
   unbrokenLine,
@@ -320,9 +321,6 @@ export function slopeOf(rotation = 0): number {
 
 const isFlat = (rotation: number) => slopeOf(rotation) === 0 && rotation % 90 !== 0;
 
-/** Upright letters below each other. */
-const STACKED = 255;
-
 function paintTurned(
   context: Context2d,
   cell: CellText,
@@ -347,13 +345,17 @@ function paintTurned(
   const leftOf = (needed: number) => placeIn(x, width, needed, sharesBefore[side]);
   const topOf = (needed: number) => placeIn(y, height, needed, sharesBefore[upright]);
   if (rotation === STACKED) {
-    const letters = graphemeClusters(cell.text);
-    const widest = Math.max(...letters.map((text) => widthOf(context, [{ text, font }])));
-    const middle = leftOf(widest) + widest / 2;
-    const top = topOf(letters.length * size) + size * 0.85;
-    for (const [index, text] of letters.entries()) {
-      const piece = [{ text, font }];
-      drawPieces(context, piece, middle - widthOf(context, piece) / 2, top + index * size, false);
+    const wraps = isWrapped(format) && !cell.isNumber;
+    const columns = stackedColumns(cell, font, wraps, height - 2 * CELL_PADDING);
+    const widest = Math.max(0, ...columns.flat().map((letter) => widthOf(context, [letter])));
+    const left = leftOf(columns.length * widest);
+    for (const [at, letters] of columns.entries()) {
+      const middle = left + (at + 0.5) * widest;
+      const top = topOf(letters.length * size) + size * 0.85;
+      for (const [index, letter] of letters.entries()) {
+        const start = middle - widthOf(context, [letter]) / 2;
+        drawPieces(context, [letter], start, top + index * size, false);
+      }
     }
   } else {
     const angle = leaningOf(rotation);

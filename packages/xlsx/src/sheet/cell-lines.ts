@@ -5,7 +5,11 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { withoutSymbolFont } from "@orvane/core/fonts/stand-in-fonts";
 import type { CellFont, CellFormat } from "@orvane/core/models/workbook";
-import { graphemeClusterOffsets, wholeCharacters } from "@orvane/core/text/grapheme-clusters";
+import {
+  graphemeClusterOffsets,
+  graphemeClusters,
+  wholeCharacters,
+} from "@orvane/core/text/grapheme-clusters";
 import { breaksWithoutSpaces } from "@orvane/core/text/line-breaks";
 import { measureText, shownTexts } from "@orvane/core/text/shown-texts";
 import { cutPieces, textOf } from "@orvane/core/text/text-pieces";
@@ -76,11 +80,44 @@ export function wrappedLines(
   width: number,
 ): Piece[][] {
   const pieces = piecesOf(cell, font);
-  const text = textOf(pieces);
-  const starts = findLineStarts(text, width, rulerOf(context, pieces));
+  return linesOf(pieces, width, rulerOf(context, pieces));
+}
+
+function linesOf(pieces: Piece[], width: number, widthBetween: Ruler): Piece[][] {
+  const starts = findLineStarts(textOf(pieces), width, widthBetween);
   if (starts.length === 0) return [pieces];
   const lines = cutPieces(pieces, starts);
   return lines.map((line, index) => (index < lines.length - 1 ? withoutSpacesAtEnd(line) : line));
+}
+
+/** The rotation of upright letters below each other. */
+export const STACKED = 255;
+
+/** The letters of each column. Each takes as much of the height as any other. */
+export function stackedColumns(
+  cell: CellText,
+  font: CellFont,
+  wraps: boolean,
+  height: number,
+): Piece[][] {
+  const pieces = wraps ? piecesOf(cell, font) : unbrokenLine(cell, font);
+  const text = textOf(pieces);
+  const size = font.size * PIXELS_PER_POINT;
+  const columns = wraps
+    ? linesOf(
+        pieces,
+        height,
+        (start, end) => graphemeClusters(text.slice(start, end)).length * size,
+      )
+    : [pieces];
+  return columns.map((column) =>
+    column.flatMap((piece) =>
+      graphemeClusters(piece.text.replaceAll("\n", "")).map((letter) => ({
+        ...piece,
+        text: letter,
+      })),
+    ),
+  );
 }
 
 /** They would push a line aside that stands in the middle or at the right. */

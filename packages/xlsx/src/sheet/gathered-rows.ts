@@ -13,6 +13,8 @@ import {
   lineHeightOf,
   PIXELS_PER_POINT,
   piecesOf,
+  STACKED,
+  stackedColumns,
   TAKEN_WIDTH,
   turnedSize,
   unbrokenLine,
@@ -73,10 +75,15 @@ export class GatheredRows {
     const { format, font } = look;
     const isText = value.type === "text" || value.type === "shared";
     const { textRotation: rotation = 0 } = format;
-    const isTurned = rotation > 0 && rotation <= 180;
+    const isTurned = rotation > 0;
     const text = isText || isTurned ? this.#cells.textOf(value, look) : undefined;
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
+    if (rotation === STACKED) {
+      const columns = stackedColumns(text, font, isWrapped(format), Number.POSITIVE_INFINITY);
+      const longest = Math.max(...columns.map(({ length }) => length));
+      return longest * font.size * PIXELS_PER_POINT + 2 * CELL_PADDING;
+    }
     if (isTurned && context) {
       const length = widthOf(context, unbrokenLine(text, font));
       return turnedSize(leaningOf(rotation), length, lineHeight).height + 2 * CELL_PADDING;
