@@ -108,7 +108,8 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => {
       for (const rule of line.barTabRules ?? [])
         paintDecoration(context, rule, colorOf({ kind: "auto" }, frame));
-      for (const item of placements) if (item.kind === "text") paintHighlight(context, item);
+      for (const item of placements)
+        if (item.kind === "text" || item.kind === "tab") paintHighlight(context, item);
       for (const item of placements) this.#placement(context, item, frame);
     });
 

@@ -35,8 +35,15 @@ export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
  * Called before any text of the line is drawn: letters may lean over into what stands
  * beside them.
  */
-export function paintHighlight(context: Context2d, text: TextPlacement): void {
-  const { highlightFragments, highlight, background, bounds } = text;
+export function paintHighlight(
+  context: Context2d,
+  {
+    highlightFragments,
+    highlight,
+    background,
+    bounds,
+  }: Pick<TextPlacement, "highlightFragments" | "highlight" | "background" | "bounds">,
+): void {
   const color = highlight ?? background;
   if (highlightFragments) {
     for (const { rect, color } of highlightFragments) fillRects(context, [rect], colorToCss(color));

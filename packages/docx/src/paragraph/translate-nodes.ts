@@ -19,6 +19,7 @@ import type {
   PlacedLine,
   RetainedLine,
   RetainedPlacement,
+  TextPlacement,
 } from "../text/placement/placement-records.ts";
 import { TextLine } from "../text/placement/text-line.ts";
 import type { Point, RectPt } from "../text/rects.ts";
@@ -103,6 +104,10 @@ function mover(dx: number, dy: number) {
     inkBounds: rect(node.inkBounds),
     ...(node.clipBounds && { clipBounds: rect(node.clipBounds) }),
   });
+  const ground = ({ highlightFragments }: Pick<TextPlacement, "highlightFragments">) =>
+    highlightFragments && {
+      highlightFragments: highlightFragments.map((one) => ({ ...one, rect: rect(one.rect) })),
+    };
   const placement = (item: RetainedPlacement): RetainedPlacement => {
     const bounds = rect(item.bounds);
     switch (item.kind) {
@@ -125,12 +130,7 @@ function mover(dx: number, dy: number) {
               origin: point(glyph.origin),
             })),
           }),
-          ...(item.highlightFragments && {
-            highlightFragments: item.highlightFragments.map((one) => ({
-              ...one,
-              rect: rect(one.rect),
-            })),
-          }),
+          ...ground(item),
           ...(item.runBorderFragments && {
             runBorderFragments: item.runBorderFragments.map(border),
           }),
@@ -146,6 +146,7 @@ function mover(dx: number, dy: number) {
             })),
           }),
           ...(item.decorations && { decorations: item.decorations.map(decoration) }),
+          ...ground(item),
         };
       case "anchor-host":
         return { ...item, bounds, baselinePt: item.baselinePt + dy };

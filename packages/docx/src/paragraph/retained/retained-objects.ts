@@ -4,7 +4,7 @@ import type {
   RetainedObjectSegment,
   RetainedTabSegment,
 } from "../../text/placement/placement-records.ts";
-import { textColorOf } from "../../text/placement/text-colors.ts";
+import { cssColor, textColorOf } from "../../text/placement/text-colors.ts";
 import { standsVertically } from "../../text/segments/segment-advance.ts";
 import type {
   MathSegment,
@@ -16,7 +16,7 @@ import type { TextLayoutService, TextRange } from "../../text/shaping/shaping-re
 import type { PositionedLine } from "../paragraph-line-layout.ts";
 import { isVerticalLrPageFrame, type LineAxis } from "./line-baselines.ts";
 import type { RetainedLinesRequest } from "./retained-lines-request.ts";
-import { probeTabUnderline } from "./typography-probes.ts";
+import { probeTabDecorations } from "./typography-probes.ts";
 import { middleAbove } from "./vertical-text-ops.ts";
 
 export function retainTab(
@@ -33,7 +33,10 @@ export function retainTab(
     leader: segment.leader,
     alignedGapLimitPt: segment.alignedGapLimit,
     baselineShiftPt: baselineShiftOf(segment, service),
-    retainedGeometry: probeTabUnderline(segment, service),
+    highlight: cssColor(segment.style?.highlight),
+    background: cssColor(segment.style?.background),
+    runBorder: segment.style?.border ?? undefined,
+    retainedGeometry: probeTabDecorations(segment, service),
     leaderShape: leaderShapeOf(segment, service),
   };
 }

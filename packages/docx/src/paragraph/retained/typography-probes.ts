@@ -6,7 +6,7 @@ import type {
   TextColor,
   TypographyProbe,
 } from "../../text/placement/placement-records.ts";
-import { textColorOf, underlineColorOf } from "../../text/placement/text-colors.ts";
+import { ownColorOf, textColorOf, underlineColorOf } from "../../text/placement/text-colors.ts";
 import { effectiveFontSize } from "../../text/segments/segment-advance.ts";
 import type { SegmentStyle, TabSegment, TextSegment } from "../../text/segments/segment-records.ts";
 import { sliceShapeRequest, standaloneShapeRequest } from "../../text/shaping/shape-request.ts";
@@ -55,20 +55,28 @@ export function probeRunDecorations(
   };
 }
 
-/** A tab has only an underline about it. */
-export function probeTabUnderline(
+/** Undefined for a tab without anything along it. */
+export function probeTabDecorations(
   { style, fontSize, textShapeRequest, metricProbe }: TabSegment,
   service: TextLayoutService,
 ): RetainedTypography | undefined {
-  const underline = style && underlineOf(style, textColorOf(style));
-  if (!underline || !textShapeRequest) return undefined;
+  if (!style || !textShapeRequest) return undefined;
+  const color = textColorOf(style);
+  const underline = underlineOf(style, color);
+  const strike = strikeOf(style);
+  if (!underline && !strike && !style.highlight && !style.background) return undefined;
   const probe = (glyph: string): TypographyProbe =>
     service.shape(standaloneShapeRequest(textShapeRequest, glyph));
   const geometry = metricProbe?.face.referenceFontDecoration;
   return {
     base: probe("M"),
-    fontRule: geometry && { geometry, sizePt: fontSize },
-    underline: { ...underline, probe: probe("_") },
+    fontRule: geometry && (underline || strike) ? { geometry, sizePt: fontSize } : undefined,
+    underline: underline && { ...underline, probe: probe("_") },
+    strike: strike && {
+      color: strike.color ?? ownColorOf(color),
+      probe: probe("-"),
+      doubleProbe: strike.isDouble ? probe("=") : undefined,
+    },
   };
 }
 

@@ -201,6 +201,26 @@ test("the underline of a tab goes on that of its text, in vertical lines, too", 
   expect(underlines.at(-1)!.to.xPt).toBe(41);
 });
 
+test("strikes, grounds and borders of a text go on across its tab", () => {
+  const border = { style: "single", width: 1 };
+  const marked = { strikethrough: true, highlight: "FFFF00", border };
+  const [line] = retainedLinesOf([
+    textRun("a\tb", marked),
+    textRun("\t", { background: "0000FF" }),
+  ]);
+  const [text, tab, , plainTab] = line!.placements.flatMap((item) =>
+    item.kind === "text" || item.kind === "tab" ? item : [],
+  );
+  expect(tab?.decorations).toMatchObject([
+    { kind: "strikethrough", from: { xPt: 5 }, to: { xPt: 36 } },
+  ]);
+  expect(tab?.highlightFragments).toMatchObject([
+    { rect: { xPt: 5, widthPt: 31 }, color: "#FFFF00" },
+  ]);
+  expect(plainTab?.highlightFragments).toMatchObject([{ color: "#0000FF" }]);
+  expect(text?.kind === "text" && text.runBorderFragments?.[0]?.to.xPt).toBeGreaterThan(41);
+});
+
 test("ideographs of vertical lines that are spread stay in the middle of their cells", () => {
   const [line] = retainedLinesOf("漢字漢字漢字", {
     widthPt: 22,

@@ -54,8 +54,6 @@ export function placeText(
   const fontBox = selectedFaceFontBox ?? retainedGeometry?.base;
   const lineBox = { xPt, yPt: line.topPt, widthPt: ownedPt, heightPt: line.advancePt };
   const highlightBounds = fontBox ? boxAbout(decorationOrigin, ownedPt, fontBox) : lineBox;
-  const ground = segment.highlight ?? segment.background;
-  const fillsLine = exactLineSpacing && !segment.highlight;
   // Member by member: there are as many as a document has words, and a record that grows
   // behind a spread takes more memory.
   return {
@@ -106,11 +104,23 @@ export function placeText(
         clusters,
         paintOps.some((op) => op.glyphOrientation === "upright") ? origin.yPt : undefined,
       ),
-    highlightFragments: ground
-      ? [{ rect: fillsLine ? lineBox : highlightBounds, color: ground }]
-      : undefined,
+    highlightFragments: groundBehind(
+      segment,
+      highlightBounds,
+      exactLineSpacing ? lineBox : undefined,
+    ),
     ownedTrailingSlackPt: trailingPt || undefined,
   };
+}
+
+/** Lines of an exact height are coloured as a whole, but for what is highlighted. */
+function groundBehind(
+  { highlight, background }: Pick<RetainedTabSegment, "highlight" | "background">,
+  textBox: RectPt,
+  exactLineBox: RectPt | undefined,
+): TextPlacement["highlightFragments"] {
+  if (highlight) return [{ rect: textBox, color: highlight }];
+  return background ? [{ rect: exactLineBox ?? textBox, color: background }] : undefined;
 }
 
 function moveRuby({ text, paintOps }: RetainedRuby, { xPt, yPt }: Point): RetainedRuby {
@@ -181,20 +191,14 @@ function decorationsOf(
 }
 
 export function placeTab(
-  {
-    range,
-    sourceRunIndex,
-    measuredWidthPt,
-    leader,
-    leaderShape,
-    baselineShiftPt,
-    retainedGeometry,
-  }: RetainedTabSegment,
+  segment: RetainedTabSegment,
   xPt: number,
-  { line, underlineOverSide }: LinePlacementRequest,
+  { line, exactLineSpacing, underlineOverSide }: LinePlacementRequest,
 ): TabPlacement {
+  const { range, sourceRunIndex, measuredWidthPt, leader, leaderShape } = segment;
+  const { baselineShiftPt, retainedGeometry } = segment;
   const bounds = { xPt, yPt: line.topPt, widthPt: measuredWidthPt, heightPt: line.advancePt };
-  const look = { color: "#000000", isMirrored: underlineOverSide };
+  const look = { color: undefined, isMirrored: underlineOverSide };
   const origin = { xPt, yPt: line.baselinePt + baselineShiftPt };
   return {
     kind: "tab",
@@ -209,6 +213,14 @@ export function placeTab(
       decorationsOf(retainedGeometry, origin, measuredWidthPt, look).filter(
         (line) => !isWordUnderline(line),
       ),
+    highlightFragments:
+      retainedGeometry &&
+      groundBehind(
+        segment,
+        boxAbout(origin, measuredWidthPt, retainedGeometry.base),
+        exactLineSpacing ? bounds : undefined,
+      ),
+    runBorder: segment.runBorder,
   };
 }
 

@@ -62,6 +62,8 @@ export interface TabPlacement extends PlacementBase {
   readonly leader?: PositionTabRun["leader"];
   readonly leaderGlyphs?: readonly PositionedGlyph[];
   readonly decorations?: readonly DecorationLine[];
+  readonly highlightFragments?: TextPlacement["highlightFragments"];
+  readonly runBorder?: Border;
 }
 
 export interface ResourcePlacement extends PlacementBase, ClippedObject {
@@ -296,6 +298,9 @@ export interface RetainedTabSegment {
   readonly measuredWidthPt: number;
   readonly leader?: PositionTabRun["leader"];
   readonly alignedGapLimitPt?: number;
+  readonly highlight?: string;
+  readonly background?: string;
+  readonly runBorder?: Border;
   /** How far the text around the tab stands below the line's baseline. */
   readonly baselineShiftPt: number;
   readonly retainedGeometry?: RetainedTypography;

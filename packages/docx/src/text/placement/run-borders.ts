@@ -2,17 +2,18 @@
 
 import type { Border } from "@orvane/core/models/word-text";
 import { type BorderLine, borderLineOf, borderWidthByStyle } from "./border-lines.ts";
-import type { RetainedPlacement, TextPlacement } from "./placement-records.ts";
+import type { RetainedPlacement, TabPlacement, TextPlacement } from "./placement-records.ts";
 
 export function addRunBorders(placements: RetainedPlacement[]): void {
   for (let from = 0, to = 0; from < placements.length; from = to) {
     const first = placements[from]!;
     to = from + 1;
     if (first.kind !== "text" || !first.runBorder) continue;
-    let last = first;
+    let last: TextPlacement | TabPlacement = first;
     for (; to < placements.length; to++) {
       const next = placements[to]!;
-      if (next.kind !== "text" || !isEqualBorder(first.runBorder, next.runBorder)) break;
+      if (next.kind !== "text" && next.kind !== "tab") break;
+      if (!isEqualBorder(first.runBorder, next.runBorder)) break;
       last = next;
     }
     const runBorderFragments = borderBox(first, last, first.runBorder);
@@ -29,7 +30,11 @@ function isEqualBorder(one: Border, other: Border | undefined): boolean {
   );
 }
 
-function borderBox(first: TextPlacement, last: TextPlacement, border: Border): BorderLine[] {
+function borderBox(
+  first: TextPlacement,
+  last: Pick<TextPlacement, "bounds">,
+  border: Border,
+): BorderLine[] {
   const outsetPt = (border.space ?? 0) + borderWidthByStyle(border.style, border.width) / 2;
   const { xPt, yPt, heightPt } = first.highlightBounds;
   const left = xPt - outsetPt;
