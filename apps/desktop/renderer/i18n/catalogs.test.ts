@@ -32,3 +32,13 @@ test("a text's twin for home is given what the text itself is given", () => {
       argumentsOf(english[key.slice("at_home.".length)] ?? "{missing}"),
     );
 });
+
+test.each([
+  ["es", "workspace.uses_of", { count: 0, max: 1 }, "0 de 1 uso"],
+  ["es", "settings.scheduled.runs_left", { count: 1 }, "queda 1"],
+  ["pt", "workspace.uses", { count: 1 }, "1 uso"],
+  ["pt", "settings.billing.credits_history_loaded", { count: 2 }, "2 carregados"],
+])("%s: %s agrees with its number", async (code, key, values, shown) => {
+  await loadTexts(code);
+  expect(translate(pageCatalogs, code, key, values)).toBe(shown);
+});
