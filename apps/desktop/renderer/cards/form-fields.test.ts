@@ -74,6 +74,13 @@ test("An answered form shows what was sent, whatever its labels are, and what wa
     expect(restoreUiState(parseUiSubmit(text)?.fields ?? [], form, initial)).toEqual(sent);
 });
 
+test("A control that nobody touched submits what it shows", () => {
+  const submit = { ...button, include: ["guests", "tea", "room"] };
+  const unset = { guests: null, tea: null, room: null };
+  const values = uiSubmissionFields(submit, unset, collectUiInputs(nodes)).map((f) => f.value);
+  expect(values).toEqual(["1", "✗", ""]);
+});
+
 test("An answered form shows what was sent, though its labels tell it and buttons chose it", () => {
   const include = ["second", "first", "guests", "room", "nights", "stars", "tip"];
   const submit = { ...button, include };

@@ -22,6 +22,8 @@ interface UiInputInfo {
   /** Not filled yet. */
   readonly label: string;
   readonly options?: readonly UiOption[];
+  /** What the control shows before there is a value. */
+  readonly unset?: UiValue;
 }
 
 export type UiInputs = ReadonlyMap<string, UiInputInfo>;
@@ -32,7 +34,7 @@ export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   const inputs = new Map<string, UiInputInfo>();
   const visit = (node: UiNode) => {
     if ("bind" in node && !inputs.has(node.bind)) {
-      const info = { type: node.type, label: node.label || node.bind };
+      const info = { type: node.type, label: node.label || node.bind, ...shownUnset(node) };
       inputs.set(node.bind, "options" in node ? { ...info, options: node.options } : info);
     }
     childLists(node).flat().forEach(visit);
@@ -41,8 +43,13 @@ export function collectUiInputs(nodes: readonly UiNode[]): UiInputs {
   return inputs;
 }
 
+function shownUnset(node: UiNode): Pick<UiInputInfo, "unset"> {
+  if (node.type === "slider") return { unset: node.min };
+  return node.type === "toggle" ? { unset: false } : {};
+}
+
 function uiInputDisplayValue(name: string, state: UiState, info?: UiInputInfo): string {
-  const value = state[name];
+  const value = state[name] ?? info?.unset;
   if (typeof value === "boolean") return value ? "✓" : "✗";
   if (typeof value === "number") return formatUiNumber(value);
   const text = toUiText(value);
