@@ -1,7 +1,7 @@
 // A chart in a card. This file brings the charting library along, so it loads with the
 // first chart.
 
-import { formatUiNumber, type UiState } from "@orvane/protocol/cards/expression/values";
+import type { UiState } from "@orvane/protocol/cards/expression/values";
 import type { UiNodeOf } from "@orvane/protocol/cards/spec/nodes";
 import { useMemo } from "react";
 import {
@@ -23,6 +23,7 @@ import {
   type ChartSeries,
   chartData,
   compactChartNumber,
+  shortChartNumber,
 } from "./chart-points.ts";
 
 const CHART_PALETTE = [
@@ -55,8 +56,8 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
   const title = uiTemplateText({ scope, streaming })(node.title);
   const usesRight = series.some(({ right }) => right);
   const withUnit = (value: unknown) => {
-    const text = typeof value === "number" ? formatUiNumber(value, 2) : String(value ?? "");
-    return node.unit ? `${text} ${node.unit}` : text;
+    const text = typeof value === "number" ? shortChartNumber(value) : String(value ?? "");
+    return text && node.unit ? `${text} ${node.unit}` : text;
   };
   return (
     <figure className="min-w-0">

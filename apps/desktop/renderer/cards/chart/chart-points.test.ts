@@ -39,7 +39,11 @@ test("Series keep apart what has one name, and labels may outnumber values", () 
 });
 
 test("Numbers beside an axis stay short", () => {
-  expect([1234, 12345, 2.5e6, -3e9].map(compactChartNumber)).toEqual([
+  expect([0, 0.004, -0.025, 0.126, 1234, 12345, 2.5e6, -3e9].map(compactChartNumber)).toEqual([
+    "0",
+    "0.004",
+    "-0.025",
+    "0.13",
     "1234",
     "12.3K",
     "2.5M",

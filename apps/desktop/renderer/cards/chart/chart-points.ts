@@ -88,5 +88,11 @@ export function compactChartNumber(value: number): string {
   if (size >= 1e6) return `${formatUiNumber(value / 1e6, 1)}M`;
   // Four digits still fit beside the axis.
   if (size >= 1e4) return `${formatUiNumber(value / 1e3, 1)}K`;
-  return formatUiNumber(value, 2);
+  return shortChartNumber(value);
+}
+
+/** Two decimals, or what it takes for two digits: 0.004 is not 0. */
+export function shortChartNumber(value: number): string {
+  const firstDigit = -Math.floor(Math.log10(Math.abs(value)));
+  return formatUiNumber(value, Number.isFinite(firstDigit) ? Math.max(2, firstDigit + 1) : 2);
 }
