@@ -54,7 +54,7 @@ export function ownFields(held: ProfileDraft, draft: Partial<ProfileDraft>): Par
   return Object.fromEntries(Object.entries(draft).filter(isOwn));
 }
 
-export function invalidChange(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
+function invalidChange(problem: PlainRestOf<"settings.agents.">): ProfileOutcome {
   return { kind: "invalid", problem };
 }
 

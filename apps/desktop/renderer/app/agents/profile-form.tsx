@@ -23,13 +23,7 @@ import { Field } from "./field.tsx";
 import { LocalExecution } from "./local-execution.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
 import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
-import {
-  draftOf,
-  invalidChange,
-  ownFields,
-  type ProfileDraft,
-  profileChanges,
-} from "./profile-changes.ts";
+import { draftOf, ownFields, type ProfileDraft, profileChanges } from "./profile-changes.ts";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 
 type TextField = "name" | "tagline" | "description";
@@ -92,11 +86,7 @@ export function AgentProfileForm({
   const save = async (event: FormEvent) => {
     event.preventDefault();
     if (saving) return;
-    // What is no number reads as an empty field, which would lift the limit.
-    const isUnread = event.currentTarget.querySelector("input[type=number]:invalid") !== null;
-    const outcome = isUnread
-      ? invalidChange("field_monthly_budget_invalid")
-      : profileChanges(latest, draft, canManageSpending);
+    const outcome = profileChanges(latest, draft, canManageSpending);
     setInvalid(outcome.kind === "invalid" ? text(outcome.problem) : "");
     if (outcome.kind === "invalid") return;
     const { changes } = outcome;
