@@ -323,10 +323,15 @@ test("office documents that a teammate made open, and are scrolled, copied and s
     // The table's heading, and the columns of its chart.
     await sees(panel, isBlue, (share) => share > 0.01);
 
-    // Another theme keeps the document open, with the reader's place.
+    // Another theme or language keeps the document open, with the reader's place.
     await app.evaluate("isSamePage = true", "view");
     await app.evaluate(`orvane.command("settings.setAppearance", { theme: "dark" })`);
     await app.until("document.documentElement.matches('.dark') && isSamePage", "view");
+    await app.evaluate(`orvane.command("settings.setAppearance", { locale: "es" })`);
+    await app.until(
+      "document.documentElement.matches('.dark:lang(es)') && isSamePage && document.querySelector('#find-open').title.startsWith('Buscar')",
+      "view",
+    );
   } finally {
     await app.discard();
   }

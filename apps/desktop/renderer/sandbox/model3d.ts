@@ -2,21 +2,22 @@
 // address, the model from its own host.
 
 import "../design/styles.css";
+import { followAppearance } from "./appearance.ts";
 import { part, tellFailure } from "./part.ts";
-import { followTheme } from "./theme.ts";
 
 /** A model that is lost again so soon after it was opened anew would be lost for ever. */
 const LASTING_MS = 60_000;
 
 class Model3dViewerPage {
   readonly #query = new URLSearchParams(location.search);
+  #status = "loading";
 
   constructor() {
-    document.documentElement.lang = this.#query.get("lang") ?? "";
-    followTheme();
-    part("status-text").textContent = this.#query.get("loading");
-    const resetView = this.#query.get("resetView") ?? "";
-    Object.assign(part("reset"), { title: resetView, ariaLabel: resetView });
+    followAppearance(this.#query, () => {
+      part("status-text").textContent = this.#query.get(this.#status);
+      const resetView = this.#query.get("resetView") ?? "";
+      Object.assign(part("reset"), { title: resetView, ariaLabel: resetView });
+    });
   }
 
   async show(): Promise<void> {
@@ -35,7 +36,8 @@ class Model3dViewerPage {
   fail(): void {
     tellFailure();
     part("spinner").remove();
-    part("status-text").textContent = this.#query.get("failed");
+    this.#status = "failed";
+    part("status-text").textContent = this.#query.get(this.#status);
     part("status").hidden = false;
     part("bar").hidden = true;
     part("model").hidden = true;

@@ -4,6 +4,7 @@
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { WANTS_FOCUS } from "@orvane/protocol/bridge";
 import "../design/styles.css";
+import { followAppearance } from "./appearance.ts";
 import { fetchFile } from "./fetch-file.ts";
 import { FindField } from "./office/find-field.ts";
 import {
@@ -14,22 +15,34 @@ import {
   viewers,
 } from "./office/viewers.ts";
 import { part, tellFailure } from "./part.ts";
-import { followTheme } from "./theme.ts";
 
 const NOTICE_MS = 10_000;
 
 class OfficeSandboxPage {
   readonly #query = new URLSearchParams(location.search);
   #viewer: DocumentViewer | undefined;
+  /** The name of the text that stands in for the document. */
+  #status = "loading";
   /** The unit at the top, and how many there are. */
   #current = 0;
   #total = 0;
   #noticeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
-    document.documentElement.lang = this.#query.get("lang") ?? "";
-    followTheme(() => this.#viewer?.showTheme?.());
-    part("status-text").textContent = this.#query.get("loading");
+    followAppearance(this.#query, () => {
+      this.#nameParts();
+      this.#viewer?.showTheme?.();
+    });
+    addEventListener("pagehide", () => this.#close());
+    // Whoever comes here by a key reads on with it.
+    const readOn = () => document.activeElement === document.body && focusContent();
+    addEventListener("focus", readOn);
+    // A button that was pressed until there was nothing left to do has lost the focus.
+    addEventListener("keydown", ({ key }) => /^(?:Arrow|Page|Home|End| )/.test(key) && readOn());
+  }
+
+  #nameParts(): void {
+    this.#sayStatus(this.#status);
     part("unlock").textContent = this.#query.get("unlock");
     for (const [id, name] of [
       ["previous", "previousUnit"],
@@ -46,12 +59,11 @@ class OfficeSandboxPage {
       const label = this.#query.get(name) ?? "";
       Object.assign(part(id), { title: label, ariaLabel: label });
     }
-    addEventListener("pagehide", () => this.#close());
-    // Whoever comes here by a key reads on with it.
-    const readOn = () => document.activeElement === document.body && focusContent();
-    addEventListener("focus", readOn);
-    // A button that was pressed until there was nothing left to do has lost the focus.
-    addEventListener("keydown", ({ key }) => /^(?:Arrow|Page|Home|End| )/.test(key) && readOn());
+  }
+
+  #sayStatus(text: string): void {
+    this.#status = text;
+    part("status-text").textContent = this.#query.get(text);
   }
 
   async show(): Promise<void> {
@@ -106,7 +118,7 @@ class OfficeSandboxPage {
     const show = (isAsking: boolean, text: string) => {
       part("lock").hidden = !isAsking;
       part("spinner").toggleAttribute("hidden", isAsking);
-      part("status-text").textContent = this.#query.get(text);
+      this.#sayStatus(text);
     };
     show(true, isWrong ? "wrongPassword" : "locked");
     const answered = new AbortController();
@@ -183,7 +195,7 @@ class OfficeSandboxPage {
     part("host").replaceChildren();
     part("spinner").remove();
     const isTooOld = error instanceof OoxmlError && error.code === "legacy-binary-format";
-    part("status-text").textContent = this.#query.get(isTooOld ? "tooOld" : "failed");
+    this.#sayStatus(isTooOld ? "tooOld" : "failed");
   }
 
   #close(): void {

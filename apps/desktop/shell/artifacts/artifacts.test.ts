@@ -113,13 +113,16 @@ test("a document that failed is tried again for whoever comes to see it", async 
   expect(stopped()).toEqual([]);
 });
 
-test("a document stays open when the theme changes", async () => {
+test("a document stays open when the theme or the language changes", async () => {
   const { open, host } = startShell();
   const shown = { kind: "office", format: "docx", labels: {}, mediaUrl: pdf.mediaUrl };
   const view = await open("a", { ...shown, dark: false });
   await open("a", { ...shown, dark: true });
   expect(host.openedViews).toEqual([view]);
-  expect(view.loaded[1]).toBe(`${view.loaded[0]}#dark`);
+  await open("a", { ...shown, dark: true, labels: { lang: "es", find: "Buscar & más" } });
+  expect(host.openedViews).toEqual([view]);
+  const later = ["dark=1", "lang=es&find=Buscar+%26+m%C3%A1s&dark=1"];
+  expect(view.loaded.slice(1)).toEqual(later.map((told) => `${view.loaded[0]}#${told}`));
   await open("a", { ...shown, dark: true, format: "pptx" });
   expect(view.isClosed()).toBe(true);
 });

@@ -76,10 +76,10 @@ export class ArtifactSandboxPool {
       Object.assign(known, { content, giveDocument: undefined, lastUsedAt: Date.now() });
       return;
     }
-    if (known && differsInTheme(known.content, content)) {
+    if (known && differsInAppearance(known.content, content)) {
       known.content = content;
       // Another fragment keeps the page, and the reader's place in it.
-      void known.view.load(`${known.path}#${content.dark ? "dark" : "light"}`);
+      void known.view.load(`${known.path}#${viewerQuery(content)}`);
       return;
     }
     this.#dispose(known);
@@ -269,14 +269,16 @@ function isVisible({ x, y, width, height }: ArtifactPlacement): boolean {
   return [x, y, width, height].every(Number.isFinite) && width > 0 && height > 0;
 }
 
-type ThemedContent = Extract<ArtifactViewContent, { readonly dark: boolean }>;
+type ContentOfViewer = Extract<ArtifactViewContent, { readonly dark: boolean }>;
 
-function differsInTheme(
+/** In its theme or its texts, and in nothing else. */
+function differsInAppearance(
   shown: ArtifactViewContent,
   content: ArtifactViewContent,
-): content is ThemedContent {
-  if (!("dark" in shown && "dark" in content) || shown.dark === content.dark) return false;
-  return isDeepStrictEqual({ ...shown, dark: content.dark }, content);
+): content is ContentOfViewer {
+  if (!("dark" in shown && "dark" in content) || isDeepStrictEqual(shown, content)) return false;
+  const { dark, labels } = content;
+  return isDeepStrictEqual({ ...shown, dark, labels }, content);
 }
 
 function backgroundOf(content: ArtifactViewContent): string {

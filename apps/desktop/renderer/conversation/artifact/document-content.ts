@@ -32,11 +32,15 @@ export function useDocumentContent(
   const url = toMediaUrl(fileUrl);
   const { t, locale } = useI18n();
   const { resolvedTheme } = useTheme();
-  // The browser's own viewer looks the same in both themes.
-  const dark = kind !== "pdf" && resolvedTheme === "dark";
+  const dark = resolvedTheme === "dark";
+  // The browser's own viewer looks the same in both themes, and has texts of its own.
+  const pdf = useMemo(
+    () => ({ kind: "pdf", name, mediaUrl: withMediaMode(url, "inline") }) as const,
+    [url, name],
+  );
   return useMemo(
-    () => contentOf({ url, name }, kind, dark, t, locale),
-    [url, name, kind, dark, t, locale],
+    () => (kind === "pdf" ? pdf : contentOf({ url, name }, kind, dark, t, locale)),
+    [url, name, kind, pdf, dark, t, locale],
   );
 }
 
@@ -73,13 +77,12 @@ export function useOpenAhead(file: DocumentFile, sizeBytes = Number.POSITIVE_INF
 
 function contentOf(
   file: DocumentFile,
-  kind: DocumentKind,
+  kind: Exclude<DocumentKind, "pdf">,
   dark: boolean,
   t: TextFunction,
   lang: string,
 ): DocumentContent {
-  const { url, name } = file;
-  if (kind === "pdf") return { kind, name, mediaUrl: withMediaMode(url, "inline") };
+  const { url } = file;
   const labels = {
     lang,
     loading: t("settings.threads.preview_loading"),

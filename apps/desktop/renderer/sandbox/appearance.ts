@@ -1,0 +1,15 @@
+// A viewer's texts and theme come with its address. The shell tells later ones by the
+// fragment, so that readers keep their place.
+
+/** Keeps the record up to date, which holds what the address says. */
+export function followAppearance(query: URLSearchParams, onChange: () => void): void {
+  const follow = () => {
+    for (const [name, value] of new URLSearchParams(location.hash.slice(1))) query.set(name, value);
+    const { documentElement: root } = document;
+    root.classList.toggle("dark", query.get("dark") === "1");
+    root.lang = query.get("lang") ?? "";
+    onChange();
+  };
+  follow();
+  addEventListener("hashchange", follow);
+}
