@@ -247,3 +247,19 @@ test("places members of turned, mirrored and stretched groups", () => {
   expect(turned.rotation).toBe(100);
   expect([turned.x, turned.y]).toEqual([expect.closeTo(200), expect.closeTo(50)]);
 });
+
+test("a turned group within a stretched one keeps the shape that its members make", () => {
+  const placed = (transform: string, outer = placedDirectly) =>
+    groupPlacement(child(markup(transform), "a:xfrm"), outer);
+  const stretched = placed(`<a:xfrm><a:off x="0" y="0"/><a:ext cx="200" cy="100"/>
+    <a:chOff x="0" y="0"/><a:chExt cx="100" cy="100"/></a:xfrm>`);
+  const turned = placed(
+    '<a:xfrm rot="2700000"><a:off x="0" y="0"/><a:ext cx="50" cy="50"/></a:xfrm>',
+    stretched,
+  );
+  const member = { x: 0, y: 0, width: 10, height: 10, rotation: 0, flipH: false, flipV: false };
+  // The group lies on its side: what makes it wider there makes its members higher.
+  const { x, y, ...size } = turned(member);
+  expect(size).toMatchObject({ width: 10, height: 20 });
+  expect([x, y]).toEqual([expect.closeTo(59.14, 1), expect.closeTo(-27.43, 1)]);
+});

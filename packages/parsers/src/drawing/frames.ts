@@ -53,12 +53,16 @@ export function groupPlacement(transform: XmlElement | undefined, outer: Placeme
   return placementIn(group, space, outer);
 }
 
-/** Places members whose coordinates run over `space` while the group fills its frame. */
+/**
+ * Places members whose coordinates run over `space` while the group fills its frame. A group
+ * within another one is first placed as a whole: turned ones don't lose their shape.
+ */
 export function placementIn(
-  group: Frame,
+  own: Frame,
   space: Pick<Frame, "x" | "y" | "width" | "height">,
   outer: Placement,
 ): Placement {
+  const group = outer(own);
   const scaleX = group.width / (space.width || 1);
   const scaleY = group.height / (space.height || 1);
   const turn = (group.rotation / 180) * Math.PI;
@@ -73,7 +77,7 @@ export function placementIn(
     const right = (member.x + member.width / 2 - space.x) * scaleX - group.width / 2;
     const below = (member.y + member.height / 2 - space.y) * scaleY - group.height / 2;
     const [dx, dy] = [group.flipH ? -right : right, group.flipV ? -below : below];
-    return outer({
+    return {
       x: group.x + group.width / 2 + dx * cos - dy * sin - width / 2,
       y: group.y + group.height / 2 + dx * sin + dy * cos - height / 2,
       width,
@@ -81,6 +85,6 @@ export function placementIn(
       rotation: wholeTurnsOff((isMirrored ? -member.rotation : member.rotation) + group.rotation),
       flipH: member.flipH !== group.flipH,
       flipV: member.flipV !== group.flipV,
-    });
+    };
   };
 }
