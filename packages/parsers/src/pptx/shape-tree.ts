@@ -5,8 +5,8 @@ import type { SlideElement, TextBody } from "@orvane/core/models/slide";
 import { findDiagramDrawing } from "../drawing/diagrams.ts";
 import { drawingContext, pictureFinder } from "../drawing/drawing-context.ts";
 import { readEffects } from "../drawing/effects.ts";
-import { readFill } from "../drawing/fills.ts";
 import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
+import { readGroupFill } from "../drawing/group-fill.ts";
 import {
   attribute,
   booleanAttribute,
@@ -25,6 +25,7 @@ import {
   readShape,
   withUsualSize,
 } from "./shape.ts";
+import type { SheetView } from "./slide-scope.ts";
 import { readTable } from "./table.ts";
 
 /** Reads a `p:spTree` or `p:grpSp`. */
@@ -57,14 +58,17 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
       return listOf(readPicture(layers, place));
     case "p:grpSp": {
       const properties = child(drawing, "p:grpSpPr");
+      const transform = child(properties, "a:xfrm");
+      const own = readFrame(transform);
+      const frame = own && place.placement(own);
       const members = readShapeTree(drawing, {
         ...place,
         usualFrame: undefined,
-        placement: groupPlacement(child(properties, "a:xfrm"), place.placement),
+        placement: groupPlacement(transform, place.placement),
         groupLink: drawingLink(drawing, place),
-        groupFill: readFill(properties, place.view.context, place.groupFill),
+        groupFill: readGroupFill(properties, place.view.context, frame, place.groupFill),
       });
-      return withGroupEffects(members, properties, place);
+      return withGroupEffects(members, properties, frame, place.view);
     }
     case "p:graphicFrame": {
       const [, ...inherited] = layers;
@@ -83,12 +87,12 @@ function readDrawing(drawing: XmlElement, place: DrawingPlace): readonly SlideEl
 function withGroupEffects(
   members: readonly SlideElement[],
   properties: XmlElement | undefined,
-  { view, placement }: DrawingPlace,
+  frame: Frame | undefined,
+  { context }: SheetView,
 ): readonly SlideElement[] {
-  const effects = readEffects(child(properties, "a:effectLst"), view.context);
-  const own = readFrame(child(properties, "a:xfrm"));
-  if (!own || Object.keys(effects).length === 0) return members;
-  const { x, y, width, height } = placement(own);
+  const effects = readEffects(child(properties, "a:effectLst"), context);
+  if (!frame || Object.keys(effects).length === 0) return members;
+  const { x, y, width, height } = frame;
   const group = { frame: { x, y, width, height }, effects };
   return members.map((member) => ({ group, ...member }));
 }

@@ -1,6 +1,5 @@
 // Shapes, connectors and pictures as elements of a slide.
 
-import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import type {
   DrawingLink,
   ElementBase,
@@ -13,6 +12,7 @@ import type { Sourced } from "../drawing/drawing-context.ts";
 import { readCrop, readFillRect } from "../drawing/fills.ts";
 import { type Frame, type Placement, readFrame } from "../drawing/frames.ts";
 import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
+import { fillOfMember, type GroupFill } from "../drawing/group-fill.ts";
 import { readBlip } from "../drawing/picture-effects.ts";
 import {
   attribute,
@@ -40,7 +40,7 @@ export interface DrawingPlace {
    */
   readonly usualFrame?: Frame | undefined;
   /** What "as the group" means to the members of a group. */
-  readonly groupFill?: Fill;
+  readonly groupFill?: GroupFill | undefined;
   readonly groupLink?: DrawingLink | undefined;
 }
 
@@ -99,7 +99,7 @@ export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | u
   if (!own) return undefined;
   const [{ element: shape }] = layers;
   const frame = place.placement(own);
-  const look = readShapeLook(layers, place.groupFill);
+  const look = readShapeLook(layers, fillOfMember(place.groupFill, frame));
   const showsBackground = booleanAttribute(shape, "useBgFill") === true;
   return {
     type: "shape",
@@ -193,10 +193,11 @@ export function readPicture(
   const [{ element: picture, context }] = layers;
   const source = child(picture, "p:blipFill");
   const blip = readBlip(child(source, "a:blip"), context);
+  const frame = place.placement(own);
   const base: Omit<ElementBase, "type"> = {
     id: elementId(picture),
     hyperlink: drawingLink(picture, place),
-    ...place.placement(own),
+    ...frame,
   };
   const media = readMedia(picture, place);
   if (media) {
@@ -221,7 +222,7 @@ export function readPicture(
     fillRect: readFillRect(source),
     ...(booleanAttribute(source, "rotWithShape") === false && { rotWithShape: false }),
     ...readMask(layers, own),
-    ...readShapeLook(layers, place.groupFill),
+    ...readShapeLook(layers, fillOfMember(place.groupFill, frame)),
   };
 }
 

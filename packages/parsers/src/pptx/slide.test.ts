@@ -118,6 +118,22 @@ test("dissolves groups and passes their fill on", () => {
   ]);
 });
 
+test("members show their part of a gradient that runs over their group", () => {
+  const gradient = `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs></a:gsLst><a:lin/></a:gradFill>`;
+  const group = (attributes: string, fill: string, members: string) =>
+    `<p:grpSp><p:grpSpPr><a:xfrm ${attributes}><a:off x="0" y="0"/><a:ext cx="40" cy="20"/></a:xfrm>${fill}</p:grpSpPr>${members}</p:grpSp>`;
+  const member = shape(2, `${frame(30, 0, 10, 10)}<a:grpFill/>`);
+  const whole = { l: -3, t: 0, r: 0, b: -1 };
+  const [turned, within] = read(
+    group('rot="5400000"', gradient, member) +
+      group("", gradient, group("", "<a:grpFill/>", member)),
+  );
+  for (const [side, inset] of Object.entries(whole)) {
+    expect(turned).toHaveProperty(["fill", "tileRect", side], expect.closeTo(inset));
+    expect(within).toHaveProperty(["fill", "tileRect", side], expect.closeTo(inset));
+  }
+});
+
 test("members of a group know the effects of the innermost one that has some", () => {
   const glow = (rad: number) => `<a:effectLst><a:glow rad="${rad}"/></a:effectLst>`;
   const group = (effects: string, members: string) =>

@@ -21,6 +21,7 @@ import {
   placedDirectly,
   readFrame,
 } from "../../drawing/frames.ts";
+import { fillOfMember, type GroupFill, readGroupFill } from "../../drawing/group-fill.ts";
 import { emuAttribute } from "../../drawing/measures.ts";
 import { attribute, child, descendant, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
@@ -50,7 +51,7 @@ export interface Member {
 interface GroupPlace {
   readonly place: DrawingPlace;
   readonly placement: Placement;
-  readonly fill?: Fill;
+  readonly fill?: GroupFill | undefined;
 }
 
 /** Reads a `wp:inline` or `wp:anchor`. */
@@ -65,9 +66,10 @@ export function readGraphic(drawing: XmlElement, place: DrawingPlace): Member[] 
       const group = readFrame(transform) ?? whole;
       const properties = child(content, "wpg:grpSpPr");
       const { drawing: context } = place.story.part;
-      const fill = readFill(properties, context);
       const groupEffects = readEffects(child(properties, "a:effectLst"), context);
-      const placement = groupPlacement(transform, fittedInto(whole, group));
+      const outer = fittedInto(whole, group);
+      const placement = groupPlacement(transform, outer);
+      const fill = readGroupFill(properties, context, outer(group));
       const members = readMembers(content, { place, placement, fill });
       if (Object.keys(groupEffects).length === 0) return members;
       return members.map((member) => ({ ...member, groupEffects }));
@@ -109,10 +111,13 @@ function readMembers(group: XmlElement, { place, placement, fill }: GroupPlace):
   return group.children.flatMap((element): Member[] => {
     if (element.name === "wpg:grpSp") {
       const properties = child(element, "wpg:grpSpPr");
+      const transform = child(properties, "a:xfrm");
+      const inner = readFrame(transform);
+      const { drawing } = place.story.part;
       return readMembers(element, {
         place,
-        placement: groupPlacement(child(properties, "a:xfrm"), placement),
-        fill: readFill(properties, place.story.part.drawing, fill),
+        placement: groupPlacement(transform, placement),
+        fill: readGroupFill(properties, drawing, inner && placement(inner), fill),
       });
     }
     const own = memberFrame(element);
@@ -122,7 +127,12 @@ function readMembers(group: XmlElement, { place, placement, fill }: GroupPlace):
       element.name === "wpg:graphicFrame"
         ? descendant(element, "a:graphic", "a:graphicData")?.children[0]
         : element;
-    return [{ run: readContent(content, frame, place, fill), frame: childFrame(frame) }];
+    return [
+      {
+        run: readContent(content, frame, place, fillOfMember(fill, frame)),
+        frame: childFrame(frame),
+      },
+    ];
   });
 }
 
