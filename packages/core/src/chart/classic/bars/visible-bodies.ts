@@ -38,15 +38,15 @@ export function visibleBarBodies(space: PlotSpace, group: readonly PlottedSeries
     for (const [place, bar] of group.entries()) {
       const [start, end] = [bar.starts[index]!, bar.ends[index]!];
       const isBox = bar.series.spreads?.[index] !== undefined;
-      if (bar.series.sourceHidden?.[index]) continue;
+      if ((!isBox && isBlank(bar, index)) || bar.series.sourceHidden?.[index]) continue;
       const near = first + direction * place * step;
       const along = interval(near, near + direction * barWidth);
       const beginsAtAxis = bar.grouping === "clustered" && !bar.series.starts;
       const foot = values.frac(beginsAtAxis ? base : start);
       const head = values.frac(end);
       const up = interval(foot, head);
-      const isFlat = !isBox && (start === end || up.size <= 0);
-      if (along.size <= 0 || (isFlat && (isBlank(bar, index) || !isOnAxis(space, end)))) continue;
+      const isFlat = !isBox && up.size <= 0;
+      if (along.size <= 0 || (isFlat && !isOnAxis(space, end))) continue;
       const box = bar.isHorizontal
         ? {
             x: plot.x + up.from * plot.w,

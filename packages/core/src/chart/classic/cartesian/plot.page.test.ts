@@ -67,6 +67,11 @@ describe("bars", () => {
       ["rr..", "rr..", "..rr", "...."],
     ],
     [
+      "reach from such an axis to zero, but not to nothing",
+      { valAxisCrossesAt: 2, series: [testSeries([0, null], red)] },
+      ["....", "....", "rr..", "rr.."],
+    ],
+    [
       "run from right to left when their axis does",
       { catAxisReversed: true, series: [testSeries([4, 1], red)] },
       ["..rr", "..rr", "..rr", "rrrr"],
