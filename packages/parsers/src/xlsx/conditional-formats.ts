@@ -62,11 +62,16 @@ export function readConditionalFormats(root: XmlElement, colors: CellColors): Co
   return formats.sort((one, other) => one.priority - other.priority).map(({ format }) => format);
 }
 
-/** The newer half of a bar may leave its colour to the older one. */
+/** The newer half of a bar may leave its colour to the older one, and that it hides the number. */
 function extended(rule: XmlElement, newer: XmlElement): XmlElement {
   const [older, bar] = [child(rule, "x:dataBar"), child(newer, "x:dataBar")];
   if (!older || !bar) return rule;
-  const merged = { ...bar, children: [...bar.children, ...childrenOf(older, "x:color")] };
+  const attributes = new Map([...older.attributes, ...bar.attributes]);
+  const merged = {
+    ...bar,
+    attributes,
+    children: [...bar.children, ...childrenOf(older, "x:color")],
+  };
   return { ...rule, children: [merged] };
 }
 

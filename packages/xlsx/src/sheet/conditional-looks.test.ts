@@ -151,7 +151,7 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
   const archive = openWorkbook({
     names: { Beside: "'Sheet 2'!A1" },
     sheets: [
-      `<sheetData>${numbers}</sheetData><conditionalFormatting sqref="A1:A2"><cfRule type="dataBar"><dataBar>
+      `<sheetData>${numbers}</sheetData><conditionalFormatting sqref="A1:A2"><cfRule type="dataBar"><dataBar showValue="0">
         <cfvo type="min"/><cfvo type="max"/><color rgb="FF0000FF"/></dataBar>
         <extLst><ext ${newer}><x14:id>{1}</x14:id></ext></extLst></cfRule></conditionalFormatting>
       <extLst><ext ${newer}><x14:conditionalFormattings>${added(`<x14:cfRule type="dataBar" id="{1}">
@@ -170,6 +170,7 @@ test("newer rules have bars on both sides of zero, and ask for cells of other sh
     looks.lookAt(index, 1, cell, cells.lookOf()),
   );
   expect(below).toMatchObject({
+    hidesValue: true,
     bar: { start: 0.25, end: 0, color: "FF0000" },
     font: { bold: false },
   });
