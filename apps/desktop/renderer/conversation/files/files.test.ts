@@ -19,6 +19,7 @@ import { FilePreviewTracker, fileTypeOfName } from "./preview-telemetry.ts";
 
 test.each([
   ["the name", { name: "plan.pdf", url: `${media}x.png` }, "pdf", "plan.pdf"],
+  ["a name that asks", { name: "Why? #2.pdf", url: `${media}x` }, "pdf", "Why? #2.pdf"],
   ["the address", { name: "report.", url: `${media}abc.pdf?v=1` }, "pdf", "report.pdf"],
   ["the name within", { name: "export", url: `${media}x?name=data.csv` }, "text", "export.csv"],
   ["nothing", { name: "photo.heic", url: `${media}x` }, "none", "photo.heic"],

@@ -2,7 +2,13 @@
 // previewed. They differ on purpose: a table file looks like a sheet and opens as text.
 
 import type { ArtifactKind, AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
-import { candidateExtensions, codeNamed, fileExtension, isSvgFile } from "./names.ts";
+import {
+  addressExtension,
+  candidateExtensions,
+  codeNamed,
+  fileExtension,
+  isSvgFile,
+} from "./names.ts";
 
 const data = "json jsonl ndjson yaml yml toml xml";
 const source =
@@ -112,7 +118,7 @@ export interface FileTypeInfo {
 }
 
 export function fileTypeInfo(name: string, url = "", mimeType = ""): FileTypeInfo {
-  const extension = fileExtension(name) || fileExtension(url);
+  const extension = fileExtension(name) || addressExtension(url);
   const mime = mimeType.toLowerCase();
   const rule = rules.find(
     ({ extensions, mime: known }) => extensions.has(extension) || known?.test(mime),

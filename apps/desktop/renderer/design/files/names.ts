@@ -10,17 +10,20 @@ export interface FileFacts {
   readonly mimeType?: string | undefined;
 }
 
-/** The letters after the last point of an address or name; empty when it has none. */
-export function fileExtension(urlOrName: string): string {
-  const segment = urlOrName.split("?", 1)[0]?.split("/").at(-1) ?? "";
-  return (/\.([a-z\d]{1,8})$/i.exec(segment)?.[1] ?? "").toLowerCase();
+/** The letters after the last point of a name, which may ask: "Why?.pdf". Empty without any. */
+export function fileExtension(name: string): string {
+  return (/\.([a-z\d]{1,8})$/i.exec(name)?.[1] ?? "").toLowerCase();
+}
+
+export function addressExtension(url: string): string {
+  return fileExtension(url.split("?", 1)[0] ?? "");
 }
 
 /** The endings come from the name, the address, and the name within the address. */
 export function candidateExtensions({ name, url }: Pick<FileFacts, "name" | "url">): string[] {
   const query = url.includes("?") ? url.slice(url.indexOf("?") + 1) : "";
   const named = new URLSearchParams(query).get("name") ?? "";
-  return [name, url, named].map(fileExtension);
+  return [fileExtension(name), addressExtension(url), fileExtension(named)];
 }
 
 /** The name to keep the file under: other applications go by its ending. */
@@ -45,7 +48,7 @@ export function isHtmlName(name: string): boolean {
 }
 
 export function isSvgFile({ url, name, mimeType }: FileFacts): boolean {
-  return mimeType === "image/svg+xml" || (fileExtension(name) || fileExtension(url)) === "svg";
+  return mimeType === "image/svg+xml" || (fileExtension(name) || addressExtension(url)) === "svg";
 }
 
 function withQuery(url: string, name: string, value: string): string {
@@ -63,7 +66,7 @@ export function withRetry(url: string, count: number): string {
 
 /** Wavefront models are drawn as they are, others as the service prepares them. */
 export function modelViewUrl(url: string): string {
-  return fileExtension(url) === "obj" ? url : withMediaMode(url, "model3d");
+  return addressExtension(url) === "obj" ? url : withMediaMode(url, "model3d");
 }
 
 /** The smallest stored copy that fills so many pixels, or the whole picture. */
