@@ -42,7 +42,7 @@ export function placeBidiTab(breaker: Breaker, tab: TabSegment): void {
   const target = stop?.pos ?? pen;
   const fits = target <= frame.fitEnd;
   if (isLeading && (frame.isNarrowed || (isBeforeRtl && fits))) {
-    if (stop?.leader) tab.leader = stop.leader;
+    tab.leader = stop?.leader;
     placeAt(breaker, tab, target - pen, fits);
     return;
   }

@@ -19,6 +19,22 @@ test.each<[string, string, Partial<TabStop>, number[][]]>([
   expect(tabs(text, { pos: 204, alignment: "left", ...stop })).toEqual(expected);
 });
 
+test.each([false, true])(
+  "a tab that goes on to the next line has the leader of its stop there",
+  (baseRtl) => {
+    const tabStops: TabStop[] = [
+      { pos: 20, alignment: "left" },
+      { pos: 200, alignment: "right", leader: "dot" },
+    ];
+    const text = baseRtl
+      ? textRun(`${"א".repeat(39)}\tאב`, { rtl: true })
+      : `${"a".repeat(39)}\tab`;
+    const lines = retainedLinesOf([text], { context: { tabStops, baseRtl } });
+    const [tab] = lines[1]!.placements.flatMap((item) => (item.kind === "tab" ? item : []));
+    expect(tab).toMatchObject({ advancePt: 20, leader: undefined, leaderGlyphs: undefined });
+  },
+);
+
 test.each([
   ["middle", "center", 85],
   ["end", "right", 170],

@@ -42,7 +42,7 @@ export function placeTab(breaker: Breaker, tab: TabSegment): void {
   const stop = movedTabStop(pen + tabOrigin, tabStops, defaultTab, shift);
   const room = stop ? stop.pos - tabOrigin - pen : 0;
   tab.resolvedAlignment = stop?.alignment ?? "left";
-  if (stop?.leader) tab.leader = stop.leader;
+  tab.leader = stop?.leader;
   if (tabAlignmentClass(stop?.alignment) !== "leading") {
     placeAlignedTab(breaker, tab, room);
     return;

@@ -119,7 +119,7 @@ function settledWidth(
   const stop = bidiTabStop(breaker, tab, frame, pen);
   tab.alignedGapLimit = undefined;
   if (!stop) return 0;
-  tab.leader = stop.leader ?? tab.leader;
+  tab.leader = stop.leader;
   const alignment = tabAlignmentClass(stop.alignment);
   const end = frame.isNarrowed ? bandEnd : Math.min(columnEnd, bandEnd);
   const limit = tab.windowOverflow
