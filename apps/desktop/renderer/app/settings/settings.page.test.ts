@@ -118,6 +118,25 @@ test("A name that a colleague gives the space meanwhile is not taken back", asyn
   await expect.element(page.getByRole("button", { name: "Save" })).toBeDisabled();
 });
 
+test("A role that is taken back before it was given is taken back", async () => {
+  const bo = { user_id: "u2", name: "Bo", email: "", image: null, role: "member", created_at: 0 };
+  core.answers["members.get"] = { members: [bo] };
+  core.emit("members:w1", "members_changed");
+  core.answers["api.request"] = { members: [], invites: [], joins: [], can: {}, period_end: "" };
+  await page.getByRole("button", { name: "Members & invites" }).click();
+  const role = page.getByRole("combobox", { name: "Role" });
+  const release = core.hold("api.request");
+  for (const wanted of ["Admin", "Member"]) {
+    await role.click();
+    await page.getByRole("option", { name: wanted, exact: true }).click();
+    await expect.element(role).toHaveTextContent(wanted);
+  }
+  release();
+  await vi.waitFor(() =>
+    expect(changes()).toMatchObject([{ body: { role: "admin" } }, { body: { role: "member" } }]),
+  );
+});
+
 test("While a link is made, nothing else can be chosen than what it will allow", async () => {
   const invite = { id: "i1", code: "fresh", max_uses: 10, used_count: 0, expires_at: null };
   core.answers["api.request"] = ({ method }: { readonly method: string }) =>

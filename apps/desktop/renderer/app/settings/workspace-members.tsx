@@ -6,6 +6,7 @@ import type { MemberRecord, Role, WorkspaceRecord } from "@orvane/protocol/recor
 import { Copy, Plus, Trash2, UsersRound, X } from "lucide-react";
 import { useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
+import { useWish } from "../../data/wish.ts";
 import { useIsUnpaid, useMembersQuery, useWorkspaceIdentity } from "../../data/workspace.ts";
 import { Badge } from "../../design/badge.tsx";
 import { Button } from "../../design/button.tsx";
@@ -73,7 +74,7 @@ export function WorkspaceMembers({ workspace }: { readonly workspace: WorkspaceR
                 <RoleCell
                   member={member}
                   workspace={workspace}
-                  onRole={(role) => void changeRole(member.user_id, role)}
+                  onRole={async (role) => (await changeRole(member.user_id, role)).ok}
                   onTransfer={() =>
                     setAction({ kind: "transfer", userId: member.user_id, name: member.name })
                   }
@@ -156,12 +157,14 @@ function MemberName({ member, joins }: MemberNameProps) {
 interface RoleCellProps {
   readonly member: MemberRecord;
   readonly workspace: WorkspaceRecord;
-  readonly onRole: (role: Role) => void;
+  /** Answers whether they have it now. */
+  readonly onRole: (role: Role) => Promise<boolean>;
   readonly onTransfer: () => void;
 }
 
-function RoleCell({ member: { role }, workspace, onRole, onTransfer }: RoleCellProps) {
+function RoleCell({ member, workspace, onRole, onTransfer }: RoleCellProps) {
   const { t } = useI18n();
+  const [role, choose] = useWish(member.role, onRole);
   if (!workspace.can.invite || role === "owner")
     return <Badge>{t(`workspace.role.${role}`)}</Badge>;
   const roles: readonly Role[] = ["member", "admin"];
@@ -180,7 +183,7 @@ function RoleCell({ member: { role }, workspace, onRole, onTransfer }: RoleCellP
       options={choices}
       onValueChange={(next) => {
         if (next === "owner") onTransfer();
-        else if (next !== role) onRole(next);
+        else void choose(next);
       }}
     />
   );
