@@ -11,9 +11,10 @@ import type {
   WorkspaceRecord,
   WorkspaceShell,
 } from "@orvane/protocol/records/workspace";
-import { useEffect, useMemo } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import { isUnpaid } from "./billing.ts";
 import { type QueryResult, useCoreCommand, useCoreQuery, useCoreSelection } from "./hooks.ts";
+import { useLatest } from "./latest.ts";
 import { useWorkspaceId } from "./store/workbench-store.tsx";
 
 export interface WorkspaceAgent {
@@ -48,6 +49,17 @@ function useCoreData<Name extends keyof PageQueries>(
 
 export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefined {
   return useCoreData("shell", "workspace.getShell", { workspaceId });
+}
+
+/** For what failed without a connection: called when there is one again. */
+export function useOnReconnect(act: () => void): void {
+  const online = useWorkspaceShell(useWorkspaceId())?.online;
+  const wasAway = useRef(false);
+  const latest = useLatest(act);
+  useEffect(() => {
+    if (online && wasAway.current) latest();
+    wasAway.current = online === false;
+  }, [online, latest]);
 }
 
 export function useWorkspaceIdentity(): WorkspaceIdentity | null {

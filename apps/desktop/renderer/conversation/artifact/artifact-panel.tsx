@@ -109,6 +109,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   const change = (next: Partial<FileView>) => setKept({ ...view, ...next });
   const [wrapLines, setWrapLines] = useState(false);
   const [refreshNonce, setRefreshNonce] = useState(0);
+  const [attempt, setAttempt] = useState(0);
 
   const [expanded, setExpanded] = useState(false);
   const { width, isMoving, separatorProps } = usePanelResize({
@@ -150,6 +151,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   };
   const saveAs = useLatest(() => void download({ url, suggestedName: name }));
   const openDefault = useLatest(() => void openOutside({ url, name }));
+  const retry = useLatest(() => setAttempt(attempt + 1));
   const onTextLoaded = useLatest((text: string | null) => change({ text }));
   const actions: Record<PanelAction, () => void> = {
     refresh: () => setRefreshNonce(refreshNonce + 1),
@@ -219,6 +221,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onClose={goBack}
       />
       <Preview
+        key={attempt}
         file={file}
         view={textView}
         workspaceId={workspaceId}
@@ -227,6 +230,7 @@ function ArtifactPanel(props: ArtifactPanelProps) {
         onEscape={goBack}
         onOpenDefaultApp={openDefault}
         onSaveAs={saveAs}
+        onRetry={retry}
       />
     </aside>
   );
@@ -247,7 +251,7 @@ const Preview = memo(function Preview(props: PreviewProps) {
 });
 
 function Routed(props: PreviewProps) {
-  const { file, view, onEscape, onOpenDefaultApp, onSaveAs } = props;
+  const { file, view, onEscape, onOpenDefaultApp, onSaveAs, onRetry } = props;
   const kind = artifactKindOf(file);
   if (isSvgFile(file)) return <SvgArtifactPreview {...props} />;
   switch (kind) {
@@ -257,7 +261,7 @@ function Routed(props: PreviewProps) {
       return (
         <DocumentPreview
           key={`${file.url} ${view.refreshNonce}`}
-          {...{ file, kind, onEscape, onOpenDefaultApp, onSaveAs }}
+          {...{ file, kind, onEscape, onOpenDefaultApp, onSaveAs, onRetry }}
         />
       );
     case "text":
@@ -265,10 +269,10 @@ function Routed(props: PreviewProps) {
     case "audio":
     case "video":
     case "image":
-      return <MediaPreview {...{ file, kind, onOpenDefaultApp, onSaveAs }} />;
+      return <MediaPreview {...{ file, kind, onOpenDefaultApp, onSaveAs, onRetry }} />;
     case "none": {
       const reason = file.sizeBytes === 0 ? "empty" : "unsupported";
-      return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
+      return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs, onRetry }} />;
     }
   }
 }

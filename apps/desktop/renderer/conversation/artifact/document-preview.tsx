@@ -14,7 +14,12 @@ import { type DocumentKind, useDocumentContent } from "./document-content.ts";
 import { probeFile, reasonOf } from "./file-probe.ts";
 import { dropKeptView, findKeptView, openAhead } from "./kept-views.ts";
 import { NativeArtifactPreview } from "./native-view.tsx";
-import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
+import {
+  type FileExits,
+  LoadingState,
+  type MissingReason,
+  UnsupportedPreview,
+} from "./preview-states.tsx";
 
 const MIB = 1024 * 1024;
 const mostBytes = { pdf: 100 * MIB, office: 50 * MIB, model3d: 50 * MIB };
@@ -25,7 +30,7 @@ interface DocumentPreviewProps extends FileExits {
   readonly onEscape: () => void;
 }
 
-type DocumentState = "loading" | "ok" | "too_large" | "unsupported" | "missing" | "empty";
+type DocumentState = "loading" | "ok" | MissingReason;
 
 /** Virtual machines and remote desktops often can't. */
 function canDraw3d(): boolean {

@@ -10,7 +10,7 @@ export async function probeFile(
 ): Promise<PreviewFetchFailure | undefined> {
   const headers = { Range: "bytes=0-0" };
   const response = await fetch(url, { headers, ...(signal && { signal }) }).catch(() => null);
-  if (!response) return {};
+  if (!response) return { status: 0 };
   void response.body?.cancel();
   if (response.status === 413) return { tooLarge: true };
   if (!response.ok) return { status: response.status };
@@ -19,8 +19,12 @@ export async function probeFile(
   return size > most ? { tooLarge: true } : undefined;
 }
 
-export function reasonOf({ tooLarge, status }: PreviewFetchFailure) {
-  if (tooLarge) return "too_large";
+/** The shell's answers while the computer that has the file can't be reached. */
+const AWAY = [0, 502, 503, 504];
+
+export function reasonOf({ tooLarge, status = 200 }: PreviewFetchFailure) {
+  if (tooLarge || status === 413) return "too_large";
+  if (AWAY.includes(status)) return "offline";
   if (status === 404) return "missing";
   // An empty file has no first byte.
   return status === 416 ? "empty" : "unsupported";

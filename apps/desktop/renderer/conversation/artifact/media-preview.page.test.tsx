@@ -1,14 +1,17 @@
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { CoreProvider } from "../../data/core-provider.tsx";
+import { WorkbenchStoreProvider } from "../../data/store/workbench-store.tsx";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { MediaPreview } from "./media-preview.tsx";
 
 test.each([
   ["image", 404, "This file is no longer on this computer."],
   ["image", 416, "This file is empty."],
+  ["image", 503, "Can't connect to the network"],
   ["video", 206, "Cannot preview in Orvane"],
 ] as const)("a %s that can't be shown says why (%i)", async (kind, status, text) => {
-  new CoreDouble({}).install();
+  const core = new CoreDouble({}).install();
   const ask = vi.spyOn(window, "fetch").mockResolvedValue(new Response("x", { status }));
   const container = document.createElement("div");
   document.body.append(container);
@@ -20,7 +23,13 @@ test.each([
   });
   const nothing = () => undefined;
   const file = { url: "data:text/plain,nothing", name: "sky" };
-  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing };
-  root.render(<MediaPreview {...{ kind, file, ...exits }} />);
+  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onRetry: nothing };
+  root.render(
+    <CoreProvider transport={core.bridge}>
+      <WorkbenchStoreProvider>
+        <MediaPreview {...{ kind, file, ...exits }} />
+      </WorkbenchStoreProvider>
+    </CoreProvider>,
+  );
   await vi.waitFor(() => expect(container.textContent).toContain(text));
 });

@@ -3,7 +3,9 @@ import type { ArtifactPlacement, OfficeViewerLabels } from "@orvane/protocol/bri
 import { createRoot } from "react-dom/client";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { CoreProvider } from "../../data/core-provider.tsx";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { WorkbenchStoreProvider } from "../../data/store/workbench-store.tsx";
 import { CoreDouble } from "../../dev/core-double.ts";
 import { FileChip } from "../files/file-chip.tsx";
 import { DocumentPreview } from "./document-preview.tsx";
@@ -195,10 +197,21 @@ test("A viewer that has started in a calm moment shows the document that is open
 test("A document that could not be read is read anew when it is opened again", async () => {
   const ask = vi.spyOn(window, "fetch").mockRejectedValue(new Error("offline"));
   const nothing = () => undefined;
-  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onEscape: nothing };
+  const exits = {
+    onOpenDefaultApp: nothing,
+    onSaveAs: nothing,
+    onRetry: nothing,
+    onEscape: nothing,
+  };
   const file = { url: "/plan.xlsx", name: "plan.xlsx" };
   const show = (key: number) =>
-    root.render(<DocumentPreview key={key} kind="office" {...{ file, ...exits }} />);
+    root.render(
+      <CoreProvider transport={new CoreDouble({}).bridge}>
+        <WorkbenchStoreProvider>
+          <DocumentPreview key={key} kind="office" {...{ file, ...exits }} />
+        </WorkbenchStoreProvider>
+      </CoreProvider>,
+    );
   const isRefused = () => vi.waitFor(() => expect(container.querySelector("button")).toBeTruthy());
   await isShown();
   show(1);
@@ -225,7 +238,12 @@ test("Of three documents read in turn, none makes room for the next", async () =
 test("Who points at a file has it opened ahead, unless it is open or large", async () => {
   const ask = vi.spyOn(window, "fetch").mockImplementation(async () => new Response("x"));
   const nothing = () => undefined;
-  const exits = { onOpenDefaultApp: nothing, onSaveAs: nothing, onEscape: nothing };
+  const exits = {
+    onOpenDefaultApp: nothing,
+    onSaveAs: nothing,
+    onRetry: nothing,
+    onEscape: nothing,
+  };
   const urlOf = (name: string) => `/api/app/files/7?name=${name}`;
   const chip = (name: string, sizeBytes: number) => (
     <FileChip name={name} url={urlOf(name)} sizeBytes={sizeBytes} onOpen={nothing} />

@@ -2,11 +2,13 @@
 
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { useEffect } from "react";
+import { useOnReconnect } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFilePreviewTracker } from "../files/preview-telemetry.ts";
 
@@ -27,25 +29,43 @@ export function LoadingState({ label, spinner = true }: LoadingStateProps) {
   );
 }
 
-/** Ways to have a file elsewhere. */
+/** Ways to have a file after all. */
 export interface FileExits {
   readonly onOpenDefaultApp: () => void;
   readonly onSaveAs: () => void;
+  readonly onRetry: () => void;
 }
 
-export type MissingReason = "too_large" | "unsupported" | "no_3d" | "missing" | "empty";
+export type MissingReason = "too_large" | "unsupported" | "no_3d" | "missing" | "empty" | "offline";
 
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
   readonly reason: MissingReason;
 }
 
-export function UnsupportedPreview({
+export function UnsupportedPreview(props: UnsupportedPreviewProps) {
+  return props.reason === "offline" ? (
+    <OfflinePreview onRetry={props.onRetry} />
+  ) : (
+    <FileElsewhere {...props} reason={props.reason} />
+  );
+}
+
+function OfflinePreview({ onRetry }: Pick<FileExits, "onRetry">) {
+  useOnReconnect(onRetry);
+  return <EmptyState kind="offline" compact onRetry={onRetry} className="min-h-0 grow" />;
+}
+
+interface FileElsewhereProps extends UnsupportedPreviewProps {
+  readonly reason: Exclude<MissingReason, "offline">;
+}
+
+function FileElsewhere({
   file: { name, url, mimeType },
   reason,
   onOpenDefaultApp,
   onSaveAs,
-}: UnsupportedPreviewProps) {
+}: FileElsewhereProps) {
   const { t } = useI18n();
   const tracker = useFilePreviewTracker();
   useEffect(() => tracker?.failed("render", "unsupported"), [tracker]);

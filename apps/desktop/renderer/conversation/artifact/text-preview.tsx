@@ -16,17 +16,23 @@ import { useLinkOpener } from "../links/open-link.ts";
 import { codeLanguageOf } from "./code-language.ts";
 import { CodeViewer } from "./code-viewer.tsx";
 import { delimitedKindOf, delimiterOf } from "./delimited.ts";
+import { reasonOf } from "./file-probe.ts";
 import { withFactsApart } from "./front-matter.ts";
 import { MediaPreview } from "./media-preview.tsx";
 import { NativeArtifactPreview } from "./native-view.tsx";
-import { type FileExits, LoadingState, UnsupportedPreview } from "./preview-states.tsx";
+import {
+  type FileExits,
+  LoadingState,
+  type MissingReason,
+  UnsupportedPreview,
+} from "./preview-states.tsx";
 import { DelimitedTablePreview, useDelimitedTable } from "./table-preview.tsx";
 import { TextReader } from "./text-reader.ts";
 
 type TextPreview =
   | { readonly status: "loading" }
   | { readonly status: "ok"; readonly text: TextReader }
-  | { readonly status: "error"; readonly reason: "too_large" | "unsupported" | "missing" };
+  | { readonly status: "error"; readonly reason: MissingReason };
 
 const loading: TextPreview = { status: "loading" };
 
@@ -98,11 +104,7 @@ function useTextPreview(
       if (signal.aborted) return;
       const status = error instanceof RefusedFile ? error.status : 0;
       tracker?.failed("download", httpFailureKind(status));
-      const reason = { 404: "missing", 413: "too_large" } as const;
-      setPreview({
-        status: "error",
-        reason: reason[status as keyof typeof reason] ?? "unsupported",
-      });
+      setPreview({ status: "error", reason: reasonOf({ status }) });
     });
     return () => {
       stop.abort();
@@ -153,12 +155,13 @@ function Waiting({
   file,
   onOpenDefaultApp,
   onSaveAs,
+  onRetry,
 }: TextPreviewProps & { readonly preview: Exclude<TextPreview, { readonly status: "ok" }> }) {
   const { t } = useI18n();
   if (preview.status === "loading")
     return <LoadingState label={t("settings.threads.preview_loading")} />;
   const { reason } = preview;
-  return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs }} />;
+  return <UnsupportedPreview {...{ file, reason, onOpenDefaultApp, onSaveAs, onRetry }} />;
 }
 
 /** Letters of a page or of prose; more can be read as it was written. */
@@ -173,10 +176,11 @@ function LoadedText({
   onEscape,
   onOpenDefaultApp,
   onSaveAs,
+  onRetry,
 }: TextArtifactPreviewProps & { readonly text: TextReader }) {
   const { t } = useI18n();
   const { name } = file;
-  const exits = { file, onOpenDefaultApp, onSaveAs };
+  const exits = { file, onOpenDefaultApp, onSaveAs, onRetry };
   const openLink = useLinkOpener(workspaceId, standaloneWindow);
   const openImage = useOpenAttachment();
   const page = useMemo(() => ({ kind: "html", html: text.whole() }) as const, [text]);
@@ -249,7 +253,7 @@ function MarkdownFile({ label, markdown: written, ...actions }: MarkdownFileProp
 }
 
 export function SvgArtifactPreview(props: TextPreviewProps) {
-  const { file, view, onTextLoaded, onOpenDefaultApp, onSaveAs } = props;
+  const { file, view, onTextLoaded, onOpenDefaultApp, onSaveAs, onRetry } = props;
   const { showSource: enabled } = view;
   // One of the web has been shown by then.
   const preview = useTextPreview(pictureAddress(file.url) ?? file.url, {
@@ -258,7 +262,7 @@ export function SvgArtifactPreview(props: TextPreviewProps) {
     onText: onTextLoaded,
   });
   if (!view.showSource)
-    return <MediaPreview kind="image" {...{ file, onOpenDefaultApp, onSaveAs }} />;
+    return <MediaPreview kind="image" {...{ file, onOpenDefaultApp, onSaveAs, onRetry }} />;
   if (preview.status !== "ok") return <Waiting preview={preview} {...props} />;
   return (
     <CodeViewer label={file.name} text={preview.text} language="xml" wrapLines={view.wrapLines} />

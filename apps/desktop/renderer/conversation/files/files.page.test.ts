@@ -1,5 +1,6 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
+import type { WorkspaceShell } from "@orvane/protocol/records/workspace";
 import { afterEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { CoreDouble } from "../../dev/core-double.ts";
@@ -46,6 +47,17 @@ test("A picture that fails is asked for again, and opens nothing", async () => {
   const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
   await vi.waitFor(() => expect(asked().join()).toContain("/no-such-oak.png?retry=1"));
   expect(viewer().query()).toBeNull();
+});
+
+test("What failed without a connection is asked for again when there is one", async () => {
+  const core = showFiles([{ type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" }]);
+  await expect.element(page.getByText("Could not load image").last()).toBeVisible();
+  const shell = core.answers["workspace.getShell"] as WorkspaceShell;
+  core.emit("shell", "shell_updated", { ...shell, online: false });
+  await expect.element(page.getByText(/You're offline/)).toBeVisible();
+  core.emit("shell", "shell_updated", { ...shell, online: true });
+  const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
+  await vi.waitFor(() => expect(asked().join()).toContain("/no-oak.png?retry=1"));
 });
 
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {

@@ -231,7 +231,11 @@ function ShownMedia(props: ShownMediaProps) {
         {before}
         {failure ? (
           <p className="mx-auto max-w-xs rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui">
-            {t(`desktop.preview.fallback_${failure}`)}
+            {t(
+              failure === "offline"
+                ? "desktop.error.offline"
+                : `desktop.preview.fallback_${failure}`,
+            )}
           </p>
         ) : isVideo ? (
           // biome-ignore lint/a11y/useMediaCaption: what people send has no captions

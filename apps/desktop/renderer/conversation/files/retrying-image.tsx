@@ -1,6 +1,7 @@
 import { type ComponentProps, useEffect, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { usePictureAddress } from "../../data/outside-pictures.ts";
+import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { resolveImageSrc, withRetry } from "../../design/files/names.ts";
@@ -55,27 +56,8 @@ function LoadedImage({
   const [outcome, setOutcome] = useState<{ readonly attempt: string; readonly loaded: boolean }>();
   const settled = outcome?.attempt === attempt ? outcome : undefined;
   const shimmers = useLateMark(!settled, attempt);
-  if (settled?.loaded === false && failedLabel) {
-    const retry = (event: { preventDefault(): void; stopPropagation(): void }) => {
-      event.preventDefault();
-      event.stopPropagation();
-      setRetries(retries + 1);
-    };
-    return (
-      // A button may not hold another, and pictures stand in buttons.
-      // biome-ignore lint/a11y/useSemanticElements: see above
-      <span
-        role="button"
-        tabIndex={0}
-        onClick={retry}
-        onKeyDown={(event) => (event.key === "Enter" || event.key === " ") && retry(event)}
-        className="flex min-h-24 min-w-36 flex-col items-center justify-center gap-0.5 rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui"
-      >
-        {failedLabel}
-        {retryLabel && <span className="text-xs">{retryLabel}</span>}
-      </span>
-    );
-  }
+  if (settled?.loaded === false && failedLabel)
+    return <FailedImage {...{ failedLabel, retryLabel }} onRetry={() => setRetries(retries + 1)} />;
   return (
     <img
       {...image}
@@ -96,5 +78,32 @@ function LoadedImage({
         shimmers && "min-h-24 min-w-36 animate-pulse bg-muted",
       )}
     />
+  );
+}
+
+interface FailedImageProps extends Pick<RetryingImageProps, "failedLabel" | "retryLabel"> {
+  readonly onRetry: () => void;
+}
+
+function FailedImage({ failedLabel, retryLabel, onRetry }: FailedImageProps) {
+  useOnReconnect(onRetry);
+  const retry = (event: { preventDefault(): void; stopPropagation(): void }) => {
+    event.preventDefault();
+    event.stopPropagation();
+    onRetry();
+  };
+  return (
+    // A button may not hold another, and pictures stand in buttons.
+    // biome-ignore lint/a11y/useSemanticElements: see above
+    <span
+      role="button"
+      tabIndex={0}
+      onClick={retry}
+      onKeyDown={(event) => (event.key === "Enter" || event.key === " ") && retry(event)}
+      className="flex min-h-24 min-w-36 flex-col items-center justify-center gap-0.5 rounded-xl bg-muted p-3 text-center text-muted-foreground text-ui"
+    >
+      {failedLabel}
+      {retryLabel && <span className="text-xs">{retryLabel}</span>}
+    </span>
   );
 }
