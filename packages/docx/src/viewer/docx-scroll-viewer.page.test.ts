@@ -290,6 +290,9 @@ test("tracked changes are shown as they were asked for, whenever that was", asyn
   await viewer.setShowTrackedChanges(true);
   await open(body);
   expect(await viewer.findText("gone")).toHaveLength(1);
+  expect(container.querySelectorAll("[data-active]")).toHaveLength(1);
+  await viewer.setShowTrackedChanges(false);
+  expect(container.querySelectorAll("[data-active]")).toHaveLength(0);
   const loading = open(body);
   void viewer.setShowTrackedChanges(false);
   await loading;

@@ -115,6 +115,8 @@ export class DocxScrollViewer extends UnitListViewer<PageTypes, DocxScrollViewer
   /** Ends when the document is laid out with its changes shown, or without. */
   async setShowTrackedChanges(show: boolean): Promise<void> {
     this.assertAlive();
+    // What was found stands elsewhere then.
+    this.clearFind();
     await this.errors.ownBackgroundLifecycle(() => this.#pages.showChanges(this.document, show));
   }
 }

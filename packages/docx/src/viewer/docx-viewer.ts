@@ -64,6 +64,8 @@ export class DocxViewer extends UnitViewer<PageTypes, DocxViewerOptions> {
 
   async setShowTrackedChanges(show: boolean): Promise<void> {
     this.assertAlive();
+    // What was found stands elsewhere then.
+    this.clearFind();
     await this.errors.ownBackgroundLifecycle(() => this.#pages.showChanges(this.document, show));
   }
 }
