@@ -18,8 +18,13 @@ export interface NumberingMarkerGeometry {
 }
 
 export interface ShapedLabel extends ShapedText {
+  readonly spans: readonly LabelSpan[];
+}
+
+interface LabelSpan extends ShapedSpan {
   /** Small capitals are of two sizes. */
-  readonly spans: readonly (ShapedSpan & { readonly fontSizePt: number })[];
+  readonly fontSizePt: number;
+  readonly letterSpacingPt: number;
 }
 
 export interface MarkerLineBox {

@@ -3,6 +3,7 @@
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Numbering, TabStop } from "@orvane/core/models/word-text";
+import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import { greatest } from "../text/extremes.ts";
 import { roundVerticalLength } from "../text/line-heights/line-box-height.ts";
 import { nextTabStop } from "../text/lines/tab-stops.ts";
@@ -111,8 +112,10 @@ function shapeLabel(
 ): Required<Pick<NumberingMarkerGeometry, "markerText" | "shape" | "clusters">> | undefined {
   const { vertAlign, charScale = 1, charSpacing = 0 } = format ?? {};
   const style = { fontSize: label.fontSizePt, vertAlign };
+  // Letters that are written in one stroke can't be moved apart.
+  const letterSpacingPt = hasJoinedLetters(label.text) ? 0 : charSpacing;
   const widthOf = (text: string, ownPt: number) =>
-    ownPt * charScale + countPitchScalars(text).pitchBearing * charSpacing;
+    ownPt * charScale + countPitchScalars(text).pitchBearing * letterSpacingPt;
   const spans: ShapedLabel["spans"][number][] = [];
   const clusters: ShapedCluster[] = [];
   let first: ShapedText | undefined;
@@ -129,7 +132,7 @@ function shapeLabel(
     for (const span of shape.spans) {
       const range = { start: span.start + from, end: span.end + from };
       const ownPt = widthOf(span.text, span.advancePt);
-      spans.push({ ...span, ...range, advancePt: ownPt, fontSizePt });
+      spans.push({ ...span, ...range, advancePt: ownPt, fontSizePt, letterSpacingPt });
     }
     let offsetPt = 0;
     const spaced = service.clusters(request).map((cluster) => {

@@ -52,7 +52,7 @@ export function numberingMarkerPlacements(
   const direction = baseRtl ? "rtl" : "ltr";
   const isUpright = hasUprightLines(environment);
   const startPt = numberingMarkerStartX(geometry, paragraph, baseRtl, firstLine, band);
-  const { highlight, background, vertAlign, position, charSpacing, charScale } =
+  const { highlight, background, vertAlign, position, charScale } =
     paragraph.numbering?.format ?? {};
   const style = { fontSize: input?.fontSizePt ?? 0, vertAlign };
   const shiftPt = baselineShift({ style, lineRelativePosition: position });
@@ -61,6 +61,7 @@ export function numberingMarkerPlacements(
   let xPt = startPt;
   return shape.spans.map((span, index): TextPlacement => {
     const { text, start, end, ascentPt, descentPt, advancePt, font, fontRoute, fontSizePt } = span;
+    const { letterSpacingPt } = span;
     const { weight: fontWeight, style: fontStyle } = font;
     const heightPt = ascentPt + descentPt;
     const origin = { xPt, yPt: firstLine.baselinePt };
@@ -73,13 +74,13 @@ export function numberingMarkerPlacements(
       range: { start: 0, end: text.length },
       offset: { xPt: 0, yPt: shiftPt },
       direction,
-      letterSpacingPt: charSpacing ?? 0,
+      letterSpacingPt,
       kerning: input?.kerning || isArabicOnlyText(text) ? "normal" : "none",
       scaleX: charScale ?? 1,
       writingMode: "horizontal-tb",
     };
     const face = { fontRoute, fontSizePt, weight: fontWeight, style: fontStyle };
-    const vertical = { text, ...face, letterSpacingPt: charSpacing };
+    const vertical = { text, ...face, letterSpacingPt };
     return {
       kind: "text",
       role: "numbering-marker",
