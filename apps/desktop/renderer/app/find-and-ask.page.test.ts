@@ -3,7 +3,7 @@ import axe from "axe-core";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../dev/core-double.ts";
-import { agentRow, inboxOf, orchardCore } from "../dev/orchard.ts";
+import { agentRow, inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message } from "../dev/workspace-answers.ts";
 
@@ -309,8 +309,13 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), messages });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
   await expect.element(page.getByText("Fern: The model call failed")).toBeVisible();
+  // The main window goes on to another workspace meanwhile.
+  core.emit("shell", "shell_updated", { ...orchardShell, active_workspace_id: "w2" });
+  await expect.element(page.getByPlaceholder(/^Ask Wren/)).toBeVisible();
   await userEvent.keyboard("{Enter}");
-  await expect.poll(() => core.called("window.openDetached")).toHaveLength(1);
+  await expect
+    .poll(() => core.called("window.openDetached"))
+    .toMatchObject([{ workspaceId: "w1", targetKey: convStreamId }]);
 });
 
 test("Escape hides the panel of Quick Ask also while nobody is signed in", async () => {

@@ -46,6 +46,8 @@ export function usePanelEscape(isPanel: boolean): void {
 }
 
 interface SentQuestion {
+  /** People go on to another one while they wait. */
+  readonly workspaceId: string;
   readonly convStreamId: ConvStreamId;
   readonly messageId: string;
   readonly name: string;
@@ -84,8 +86,8 @@ function useProgressText(): (progress: Progress, name: string) => string {
  * conversation ends with the agent's words, and nothing more is on its way. While the agent
  * asks something itself, it waits for the person.
  */
-function useProgress(workspaceId: string, sent: SentQuestion | null): Progress {
-  const convStreamId = sent?.convStreamId ?? "";
+function useProgress(sent: SentQuestion | null): Progress {
+  const { workspaceId, convStreamId } = sent ?? { workspaceId: "", convStreamId: "" };
   return useCoreSelection<"conv.open", Progress, ChatSnapshot>(
     [`conv:${convStreamId}`],
     "conv.open",
@@ -170,7 +172,7 @@ export function QuickAskWindow() {
   const asked = find(chosen) ?? (text ? find(addressee) : undefined) ?? answering[0];
   const agent = asked?.agent ?? noAgent;
   const [sent, setSent] = useState<SentQuestion | null>(null);
-  const progress = useProgress(workspaceId, sent);
+  const progress = useProgress(sent);
   const progressText = useProgressText();
   const canRead = sent !== null && progress.kind !== "sent" && progress.kind !== "waiting";
   const openDetached = useOpenDetached();
@@ -205,9 +207,8 @@ export function QuickAskWindow() {
     const isSent =
       convStreamId !== undefined && (await sendMessage({ ...question, convStreamId })).ok;
     onTheirWay.current -= 1;
-    setSent(
-      isSent ? { convStreamId, messageId, name: agent.name, avatar: agent.avatar, at } : null,
-    );
+    const { name, avatar } = agent;
+    setSent(isSent ? { workspaceId, convStreamId, messageId, name, avatar, at } : null);
     if (!isSent) refused.current.push(text);
     // They come back together: one by one, the last would come to stand first.
     if (onTheirWay.current > 0 || refused.current.length === 0) return;
@@ -220,7 +221,7 @@ export function QuickAskWindow() {
   };
   const read = () => {
     if (!sent) return;
-    openDetached(workspaceId, sent.convStreamId, sent.name);
+    openDetached(sent.workspaceId, sent.convStreamId, sent.name);
     setSent(null);
     void toggle({});
   };
