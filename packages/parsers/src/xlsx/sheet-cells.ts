@@ -1,5 +1,6 @@
 // The rows of a sheet with the values that were stored for them.
 
+import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import {
@@ -15,8 +16,14 @@ import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readRichText, unescaped } from "./rich-text.ts";
 import { heightWithin } from "./sheet-measures.ts";
 
+/** What a workbook has to say of its cells. */
+interface CellsBook {
+  readonly colors: CellColors;
+  readonly usesDate1904: boolean;
+}
+
 /** Rows and cells without a place follow the one before them. */
-export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Generator<SheetRow> {
+export function* readRows(rows: Iterable<XmlElement>, book: CellsBook): Generator<SheetRow> {
   const arrays = new ArrayCells();
   let index = 0;
   for (const row of rows) {
@@ -26,7 +33,7 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
     const height = numberAttribute(row, "ht");
     const styleIndex = booleanAttribute(row, "customFormat") && numberAttribute(row, "s");
     if (arrays.areOpen) yield* arrays.rowsBefore(index);
-    const cells = readCells(row, index, colors, arrays);
+    const cells = readCells(row, index, book, arrays);
     yield {
       index,
       height: height === undefined ? null : heightWithin(height),
@@ -42,7 +49,7 @@ export function* readRows(rows: Iterable<XmlElement>, colors: CellColors): Gener
 function readCells(
   row: XmlElement,
   rowIndex: number,
-  colors: CellColors,
+  book: CellsBook,
   arrays: ArrayCells,
 ): SheetCell[] {
   const cells: SheetCell[] = [];
@@ -50,7 +57,7 @@ function readCells(
   for (const element of row.children) {
     if (element.name !== "x:c") continue;
     col = readCellPlace(attribute(element, "r"))?.col ?? col + 1;
-    const cell: Writable<SheetCell> = { row: rowIndex, col, value: readValue(element, colors) };
+    const cell: Writable<SheetCell> = { row: rowIndex, col, value: readValue(element, book) };
     const written = child(element, "x:f");
     if (written) {
       if (written.text) cell.formula = written.text;
@@ -74,11 +81,11 @@ function readCells(
 
 type Writable<Item> = { -readonly [Member in keyof Item]: Item[Member] };
 
-function readValue(cell: XmlElement, colors: CellColors): CellValue {
+function readValue(cell: XmlElement, book: CellsBook): CellValue {
   const type = attribute(cell, "t") ?? "n";
   if (type === "inlineStr") {
     const item = child(cell, "x:is");
-    return item ? { type: "text", ...readRichText(item, colors) } : { type: "empty" };
+    return item ? { type: "text", ...readRichText(item, book.colors) } : { type: "empty" };
   }
   const stored = child(cell, "x:v")?.text;
   if (stored === undefined) return { type: "empty" };
@@ -92,10 +99,10 @@ function readValue(cell: XmlElement, colors: CellColors): CellValue {
     case "e":
       return { type: "error", error: stored };
     case "d": {
-      // Dates are stored as ISO text there; days count from the end of 1899.
+      // Dates are stored as ISO text there.
       const ms = Date.parse(stored.endsWith("Z") ? stored : `${stored}Z`);
       if (Number.isNaN(ms)) return { type: "text", text: stored };
-      return { type: "number", number: ms / 86_400_000 + 25_569 };
+      return { type: "number", number: dateToSerial(new Date(ms), book.usesDate1904) };
     }
     default: {
       if (stored.trim() === "") return { type: "empty" };

@@ -33,6 +33,7 @@ export interface WorkbookParts {
   readonly activeTab?: number;
   /** Formulas by their names. */
   readonly names?: Readonly<Record<string, string>>;
+  readonly usesDate1904?: boolean;
   /** Whoever opens it is to compute the formulas. */
   readonly wantsResults?: boolean;
   /** The version of the program that wrote the file. */
@@ -85,6 +86,7 @@ export function workbookFile({
   hidesFirstSheet = false,
   activeTab,
   names = {},
+  usesDate1904 = false,
   wantsResults = false,
   version = "16.0000",
 }: WorkbookParts): Uint8Array {
@@ -106,7 +108,7 @@ export function workbookFile({
       "app extended-properties docProps/app.xml",
     ),
     "docProps/app.xml": `<Properties xmlns="${openXml}/officeDocument/2006/extended-properties"><AppVersion>${version}</AppVersion></Properties>`,
-    "xl/workbook.xml": `<workbook ${namespaces}>${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames>${wantsResults ? '<calcPr fullCalcOnLoad="1"/>' : ""}</workbook>`,
+    "xl/workbook.xml": `<workbook ${namespaces}>${usesDate1904 ? '<workbookPr date1904="1"/>' : ""}${views}<sheets>${list.join("")}</sheets><definedNames>${definitions.join("")}</definedNames>${wantsResults ? '<calcPr fullCalcOnLoad="1"/>' : ""}</workbook>`,
     "xl/_rels/workbook.xml.rels": relationships(
       "theme theme theme.xml",
       "styles styles styles.xml",

@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { elementsOn, openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
 
+test("days that are written out count from where the workbook begins", () => {
+  const sheets = ['<sheetData><row><c t="d"><v>1904-01-03T12:00:00</v></c></row></sheetData>'];
+  const [row] = readSheet(openWorkbook({ sheets, usesDate1904: true })).rows;
+  expect(row?.cells[0]?.value).toEqual({ type: "number", number: 2.5 });
+});
+
 test("cells keep their values, whatever way they are stored", () => {
   const cells = [
     '<c r="A1" t="s"><v>0</v></c>',

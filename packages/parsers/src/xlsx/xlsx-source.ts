@@ -85,7 +85,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     if (part === undefined) throw new Error("The package does not have the sheet");
     const { tree, children } = workbook.file.readLongXml(part, "x:sheetData");
     const worksheet = readWorksheet(workbook, tree, part, name);
-    const rows = workbook.results.addTo(name, readRows(children, workbook.colors));
+    const rows = workbook.results.addTo(name, readRows(children, workbook));
     const pictures = new CellPictures(workbook, worksheet);
     return {
       worksheet,
