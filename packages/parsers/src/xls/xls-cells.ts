@@ -14,6 +14,7 @@ const cellTypes: ReadonlySet<number> = new Set([
   ...[recordType.blank, recordType.manyBlanks, recordType.number, recordType.shortNumber],
   ...[recordType.manyNumbers, recordType.label, recordType.richLabel, recordType.sharedLabel],
   ...[recordType.booleanOrError, recordType.formula],
+  ...[recordType.formulaOfThird, recordType.formulaOfFourth],
 ]);
 
 export const LAST_XLS_COLUMN = 256;

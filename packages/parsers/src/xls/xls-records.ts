@@ -47,6 +47,9 @@ export const recordType = {
   number: 0x0203,
   label: 0x0204,
   booleanOrError: 0x0205,
+  /** Formulas had these numbers in old editions, and some programs still write them. */
+  formulaOfThird: 0x0206,
+  formulaOfFourth: 0x0406,
   formulaText: 0x0207,
   row: 0x0208,
   arrayFormula: 0x0221,

@@ -224,6 +224,16 @@ test("the older edition keeps its texts in a code page", () => {
   ]);
 });
 
+test.each([
+  ["its own", recordType.formula],
+  ["the third", recordType.formulaOfThird],
+  ["the fourth", recordType.formulaOfFourth],
+])("formulas have their results with the number of %s edition", (_name, type) => {
+  const formula = record(type, ...words(0, 0, 0), [8, 42], ...words(0, 0, 0, 0));
+  const [row] = readSheet(open(writtenWorkbook({ sheets: [[formula]] }))).rows;
+  expect(row?.cells[0]?.value).toEqual({ type: "number", number: 42 });
+});
+
 test("rows come in their order, and frozen panes keep what was scrolled away", () => {
   const number = (row: number, column: number, value: number) =>
     record(recordType.number, ...words(row, column, 0), [8, value]);
