@@ -231,9 +231,20 @@ function charactersIn(content: Messages[number]["content"]): number {
   return (content ?? []).reduce((sum, part) => sum + ("text" in part ? part.text.length : 0), 0);
 }
 
+/** A text without an end goes on to that of the whole. */
+const textOrLongNumber = /"[^"\\]*(?:\\.?[^"\\]*)*(?:"|$)|(?<![\d.eE])-?\d{16,}(?![\d.eE])/gs;
+
+/** Long ids would become those of something else. As texts they keep their digits. */
+function withExactNumbers(json: string): string {
+  if (!/\d{16}/.test(json)) return json;
+  return json.replace(textOrLongNumber, (part) =>
+    part.startsWith('"') || Number.isSafeInteger(Number(part)) ? part : `"${part}"`,
+  );
+}
+
 function inputOf({ input }: ToolCall): Input | undefined {
   try {
-    const read: unknown = JSON.parse(input.trim() || "{}");
+    const read: unknown = JSON.parse(withExactNumbers(input.trim()) || "{}");
     return typeof read === "object" && read !== null && !Array.isArray(read)
       ? (read as Input)
       : undefined;
