@@ -51,6 +51,13 @@ test("A mail shows who writes to whom, and its text without markup", () => {
   );
 });
 
+test.each([
+  ["Ann <ann@a.example>", { from: "Ann <ann@a.example>" }],
+  ["boss@a.example", { from: "boss@a.example", account: "ann@a.example" }],
+])("The account that is used shows, also in a mail that says it is from %s", (from, rows) => {
+  expect(shown({ from }, { connector: "gmail", accountName: "ann@a.example" })).toEqual(rows);
+});
+
 const at = (dateTime: string, timeZone = "Europe/Paris") => ({ dateTime, timeZone });
 
 test.each([

@@ -311,15 +311,22 @@ function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
   );
 }
 
+const names = (text: string, account: string) =>
+  text.trim() === account || text.trim().endsWith(`<${account}>`);
+
 function accountRow(
   name: string,
   rows: readonly PlacedRow[],
   isMail: boolean,
   isCalendar: boolean,
 ): PlacedRow[] {
-  const role = isMail ? "from" : isCalendar ? "calendar_account" : "account";
-  if (name === "" || rows.some((row) => row.canonicalKey === role)) return [];
-  const position = isMail ? -1 : Number.MAX_SAFE_INTEGER;
+  const usual = isMail ? "from" : isCalendar ? "calendar_account" : "account";
+  const given = rows.filter((row) => row.canonicalKey === usual);
+  if (name === "" || given.some(({ value }) => value.kind === "text" && names(value.text, name)))
+    return [];
+  // Agents may write another one into their call, and the account is used all the same.
+  const role = given.length > 0 ? "account" : usual;
+  const position = role === "from" ? -1 : Number.MAX_SAFE_INTEGER;
   return [
     {
       name: role,
