@@ -104,6 +104,9 @@ function shifted(run: Run, points: number): Run {
 }
 
 const circles: ReadonlySet<string> = new Set("○〇◯");
+const squares: ReadonlySet<string> = new Set("□☐");
+const otherFrames: ReadonlySet<string> = new Set("△◇");
+const squareBorder = { style: "single", width: 0.5 };
 /** Numbers, letters and words that have a sign with a circle around them. */
 const enclosedSigns: ReadonlyMap<string, string> = new Map(
   [
@@ -122,12 +125,16 @@ const enclosedSigns: ReadonlyMap<string, string> = new Map(
 
 function enclosedSign(runs: readonly Run[]): TextRun | undefined {
   const texts = runs.filter((run) => run.type === "text");
-  const [frame, ...inner] = texts;
-  if (!frame || texts.length < runs.length || !circles.has(frame.text.trim())) return undefined;
-  const word = inner.map(({ text }) => text).join("");
-  const sign = enclosedSigns.get(word.trim().normalize("NFKC"));
-  // The words matter more than their circle if there is no such sign.
-  return { ...frame, text: sign ?? word };
+  const [frame, first, ...others] = texts;
+  if (!frame || !first || texts.length < runs.length) return undefined;
+  const around = frame.text.trim();
+  const word = [first, ...others].map(({ text }) => text).join("");
+  if (squares.has(around)) return { ...first, text: word, border: squareBorder };
+  const sign = circles.has(around) && enclosedSigns.get(word.trim().normalize("NFKC"));
+  if (sign) return { ...frame, text: sign };
+  // The words matter more than their frame if there is no such sign.
+  const hasFrame = circles.has(around) || otherFrames.has(around);
+  return hasFrame ? { ...first, text: word } : undefined;
 }
 
 /** Signs that have a second form which stands on the letter before it. */

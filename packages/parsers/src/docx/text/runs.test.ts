@@ -112,6 +112,11 @@ test.each([
     [{ fallbackText: "⑫" }, { fallbackText: "no" }],
   ],
   [
+    "a letter in a square, and one in a triangle",
+    unstored(instruction("eq \\o\\ac(□,字)")) + unstored(instruction("eq \\o\\ac(△,字)")),
+    [{ fallbackText: "字", border: { style: "single" } }, { fallbackText: "字" }],
+  ],
+  [
     "a letter under a line, and two that have no such sign",
     unstored(instruction("EQ \\o(x,¯)")) + unstored(instruction("EQ \\o(a,b)")),
     [{ fallbackText: "x\u0305" }, { fallbackText: "ab" }],
