@@ -25,6 +25,17 @@ test.each([
   expect(places).toEqual(tops);
 });
 
+test("what belongs to text at the foot of a page goes down with it", () => {
+  const extras = '<w:lnNumType w:countBy="1"/><w:cols w:num="2" w:sep="1"/><w:vAlign';
+  const columns = section.replace("<w:vAlign", extras);
+  const [page] = pagesOf(line + columns);
+  const [root] = page!.roots;
+  const [number] = root?.node.kind === "paragraph" ? (root.node.lineNumbers ?? []) : [];
+  expect(number?.origin.yPt).toBeGreaterThan(170);
+  const [rule] = page!.rules;
+  expect((rule?.line.from.yPt ?? 0) + (rule?.pointToPage.f ?? 0)).toBe(170);
+});
+
 test.each([
   ["top", 20],
   ["both", 20],

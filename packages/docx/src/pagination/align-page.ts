@@ -11,14 +11,18 @@ import { deepestPt } from "./page-regions.ts";
 
 type AlignedPage = Pick<PageDraft, "endnotes" | "endnoteRules"> & {
   readonly nodes: readonly BlockNode[];
+  /** How far down the text has moved. */
+  readonly shiftPt: number;
 };
 
 export function alignPage(draft: PageDraft): AlignedPage {
   const shiftPt = alignmentShift(draft);
   const { nodes, endnotes, endnoteRules } = draft;
-  if (shiftPt === 0) return { nodes: nodes.map(({ node }) => node), endnotes, endnoteRules };
+  if (shiftPt === 0)
+    return { nodes: nodes.map(({ node }) => node), endnotes, endnoteRules, shiftPt };
   const down = <P extends { readonly yPt: number }>(at: P): P => ({ ...at, yPt: at.yPt + shiftPt });
   return {
+    shiftPt,
     nodes: nodes.map((placed) =>
       standsOnPage(placed) ? placed.node : translateBlock(placed.node, 0, shiftPt),
     ),

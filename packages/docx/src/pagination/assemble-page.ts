@@ -26,7 +26,7 @@ const COLUMN_RULE_PT = 0.75;
 export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutPage {
   const { start, scene, header, footer, noteAreas, regions } = draft;
   const { section } = start;
-  const { nodes, endnotes, endnoteRules } = alignPage(draft);
+  const { nodes, endnotes, endnoteRules, shiftPt } = alignPage(draft);
   const tops = risenNoteTops(draft);
   const { context } = section;
   const flowRoots = (layer: PageLayer, placed: PlacedStory, topPt?: number) =>
@@ -55,7 +55,7 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
       ...storyRoots("footer", footer),
     ],
     rules: [
-      ...regions.flatMap(columnRules).map((line) => flowRule(line)),
+      ...regions.flatMap(columnRules).map((line) => flowRule(line, shiftPt)),
       ...endnoteRules.map((line) => flowRule(line)),
       ...noteAreas.flatMap((area) => area.rules.map((line) => flowRule(line, tops.get(area)))),
     ],

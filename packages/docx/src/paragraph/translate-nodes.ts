@@ -227,6 +227,9 @@ function mover(dx: number, dy: number) {
     ...(node.paragraphMark && {
       paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
     }),
+    ...(node.lineNumbers && {
+      lineNumbers: node.lineNumbers.map((one) => ({ ...one, origin: point(one.origin) })),
+    }),
   });
   const block = (node: BlockNode): BlockNode =>
     node.kind === "paragraph" ? paragraph(node) : byAnchor(node.ownership).table(node);
