@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { copyFile, rename, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import type { DesktopServices } from "../desktop/services.ts";
 import type { Dialogs, HostWindow, MessageOptions, SaveOptions } from "../host.ts";
 import type { RelayReport } from "../page/relay-messages.ts";
@@ -105,7 +105,8 @@ export class ChromiumDialogs implements Dialogs {
 
 /** What stood there stays until the new file is whole. */
 async function replaceFile(path: string, content: string): Promise<void> {
-  const unfinished = `${path}.${randomUUID()}.part`;
+  // The person's name for it may be as long as names can be.
+  const unfinished = join(dirname(path), `${randomUUID()}.part`);
   try {
     await copyFile(content, unfinished);
     await rename(unfinished, path);

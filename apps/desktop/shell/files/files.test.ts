@@ -132,7 +132,10 @@ describe("a download", () => {
     expect(await download("")).toMatchObject({ ok: true });
     expect(readFileSync(host.savePath, "utf8")).toBe("whole");
     expect(existsSync(own)).toBe(false);
-    expect(host.asked).toMatchObject([{ defaultPath: "a_b_.txt" }, { defaultPath: "attachment" }]);
+    // No system takes a name of so many bytes.
+    await download(`${"\u8a08".repeat(100)}.pdf`);
+    const offered = ["a_b_.txt", "attachment", `${"\u8a08".repeat(65)}.pdf`];
+    expect(host.asked).toMatchObject(offered.map((defaultPath) => ({ defaultPath })));
   });
 
   test("that fails leaves the person's file alone, and says so", async () => {

@@ -4,6 +4,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { safeFileName } from "@orvane/local-core/files/names";
 import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
 import type { Dialogs, HostWindow, SaveOptions } from "../../platform/host.ts";
 
@@ -14,8 +15,8 @@ export async function saveFile(
   suggestedName: unknown,
   write: (path: string) => Promise<CoreResult>,
 ): Promise<CoreResult> {
-  const name = typeof suggestedName === "string" ? suggestedName.split("/").at(-1) : "";
-  const defaultPath = (name || "attachment").replace(/[/\\?%*:|"<>]/g, "_");
+  const name = typeof suggestedName === "string" ? suggestedName : "";
+  const defaultPath = safeFileName(name || "attachment").replaceAll("%", "_");
   try {
     return await withFolder(async (content) => {
       const written = await write(content);

@@ -2,7 +2,7 @@
 
 import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
-import { dirname } from "node:path";
+import { dirname, join } from "node:path";
 import { stripVTControlCharacters } from "node:util";
 import { startCommand } from "@orvane/agent-host";
 import { beginningOf } from "../beginning-of.ts";
@@ -47,7 +47,7 @@ export async function runCommand(
 /** A file that was there is replaced only once the new one is whole. */
 export async function writeWhole(path: string, content: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
-  const unfinished = `${path}.${randomUUID().slice(0, 8)}.tmp`;
+  const unfinished = join(dirname(path), `${randomUUID()}.tmp`);
   try {
     await writeFile(unfinished, content, { flush: true, mode: 0o600 });
     // Whoever could read or run the old one can do so with the new one, and nobody else.
