@@ -3,7 +3,7 @@
 function splitWords(text: string): string[] {
   return text
     .replace(/([a-z\d])([A-Z])/g, "$1 $2")
-    .split(/[^A-Za-z\d]+/)
+    .split(/[^\p{L}\p{M}\p{N}]+/u)
     .filter((word) => word !== "")
     .map((word) => word.toLowerCase());
 }
@@ -35,7 +35,7 @@ export function humanizeToolName(tool: string, connector = ""): string {
 
 /** Many tools repeat the connector's name, in one word or in several. */
 function withoutConnector(words: readonly string[], prefix: string): readonly string[] {
-  const name = prefix.replace(/[^A-Za-z\d]/g, "").toLowerCase();
+  const name = splitWords(prefix).join("");
   let spelled = "";
   for (const [index, word] of words.slice(0, -1).entries()) {
     spelled += word;

@@ -1,4 +1,4 @@
-import { humanizeToolName } from "@orvane/protocol/tool-words";
+import { humanizeKey, humanizeToolName } from "@orvane/protocol/tool-words";
 import { expect, test } from "vitest";
 import { formatToolArguments, summarizeToolArguments } from "./arguments.ts";
 import { fileLinksOfArgument, parseFileLink } from "./file-links.ts";
@@ -56,6 +56,13 @@ test.each([
   ["boss@a.example", { from: "boss@a.example", account: "ann@a.example" }],
 ])("The account that is used shows, also in a mail that says it is from %s", (from, rows) => {
   expect(shown({ from }, { connector: "gmail", accountName: "ann@a.example" })).toEqual(rows);
+});
+
+test("Names in other scripts are neither those of the usual fields nor cut short", () => {
+  const keys = ["件名", "сумма2", "título_final", "не_to", ""];
+  const { rows } = formatToolArguments(Object.fromEntries(keys.map((key) => [key, "x"])));
+  expect(rows.map(({ canonicalKey }) => canonicalKey)).toEqual(keys.map(() => null));
+  expect(keys.map(humanizeKey)).toEqual(["件名", "Сумма2", "Título final", "Не to", ""]);
 });
 
 const at = (dateTime: string, timeZone = "Europe/Paris") => ({ dateTime, timeZone });

@@ -78,7 +78,10 @@ const argumentAliases: readonly (readonly [string, string])[] = [
 
 const roleOf = new Map(
   argumentAliases.flatMap(([role, names]) =>
-    [role, ...names.split(" ")].map((name) => [name, role] as const),
+    `${role} ${names}`
+      .trim()
+      .split(" ")
+      .map((name) => [name, role] as const),
   ),
 );
 const orderOf = new Map(argumentAliases.map(([role], index) => [role, index]));
