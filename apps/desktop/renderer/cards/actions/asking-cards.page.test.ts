@@ -190,6 +190,14 @@ test("A file that is there and can't be shown is known to be replaced", async ()
   await expect.element(page.getByText(/"list.db" already exists here/)).toBeVisible();
 });
 
+test("The name of a file keeps its blanks and line ends", async () => {
+  askFor("write", { path: "/srv/my  docs/a  b\n.txt", content: "x" });
+  const title = page.getByRole("heading", { name: /^Write “/ });
+  await expect.element(title).toBeVisible();
+  for (const part of [title.element(), ...document.querySelectorAll("section h2 + p")])
+    expect(getComputedStyle(part).whiteSpace).toBe("pre-wrap");
+});
+
 test("A new file of 50,000 lines opens at once", async () => {
   const content = Array.from({ length: 50_000 }, (_, index) => `${index}`).join("\n");
   ask({ key: "computer_approval", approval: { id: "1", tool: "write", computer: "Oak" } }, () => ({

@@ -21,7 +21,8 @@ export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
         {icon}
       </span>
       <div className="flex min-w-0 grow basis-56 flex-col gap-2.5">
-        <div className="flex min-w-0 flex-col gap-0.5">
+        {/* Two blanks in the name of a file make another file. */}
+        <div className="flex min-w-0 flex-col gap-0.5 whitespace-pre-wrap">
           <h2 className="font-medium text-sm">{title}</h2>
           {typeof hint === "string" ? <p className="text-muted-foreground">{hint}</p> : hint}
         </div>
