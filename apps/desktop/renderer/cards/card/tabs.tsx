@@ -18,7 +18,7 @@ export function UiTabs({ node, env, renderNodes }: TabsProps) {
         {node.tabs.map((tab, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a tab is its place
           <Tabs.Tab key={index} value={index} dir="auto" className={tabLook}>
-            {text(tab.label)}
+            {text(tab.label).trim() || index + 1}
           </Tabs.Tab>
         ))}
       </Tabs.List>
