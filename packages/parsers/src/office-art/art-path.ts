@@ -9,21 +9,25 @@ export const USUAL_SIDE = 21_600;
 const MOST_ADJUSTMENTS = 10;
 const FORMULA_MARK = 0x80000000;
 
+/** Shapes that claim no kind at all: converters write them so. */
+const NO_KIND = 0xfff;
+
 /** Undefined for a shape that has no points, or no room for them. */
-export function readArtPath(properties: ArtProperties): VmlOutline | undefined {
+export function readArtPath(kind: number, properties: ArtProperties): VmlOutline | undefined {
   const stated = spaceOf(properties);
   const steps = stated && readArtSteps(properties);
-  return steps && { ...steps, space: spaceOfPoints(properties, stated) ?? stated };
+  const filled = steps && kind === NO_KIND ? spaceOfPoints(properties, stated) : undefined;
+  return steps && { ...steps, space: filled ?? stated };
 }
 
-/** Fills less of its space than any outline that a person drew. */
-const LOST_SHARE = 1 / 10;
-
 /**
- * Some converters store the points in one space and state another, in which they are lost in a
- * corner. Nothing where the points lie all over the space that is stated.
+ * Converters may store the points in one space and state another: then the outline is lost in a
+ * corner, or leaves its shape. Nothing where both fit.
  */
-function spaceOfPoints(properties: ArtProperties, stated: VmlSpace): VmlSpace | undefined {
+function spaceOfPoints(
+  properties: ArtProperties,
+  { width, height }: VmlSpace,
+): VmlSpace | undefined {
   let [right, bottom] = [0, 0];
   for (const point of properties.list(artProperty.points, 8)) {
     const [x, y] = readPoint(point).split(",").map(Number);
@@ -31,8 +35,9 @@ function spaceOfPoints(properties: ArtProperties, stated: VmlSpace): VmlSpace | 
     if (!Number.isFinite(x) || !Number.isFinite(y)) return undefined;
     [right, bottom] = [Math.max(right, x!), Math.max(bottom, y!)];
   }
-  const isLost = right < stated.width * LOST_SHARE && bottom < stated.height * LOST_SHARE;
-  return isLost && right > 0 && bottom > 0
+  const isLost = right < width * 0.6 && bottom < height * 0.6;
+  const isBeyond = right > width * 1.05 || bottom > height * 1.05;
+  return (isLost || isBeyond) && right > 0 && bottom > 0
     ? { x: 0, y: 0, width: right, height: bottom }
     : undefined;
 }

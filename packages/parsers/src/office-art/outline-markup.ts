@@ -21,7 +21,8 @@ export function shareOf(length: number): number {
 /** An `a:prstGeom`, or an `a:custGeom` where newer files have none like it. */
 export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
   const preset = isTextKind(kind) ? "rect" : presetNameOf(kind);
-  const path = preset === undefined ? readArtPath(properties) : olderOutlineOf(kind, properties);
+  const path =
+    preset === undefined ? readArtPath(kind, properties) : olderOutlineOf(kind, properties);
   if (!path) {
     const retold = preset === undefined ? retoldPresetOf(properties) : undefined;
     if (retold) return presetMarkup(retold.name, retold.guides);
