@@ -50,10 +50,15 @@ function inkMarkup(
   const value = properties.number(color);
   const stated = value === undefined ? undefined : colorMarkup(value, properties, schemeColor);
   const ink = stated ?? rgbMarkup(usual);
-  const share = properties.fraction(opacity) ?? 1;
-  if (share >= 1) return ink;
-  const alpha = valueElement("a:alpha", Math.round(share * FULL_SHARE));
-  return { ...ink, children: [...ink.children, alpha] };
+  const share = opacityOf(properties, opacity);
+  if (share === undefined) return ink;
+  return { ...ink, children: [...ink.children, valueElement("a:alpha", share)] };
+}
+
+/** Undefined for what is solid. */
+function opacityOf(properties: ArtProperties, property: number): number | undefined {
+  const share = properties.fraction(property) ?? 1;
+  return share < 1 ? Math.round(share * FULL_SHARE) : undefined;
 }
 
 const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
@@ -85,7 +90,10 @@ export function fillMarkup(shape: FilledShape, surroundings: ArtSurroundings): X
   if (stated === fillKind.pattern && picture) return [patternMarkup(picture, front, back)];
   if (stated >= fillKind.pattern && stated <= fillKind.picture && picture) {
     const placing = element(stated === fillKind.picture ? "a:stretch" : "a:tile");
-    const blip = element("a:blip", { "r:embed": picture.link });
+    const amt = opacityOf(properties, artProperty.fillOpacity);
+    const blip = element("a:blip", { "r:embed": picture.link }, [
+      amt === undefined ? undefined : element("a:alphaModFix", { amt }),
+    ]);
     const rotWithShape = properties.isOn(artSwitch.turnsFill) ?? false;
     return [element("a:blipFill", { rotWithShape }, [blip, placing])];
   }

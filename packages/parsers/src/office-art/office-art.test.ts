@@ -8,7 +8,7 @@ import { lookMarkup } from "./art-markup.ts";
 import { readPictureList } from "./art-pictures.ts";
 import { artRecords, artType } from "./art-records.ts";
 import { readArtShapes, turnOfShape } from "./art-shapes.ts";
-import { bodyMarkup, uprightFrame } from "./shape-parts.ts";
+import { bodyMarkup, pictureParts, uprightFrame } from "./shape-parts.ts";
 
 const numbers = (size: 2 | 4, ...values: readonly number[]) => {
   const bytes = new Uint8Array(values.length * size);
@@ -69,11 +69,13 @@ const outlineOf = (count: number, ...content: readonly Uint8Array[]) => {
   return markup(lookMarkup(own!, surroundings)[0]!);
 };
 
-test("knows a preset that a converter retold without the space that it runs over", () => {
+test.each([
+  ["a preset", "a509"],
+  ["a flat one", "0200"],
+])("knows %s that a converter retold without the space that it runs over", (_name, height) => {
   const points = "0400040008000000000000000000010000800000000001000080040000800300008004000080";
   const segments = "0400040002000040030000aa0080";
-  const formulas =
-    "0500050008000140c80d47010100012000040100ff7f0100a509010002000000c80d000000000000a50900000000";
+  const formulas = `0500050008000140c80d47010100012000040100ff7f0100${height}010002000000c80d000000000000${height}00000000`;
   const outline = outlineOf(
     6,
     ...[property(0x142, 0), property(0x143, 0), property(0x147, 30_000)],
@@ -103,6 +105,36 @@ test("a mirrored shape lies on its side by the turn that is stored", () => {
   expect([45, 315].map(framed)).toEqual([60, 90]);
 });
 
+const skyAt = () => ({
+  link: "sky",
+  mimeType: "image/png",
+  storedBytes: 0,
+  read: () => new Uint8Array(),
+});
+
+test("a picture has the ground, line and shadow that it says it has, and no others", () => {
+  const looks = (...switches: readonly Uint8Array[]) => {
+    const own = shape(75, 1 + switches.length, property(0x104, 1), ...switches);
+    const group = record(artType.shapeGroup, 0, shape(0, 0), own);
+    const [picture] = readArtShapes(first(record(artType.drawing, 1, group)));
+    const sources = { ...surroundings, pictureAt: skyAt };
+    const frame = { left: 0, top: 0, width: 9, height: 9 };
+    const [, properties] = pictureParts("p", picture!, frame, sources);
+    return properties!.children.slice(2).map(({ name }) => name);
+  };
+  expect(looks()).toEqual([]);
+  const all = [property(0x1bf, 0x100010), property(0x1ff, 0x80008), property(0x23f, 0x20002)];
+  expect(looks(...all)).toEqual(["a:solidFill", "a:ln", "a:effectLst"]);
+});
+
+test("a picture that fills a shape is as transparent as the shape says", () => {
+  const own = shape(1, 3, property(0x180, 3), property(0x182, 0x8000), property(0x186, 1));
+  const group = record(artType.shapeGroup, 0, shape(0, 0), own);
+  const [filled] = readArtShapes(first(record(artType.drawing, 1, group)));
+  const [, fill] = lookMarkup(filled!, { ...surroundings, pictureAt: skyAt });
+  expect(markup(fill!.children[0]!)).toBe("a:blip r:embed=sky(a:alphaModFix amt=50000)");
+});
+
 test.each([
   ["stays upright in a turned shape", 0, 0],
   ["turns with its shape where that says so", 0x200020, 1],
@@ -111,13 +143,7 @@ test.each([
   const drawing = first(
     record(artType.drawing, 1, record(artType.shapeGroup, 0, shape(0, 0), own)),
   );
-  const pictureAt = () => ({
-    link: "sky",
-    mimeType: "image/png",
-    storedBytes: 0,
-    read: () => new Uint8Array(),
-  });
-  const look = lookMarkup(readArtShapes(drawing)[0]!, { ...surroundings, pictureAt });
+  const look = lookMarkup(readArtShapes(drawing)[0]!, { ...surroundings, pictureAt: skyAt });
   expect(markup(look[1]!)).toBe(`a:blipFill rotWithShape=${turns}(a:blip r:embed=sky a:stretch)`);
 });
 

@@ -3,6 +3,7 @@
 // but what is left of them differs from preset to preset.
 
 import { resolvePresetAdjustments } from "@orvane/core/drawingml/preset-guides";
+import type { VmlOutline } from "../vml/vml-path.ts";
 import { readArtSteps, spaceOf } from "./art-path.ts";
 import type { ArtProperties } from "./art-properties.ts";
 
@@ -13,7 +14,7 @@ export interface RetoldPreset {
 
 export function retoldPresetOf(properties: ArtProperties): RetoldPreset | undefined {
   const steps = spaceOf(properties) ? undefined : readArtSteps(properties);
-  const name = steps && namesByMark().get(markOf([steps.path, ...steps.formulas].join()));
+  const name = steps && namesByMark().get(markOf(steps));
   const definition = name && resolvePresetAdjustments(name.toLowerCase())?.definition;
   if (!definition) return undefined;
   const guides = definition.adj.map(
@@ -22,10 +23,10 @@ export function retoldPresetOf(properties: ArtProperties): RetoldPreset | undefi
   return { name, guides };
 }
 
-/** Leaves out the numbers that depend on the size of the shape. */
-function markOf(steps: string): string {
+/** The numbers in the formulas depend on the size of the shape. */
+function markOf({ path, formulas }: Pick<VmlOutline, "path" | "formulas">): string {
   let mark = 0x811c9dc5;
-  for (const letter of steps.replace(/(?<![@#\d])-?\d{3,}/g, "")) {
+  for (const letter of path + formulas.join().replace(/(?<![@#\d])\d+/g, "")) {
     mark = Math.imul(mark ^ letter.charCodeAt(0), 0x01000193);
   }
   return (mark >>> 0).toString(36);
@@ -41,47 +42,47 @@ function namesByMark(): ReadonlyMap<string, string> {
 }
 
 /** Each preset with its mark. */
-const marks = `accentBorderCallout1 ze9ur1 accentBorderCallout2 96tl5g accentBorderCallout3 1hrt8b7
-accentCallout1 o851fg accentCallout2 sgsncl accentCallout3 1l2xgi6 actionButtonBackPrevious erfdxv
-actionButtonBeginning pzmadr actionButtonBlank 1v1r4nn actionButtonDocument e4vyph
-actionButtonEnd eq1opa actionButtonForwardNext 1iz48ei actionButtonHelp 1elggn5
-actionButtonHome 1rtscn3 actionButtonInformation 1xnk85v actionButtonMovie dgef1k
-actionButtonReturn 28t3td actionButtonSound 15pp0d3 arc 7ufg3k bentArrow crbx9f
-bentConnector2 mirf88 bentConnector3 v3ds8n bentConnector4 1pfxif5 bentConnector5 f21v2g
-bentUpArrow 1yl658o bevel 1x96wvy blockArc 2yjc9a borderCallout1 wc97bj borderCallout2 gecchu
-borderCallout3 1xgbcj9 bracePair 1vo8kja bracketPair 1gc2h1d callout1 3t16ac callout2 o4dkyh
-callout3 11fal3y can 1e04jnw chartPlus 1n2fp1 chartStar 1jsk4hr chartX bdkw0f chevron czhrw5
-chord 171831 circularArrow 4jtmvh cloud ruwgq9 cloudCallout 16vo39p corner 4pe02x
-cornerTabs j09l4k cube 1mu9qzd curvedConnector2 kl2ssu curvedConnector3 178jo58
-curvedConnector4 1wil7au curvedConnector5 yqswll curvedDownArrow k3tbai curvedLeftArrow qe3rc3
-curvedRightArrow qqxp7v curvedUpArrow 1a8ioco decagon 1dkvixj diagStripe 15snk30 diamond jniuwc
-dodecagon 4x3vx4 donut 161y0kh doubleWave 186e3lq downArrow bchrl6 downArrowCallout zvhml9
-ellipse dils6m ellipseRibbon 1laj59c ellipseRibbon2 1r1e01p flowChartAlternateProcess htr04t
-flowChartCollate 125qyg6 flowChartDecision 1049as3 flowChartDelay 1wycegg flowChartDisplay 1jqs55c
-flowChartDocument 1rgd035 flowChartExtract 12whtgg flowChartInputOutput t5j3ps
-flowChartInternalStorage igp6i1 flowChartMagneticDisk 1luqj2u flowChartMagneticDrum 1s0vm9a
-flowChartMagneticTape k0usl2 flowChartManualInput 1oss0g4 flowChartManualOperation pprdwz
-flowChartMerge 11sesw6 flowChartMultidocument 1foieub flowChartOfflineStorage 1127g1f
-flowChartOffpageConnector 1k0vk7g flowChartOnlineStorage 1smmy6p flowChartOr x13mbr
-flowChartPredefinedProcess o0sic4 flowChartPreparation 1k0efnk flowChartProcess pjra31
-flowChartPunchedCard 1yjc27e flowChartPunchedTape 1xxo9gx flowChartSort 1vezg7y
-flowChartSummingJunction jeggu0 flowChartTerminator 1j9y5nd foldedCorner gercrd frame ej7i1j
-funnel 1ir8n20 gear6 qk7lca gear9 o1ai9x halfFrame zu8tzk heart 1p0vrwd heptagon oae0ee
-hexagon pmtmft homePlate 8fprso horizontalScroll 1jqkk5b irregularSeal1 c2lhcq
-irregularSeal2 1da7og3 leftArrow rqsog0 leftArrowCallout oy03p0 leftBrace 1r8u7wu
-leftBracket zwlkjw leftCircularArrow 13szsfo leftRightArrow 1dyq34t leftRightArrowCallout zmvckr
-leftRightCircularArrow 17c91hn leftRightRibbon 1s2t9u9 leftRightUpArrow xhpen8 leftUpArrow 1bs7s4i
-lightningBolt 15f197i lineInv 6heszk mathDivide jdbfqk mathEqual 91zqi8 mathMinus 119qflp
-mathMultiply 1xr9tcs mathNotEqual bq2e4q mathPlus espx5s moon 1va4f29 noSmoking yy509r
-nonIsoscelesTrapezoid k51l1u notchedRightArrow nwkx0j octagon 76elke parallelogram l0blub
-pentagon oyn2dk pie 1qth893 pieWedge bbcfe8 plaque 155vqjx plaqueTabs jr5zlr plus rvwkua
-quadArrow 194ek7y quadArrowCallout jaz8kj ribbon kg7jy5 ribbon2 41dyom rightArrow 1tki1nm
-rightArrowCallout xxt8ap rightBrace 1c8mkso rightBracket 187s0md round1Rect 1dzso11
-round2DiagRect 1o0nre1 round2SameRect awk4ka roundRect yqrhhb rtTriangle ehvjow smileyFace 17q2n6t
-snip1Rect 1p3ljbj snip2DiagRect 137u6wa snip2SameRect kyrzqm snipRoundRect 1ndxbov
-squareTabs 13fds6q star10 kpyfn5 star12 1wzygqi star16 1ce8www star24 1eurek3 star32 11n7irq
-star4 1elphid star5 1ocpb7x star6 10705cw star7 1vf8iyq star8 12ft43x straightConnector1 1cqt0a0
-stripedRightArrow dcim8f sun 15ewosu swooshArrow 1b3mxk6 teardrop 14bpsak trapezoid 7b90uq
-triangle oupl7l upArrow ymexgc upArrowCallout fj3w8c upDownArrow dt6z9c upDownArrowCallout qp57d7
-uturnArrow 1a0v0cb verticalScroll lfcuuf wave 1e93je wedgeEllipseCallout jfpiz2
-wedgeRectCallout 6lwric wedgeRoundRectCallout ox7w6x`;
+const marks = `accentBorderCallout1 1dmdj3v accentBorderCallout2 ajatno accentBorderCallout3 1swp503
+accentCallout1 pw1w0o accentCallout2 16bdhgv accentCallout3 1m6gnoo
+actionButtonBackPrevious g7zgyg actionButtonBeginning 1nyk39f actionButtonBlank mkisml
+actionButtonDocument 9tf4lw actionButtonEnd wmaiyg actionButtonForwardNext 139oeph
+actionButtonHelp 1ej8qa actionButtonHome do1m7a actionButtonInformation kk0tw3
+actionButtonMovie k5ueks actionButtonReturn 1ju2isp actionButtonSound 1cppcim arc rd9ooh
+bentArrow 1wv6643 bentConnector2 1xiucvs bentConnector3 1fhvi1c bentConnector4 x14at3
+bentConnector5 1y0bmvn bentUpArrow 78gaw5 bevel ejxe6s blockArc 1rirkr0 borderCallout1 1twrtfd
+borderCallout2 1jvvjhy borderCallout3 1s5298p bracePair hciksq bracketPair v7uak5 callout1 1xon1u8
+callout2 1i1ul3n callout3 1yw31i0 can 1gtag5g chartPlus 1n2fp1 chartStar 1jsk4hr chartX bdkw0f
+chevron 1c5gtr1 chord 1ge6r3g circularArrow my6kgc cloud 14bgux9 cloudCallout y7ea3g
+corner 1f99p9d cornerTabs 14ady3j cube 1xo2hlx curvedConnector2 jybrx2 curvedConnector3 a154v
+curvedConnector4 pbwu58 curvedConnector5 1hhy34m curvedDownArrow czq2k3 curvedLeftArrow cjl6f1
+curvedRightArrow 6u6ewh curvedUpArrow naogyp decagon prmd3x diagStripe 1ouzkns diamond 1ya83r4
+dodecagon am7k62 donut 1a92ioz doubleWave 1iy5663 downArrow wn9bfg downArrowCallout gdihm6
+ellipse 1cvpxyr ellipseRibbon 1f56hr8 ellipseRibbon2 byh7vt flowChartAlternateProcess 1n9fs4v
+flowChartCollate 1n5ac10 flowChartDecision z0t1vd flowChartDelay 1yyzb1m flowChartDisplay epzste
+flowChartDocument 1ulr2a1 flowChartExtract 13o8he6 flowChartInputOutput 1u3wbrc
+flowChartInternalStorage 1y5ki5f flowChartMagneticDisk 10czf13 flowChartMagneticDrum a56tpb
+flowChartMagneticTape 1rigy1l flowChartManualInput ijewkm flowChartManualOperation 1t9j5ve
+flowChartMerge 1wr0o8k flowChartMultidocument g28aeq flowChartOfflineStorage wps7dp
+flowChartOffpageConnector 3s3hct flowChartOnlineStorage 1d46qhf flowChartOr 1svubmz
+flowChartPredefinedProcess 1mc4hjo flowChartPreparation iazd8r flowChartProcess cov3xf
+flowChartPunchedCard 1yz48to flowChartPunchedTape 4uz8c0 flowChartSort 1mjzpdq
+flowChartSummingJunction 1h6sdv6 flowChartTerminator 1vqbgu0 foldedCorner kc38h1 frame 17z85j5
+funnel t3tm00 gear6 b6p2gx gear9 1tol5xj halfFrame 1twl58c heart 1yd5lma heptagon 1nd4gra
+hexagon ss89at homePlate mb6zmj horizontalScroll 1k6zivd irregularSeal1 16a9zux
+irregularSeal2 m5zl2a leftArrow 16llo50 leftArrowCallout bepf59 leftBrace 1r6jgbd
+leftBracket 6k8ujf leftCircularArrow 1332o leftRightArrow 3fah5h leftRightArrowCallout 5i2gtz
+leftRightCircularArrow rrmyro leftRightRibbon 7bdkbk leftRightUpArrow pr72ul leftUpArrow 1c98hkj
+lightningBolt sww8kt lineInv 19g3crk mathDivide 1ee6ovb mathEqual 1uzhx6j mathMinus 1s7fy1j
+mathMultiply ap7uhh mathNotEqual 3et5ma mathPlus 2kgqm4 moon 19o4lib noSmoking 1o5az49
+nonIsoscelesTrapezoid jnc04h notchedRightArrow dbqigx octagon 1jn0clx parallelogram 1s66qp
+pentagon 1j59sre pie k0h7db pieWedge 18c9kon plaque 1hniwm4 plaqueTabs lz9x3x plus 1mn66nk
+quadArrow 1c53kmu quadArrowCallout zlk72n ribbon 1wuu8cn ribbon2 1y0y5mg rightArrow 1u7p5l0
+rightArrowCallout yodo5m rightBrace 11fj0yl rightBracket mc689w round1Rect 7nlt44
+round2DiagRect c0okj2 round2SameRect 1izejyv roundRect vpbztc rtTriangle 1w6dn63
+smileyFace 1empbpj snip1Rect 16mkift snip2DiagRect 1osspb5 snip2SameRect 1leyh0f
+snipRoundRect c3ogvf squareTabs 1ejc7sl star10 6mhal7 star12 d5e224 star16 exblro star24 fkblxi
+star32 5vjyy5 star4 z6kazl star5 39faef star6 1ullsr4 star7 13dsdt0 star8 1d26de9
+straightConnector1 1sqcoko stripedRightArrow 1spv6nm sun 1fuu2u0 swooshArrow 1tmvph8
+teardrop 1xjgskm trapezoid 1xdmfc2 triangle kiazlh upArrow 194vwps upArrowCallout g1bc79
+upDownArrow znpkbv upDownArrowCallout 3iucbb uturnArrow gwu0kd verticalScroll 1kadzh5 wave 15qzn8y
+wedgeEllipseCallout 5671q0 wedgeRectCallout vn6t0q wedgeRoundRectCallout 1oifbsg`;

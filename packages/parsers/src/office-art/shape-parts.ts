@@ -69,15 +69,19 @@ export function pictureParts(
   frame: ShapeFrame,
   surroundings: ArtSurroundings,
 ): readonly (XmlElement | undefined)[] {
-  // Pictures have no line unless they say so.
+  // Pictures have neither a line nor a ground unless they say so.
   const hasLine = shape.properties.isOn(artSwitch.hasLine) === true;
-  const look = hasLine ? lookMarkup(shape, surroundings) : [];
+  const hasGround = shape.properties.isOn(artSwitch.isFilled) === true;
+  const look = lookMarkup(shape, surroundings).filter(
+    ({ name }) =>
+      name === "a:effectLst" || (name === "a:ln" ? hasLine : hasGround && name.endsWith("Fill")),
+  );
   return [
     pictureMarkup(`${prefix}:blipFill`, shape.properties, surroundings),
     element(`${prefix}:spPr`, {}, [
       transformMarkup(shape, frame),
       element("a:prstGeom", { prst: "rect" }),
-      look.find(({ name }) => name === "a:ln"),
+      ...look,
     ]),
   ];
 }
