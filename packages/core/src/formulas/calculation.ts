@@ -148,7 +148,7 @@ export class Calculation implements Reckoner {
     return result;
   }
 
-  named(name: string): Result {
+  named<Found>(name: string, _reckon: (tree: FormulaNode) => Found): Found {
     throw new FormulaTrouble(`${name} is no cell and no function`);
   }
 
@@ -228,7 +228,7 @@ const selfReference = () => (knownSelfReference ??= new FormulaTrouble("it refer
 
 /** These hand on what they are given, or find a range that lies in the sheet. */
 const handsOn: ReadonlySet<string> = new Set(
-  "CHOOSE IF IFS INDEX INDIRECT OFFSET SWITCH XLOOKUP".split(" "),
+  ": CHOOSE IF IFS INDEX INDIRECT OFFSET SWITCH XLOOKUP".split(" "),
 );
 
 const makesArrays = (node: FormulaNode): boolean =>

@@ -46,7 +46,7 @@ export function evaluate(node: FormulaNode, sheet: Reckoner): Result {
     case "range":
       return sheet.cellsOf(node);
     case "name":
-      return sheet.named(node.name);
+      return sheet.named(node.name, (tree) => sheet.resultOf(tree));
     case "operation":
       return operate(node.sign, sheet.resultOf(node.left), sheet.resultOf(node.right), sheet);
     case "call": {

@@ -53,7 +53,7 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:("(?:[^"]|"")*")|(#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(\{(?:"[^"]*"|[^"{}])*\})|('(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|([\p{L}_][\p{L}\p{N}_.]*)|(<=|>=|<>|[-+*/^&=<>%(),]))/uy;
+  /\s*(?:("(?:[^"]|"")*")|(#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(\{(?:"[^"]*"|[^"{}])*\})|('(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|([\p{L}_][\p{L}\p{N}_.]*)|(<=|>=|<>|[-+*/^&=<>%(),:]))/uy;
 /** What the parts of the pattern find, one by one. */
 const tokenKinds = ["text", "error", "list", "sheet", "number", "range", "name", "sign"] as const;
 
@@ -128,6 +128,11 @@ export function readFormula(
 
   const part = (): FormulaNode => {
     let node = single();
+    // Functions may tell where a range begins or ends: "A1:INDEX(A:A,9)".
+    while (next().text === ":" && next().kind === "sign") {
+      at += 1;
+      node = { kind: "call", name: ":", given: [node, single()] };
+    }
     while (next().text === "%" && next().kind === "sign") {
       at += 1;
       node = { kind: "operation", sign: "/", left: node, right: { kind: "value", value: 100 } };

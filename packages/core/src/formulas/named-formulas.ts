@@ -6,7 +6,6 @@ import {
   FormulaTrouble,
 } from "./formula-tree.ts";
 import { isSameSheet } from "./sheet-names.ts";
-import type { Result } from "./values.ts";
 
 export class NamedFormulas {
   readonly #sheets: readonly SheetRef[];
@@ -61,7 +60,8 @@ export class NamesOnSheet {
     this.#read = read;
   }
 
-  resultOf(name: string, place: CellPlace, reckon: (tree: FormulaNode) => Result): Result {
+  /** Reckons with the formula that has the name, unless that is being done already. */
+  with<Found>(name: string, place: CellPlace, reckon: (tree: FormulaNode) => Found): Found {
     const tree = this.#treeAt(name, place);
     if (this.#asked.has(name)) throw new FormulaTrouble(`${name} refers to itself`);
     this.#asked.add(name);

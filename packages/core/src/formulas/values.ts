@@ -38,8 +38,8 @@ export interface Reckoner {
   cellsOf(range: FormulaRange): Result;
   /** Those that are subtotals themselves are left out, unless they are to count twice. */
   cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result;
-  /** Gives what the workbook has under a name. */
-  named(name: string): Result;
+  /** Reckons with the formula that the workbook has under a name. */
+  named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found;
   /**
    * Ends formulas that take too long. Reading cells is counted already; whatever takes more
    * steps than it reads cells, or makes new ones, tells so before it begins.

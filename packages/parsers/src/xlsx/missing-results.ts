@@ -2,7 +2,11 @@
 // leave them to whoever opens these: the cells have no value then, or one that stands for it.
 
 import { type FormulaCell, totals } from "@orvane/core/formulas/calculation";
-import { type CellPlace, FormulaTrouble } from "@orvane/core/formulas/formula-tree";
+import {
+  type CellPlace,
+  type FormulaRange,
+  FormulaTrouble,
+} from "@orvane/core/formulas/formula-tree";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import { storedValue } from "@orvane/core/formulas/stored-value";
@@ -133,6 +137,12 @@ export class BookResults implements ResultBook {
     if (results) return results;
     if (!this.names.hasSheet(sheet)) throw new Failed(cellError("#REF!"));
     throw new FormulaTrouble("the cells of that sheet are not at hand");
+  }
+
+  /** The cells that a formula finds out on a sheet, such as those that are filled. */
+  rangeFoundBy(formula: string, sheet: string): FormulaRange | undefined {
+    this.#end = Date.now() + MOST_MS;
+    return this.#sheetNamed(sheet)?.rangeFoundBy(formula);
   }
 
   /** Sheets that only others asked for make room for it. */

@@ -208,7 +208,18 @@ function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area
   const definition = childrenOf(child(workbook.root, "x:definedNames"), "x:definedName").find(
     (candidate) => attribute(candidate, "name")?.toLowerCase() === name,
   );
-  return definition ? areasOf(workbook, definition.text, true) : [];
+  if (!definition) return [];
+  const named = areasOf(workbook, definition.text, true);
+  return /[\w.]\(/.test(definition.text) ? areaFound(workbook, definition.text, named) : named;
+}
+
+/** The name stands for a range that grows with its cells: "OFFSET(Data!$A$1,0,0,COUNT(…))". */
+function areaFound(workbook: WorkbookFile, formula: string, [named]: readonly Area[]): Area[] {
+  const range = named && workbook.results.rangeFoundBy(formula, named.sheet);
+  if (!range) return [];
+  const { from, to, sheet = named.sheet } = range;
+  const [startRow, startCol] = [from.row, from.column];
+  return [{ startRow, startCol, endRow: to.row, endCol: to.column, sheet: sheetKey(sheet) }];
 }
 
 function lazily<Value>(make: () => Value): () => Value {

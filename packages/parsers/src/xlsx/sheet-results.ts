@@ -10,9 +10,11 @@ import {
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { type NamedFormulas, NamesOnSheet } from "@orvane/core/formulas/named-formulas";
+import { rangeOf } from "@orvane/core/formulas/place-functions";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import { withSingleCells } from "@orvane/core/formulas/single-cells";
 import {
+  Failed,
   type Grid,
   isError,
   missing,
@@ -121,6 +123,17 @@ export class SheetResults extends Calculation {
     return grid ? filledFrom(grid, place.row - first.row, place.column - first.column) : value;
   }
 
+  /** The cells that a formula finds out, if it does. */
+  rangeFoundBy(formula: string): FormulaRange | undefined {
+    try {
+      return rangeOf(this.#readWhole(formula), this);
+    } catch (trouble) {
+      const isNone = [FormulaTrouble, RangeError, Failed].some((kind) => trouble instanceof kind);
+      if (isNone) return undefined;
+      throw trouble;
+    }
+  }
+
   protected override read(formula: string): FormulaNode {
     const tree = this.#readWhole(formula);
     return this.#formulas.arrays.has(keyOf(this.place)) ? tree : withSingleCells(tree, this);
@@ -201,8 +214,8 @@ export class SheetResults extends Calculation {
     return this.#names.rangeNamed(name, this.place);
   }
 
-  override named(name: string): Result {
-    return this.#names.resultOf(name, this.place, (tree) => this.resultOf(tree));
+  override named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found {
+    return this.#names.with(name, this.place, reckon);
   }
 }
 

@@ -1,6 +1,18 @@
 import { expect, test } from "vitest";
 import { elementsOn, openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
 
+test("a chart follows a name that grows with its cells", () => {
+  const rows = [5, 6, 7].map((number) => `<row><c><v>${number}</v></c></row>`).join("");
+  const series = "<c:ser><c:val><c:numRef><c:f>Book.xlsx!Filled</c:f></c:numRef></c:val></c:ser>";
+  const workbook = openWorkbook({
+    sheets: [`<sheetData>${rows}</sheetData>`],
+    names: { Filled: "OFFSET('Sheet 1'!$A$2,0,0,COUNT('Sheet 1'!$A:$A)-1,1)" },
+    charts: [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`],
+  });
+  const [drawn] = elementsOn(readSheet(workbook), "chart");
+  expect(drawn?.chart.series).toMatchObject([{ values: [6, 7] }]);
+});
+
 test("days that are written out count from where the workbook begins", () => {
   const sheets = ['<sheetData><row><c t="d"><v>1904-01-03T12:00:00</v></c></row></sheetData>'];
   const [row] = readSheet(openWorkbook({ sheets, usesDate1904: true })).rows;

@@ -12,6 +12,7 @@ import {
   readFormula,
 } from "@orvane/core/formulas/formula-tree";
 import { NamesOnSheet } from "@orvane/core/formulas/named-formulas";
+import { rangeOf } from "@orvane/core/formulas/place-functions";
 import { isSameSheet, sheetKey } from "@orvane/core/formulas/sheet-names";
 import {
   cellError,
@@ -90,17 +91,15 @@ export class SheetFormulas {
   }
 
   /**
-   * The values of a range or a name for one, row by row, as a cell asks for them. The list is
-   * empty where the formula isn't understood.
+   * The values of a range, or of one that is found out, row by row, as a cell asks for them. The
+   * list is empty where the formula isn't understood.
    */
   valuesIn(formula: string, place: CellPlace, withHidden: boolean): readonly Value[] {
     try {
-      const tree = treeOf(formula);
-      const range =
-        tree.kind === "name" ? this.namesFor(treeOf).rangeNamed(tree.name, place) : tree;
-      return range?.kind === "range" ? this.#valuesOf(range).listed(range, withHidden) : [];
+      const range = new AskedFormula(this, place).rangeFor(treeOf(formula));
+      return this.#valuesOf(range).listed(range, withHidden);
     } catch (trouble) {
-      if (isNotUnderstood(trouble)) return [];
+      if (isNotUnderstood(trouble) || trouble instanceof Failed) return [];
       throw trouble;
     }
   }
@@ -212,10 +211,20 @@ class AskedFormula implements Reckoner {
 
   valueAt(place: CellPlace, tree: FormulaNode): Value {
     this.place = place;
+    this.#begin();
+    return valueOfFormula(tree, this);
+  }
+
+  /** As the first cell asks for it. */
+  rangeFor(tree: FormulaNode): FormulaRange {
+    this.#begin();
+    return rangeOf(tree, this);
+  }
+
+  #begin(): void {
     this.#steps = 0;
     this.#nextLook = STEPS_BETWEEN_LOOKS;
     this.#start = performance.now();
-    return valueOfFormula(tree, this);
   }
 
   resultOf(node: FormulaNode): Result {
@@ -258,8 +267,8 @@ class AskedFormula implements Reckoner {
     throw new FormulaTrouble("which cells are subtotals, or filtered out, is not known here");
   }
 
-  named(name: string): Result {
-    return this.#names.resultOf(name, this.place, (tree) => this.resultOf(tree));
+  named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found {
+    return this.#names.with(name, this.place, reckon);
   }
 
   spend(steps: number): void {

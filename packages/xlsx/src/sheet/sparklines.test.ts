@@ -9,7 +9,7 @@ test("small charts show the cells that aren't hidden, in the measure of their gr
   const line = (at: number, range = `'Sheet 1'!A${at}:D${at}`) =>
     `<x14:sparkline><xm:f>${range}</xm:f><xm:sqref>F${at}</xm:sqref></x14:sparkline>`;
   const archive = openWorkbook({
-    names: { Beside: "'Sheet 1'!$A1:$D1" },
+    names: { Beside: "OFFSET('Sheet 1'!$A1,0,0,1,4)" },
     sheets: [
       `<cols><col min="2" max="2" hidden="1"/></cols><sheetData>${row([1, 99, 3])}${row([-5, 0, 2])}</sheetData>
       <extLst><ext xmlns:x14="http://schemas.microsoft.com/office/spreadsheetml/2009/9/main">
