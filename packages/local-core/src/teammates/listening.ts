@@ -6,7 +6,6 @@ import type { ModelServers } from "@orvane/model-servers";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { ConversationPlace } from "../conversation/access.ts";
 import { mutedAgents } from "../conversation/group-people.ts";
-import { allMentions } from "../conversation/mentions.ts";
 import type { CoreWith } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
@@ -23,6 +22,7 @@ import type { Turns } from "./turns.ts";
 export interface Heard {
   readonly messageId: string;
   readonly content: string;
+  /** Its mentions, with those that were written by hand. */
   readonly entities: readonly unknown[];
   readonly files: readonly { readonly name: string; readonly mime_type: string }[];
   readonly firstName: string;
@@ -105,7 +105,7 @@ function addressedIn(
   present: readonly Person[],
   spokenTo: readonly Person[],
 ): readonly Person[] {
-  const marks = allMentions(heard, present).map(record);
+  const marks = heard.entities.map(record);
   if (marks.some(({ kind }) => kind === "all")) return present;
   const marked = new Set(marks.map(({ id }) => id));
   const mentioned = present.filter(({ id }) => marked.has(id));
