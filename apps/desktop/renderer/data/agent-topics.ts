@@ -7,12 +7,13 @@ type TopicPage = PageQueries["conv.topics"]["answer"];
 
 const asItems = ({ sessions: items, next_cursor }: TopicPage) => ({ items, next_cursor });
 
-/** All of an agent's conversations, beginning with the latest of them. */
-export function useAgentTopics(agentId: string, first: TopicPage | undefined) {
+/** All conversations with one agent, or with every agent, beginning with the latest of them. */
+export function useAgentTopics(agentId: string | null, first: TopicPage | undefined) {
   const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
-  return useListPages(agentId, first && asItems(first), async (cursor) => {
-    const result = await core.query("conv.topics", { workspaceId, agentId, cursor });
+  const wanted = { workspaceId, ...(agentId !== null && { agentId }) };
+  return useListPages(JSON.stringify(wanted), first && asItems(first), async (cursor) => {
+    const result = await core.query("conv.topics", { ...wanted, cursor });
     return result.ok ? asItems(result.data) : undefined;
   });
 }

@@ -28,7 +28,7 @@ import { avatarFrom } from "./messages.ts";
 
 const FIRST_LENGTH = 200;
 const TOPIC_PAGE = 50;
-/** Pages ask only once for the topics of all agents, so these come in one long list. */
+/** The sidebar shows the topics of all agents, most of them in one look. */
 const TOPICS_OF_ALL = 500;
 
 export const open: Query<"inbox.open", { turns: Turns }> = (

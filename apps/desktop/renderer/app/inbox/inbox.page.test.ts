@@ -189,6 +189,29 @@ test("Topics stand by agent and open their conversation", async () => {
   await expect.element(section).toHaveAttribute("aria-expanded", "false");
 });
 
+test("Topics that are too old for the first look come when they are asked for", async () => {
+  const topic = (name: string) => ({
+    id: name,
+    title: `${name} bed`,
+    agent: { id: `agent-${name}`, name },
+    preview: "",
+    has_unread: false,
+    running: false,
+    channel: null,
+  });
+  core.answers["conv.topics"] = ({ cursor }: { readonly cursor?: string }) =>
+    cursor
+      ? { sessions: [topic("Moss")], next_cursor: null }
+      : { sessions: [topic("Fern")], next_cursor: "after" };
+  localStorage.setItem("orvane.chat.display-mode", "topics");
+  await open();
+  await expect.element(page.getByRole("button", { name: /Fern 1\+$/ })).toBeVisible();
+  await page.getByRole("button", { name: "Load older" }).click();
+  await expect.element(page.getByRole("button", { name: /Moss 1$/ })).toBeVisible();
+  await expect.element(page.getByRole("button", { name: /Fern 1$/ })).toBeVisible();
+  expect(page.getByRole("button", { name: "Load older" }).elements()).toEqual([]);
+});
+
 test("The keys step through the list, and round it to what is unread", async () => {
   core.answers["inbox.open"] = inboxOf([
     agentRow("Fern"),

@@ -5,6 +5,7 @@ import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
+import { useAgentTopics } from "../../data/agent-topics.ts";
 import {
   type QueryResult,
   useApiQuery,
@@ -238,20 +239,27 @@ function currentActivity(
 function Topics({ current }: { readonly current: CurrentPlace }) {
   const activeWorkspaceId = useWorkspaceId();
   const { data, isLoading, isError, refetch } = useTopicsQuery(activeWorkspaceId);
+  const { items: topics = [], hasMore, loading, loadMore } = useAgentTopics(null, data);
   const archivedAgentIds = useArchivedAgentIds();
   const openSession = useOpenAgentSession();
   if (isLoading && !data) return <InboxListSkeleton />;
   if (isError) return <Unreadable refetch={refetch} />;
-  if (!data?.sessions.length) return <NoConversations />;
+  if (topics.length === 0) return <NoConversations />;
   const isSession = current.convStreamId?.startsWith("session:");
   return (
-    <TopicSections
-      topics={data.sessions}
-      activeSessionId={isSession ? (current.convStreamId?.slice("session:".length) ?? null) : null}
-      activeAgentId={current.agentId}
-      archivedAgentIds={archivedAgentIds}
-      onOpen={(sessionId, agentId) => openSession(agentId, sessionId)}
-    />
+    <>
+      <TopicSections
+        topics={topics}
+        hasMore={hasMore}
+        activeSessionId={
+          isSession ? (current.convStreamId?.slice("session:".length) ?? null) : null
+        }
+        activeAgentId={current.agentId}
+        archivedAgentIds={archivedAgentIds}
+        onOpen={(sessionId, agentId) => openSession(agentId, sessionId)}
+      />
+      {hasMore && <LoadOlder pending={loading} onLoad={() => void loadMore()} />}
+    </>
   );
 }
 
@@ -292,7 +300,6 @@ function Conversations({
   archivedOpen,
   onToggleArchived,
 }: ConversationsProps) {
-  const { t } = useI18n();
   const workspaceId = useWorkspaceId();
   const { execute: loadMore, pending: loadingMore } = useCoreCommand("inbox.loadMore");
   const actions = useRowActions();
@@ -355,17 +362,29 @@ function Conversations({
         )}
       </ConversationRowMenu>
       {snapshot?.has_more && (
-        <button
-          type="button"
-          disabled={loadingMore}
-          onClick={() => void loadMore({ workspaceId })}
-          className="mt-1 flex h-8 w-full items-center justify-center gap-2 rounded-lg text-muted-foreground hover:bg-accent/60"
-        >
-          {loadingMore && <Spinner size={12} />}
-          {t("settings.chat.load_more")}
-        </button>
+        <LoadOlder pending={loadingMore} onLoad={() => void loadMore({ workspaceId })} />
       )}
     </>
+  );
+}
+
+interface LoadOlderProps {
+  readonly pending: boolean;
+  readonly onLoad: () => void;
+}
+
+function LoadOlder({ pending, onLoad }: LoadOlderProps) {
+  const { t } = useI18n();
+  return (
+    <button
+      type="button"
+      disabled={pending}
+      onClick={onLoad}
+      className="mt-1 flex h-8 w-full items-center justify-center gap-2 rounded-lg text-muted-foreground hover:bg-accent/60"
+    >
+      {pending && <Spinner size={12} />}
+      {t("settings.chat.load_more")}
+    </button>
   );
 }
 

@@ -81,6 +81,8 @@ function FoldMark({ open }: { readonly open: boolean }) {
 
 interface TopicSectionsProps {
   readonly topics: readonly TopicSession[];
+  /** Any agent may have older ones that aren't read yet. */
+  readonly hasMore: boolean;
   readonly activeSessionId: string | null;
   readonly activeAgentId: string | null;
   readonly archivedAgentIds: ReadonlySet<string>;
@@ -89,6 +91,7 @@ interface TopicSectionsProps {
 
 export function TopicSections({
   topics,
+  hasMore,
   activeSessionId,
   activeAgentId,
   archivedAgentIds,
@@ -111,6 +114,7 @@ export function TopicSections({
     <TopicSection
       key={group.agent.id}
       group={group}
+      hasMore={hasMore}
       open={!closed.has(group.agent.id)}
       archived={archivedAgentIds.has(group.agent.id)}
       activeSessionId={activeSessionId}
@@ -135,7 +139,8 @@ export function TopicSections({
   );
 }
 
-interface TopicSectionProps extends Pick<TopicSectionsProps, "activeSessionId" | "onOpen"> {
+interface TopicSectionProps
+  extends Pick<TopicSectionsProps, "hasMore" | "activeSessionId" | "onOpen"> {
   readonly group: TopicGroup;
   readonly open: boolean;
   readonly archived: boolean;
@@ -144,6 +149,7 @@ interface TopicSectionProps extends Pick<TopicSectionsProps, "activeSessionId" |
 
 function TopicSection({
   group,
+  hasMore,
   open,
   archived,
   activeSessionId,
@@ -176,7 +182,10 @@ function TopicSection({
           {agent.name}
         </span>
         {archived && <ArchivedBadge />}
-        <span className="ml-auto text-faint-foreground text-xs tabular-nums">{topics.length}</span>
+        <span className="ml-auto text-faint-foreground text-xs tabular-nums">
+          {topics.length}
+          {hasMore && "+"}
+        </span>
       </button>
       <Collapsible id={region} open={open}>
         {topics.map((topic) => {
