@@ -7,17 +7,31 @@ import type { ClipboardEvent } from "react";
 function numberOf(item: Element, list: HTMLOListElement): number {
   let number = list.start - 1;
   for (const other of list.children) {
-    number = (other as HTMLLIElement).value || number + 1;
+    number = other.hasAttribute("value") ? (other as HTMLLIElement).value : number + 1;
     if (other === item) break;
   }
   return number;
 }
 
-function markOf(item: HTMLLIElement): string {
+function bulletOf(item: Element): string {
   const list = item.parentElement;
+  return list instanceof HTMLOListElement ? `${numberOf(item, list)}. ` : "- ";
+}
+
+/** Items in items stand below the words of those. */
+function indentOf(item: Element, within: Element | null): string {
+  const outer = item.parentElement?.closest("li");
+  if (!outer || !within?.contains(outer)) return "";
+  return indentOf(outer, within) + " ".repeat(bulletOf(outer).length);
+}
+
+function markOf(item: HTMLLIElement, within: Element | null): HTMLElement {
   const box = item.querySelector<HTMLInputElement>(":scope > input, :scope > p > input");
-  const mark = list instanceof HTMLOListElement ? `${numberOf(item, list)}.` : "-";
-  return `${mark} ${box ? `[${box.checked ? "x" : " "}]` : ""}`;
+  const mark = document.createElement("span");
+  mark.style.whiteSpace = "pre";
+  mark.textContent = indentOf(item, within) + bulletOf(item);
+  if (box) mark.textContent += `[${box.checked ? "x" : " "}]`;
+  return mark;
 }
 
 /** An item of which only the end is copied goes without its mark. */
@@ -55,7 +69,7 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
     if (item.textContent === "") item.remove();
     else if (original && isFromStart(original, selected)) {
       const first = item.querySelector(":scope > p, :scope > div p") ?? item;
-      first.prepend(markOf(original));
+      first.prepend(markOf(original, around));
     }
   }
   for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");

@@ -310,7 +310,8 @@ test("A note is reached from the text, and the text from the note", async () => 
 });
 
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
-  const content = "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n   ```\n\n- [x] done\n\n[^1]: Note";
+  const content =
+    "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
   const container = await show({ content });
   await vi.waitFor(() => expect(container.querySelector(".katex")).not.toBeNull());
   await vi.waitFor(() => expect(container.textContent).toContain("code"));
@@ -323,7 +324,8 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
     "7. so $x^2$",
     "8. on[1]",
     "code",
-    "- [x] done",
+    "0. none",
+    "   - [x] done",
     "1. Note",
   ]);
   const [first, second] = container.querySelectorAll("li");
