@@ -16,6 +16,7 @@ import {
 import { copyFile, open, rename, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
+import { nameFrom } from "@orvane/protocol/names";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
@@ -113,7 +114,8 @@ export class FileStore {
       file.workspaceId,
       file.conversationId,
       file.accountId,
-      file.name,
+      // A sign that turns what follows would show a program as a picture.
+      nameFrom(file.name) || "_",
       file.mimeType,
       size,
       Date.now(),

@@ -125,6 +125,20 @@ test("accounts of one store never see each other's things, whatever they name", 
   await refusals(first);
 });
 
+test("a program that is sent doesn't look like a picture", async () => {
+  const place = { workspaceId: await core.signIn(), convStreamId: "" };
+  place.convStreamId = await core.session(place.workspaceId);
+  const files = [{ name: "oak\u202egnp.exe", mimeType: "", data: "aGk=" }];
+  await core.run("conv.stageAttachment", { ...place, files });
+  const draft = async () => (await core.get<DraftData>("conv.getDraft", place)).staged;
+  await core.until(async () => (await draft())[0]?.status === "ready");
+  const attachmentIds = (await draft()).map(({ attachment_id: id }) => id);
+  await core.send(place.workspaceId, place.convStreamId, "", { attachmentIds });
+  const { messages } = await core.get<ChatSnapshot>("conv.open", place);
+  const sent = messages.find(({ author }) => author === "human");
+  expect(sent?.blocks).toMatchObject([{ name: "oak gnp.exe" }]);
+});
+
 test.each([
   ["../../etc/passwd", "passwd"],
   ["C:\\a\\b.txt", "b.txt"],
