@@ -61,9 +61,9 @@ export function ImageGrid({ images, onOpenImage, className }: ImageGridProps) {
           type="button"
           title={image.name}
           onClick={() => onOpenImage?.(image, index)}
-          className="relative aspect-square overflow-hidden rounded-xl ring-1 ring-border"
+          className="relative aspect-square overflow-hidden rounded-xl ring-1 ring-border *:size-full *:min-w-0"
         >
-          {picture(image, "size-full object-cover")}
+          {picture(image, "object-cover")}
           {hidden > 0 && index === MOST_SHOWN - 1 && (
             <span className="absolute inset-0 flex items-center justify-center bg-black/50 font-medium text-white text-xl">
               +{hidden}
