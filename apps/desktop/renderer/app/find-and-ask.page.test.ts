@@ -98,6 +98,15 @@ test("What has no name is looked for in messages, and a hit opens at its message
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByText("Reed was here")).toBeVisible();
   expect(document.querySelector("[data-jumped]")?.textContent).toContain("Reed was here");
+
+  // The key that opens one in the same conversation writes nothing there.
+  panel("search");
+  await userEvent.keyboard("pears");
+  await expect.element(option(/A word about pears/)).toBeVisible();
+  await userEvent.keyboard("{Enter}");
+  const composer = page.getByRole("textbox", { name: /Reed/ });
+  await expect.element(composer).toHaveFocus();
+  await expect.element(composer).toHaveValue("");
 });
 
 test("Of a thousand names the palette draws those in sight, and keys reach the last", async () => {

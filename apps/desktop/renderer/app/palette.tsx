@@ -117,7 +117,6 @@ function PaletteContent({ openers, handedOff, mode, text, onText }: PaletteConte
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (!list.onKeyDown(event)) return;
-    event.preventDefault();
     const [at, line] = placeOf(list.index);
     run(sections[at]?.items[line]);
   };

@@ -39,9 +39,10 @@ export function useListboxNavigation(
     /** True for Enter: the caller acts on the item. */
     onKeyDown(event: KeyboardEvent): boolean {
       if (isComposingEvent(event.nativeEvent) || count === 0) return false;
-      if (event.key === "Enter") return true;
-      if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return false;
+      if (!["Enter", "ArrowDown", "ArrowUp"].includes(event.key)) return false;
+      // What the item does may move the focus, and the key would write a line there.
       event.preventDefault();
+      if (event.key === "Enter") return true;
       step(event.key === "ArrowDown" ? 1 : -1);
       return false;
     },
