@@ -21,7 +21,7 @@ export type ScheduleTexts = (
 
 const LEAP_YEAR = 2000;
 const usual =
-  /^(\d{1,2}) (\d{1,2}|\*(?:\/1)?) (\d{1,2}|L|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/;
+  /^(\d{1,2}) (\d{1,2}(?:,\d{1,2})*|\*(?:\/1)?) (\d{1,2}(?:,\d{1,2})*|L|\*) (\d{1,2}|\*) (\*|1-5|[0-6](?:,[0-6])*)$/;
 
 /** "At 9:00", as the language says it. */
 export function atTime(text: ScheduleTexts, hour: number, minute: number): string {
@@ -37,12 +37,15 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
   const isDaily = day === "*" && month === "*";
   if (hour.startsWith("*"))
     return isDaily && weekdays === "*" ? text("desktop.schedule.hourly", {}) : schedule;
-  const time = atTime(text, Number(hour), Number(minute));
   const language = bcp47For(locale);
+  const listed = (items: readonly string[]) => new Intl.ListFormat(language).format(items);
+  const hours = hour.split(",").map(Number);
+  const time = listed(hours.map((one) => atTime(text, one, Number(minute))));
   if (!isDaily) {
     if (weekdays !== "*" || day === "*") return schedule;
     if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
-    if (month === "*") return text("desktop.schedule.monthly", { day, time });
+    if (month === "*")
+      return text("desktop.schedule.monthly", { day: listed(day.split(",")), time });
     const date = new Date(Date.UTC(LEAP_YEAR, Number(month) - 1, Number(day)));
     // The 30th of February would read as another day.
     if (date.getUTCDate() !== Number(day)) return schedule;
@@ -61,8 +64,7 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
       timeZone: "UTC",
     }),
   );
-  const days = new Intl.ListFormat(language).format(names);
-  return text("desktop.schedule.weekly", { day: days, time });
+  return text("desktop.schedule.weekly", { day: listed(names), time });
 }
 
 function everyFew(schedule: string, text: ScheduleTexts): string | undefined {
