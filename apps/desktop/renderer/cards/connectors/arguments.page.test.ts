@@ -209,6 +209,11 @@ test("The text of a link is never cut within a character", () => {
   expect(readHtmlBody(body).links[0]?.text).toBe("a".repeat(119));
 });
 
+test("A mail that is sent as plain text shows its marks, as its readers will see them", () => {
+  const body = "Hi <b>Ann</b> &amp; Bo";
+  expect(shown({ body, is_html: false })).toEqual({ blocks: [`body: ${body}`] });
+});
+
 test("An honest mail shows as text alone", () => {
   const body =
     '<div style="color: #333; margin: 0 auto"><p align="left">Hi</p><br><b>Ann</b></div>';

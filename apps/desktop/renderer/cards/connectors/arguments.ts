@@ -137,7 +137,9 @@ export function formatToolArguments(
   const isCalendar = isCalendarTool(connector, tool);
   const zone = zoneArgument(input);
   const reader = { locale, timeZone: viewerTimeZone };
-  const isHtml = input.is_html === true || input.isHtml === true;
+  // A tool that is told so sends the marks themselves.
+  const said = input.is_html ?? input.isHtml;
+  const isHtml = (text: string) => said === true || (said !== false && looksLikeHtml(text));
   const range = rangeOf(candidates, zone, isCalendar);
   const rows = candidates.flatMap((candidate): PlacedRow[] => {
     const { key, role, raw, position } = candidate;
@@ -158,7 +160,7 @@ export function formatToolArguments(
       return isUpdate ? [{ ...row, canonicalKey: null, ...plainText("—") }] : [];
     const isIdentity = isIdentityValue(role, value);
     const isBody = !isIdentity && value.kind === "text" && LONG_TEXT_ROLES.includes(role ?? "");
-    if (!isBody || !(isHtml || looksLikeHtml(value.text))) return [{ ...row, value, isIdentity }];
+    if (!isBody || !isHtml(value.text)) return [{ ...row, value, isIdentity }];
     const { text, links, hidesWords } = readHtmlBody(value.text);
     return [
       ...(text || links.length > 0 ? [{ ...row, ...plainText(text), links }] : []),
