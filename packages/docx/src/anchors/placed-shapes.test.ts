@@ -201,6 +201,20 @@ test("a number stays upright in a circle that stands on its head", () => {
   expect(host?.textBoxes[0]?.transform).toMatchObject({ a: 1, d: 1 });
 });
 
+test("text that stays upright keeps within a shape that lies on its side", () => {
+  const lying = inText(100, 40, { text: paragraph(run("a b")) })
+    .replace("<a:xfrm>", '<a:xfrm rot="5400000">')
+    .replace("<wps:bodyPr", '<wps:bodyPr upright="1"');
+  const [host] = paragraphsOf(paragraph(lying));
+  const { flowBounds, story } = host!.textBoxes[0]!;
+  const [text] = story.blocks;
+  expect(text?.flowBounds).toMatchObject({
+    xPt: flowBounds.xPt + 30,
+    yPt: flowBounds.yPt - 30,
+    widthPt: 40,
+  });
+});
+
 test("text goes on from one box in the next", () => {
   const linked = (id: number, content: string) =>
     `<w:r><w:pict><v:rect id="b${id}" style="position:absolute;width:114.4pt;height:40pt">

@@ -35,7 +35,12 @@ export function layoutTextBoxStory(
   // Vertical text is laid out lying, then turned about the middle of its box.
   const isVertical = textVert !== undefined && textVert !== "horz";
   const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
-  const frameOf = (box: RectPt) => turnedBack(textRectOf(shape, box), box, linesTurn);
+  const { rotationDeg, flipV } = turnOfShape(shape, place);
+  // Text that doesn't turn with its shape has the room of the shape as it lies there.
+  const isAcross =
+    textUpright === true && !shape.textRect && Math.round(rotationDeg / 90) % 2 !== 0;
+  const frameOf = (box: RectPt) =>
+    turnedBack(textRectOf(shape, turnedBack(box, box, isAcross ? 90 : 0)), box, linesTurn);
   const insets = insetsOf(shape);
   const offered = frameOf(place.rect);
   const bounds = insideInsets(offered, insets);
@@ -53,7 +58,7 @@ export function layoutTextBoxStory(
     ...(linkedText !== undefined && { linkedText }),
   });
   const neededPt = story.advancePt + insets.top + insets.bottom;
-  const stackSide = isVertical ? "widthPt" : "heightPt";
+  const stackSide = isVertical !== isAcross ? "widthPt" : "heightPt";
   // In a round shape, the text has only a part of the height.
   const grownPt = (neededPt * place.rect[stackSide]) / Math.max(1, offered.heightPt);
   const box = textAutofit === "sp" ? { ...place.rect, [stackSide]: grownPt } : place.rect;
@@ -63,7 +68,6 @@ export function layoutTextBoxStory(
   const [dx, dy] = [frame.xPt - offered.xPt, frame.yPt - offered.yPt];
   const beginsLeft = textVert !== undefined && fromLeftToRight.has(textVert);
   const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
-  const { rotationDeg, flipV } = turnOfShape(shape, place);
   const isOverhead = flipV && textVert?.startsWith("wordArt");
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
   const withMarks = besideLines(story.blocks, offered);
