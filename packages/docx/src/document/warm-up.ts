@@ -1,6 +1,9 @@
 // Code runs several times as fast once it has run. A worker that is started before its document
 // has come reads, lays out and paints a document of its own meanwhile, which nobody sees.
 
+import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
+import { defaultFontSet } from "@orvane/core/fonts/font-set";
+import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import type { DocumentPiece } from "@orvane/core/models/document-pieces";
 import { defaultResourcePolicy, type ResourcePolicy } from "@orvane/core/worker/resource-policy";
 import { DocxSource, type WordFrame } from "@orvane/parsers/docx/docx-source";
@@ -15,7 +18,13 @@ const PARAGRAPHS = [10, 120];
 
 /** The signal ends it: whoever waits for a real document comes first. */
 export async function warmUp(signal: AbortSignal): Promise<void> {
-  for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
+  // The page sends them with the real document; without them nobody looks for symbols in fonts.
+  const sentinels = await probeNativeRouteSentinels(defaultFontSet());
+  try {
+    for (const paragraphs of PARAGRAPHS) await readThrough(plainDocument(paragraphs), signal);
+  } finally {
+    releaseRegisteredFaces(sentinels ?? []);
+  }
 }
 
 async function readThrough(file: ArrayBuffer, signal: AbortSignal): Promise<void> {

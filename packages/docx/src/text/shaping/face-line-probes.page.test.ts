@@ -2,7 +2,7 @@ import carlito from "@fontsource/carlito/files/carlito-latin-400-normal.woff2?ur
 import { cssFamilyList } from "@orvane/core/fonts/css-family";
 import { probeNativeRouteSentinels, ROUTE_SENTINELS } from "@orvane/core/fonts/route-sentinels";
 import { expect, test } from "vitest";
-import { createLineHeightProbe } from "./face-line-probes.ts";
+import { createLineHeightProbe, sampleCharacter } from "./face-line-probes.ts";
 import { makeFontRoute } from "./font-routes.ts";
 
 test("lines of an East Asian font that the machine has stand further apart", async () => {
@@ -22,4 +22,10 @@ test("lines of an East Asian font that the machine has stand further apart", asy
   // The font behind it keeps its lines closer together.
   expect(ratio("国", "Own Latin", own)).toBe(ratio("x", "Own Latin"));
   document.fonts.delete(face);
+});
+
+test("a text asks for one line in each alphabet", () => {
+  const samples = (text: string) => new Set(Array.from(text, sampleCharacter)).size;
+  // The blanks have none.
+  expect(["Über 1999 Étuden", "Ёжик и Объём", "Αλφα και Ωμέγα"].map(samples)).toEqual([2, 2, 2]);
 });

@@ -69,13 +69,25 @@ function leavesToOthers(
   return draws({ ...alone, text: "x" }) && !draws({ ...alone, text });
 }
 
+/** Alphabets that a font has as a whole or not at all, with a letter of each. */
+const alphabets: readonly (readonly [letters: RegExp, sample: string])[] = [
+  [/[!-\u024f]/, "x"],
+  [/[\u0386-\u03ce]/, "α"],
+  [/[\u0401\u0410-\u044f\u0451]/, "а"],
+  [/[\u05d0-\u05ea]/, "א"],
+  [/[\u0621-\u063a\u0641-\u064a]/, "ب"],
+  [/[\u0e01-\u0e2e]/, "ก"],
+  [/[\u0905-\u0939]/, "क"],
+  [/[\uac00-\ud7ff]/, "가"],
+];
+
 /** One character for each font that the text may come from. */
 export function sampleCharacter(text: string): string | undefined {
   const [character] = text.trimStart();
   if (character === undefined) return undefined;
-  if (/[\uac00-\ud7ff]/.test(character)) return "가";
-  if (hasEastAsianCharacter(character)) return "国";
-  return /[!-\u024f]/.test(character) ? "x" : character;
+  const alphabet = alphabets.find(([letters]) => letters.test(character));
+  if (alphabet) return alphabet[1];
+  return hasEastAsianCharacter(character) ? "国" : character;
 }
 
 function measureRatios(
