@@ -11,6 +11,8 @@ import {
 } from "../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { Box, ClipLayer, DeviceContext } from "./device-context.ts";
+import { abandonSteps } from "./gradient-steps.ts";
+import { COPY_PEN } from "./mix.ts";
 import { type Coordinates, copyOutline, type Outline, rectanglesOutline } from "./outline.ts";
 
 const MOST_LAYERS = 131_072;
@@ -99,6 +101,7 @@ function moveBox({ left, top, right, bottom }: Box, x: number, y: number): Box {
 
 /** Called before each drawing. The canvas has a saved state to go back to, from before any clip. */
 export function applyClip(dc: DeviceContext): void {
+  if (dc.steps && (dc.steps.shape || dc.now.mix === COPY_PEN)) abandonSteps(dc);
   const { clip } = dc.now;
   if (clip) dc.paintBudget.drawUnder(clip.pointCount);
   if (clip === dc.appliedClip) return;

@@ -6,6 +6,7 @@ import type { Context2d } from "../canvas/context-2d.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { FaceNames } from "../fonts/face-names.ts";
 import { DecodedPixelBudget } from "./device-bitmap.ts";
+import { abandonSteps, type GradientSteps } from "./gradient-steps.ts";
 import { COPY_PEN } from "./mix.ts";
 import { ObjectTable } from "./object-table.ts";
 import { type Brush, createPen, type DeviceObject, type Pen, solidBrush } from "./objects.ts";
@@ -121,6 +122,9 @@ export interface DeviceContext extends Target {
   readonly objects: ObjectTable<DeviceObject>;
   /** The clip that the canvas has. */
   appliedClip: ClipLayer | undefined;
+  /** A gradient on its way, and how many turned out to be none. */
+  steps: GradientSteps | undefined;
+  vainSteps: number;
 }
 
 /** The two formats begin differently in these. */
@@ -168,6 +172,8 @@ export function createDeviceContext(
     savedPathCommands: 0,
     objects: new ObjectTable(),
     appliedClip: undefined,
+    steps: undefined,
+    vainSteps: 0,
     now: {
       mapping: {
         world: identity,
@@ -198,7 +204,8 @@ export function createDeviceContext(
 }
 
 /** The canvas comes back as it was. Clips go back to the state that is saved here. */
-export function playOn({ ctx }: DeviceContext, play: () => void): void {
+export function playOn(dc: DeviceContext, play: () => void): void {
+  const { ctx } = dc;
   ctx.save();
   ctx.fontKerning = "none";
   ctx.textAlign = "left";
@@ -206,6 +213,7 @@ export function playOn({ ctx }: DeviceContext, play: () => void): void {
   ctx.save();
   try {
     play();
+    if (dc.steps) abandonSteps(dc);
   } finally {
     ctx.restore();
     ctx.restore();

@@ -3,7 +3,9 @@
 import type { Affine, Point } from "../canvas/affine.ts";
 import { OoxmlDecodedImageLimitError } from "../errors/coded-errors.ts";
 import type { Box, CollectedPath, DeviceContext } from "./device-context.ts";
+import { figureTarget, finishSteps } from "./gradient-steps.ts";
 import { isReflected } from "./mapping.ts";
+import { COPY_PEN } from "./mix.ts";
 import { type Coordinates, Outline } from "./outline.ts";
 import { fillOutline, strokeOutline } from "./painting.ts";
 
@@ -19,7 +21,7 @@ function draw(
   form: "line" | "area",
   pointCount: number,
   build: (outline: Outline, toCanvas: Affine) => void,
-  outline: Outline = new Outline(dc.ctx),
+  own?: Outline,
 ): void {
   const { path, pen, toCanvas } = dc.now;
   if (path?.isOpen) {
@@ -28,10 +30,14 @@ function draw(
     return;
   }
   if (form === "line" && pen?.color === undefined) return;
-  dc.ctx.beginPath();
+  const target = form === "area" ? figureTarget(dc) : dc;
+  const outline = own ?? new Outline(target.ctx);
+  target.ctx.beginPath();
   build(outline, toCanvas);
-  if (form === "area") fillOutline(dc, outline);
-  strokeOutline(dc, outline);
+  if (form === "area")
+    fillOutline(target, outline, undefined, target === dc ? undefined : COPY_PEN);
+  strokeOutline(target, outline);
+  finishSteps(dc);
 }
 
 function admit({ savedPathCommands }: DeviceContext, path: CollectedPath, count: number): void {

@@ -36,6 +36,12 @@ const box = (left: number, top: number, right: number, bottom: number): EmfRecor
   bottom,
 ];
 const everything = box(0, 0, gridSide, gridSide);
+/** Whatever is painted from here on is joined with what is below, bit by bit. */
+const mixedBlue: readonly EmfRecordSource[] = [
+  [39, 2, 0, 0xff0000, 0],
+  [37, 2],
+  [20, 7],
+];
 const save: EmfRecordSource = [33];
 const restore = (levels: number): EmfRecordSource => [34, levels];
 const bounds = [0, 0, 0, 0];
@@ -159,6 +165,22 @@ test.each<[string, records: readonly EmfRecordSource[], grid: string]>([
       ],
     ],
     leftHalf,
+  ],
+  [
+    "colours that are mixed in twice fill the black shape that comes between",
+    [
+      ...[...red, everything, ...mixedBlue, everything, [20, 13], [39, 3, 0, 0, 0], [37, 3]],
+      ...[box(0, 0, 4, 8), ...mixedBlue, everything],
+    ] as readonly EmfRecordSource[],
+    "bbrr bbrr bbrr bbrr",
+  ],
+  [
+    "a black shape is there although nothing is mixed in after it",
+    [
+      ...[...red, everything, ...mixedBlue, everything, everything],
+      ...[[20, 13], [39, 3, 0, 0, 0], [37, 3], box(0, 0, 4, 8)],
+    ] as readonly EmfRecordSource[],
+    "kkrr kkrr kkrr kkrr",
   ],
   [
     "parts of a bitmap are as transparent as their pixels",
