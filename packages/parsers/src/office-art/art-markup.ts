@@ -267,6 +267,10 @@ function shadowMarkup(properties: ArtProperties, surroundings: ArtSurroundings):
     "808080",
     surroundings,
   );
-  const place = { dist: Math.round(Math.hypot(x, y)), dir: Math.round(degrees * 60_000) };
+  const place = {
+    blurRad: properties.number(artProperty.shadowBlur),
+    dist: Math.round(Math.hypot(x, y)),
+    dir: Math.round(degrees * 60_000),
+  };
   return [element("a:effectLst", {}, [element("a:outerShdw", place, [color])])];
 }

@@ -77,6 +77,7 @@ export const artProperty = {
   shadowOpacity: 0x0204,
   shadowOffsetX: 0x0205,
   shadowOffsetY: 0x0206,
+  shadowBlur: 0x021c,
   shadowSwitches: 0x023f,
   /** The shape that this one follows; 0 for a placeholder that no longer does. */
   masterShape: 0x0301,
