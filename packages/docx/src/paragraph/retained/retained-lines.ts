@@ -218,13 +218,17 @@ function displayMathOf(
   return first.jc ?? mathDefJc ?? "centerGroup";
 }
 
-const numberPattern = /^[+\-(]?[\d., ]+\)?%?$/;
+const numberPattern = /^[+\-\u2212(]?\p{Sc}?[\p{Nd}.,'\u2019\s]+\)?[%\p{Sc}]?$/u;
 
-/** A number alone in its paragraph goes to a decimal stop without any tab before it. */
+/**
+ * A number alone in its paragraph goes to a decimal stop without any tab before it. The stop's
+ * distance counts from the left edge of the text.
+ */
 function automaticDecimalTab({
   paragraph,
-  context,
+  context: { baseRtl, physicalIndentLeftPt, physicalIndentRightPt },
   measured,
+  availableWidthPt,
 }: RetainedLinesRequest): number | undefined {
   const { tabStops = [] } = paragraph;
   const first = tabStops.reduce<(typeof tabStops)[number] | undefined>(
@@ -235,7 +239,10 @@ function automaticDecimalTab({
   const segments = measured.lines.flatMap(({ layout }) => layout.segments);
   if (segments.some(({ kind }) => kind === "tab")) return undefined;
   const text = segments.map((segment) => (segment.kind === "text" ? segment.text : "")).join("");
-  return numberPattern.test(text.trim()) ? first.pos - context.physicalIndentLeftPt : undefined;
+  if (!numberPattern.test(text.trim())) return undefined;
+  return baseRtl
+    ? availableWidthPt + physicalIndentRightPt - first.pos
+    : first.pos - physicalIndentLeftPt;
 }
 
 interface SegmentSource {

@@ -412,6 +412,12 @@ test("a number alone has its point on its decimal stop", () => {
   expect(start("(1,234.50)")).toBe(50);
   expect(start("1,234")).toBe(55);
   expect(start("12a")).toBe(0);
+  expect(["−5.25", "$1.25", "1.25 €"].map(start)).toEqual([70, 70, 75]);
+  // Nothing of it stands beyond the line, which is 200 wide.
+  const far = { tabStops: [{ pos: 190, alignment: "decimal" }] } as const;
+  expect(retainedLinesOf("1.23456", { context: far })[0]!.bounds.xPt).toBe(200 - 35);
+  const [inRtl] = retainedLinesOf("12.5", { context: { tabStops, baseRtl: true } });
+  expect(inRtl!.bounds.xPt).toBe(200 - 80 - 10);
 });
 
 test("Arabic letters stay joined where their word is spaced, or changes its colour", () => {

@@ -65,14 +65,10 @@ export function buildLinePlacement(request: LinePlacementRequest): PlacedLine {
       : widenAlignedTab(stretched.segments, freePt);
 
   const placedPt = contentPt + stretchPt + widenedPt;
-  const offsetPt = alignmentOffset(alignment, isCentred, baseRtl, freePt - widenedPt);
   const penPt =
     request.decimalTabPt === undefined
-      ? startPt + offsetPt - hang.leftPt
-      : Math.max(
-          startPt,
-          request.textXPt + request.decimalTabPt - placedPt + widthBehindDecimalPlace(segments),
-        );
+      ? startPt + alignmentOffset(alignment, isCentred, baseRtl, freePt - widenedPt) - hang.leftPt
+      : numberStart(request.textXPt + request.decimalTabPt);
   const placements = placeItems(request, { ...ordered, segments, plan: stretched.plan, penPt });
   if (hang.rightPt > 0) trimHangingSpaces(placements, request, "ltr", lineStartPt + widthPt);
   if (hang.leftPt > 0) trimHangingSpaces(placements, request, "rtl", lineStartPt);
@@ -89,6 +85,12 @@ export function buildLinePlacement(request: LinePlacementRequest): PlacedLine {
     placements,
     endsWithBreak: line.endsWithBreak,
   };
+
+  /** The decimal sign stands at the stop, as long as the whole number is on the line. */
+  function numberStart(stopPt: number): number {
+    const wantedPt = stopPt - placedPt + widthBehindDecimalPlace(segments);
+    return Math.max(startPt, Math.min(wantedPt, startPt + freePt));
+  }
 }
 
 function widthBehindDecimalPlace(segments: readonly RetainedSegment[]): number {
