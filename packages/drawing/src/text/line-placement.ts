@@ -8,7 +8,7 @@ import type { ResolvedBullet } from "./bullet.ts";
 import { justifyLine, noGaps, type SegmentGaps } from "./justification.ts";
 import { SINGLE_LINE_HEIGHT, USUAL_ASCENT } from "./line-box.ts";
 import type { LineHeights } from "./line-heights.ts";
-import { DEFAULT_TAB_SIZE, type TextSegment } from "./paragraph-lines.ts";
+import { DEFAULT_TAB_SIZE, showsSpaces, type TextSegment } from "./paragraph-lines.ts";
 import type { TextRuler } from "./text-ruler.ts";
 import { hasRtlSegments, orderFromLeft, shownTextsOf } from "./visual-order.ts";
 
@@ -36,7 +36,10 @@ interface Placed {
   readonly isRtl: boolean;
 }
 
-export type PlacedPiece = Exclude<TextSegment, { readonly kind: "tab" }> &
+type TabSegment = Extract<TextSegment, { readonly kind: "tab" }>;
+type WrittenSegment = Extract<TextSegment, { readonly kind: "text" }>;
+
+export type PlacedPiece = Exclude<TextSegment, TabSegment> &
   Placed & {
     /** Its place among the line's pieces when they are read. */
     readonly readingIndex: number;
@@ -112,13 +115,13 @@ export function placeLine(line: BodyLine, top: number, rules: PlacementRules): P
     const own = gaps?.[index] ?? noGaps;
     const advance = segment.width + own.total;
     pen += leading;
-    if (segment.kind === "tab") {
-      tabs.add(readingIndex);
-    } else {
-      const { style } = segment;
+    if (segment.kind === "tab") tabs.add(readingIndex);
+    const seen = segment.kind === "tab" ? blankOf(segment) : segment;
+    if (seen) {
+      const { style } = seen;
       const raised = ((style.baseline ?? 0) / 100_000) * style.sizePx;
       pieces.push({
-        ...segment,
+        ...seen,
         shown,
         x: pen,
         baseline: baseline + (textOffsets?.get(style) ?? 0) - raised,
@@ -213,6 +216,11 @@ function freeShareBefore(
     if (alignment === "r") return 1;
   }
   return isRtl ? 1 : 0;
+}
+
+/** Of a tab, only what runs along it is seen. */
+function blankOf({ style, width }: TabSegment): WrittenSegment | undefined {
+  return showsSpaces(style) ? { kind: "text", text: "", leading: 0, style, width } : undefined;
 }
 
 /** Tabs that lead to nothing don't hold a line that is centred, or ends at the right. */

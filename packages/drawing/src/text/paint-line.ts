@@ -4,7 +4,7 @@ import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { PlacedBullet, PlacedLine, PlacedPiece, PlacedText } from "./line-placement.ts";
-import { paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
+import { paintBlank, paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
 import type { TextStyle } from "./text-style.ts";
@@ -39,8 +39,10 @@ export function paintLine(line: PlacedLine, painting: LinePainting): void {
     if (piece.kind === "equation") {
       const { equation, style, x, baseline } = piece;
       drawEquation(context, equation, style, x, baseline - equation.ascent);
-    } else if (isWritten(piece)) {
+    } else if (piece.text !== "") {
       paintTextPiece(piece, line.spreadBox, painting);
+    } else if (piece.width > 0) {
+      paintBlank(piece, line.spreadBox, painting);
     }
   }
   if (report) reportTexts(line, report);

@@ -80,6 +80,27 @@ export function paintTextPiece(
     context.lineJoin = "round";
     draw(context, "stroke", outlineBrush(context, piece, outline, pxPerPt) ?? fill);
   }
+  paintLinesAlong(piece, fill, { context, scale, dpr });
+}
+
+/** What runs along a tab. */
+export function paintBlank(
+  piece: PlacedText,
+  spreadBox: Rect | undefined,
+  { context, scale, dpr, pictures }: TextPainting,
+): void {
+  const { style } = piece;
+  const setting = { pxPerPt: scale * EMU_PER_POINT, spreadBox, room: roomInLine(piece), pictures };
+  if (style.highlight) paintHighlight(context, piece, style.highlight);
+  paintLinesAlong(piece, textFillStyle(context, style, setting), { context, scale, dpr });
+}
+
+function paintLinesAlong(
+  piece: PlacedText,
+  fill: Brush,
+  { context, scale, dpr }: Pick<TextPainting, "context" | "scale" | "dpr">,
+): void {
+  const { style } = piece;
   const ruled = { ...piece, ...piece.ruled };
   if (ruled.width <= 0) return;
   const underlined = style.underlineStyle === "words" ? wordsOf(context, piece) : [ruled];

@@ -144,12 +144,16 @@ test.each([
   expect(line(whole).length - words.length).toBeGreaterThan(5);
 });
 
-test.each(["l", "r"] as const)("spaces to be filled in are underlined, aligned %s", (alignment) => {
+test.each([
+  ["     ", "l"],
+  ["     ", "r"],
+  ["\t", "l"],
+] as const)("a blank %j to be filled in is underlined, aligned %s", (written, alignment) => {
   const paintLine = (text: string) => {
     const runs = [textRun("M", { fontSize: 40 }), textRun(text, { fontSize: 40, underline: true })];
     return inkBox(paint(textBody([paragraph("", { runs, alignment })])));
   };
-  const [blank, none] = [paintLine("     "), paintLine("")];
+  const [blank, none] = [paintLine(written), paintLine("")];
   expect(blank.w).toBeGreaterThan(none.w + 30);
   expect(blank.x + blank.w).toBeLessThanOrEqual(side);
 });

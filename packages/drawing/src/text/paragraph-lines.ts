@@ -129,7 +129,12 @@ function toSegments({ segments }: LaidOutLine): TextSegment[] {
 }
 
 /** Forms have such spaces for what is to be filled in. */
-function showsSpaces({ underline, underlineStyle, strikethrough, highlight }: TextStyle): boolean {
+export function showsSpaces({
+  underline,
+  underlineStyle,
+  strikethrough,
+  highlight,
+}: TextStyle): boolean {
   return Boolean((underline && underlineStyle !== "words") || strikethrough || highlight);
 }
 
