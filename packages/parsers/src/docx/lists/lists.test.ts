@@ -110,6 +110,15 @@ test("numbers paragraphs by their style, which keeps its own indents", () => {
   expect(without).not.toHaveProperty("indentFirst");
 });
 
+test("a paragraph that is all hidden counts, and shows no label", () => {
+  const hidden = (content: string) =>
+    paragraph(content, '<w:numPr><w:numId w:val="1"/></w:numPr><w:rPr><w:vanish/></w:rPr>');
+  const cell = `<w:tbl><w:tr><w:tc>${hidden("")}</w:tc></w:tr></w:tbl>`;
+  const { body } = readDocument(cell + item(1, 0), { numbering });
+  expect(JSON.stringify(body)).not.toContain('"I."');
+  expect(JSON.stringify(body)).toContain('"II."');
+});
+
 test("a damaged level costs a document nothing but itself", () => {
   const damaged = numbering.replace('w:ilvl="1"', 'w:ilvl="12"');
   const body = [" 0", "one", "99"].map((level) =>

@@ -80,6 +80,7 @@ export function readParagraph(
   const base = cascade.run(style, plainRun);
   const { fontFamily, fontFamilyEastAsia } = story.document.formats.of(base);
   const isMarkHidden = mark.hidden === true;
+  const isHidden = isMarkHidden && !hasInk(content.runs);
   const record: Paragraph = {
     type: "paragraph",
     runs: content.runs,
@@ -91,10 +92,10 @@ export function readParagraph(
     defaultFontFamilyEastAsia: fontFamilyEastAsia,
     paragraphMarkFontFacts: fontFacts(mark, fonts),
     paragraphMarkColor: plainColor(mark.color),
-    markVanish: (isMarkHidden && !hasInk(content.runs)) || undefined,
+    markVanish: isHidden || undefined,
     markRevision,
     ...paragraphFormat(look, story.document.characterWidth),
-    numbering,
+    numbering: isHidden ? undefined : numbering,
   };
   return { record, content, numbering, isMarkHidden, openText: count.openText };
 }
