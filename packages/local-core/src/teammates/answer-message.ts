@@ -4,6 +4,7 @@
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import type { Changes } from "../changes.ts";
 import type { ConversationPlace } from "../conversation/access.ts";
+import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { addMessage } from "../conversation/messages.ts";
 import type { CoreWith } from "../core-base.ts";
 import type { AgentRow, MessageRow } from "../store/rows.ts";
@@ -47,7 +48,7 @@ export function leaveAnswer(
   const author = { kind: "agent", id: agent.id, name: agent.callsign } as const;
   const body =
     conversation.kind === "group"
-      ? groupAnswer(reply, files)
+      ? withPeopleMentioned(core, conversation, groupAnswer(reply, files))
       : { blocks: [...answerBlocks(reply, files, id), ...question] };
   const message = addMessage(store, place, { id, author, body, now: Date.now() });
   keepUses(store, message, askerOf(store, turn), reply.uses);

@@ -2,6 +2,7 @@
 
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import { conversationById, placeIn, takesPart } from "../conversation/access.ts";
+import { withPeopleMentioned } from "../conversation/mentions.ts";
 import { groupBody } from "../conversation/message-bodies.ts";
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { addMessage } from "../conversation/messages.ts";
@@ -34,9 +35,10 @@ export function postInGroup(
     };
   return core.change((changes) => {
     const conversation = conversationById(core.store, id);
+    const body = groupBody({ content: message, entities: [], replyTo: null }, []);
     const posted = addMessage(core.store, placeIn(conversation), {
       author: { kind: "agent", id: agent.id, name: agent.callsign },
-      body: groupBody({ content: message, entities: [], replyTo: null }, []),
+      body: withPeopleMentioned(core, conversation, body),
       now: Date.now(),
     });
     tellNewMessage(core.store, conversation, posted, changes);

@@ -466,6 +466,18 @@ test("a group reads what was said before an answer broke off", async () => {
   expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });
 });
 
+test("whom a teammate calls in a group hears of it", async () => {
+  const group = core.core.store.value<string>("SELECT id FROM groups");
+  const row = async () => {
+    const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
+    return rows.find((one) => one.kind === "group");
+  };
+  server.answers = [{ text: "@Mo, look." }];
+  await core.send(workspaceId, `group:${group}`, "@Milo is it there?");
+  await core.until(async () => (await row())?.preview === "@Mo, look.");
+  expect(await row()).toMatchObject({ mentioned: true, preview_entities: [{ name: "Mo" }] });
+});
+
 test("a group gets no card that waits for an answer", async () => {
   const group = core.core.store.value<string>("SELECT id FROM groups");
   const button = { type: "button", label: "Book", action: "send" };

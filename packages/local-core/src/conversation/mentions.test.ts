@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { allMentions } from "./mentions.ts";
+
+const people = ["Ben Ode", "Ann Lee", "Ann Moss", "Mo", "Mo Berg", "Milo"].map((name, index) => ({
+  kind: name === "Milo" ? ("agent" as const) : ("user" as const),
+  id: String(index),
+  name,
+  avatar: null,
+}));
+
+test.each([
+  ["@ben, and @Ben Ode", ["@ben Ben Ode", "@Ben Ode Ben Ode"]],
+  ["@Ann or @ann moss", ["@ann moss Ann Moss"]],
+  ["@Mo, not Berg", ["@Mo Mo"]],
+  ["> @Ben\n\n@Milo", ["@Milo Milo"]],
+])("%j mentions whoever is meant", (content, expected) => {
+  const found = allMentions({ content, entities: [] }, people) as {
+    readonly id: string;
+    readonly offset: number;
+    readonly length: number;
+  }[];
+  expect(
+    found.map(
+      ({ id, offset, length }) =>
+        `${content.slice(offset, offset + length)} ${people[Number(id)]?.name}`,
+    ),
+  ).toEqual(expected);
+});
