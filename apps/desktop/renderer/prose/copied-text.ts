@@ -62,6 +62,7 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
   const shown = [...(around?.querySelectorAll("li") ?? [])].filter((item) =>
     selected.intersectsNode(item),
   );
+  for (const part of copy.querySelectorAll(".select-none")) part.remove();
   const html = copy.innerHTML;
   for (const [index, item] of items.entries()) {
     const original = shown[index];
@@ -86,7 +87,9 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
   return { text, html };
 }
 
+/** Only the element in which a selection begins hears of it, and those around that one. */
 export function copyWithMarks(event: ClipboardEvent<HTMLElement>): void {
+  if (event.defaultPrevented) return;
   const selection = getSelection();
   const copied = selection?.isCollapsed === false && textWithMarks(selection.getRangeAt(0));
   if (!copied) return;

@@ -129,6 +129,26 @@ function readLine(list: HTMLElement): { readonly element: Element; readonly top:
   return { element, top: element.getBoundingClientRect().top };
 }
 
+test("What is selected from a name on is copied with the marks of its lists", () => {
+  const renderItem = () => (
+    <div>
+      <b>Fern</b>
+      <i className="select-none">+</i>
+      <ol>
+        <li>oak</li>
+      </ol>
+    </div>
+  );
+  stage = new Stage(1, { renderItem });
+  const name = stage.list.querySelector("b") as Element;
+  getSelection()?.setBaseAndExtent(name, 0, stage.list.querySelector("ol") as Element, 1);
+  const clipboardData = new DataTransfer();
+  name.dispatchEvent(
+    new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true }),
+  );
+  expect(clipboardData.getData("text/plain").split(/\n+/)).toEqual(["Fern", "1. oak"]);
+});
+
 test("Only rows near the view are drawn, and the newest is in it", async () => {
   stage = new Stage(5000);
   await settled();

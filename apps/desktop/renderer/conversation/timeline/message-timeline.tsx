@@ -19,6 +19,7 @@ import type { MessageTarget } from "../../data/store/workbench.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { ContextMenu, ContextMenuTrigger } from "../../design/menu.tsx";
 import { Spinner } from "../../design/message-status.tsx";
+import { copyWithMarks } from "../../prose/copied-text.ts";
 import { useComposerFocusReturn } from "./focus-return.ts";
 import { GoingToMessage, JumpToLatestButton } from "./furniture.tsx";
 import { useJump } from "./jump.ts";
@@ -214,6 +215,7 @@ export function MessageTimeline({
           keyboard.onPointerDown(event);
         }}
         onContextMenu={keyboard.onContextMenu}
+        onCopy={copyWithMarks}
         onClickCapture={(event) => {
           if ((event.target as Element).closest("[data-fold-expand]")) keeper.readLine();
         }}
