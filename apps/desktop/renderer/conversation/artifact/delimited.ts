@@ -30,8 +30,8 @@ export function delimiterOf(kind: DelimitedKind, text: Sliced): string {
     .slice(0, HEADER_LENGTH)
     .replace(/"[^"]*"/g, "")
     .split(/[\r\n]/);
-  // A title may stand above it.
-  const header = lines.find((line) => /[,;\t|]/.test(line)) ?? "";
+  // A title may stand above it. Where there is no header, the comma in "1,50" parts nothing.
+  const header = lines.find((line) => /[,;\t|]/.test(line))?.replace(/(?<=\d),(?=\d)/g, "") ?? "";
   const count = (sign: string) => header.split(sign).length;
   return [";", "\t", "|"].reduce((best, sign) => (count(sign) > count(best) ? sign : best), ",");
 }

@@ -7,6 +7,8 @@ test.each([
   ["Name;Price\nTea;1,50", ";"],
   ['"a;b;c",d\n1;2;3', ","],
   ["Name", ","],
+  ["1.234,50;2,5\n3,5;4,5", ";"],
+  ["1,2,3\n4,5,6", ","],
   ["Name\tLast, first\tPrice", "\t"],
   ["Name|Price\nTea|1,50", "|"],
   ["Prices of May\r\n\r\nName;Price\r\nTea;1,50", ";"],
