@@ -29,6 +29,13 @@ describe("messages", () => {
     expect(formatMessage(text, values, "en")).toBe(shown);
   });
 
+  test.each([
+    ["en", "Max 1.4 MB of 12,000"],
+    ["es", "Max 1,4 MB of 12.000"],
+  ])("numbers that a message only names are written as in %s", (code, shown) => {
+    expect(formatMessage("Max {mb} MB of {all}", { mb: 1.4, all: 12_000 }, code)).toBe(shown);
+  });
+
   test("a text comes from its language, then from English, then shows its key", () => {
     const catalogs = { en: { a: "{n} days", b: "b" }, ja: { a: "{n}日", b: "" } };
     expect(translate(catalogs, "ja", "a", { n: 3 })).toBe("3日");

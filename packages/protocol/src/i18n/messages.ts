@@ -25,10 +25,24 @@ export function formatMessage(
       formatter = new IntlMessageFormat(text, bcp47For(code), undefined, { ignoreTag: true });
       formatters.set(key, formatter);
     }
-    return String(formatter.format(values));
+    return String(formatter.format(values && withNumbersWritten(text, values, code)));
   } catch {
     return values ? fillPlainly(text, values) : text;
   }
+}
+
+const numberFormats = new Map<string, Intl.NumberFormat>();
+
+/** The formatter writes numbers as the language does only where a message counts with them. */
+function withNumbersWritten(text: string, values: MessageValues, code: string): MessageValues {
+  const named = Object.entries(values).flatMap(([name, value]) =>
+    typeof value === "number" && !text.includes(`{${name},`) ? [[name, value] as const] : [],
+  );
+  if (named.length === 0) return values;
+  const format = numberFormats.get(code) ?? new Intl.NumberFormat(bcp47For(code));
+  numberFormats.set(code, format);
+  const written = named.map(([name, value]) => [name, format.format(value)]);
+  return { ...values, ...Object.fromEntries(written) };
 }
 
 function fillPlainly(text: string, values: MessageValues): string {
