@@ -55,7 +55,14 @@ test.each([
     "only the line ends of a long file",
     { oldText: lines(300).join("\r\n"), newText: lines(300).join("\n") },
     "whitespace",
-    lines(300),
+    lines(300).map((line, index) => (index < 299 ? `${line}␍␊` : line)),
+  ],
+  ["only the last line end", { oldText: "a\n", newText: "a" }, "whitespace", ["a␊"]],
+  [
+    "only blanks at the end",
+    { oldText: " x \t\n \n", newText: " x\n" },
+    "whitespace",
+    ["·x·→   ", "·"],
   ],
   [
     "too many lines",

@@ -7,6 +7,8 @@ import {
   isProseFile,
   isWhitespaceOnlyChange,
   showLeadingWhitespace,
+  showLineEnds,
+  showTrailingWhitespace,
   splitDisplayPath,
   splitLines,
 } from "./path-text.ts";
@@ -70,12 +72,13 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
 
   const [oldLines, newLines] = [splitLines(change.oldText), splitLines(change.newText)];
   const isIndentation = isWhitespaceOnlyChange(change.oldText, change.newText);
-  const shown = isIndentation ? showLeadingWhitespace : (line: string) => line;
-  // Of a long file, the first lines may be the same, and all of them if only its line ends change.
+  const shown = isIndentation
+    ? (line: string) => showLeadingWhitespace(showTrailingWhitespace(line))
+    : (line: string) => line;
+  const onlyEndsDiffer = isIndentation && oldLines.join("\n") === newLines.join("\n");
+  // Of a long file, the first lines may be the same.
   const isListed =
-    isIndentation &&
-    (oldLines.length + newLines.length <= DIFF_LINE_LIMIT ||
-      oldLines.join("\n") === newLines.join("\n"));
+    isIndentation && (onlyEndsDiffer || oldLines.length + newLines.length <= DIFF_LINE_LIMIT);
   const fullItems = isListed
     ? undefined
     : compareLines(oldLines, newLines)?.map(({ type, text }) => ({ type, text: shown(text) }));
@@ -84,8 +87,8 @@ export function computerApprovalPreview(change: Change): ApprovalPreviewModel {
     return {
       mode: "fallback",
       reason: isIndentation ? "whitespace" : "too_long",
-      oldLines: oldLines.map(shown),
-      newLines: newLines.map(shown),
+      oldLines: onlyEndsDiffer ? showLineEnds(change.oldText) : oldLines.map(shown),
+      newLines: onlyEndsDiffer ? showLineEnds(change.newText) : newLines.map(shown),
       shownLines: FALLBACK_PREVIEW_LINES,
       useMonospace: useMonospace || isIndentation,
       hasMoreToExpand: longer > FALLBACK_PREVIEW_LINES || hidesPath,

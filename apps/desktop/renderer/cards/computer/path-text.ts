@@ -59,9 +59,20 @@ export function isWhitespaceOnlyChange(oldText: string, newText: string): boolea
   return oldText !== newText && words(oldText) === words(newText);
 }
 
-export function showLeadingWhitespace(line: string): string {
-  return line.replace(/^[ \t]+/, (indent) => indent.replaceAll(" ", "·").replaceAll("\t", "→   "));
+const markBlanks = (blanks: string) => blanks.replaceAll(" ", "·").replaceAll("\t", "→   ");
+
+export const showLeadingWhitespace = (line: string): string => line.replace(/^[ \t]+/, markBlanks);
+
+export function showTrailingWhitespace(line: string): string {
+  const { length } = line.trimEnd();
+  return line.slice(0, length) + markBlanks(line.slice(length));
 }
+
+const lineEndMarks: Readonly<Record<string, string>> = { "\r\n": "␍␊", "\r": "␍", "\n": "␊" };
+
+/** For texts that differ in nothing else. */
+export const showLineEnds = (text: string): string[] =>
+  splitLines(text.replace(/\r\n|\r|\n/g, (end) => `${lineEndMarks[end]}\n`));
 
 /** A download that a shell runs at once. */
 function runsDownload(text: string): boolean {
