@@ -71,16 +71,29 @@ export function firstUiTitle(nodes: readonly UiNode[]): string | undefined {
   return undefined;
 }
 
-const shownFields = ["title", "subtitle", "text", "label", "value", "hint"];
+const shownFields = [
+  ...["title", "subtitle", "text", "label", "value", "hint", "time", "detail"],
+  ...["origin", "destination", "columns", "rows", "items", "children", "tabs"],
+];
+/** Tabs lie deepest: each takes four steps, from the node to those within. */
+const DEEPEST = 4 * UI_LIMITS.depth;
 
 /** What a card shows in words, templates left out. */
-export function textOfCard(node: unknown): string {
-  if (Array.isArray(node)) return node.map(textOfCard).filter(Boolean).join("\n");
-  if (!isRecord(node)) return "";
-  const own = shownFields
-    .map((name) => node[name])
-    .filter((value) => typeof value === "string" && !value.includes("{{"));
-  return [...own, textOfCard(node.children), textOfCard(node.tabs)].filter(Boolean).join("\n");
+export function textOfCard(part: unknown, depth = DEEPEST): string {
+  if (typeof part === "string") return part.includes("{{") ? "" : part;
+  if (depth === 0) return "";
+  return shownParts(part)
+    .map((inner) => textOfCard(inner, depth - 1))
+    .filter(Boolean)
+    .join("\n");
+}
+
+function shownParts(part: unknown): readonly unknown[] {
+  if (Array.isArray(part)) return part.map((one) => (typeof one === "number" ? String(one) : one));
+  if (!isRecord(part)) return [];
+  // How far a bar goes is an expression.
+  const shown = part.type === "progress" ? ["label"] : shownFields;
+  return shown.map((name) => part[name]);
 }
 
 export function collectUiHtmlNodes(nodes: readonly UiNode[]): UiNodeOf<"html">[] {

@@ -6,6 +6,7 @@ import {
   listsCutShort,
   numberHtmlNodes,
   specHasRoute,
+  textOfCard,
 } from "./contents.ts";
 import { validateUiSpec } from "./validate.ts";
 
@@ -161,4 +162,30 @@ test("A card tells what it holds", () => {
     "ui.children[0].items: at most 50",
     "ui.children[1].routes: at most 3",
   ]);
+});
+
+test("A card in words has its tables and lists, and nothing that is computed", () => {
+  const card = {
+    state: { rent: 5 },
+    children: [
+      { type: "progress", label: "Budget", value: "rent" },
+      { type: "grid", columns: 2, children: [{ type: "stat", label: "Sum", value: "{{rent}}" }] },
+      { type: "table", columns: ["Tree", "Age"], rows: [["Oak", 90]] },
+      { type: "checklist", items: [{ label: "Rake", done: true }] },
+      { type: "tabs", tabs: [{ label: "More", children: [{ type: "list", items: ["Spade"] }] }] },
+    ],
+  };
+  expect(textOfCard(card).split("\n")).toEqual([
+    "Budget",
+    "Sum",
+    "Tree",
+    "Age",
+    "Oak",
+    "90",
+    "Rake",
+    "More",
+    "Spade",
+  ]);
+  const deep = JSON.parse("[".repeat(50_000) + "]".repeat(50_000));
+  expect(textOfCard({ children: deep })).toBe("");
 });
