@@ -69,9 +69,11 @@ export class ShapeBoxes {
     if (cellHorzOverflow) style.overflow = "visible";
     if (cellHorzOverflow === "clip") style.overflowX = "clip";
     style.transform = transform;
-    placeIn(element, this.#width, this.#height, shapeX, shapeY, shapeW, shapeH);
+    // Text may stand on a line, whose box has no height that it could have shares of.
+    const [width, height] = [shapeW || 1, shapeH || 1];
+    placeIn(element, this.#width, this.#height, shapeX, shapeY, width, height);
     parent().append(element);
-    const box = { element, width: shapeW, height: shapeH };
+    const box = { element, width, height };
     this.#boxes.set(key, box);
     return box;
   }

@@ -103,6 +103,20 @@ test.each<[name: string, place: Parameters<typeof shapeAt>[0], body: Partial<Tex
   expect(await seen).toBeGreaterThan(0);
 });
 
+test("text that stands on a line is marked above it", async () => {
+  const runs: SlideTextRunReport[] = [];
+  const body = textBody([paragraph("found")], { verticalAnchor: "b" });
+  const slide = slideOf([shapeAt([10, 50, 80, 0], { textBody: body })]);
+  const size = { width: side, dpr: 1 };
+  await renderSlide(new OffscreenCanvas(1, 1), slide, slideSide, slideSide, size, (run) =>
+    runs.push(run),
+  );
+  document.body.append(layer);
+  markAll(layer, runs);
+  const text = layer.querySelector("mark")!.parentElement!.getBoundingClientRect();
+  expect((text.top + text.bottom) / 2).toBeLessThan(side / 2);
+});
+
 test("the browser lays out few of the accents that are heaped on one letter", async () => {
   const runs: SlideTextRunReport[] = [];
   const body = textBody([paragraph("", { runs: [textRun(heapOfMarks)] })]);
