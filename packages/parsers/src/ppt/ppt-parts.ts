@@ -18,6 +18,7 @@ import { type DeckFont, EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
+import { readSounds } from "./sounds.ts";
 import { readTextLevels, type TextLevels, textKind } from "./text-levels.ts";
 import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts";
 
@@ -50,6 +51,8 @@ export class PptParts implements OfficeParts {
   readonly #fonts: readonly (DeckFont | undefined)[];
   readonly #fontFiles: readonly FontFile[];
   readonly #links: ReadonlyMap<number, string>;
+  /** By their parts. */
+  readonly #sounds: ReadonlyMap<string, Uint8Array>;
   readonly #masters: ReadonlyMap<number, Listed>;
   readonly #slides: readonly Listed[];
   /** The place of each slide in the deck, by the number that links name. */
@@ -79,6 +82,9 @@ export class PptParts implements OfficeParts {
     this.#fontFiles = readFontFiles(fontList, this.#fonts);
     this.#defaultLevels = readTextLevels(environment);
     this.#links = readLinks(document.inside(pptType.linkList));
+    this.#sounds = new Map(
+      Array.from(readSounds(document), ([object, file]) => [soundPart(object), file]),
+    );
     this.#masters = new Map(this.#listed(lists.masters).map((master) => [master.id, master]));
     this.#slides = this.#listed(lists.slides);
     this.#slideIndexes = new Map(this.#slides.map(({ id }, index) => [id, index]));
@@ -91,6 +97,7 @@ export class PptParts implements OfficeParts {
         external,
       })),
       ...this.#slides.map((_, index) => link("slide", slidePart(index))),
+      ...Array.from(this.#sounds.keys(), (part) => link("audio", part)),
     ]);
     this.#parts.set(mainPart, {
       links: [
@@ -139,8 +146,9 @@ export class PptParts implements OfficeParts {
   }
 
   read(part: string): Uint8Array<ArrayBuffer> {
-    const font = this.#fontFiles.find((file) => file.part === part);
-    return font ? new Uint8Array(font.data) : this.#pictures.read(part);
+    const font = this.#fontFiles.find((file) => file.part === part)?.data;
+    const file = font ?? this.#sounds.get(part);
+    return file ? new Uint8Array(file) : this.#pictures.read(part);
   }
 
   pictureTypeOf(part: string): string {
@@ -299,6 +307,7 @@ export class PptParts implements OfficeParts {
         return picture && this.#pictures.link(`own-${stored.byteOffset}`, picture);
       },
       linkOf: (action) => this.#linkMarkup(action),
+      soundOf: (object) => (this.#sounds.has(soundPart(object)) ? soundPart(object) : undefined),
     };
   }
 
@@ -348,6 +357,7 @@ const noBytes = new Uint8Array();
 /** Two bytes that tell how the picture was stored before. */
 const BULLET_PICTURE_FACTS = 2;
 const commentsPart = (slide: number) => `comments/${slide}`;
+const soundPart = (object: number) => `sound/${object}`;
 const slidePart = (index: number) => `slide/${index + 1}`;
 const link = (kind: string, part: string): Relationship => ({ id: part, kind, part });
 const jumps = [

@@ -13,6 +13,7 @@ const sources: ShapeSources = {
   schemeHex: () => undefined,
   pictureAt: () => undefined,
   linkOf: () => undefined,
+  soundOf: () => undefined,
   levelsOf: () => [{ paragraph: {}, letters: { size: 40 } }],
   fields: { date: undefined, footer: undefined },
   fonts: [],
@@ -32,21 +33,21 @@ const record = (type: number, content: readonly number[]) => ({
   data: Uint8Array.from(content),
 });
 
+const usual: ArtShape = {
+  id: 1,
+  kind: 1,
+  flipH: false,
+  flipV: false,
+  isDeleted: false,
+  isBackground: false,
+  isConnector: false,
+  properties: new ArtProperties([]),
+};
+
 /** A shape with a title's text. */
 function drawn(facts: Partial<ArtShape>) {
-  const shape: ArtShape = {
-    id: 1,
-    kind: 1,
-    flipH: false,
-    flipV: false,
-    isDeleted: false,
-    isBackground: false,
-    isConnector: false,
-    properties: new ArtProperties([]),
-    text: record(artType.text, [...titled, ...header(pptType.narrowLetters, 1), 65]),
-    ...facts,
-  };
-  const markup = shapeMarkup(shape, sources);
+  const title = record(artType.text, [...titled, ...header(pptType.narrowLetters, 1), 65]);
+  const markup = shapeMarkup({ ...usual, text: title, ...facts }, sources);
   const text = descendant(markup, "p:txBody");
   return {
     line: descendant(markup, "p:spPr", "a:ln"),
@@ -67,6 +68,14 @@ test("a placeholder that has left its master has the line that it says nothing o
 test("a title in a plain box keeps the size that a placeholder has from its master", () => {
   expect(drawn({}).size).toBe("4000");
   expect(drawn({ clientData: title }).size).toBeUndefined();
+});
+
+test("a picture that stands for a sound leads to it", () => {
+  const clientData = record(artType.clientData, [...header(pptType.embeddedObject, 4), 7, 0, 0, 0]);
+  const shape = { ...usual, kind: 75, clientData };
+  const markup = shapeMarkup(shape, { ...sources, soundOf: (object) => `sound/${object}` });
+  const link = descendant(markup, "p:nvPicPr", "p:nvPr", "a:wavAudioFile");
+  expect(link?.attributes.get("r:embed")).toBe("sound/7");
 });
 
 test("what a shape doesn't say of its text stays open, and the text turns as it says", () => {

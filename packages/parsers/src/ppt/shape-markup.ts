@@ -32,6 +32,8 @@ export interface ShapeSources extends ArtSurroundings, TextSources {
   /** Texts that the deck's list of slides keeps for them. */
   readonly outline: readonly StoredText[];
   readonly outlineBullets: ReadonlyMap<number, readonly (AddedBullet | undefined)[]>;
+  /** The link to the sound of an object in the deck. */
+  readonly soundOf: (object: number) => string | undefined;
 }
 
 const placeholderTypes: Readonly<Record<number, string>> = {
@@ -83,10 +85,10 @@ export function shapeMarkup(
     name: properties.text(artProperty.name) ?? "",
     descr: properties.text(artProperty.description),
   };
-  const names = (kind: string, type?: string) =>
+  const names = (kind: string, ...facts: readonly (XmlElement | undefined)[]) =>
     element(`p:nv${kind}Pr`, {}, [
       element("p:cNvPr", about, [shapeLink(shape, sources)]),
-      element("p:nvPr", {}, type === undefined ? [] : [element("p:ph", { type })]),
+      element("p:nvPr", {}, facts),
     ]);
   const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));
   if (table) {
@@ -105,7 +107,10 @@ export function shapeMarkup(
     ]);
   }
   if (showsPicture(shape, sources)) {
-    return element("p:pic", {}, [names("Pic"), ...pictureParts("p", shape, frame, sources)]);
+    return element("p:pic", {}, [
+      names("Pic", soundMarkup(shape, sources)),
+      ...pictureParts("p", shape, frame, sources),
+    ]);
   }
   const wordArt = wordArtMarkup(shape, sources);
   if (wordArt) {
@@ -130,7 +135,7 @@ export function shapeMarkup(
       name.endsWith("Geom"),
   );
   return element("p:sp", {}, [
-    names("Sp", type),
+    names("Sp", type === undefined ? undefined : element("p:ph", { type })),
     element("p:spPr", {}, [transformMarkup(shape, frame), ...look]),
     textMarkup(shape, sources),
   ]);
@@ -160,6 +165,12 @@ function scaled({ left, top, width, height }: ShapeFrame): ShapeFrame {
 function shapeLink({ clientData }: ArtShape, { linkOf }: ShapeSources): XmlElement | undefined {
   const action = clientData && new PptRecord(clientData).find(pptType.linkedAction, 0);
   return action && linkOf(action);
+}
+
+function soundMarkup({ clientData }: ArtShape, { soundOf }: ShapeSources): XmlElement | undefined {
+  const object = clientData && new PptRecord(clientData).find(pptType.embeddedObject);
+  const sound = object && soundOf(new StreamBytes(object.data).long(0));
+  return sound === undefined ? undefined : element("a:wavAudioFile", { "r:embed": sound });
 }
 
 function textMarkup(shape: ArtShape, sources: ShapeSources): XmlElement | undefined {
