@@ -193,8 +193,8 @@ test.each([
   expect(lefts?.map(Math.round)).toEqual(expected);
 });
 
-test("a number stays upright in a circle that stands on its head", () => {
-  const style = "position:absolute;width:40pt;height:40pt;rotation:180;flip:x";
+test.each([180, 90, 30])("a number stays upright in an older circle turned by %i", (degrees) => {
+  const style = `position:absolute;width:40pt;height:40pt;rotation:${degrees};flip:x`;
   const box = `<v:textbox><w:txbxContent>${paragraph(run("6"))}</w:txbxContent></v:textbox>`;
   const circle = `<w:r><w:pict><v:oval style="${style}">${box}</v:oval></w:pict></w:r>`;
   const [host] = paragraphsOf(paragraph(circle));

@@ -2,6 +2,7 @@
 
 import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine";
 import { parseColor } from "@orvane/core/drawingml/colours";
+import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { TextRect } from "@orvane/core/models/word-drawings";
 import type { ParagraphLayoutRequest } from "../paragraph/paragraph-layout-request.ts";
@@ -37,8 +38,7 @@ export function layoutTextBoxStory(
   const linesTurn = isVertical ? (textVert === "vert270" ? -90 : 90) : 0;
   const { rotationDeg, flipV } = turnOfShape(shape, place);
   // Text that doesn't turn with its shape has the room of the shape as it lies there.
-  const isAcross =
-    textUpright === true && !shape.textRect && Math.round(rotationDeg / 90) % 2 !== 0;
+  const isAcross = textUpright === true && !shape.textRect && liesOnSide(rotationDeg);
   const frameOf = (box: RectPt) =>
     turnedBack(textRectOf(shape, turnedBack(box, box, isAcross ? 90 : 0)), box, linesTurn);
   const insets = insetsOf(shape);

@@ -36,10 +36,13 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
   if (showsPicture(shape, sources)) {
     return element("pic:pic", {}, pictureParts("pic", shape, frame, sources));
   }
+  const body = bodyMarkup("wps:bodyPr", properties);
+  // Shapes of these files turn without their text.
+  const attributes = new Map([...body.attributes, ["upright", "1"]]);
   return element("wps:wsp", {}, [
     element("wps:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, sources)]),
     textMarkup(shape, sources),
-    bodyMarkup("wps:bodyPr", properties),
+    { ...body, attributes },
   ]);
 }
 

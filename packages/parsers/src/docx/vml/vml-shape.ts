@@ -242,8 +242,8 @@ function readVmlText(
   const anchor = style.get("v-text-anchor");
   const text: ShapeText = {
     vmlTextBox: true,
-    // The circle about a page number often stands on its head; the number doesn't.
-    textUpright: turnOf(style).rotation === 180 || undefined,
+    // Older shapes turn without their text.
+    textUpright: true,
     textBoxContent,
     textInsetL: lengthOf(left) ?? 7.2,
     textInsetT: lengthOf(top) ?? 3.6,
