@@ -271,6 +271,8 @@ export interface TextRun extends FontFacts, RunFormat {
 
   /** In vertical lines the text stands upright, side by side, as the digits of a year may. */
   readonly eastAsianVert?: boolean;
+  /** Neighbours with the same one stand side by side as one text. */
+  readonly eastAsianVertId?: string;
   readonly eastAsianVertCompress?: boolean;
   readonly eastAsianCombine?: CombinedText;
 

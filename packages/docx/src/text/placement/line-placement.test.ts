@@ -201,6 +201,15 @@ test("the underline of a tab goes on that of its text, in vertical lines, too", 
   expect(underlines.at(-1)!.to.xPt).toBe(41);
 });
 
+test("digits that stand side by side in a vertical line may come from several runs", () => {
+  const digits = (text: string, eastAsianVertId: string) =>
+    textRun(text, { eastAsianVert: true, eastAsianVertId });
+  const [line] = retainedLinesOf([digits("1", "7"), digits("2", "7"), digits("34", "8"), "月"], {
+    environment: { verticalCJK: true },
+  });
+  expect(textsOf(line!).map(({ text }) => text)).toEqual(["12", "34", "月"]);
+});
+
 test("strikes, grounds and borders of a text go on across its tab", () => {
   const border = { style: "single", width: 1 };
   const marked = { strikethrough: true, highlight: "FFFF00", border };

@@ -170,7 +170,7 @@ function isMergeable(run: SettledRun): run is ParagraphTextRun {
     !run.noteSeparatorMarker &&
     !run.fitTextVal &&
     !run.noBreakRanges?.length &&
-    !run.eastAsianVert &&
+    (!run.eastAsianVert || run.eastAsianVertId !== undefined) &&
     !hasSymbolFont(run)
   );
 }
@@ -235,6 +235,8 @@ const typography = [
   "textBoxLineFloor",
   "textBoxVertical",
   "eastAsianCombine",
+  "eastAsianVert",
+  "eastAsianVertId",
 ] as const satisfies readonly (keyof ParagraphTextRun)[];
 
 function sameTypography(

@@ -13,6 +13,7 @@ export type TextFormat = FontFacts &
     | "fitTextVal"
     | "fitTextId"
     | "eastAsianVert"
+    | "eastAsianVertId"
     | "eastAsianVertCompress"
     | "eastAsianCombine"
     | "__typographyAcquisition"
@@ -46,7 +47,8 @@ export class TextFormats {
 function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
   const { underline, highlight, shading, border, fitText, eastAsianLayout, emphasisMark } = look;
   const isUnderlined = underline !== undefined && underline !== "none";
-  const isVertical = eastAsianLayout === "vert" || eastAsianLayout === "vertCompress";
+  const layout = eastAsianLayout === "none" ? undefined : eastAsianLayout;
+  const upright = layout && "isUpright" in layout ? layout : undefined;
   return {
     ...fontFacts(look, fonts),
     color: plainColor(look.color),
@@ -75,9 +77,9 @@ function runFormat(look: RunLook, fonts: ThemeFonts): TextFormat {
         fitTextVal: fitText.widthTwips,
         fitTextId: fitText.id,
       }),
-    ...(isVertical && { eastAsianVert: true }),
-    ...(eastAsianLayout === "vertCompress" && { eastAsianVertCompress: true }),
-    ...(typeof eastAsianLayout === "object" && { eastAsianCombine: eastAsianLayout }),
+    ...(upright && { eastAsianVert: true, eastAsianVertId: upright.id }),
+    ...(upright?.isCompressed && { eastAsianVertCompress: true }),
+    ...(layout && !("isUpright" in layout) && { eastAsianCombine: layout }),
     ...(shading?.isAutomatic && { __typographyAcquisition: { autoFillShading: true } }),
   };
 }

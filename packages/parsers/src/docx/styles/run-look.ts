@@ -79,7 +79,15 @@ export interface RunLook extends Toggles {
   letterShadow?: Shadow | "none";
   isUnfilled?: boolean;
   fitText?: { readonly widthTwips: number; readonly id?: string };
-  eastAsianLayout?: "vert" | "vertCompress" | "none" | CombinedText;
+  eastAsianLayout?: UprightText | CombinedText | "none";
+}
+
+/** Letters that stand side by side in a vertical line. */
+interface UprightText {
+  readonly isUpright: true;
+  readonly isCompressed: boolean;
+  /** Neighbouring runs of one id stand there together. */
+  readonly id?: string;
 }
 
 const toggles: ReadonlyMap<string, keyof Toggles> = new Map([
@@ -234,12 +242,17 @@ function readScale(value: string | undefined): number | undefined {
 }
 
 function readEastAsianLayout(element: XmlElement): RunLook["eastAsianLayout"] {
+  const id = attribute(element, "w:id");
   if (booleanAttribute(element, "w:vert")) {
-    return booleanAttribute(element, "w:vertCompress") ? "vertCompress" : "vert";
+    return {
+      isUpright: true,
+      isCompressed: booleanAttribute(element, "w:vertCompress") === true,
+      id,
+    };
   }
   if (!booleanAttribute(element, "w:combine")) return "none";
   return {
-    id: attribute(element, "w:id"),
+    id,
     brackets: oneOf(attribute(element, "w:combineBrackets"), ["round", "square", "angle", "curly"]),
   };
 }
