@@ -121,8 +121,15 @@ export function AgentConversationPane({
     ((snapshot.pending ?? null) !== null || snapshot.isStreaming || isRunning);
   const isEmpty = grouped.length === 0 && outbox.length === 0 && !busy;
   const last = grouped.at(-1);
+  // It has begun the conversation by itself. What another agent asked of it is no beginning.
   const isUnanswered =
-    canWrite && !busy && outbox.length === 0 && messages.every(({ author }) => author === "agent");
+    canWrite &&
+    !busy &&
+    outbox.length === 0 &&
+    !snapshot.has_older &&
+    messages.every(
+      ({ author, authorId = agent?.id }) => author === "agent" && authorId === agent?.id,
+    );
   const continues =
     agent !== undefined &&
     outbox.length === 0 &&
