@@ -1,3 +1,4 @@
 export { ModelServers } from "./model-servers.ts";
 export { canBeSeen, pictureParts } from "./pictures.ts";
 export * from "./talk.ts";
+export { ThinkingAloud } from "./thinking-aloud.ts";

@@ -89,6 +89,10 @@ const approvalOf = (id: string) =>
 test("words, thoughts, steps and plans arrive, and files that it made", async () => {
   expect(textsIn(await ask("say Good morning"))).toBe("Good morning");
   expect((await ask("think"))[0]).toMatchObject({ type: "reasoning", detail: "Let me see." });
+  expect(await ask("say <think>Hm.</think>Yes.")).toMatchObject([
+    { type: "reasoning", detail: "Hm." },
+    { type: "text", text: "Yes." },
+  ]);
   expect(await ask("plan")).toContainEqual({
     type: "list",
     ordered: true,

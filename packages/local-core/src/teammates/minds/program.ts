@@ -4,6 +4,7 @@
 
 import { type AgentSession, ProgramTrouble, type TroubleKind } from "@orvane/agent-host";
 import type { ToolAnswer } from "@orvane/connectors";
+import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
@@ -125,6 +126,11 @@ async function converse(
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   let isDone = false;
   let length = 0;
+  // Programs hand on what a model of this computer writes as they get it.
+  let aloud = new ThinkingAloud();
+  const say = (parts: readonly SpokenPart[]) => {
+    for (const part of parts) draft.add(part);
+  };
   try {
     const end = await session.prompt(briefing.parts, {
       hear(event) {
@@ -133,13 +139,19 @@ async function converse(
         if (sheet.stopped.aborted || length > LONGEST_ANSWER) return;
         if ("text" in event) length += event.text.length;
         if (length > LONGEST_ANSWER) session.stop();
-        draft.add(event);
+        if (event.kind === "text") say(aloud.add(event.text));
+        else {
+          say(aloud.end());
+          if (event.kind === "step") aloud = new ThinkingAloud();
+          draft.add(event);
+        }
         sheet.show(draft.current());
       },
       ask: (step) => steps.ask(step),
     });
     isDone = end === "done";
   } finally {
+    say(aloud.end());
     steps.end(isDone);
     draft.end(sheet.stopped.aborted ? "stopped" : isDone ? "done" : "failed");
   }
