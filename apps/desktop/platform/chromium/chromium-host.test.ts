@@ -207,6 +207,21 @@ test("a window goes back to its least size", async () => {
   );
 });
 
+test("a hidden window comes back in its own size, in the middle", async () => {
+  const window = await running.open("", { resizable: false, width: 640, height: 420 });
+  const { page } = window;
+  const { windowId } = (await page.protocol("Browser.getWindowForTarget")) as { windowId: number };
+  const bounds = { left: 90, top: 80, width: 700, height: 600 };
+  await page.protocol("Browser.setWindowBounds", { windowId, bounds });
+  window.hide();
+  window.center();
+  window.show();
+  const now = async () => (await page.protocol("Browser.getWindowBounds", { windowId })) as object;
+  await vi.waitFor(async () =>
+    expect(await now()).toMatchObject({ bounds: { left: 0, top: 0, width: 640, height: 420 } }),
+  );
+});
+
 test("a window of the browser's own, which its icon opens, only tells that somebody asks for us", async () => {
   const { host, open } = running;
   const { page } = await open("");

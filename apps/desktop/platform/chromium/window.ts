@@ -10,6 +10,10 @@ import type { Screens, Size } from "./screens.ts";
 /** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
 
+/** By then a window is back, and whoever sees it may move it. */
+const RETURN_MS = 600;
+const RETRY_MS = 30;
+
 /** A page that somebody sees draws sooner. */
 const UNSEEN_MS = 800;
 
@@ -134,8 +138,27 @@ export class ChromiumWindow implements HostWindow {
   }
 
   center(): void {
-    this.#normal = this.#screens.centered(this.#normal);
-    this.#place({ left: this.#normal.x, top: this.#normal.y });
+    // One that was made unseen may not have had its size yet.
+    this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
+    void this.#moveOnceBack(this.#normal);
+  }
+
+  /**
+   * The browser moves no minimized window, and the window manager puts one that comes back where
+   * it was: it has to be seen in its place for a while.
+   */
+  async #moveOnceBack({ x: left, y: top, width, height }: Rect): Promise<void> {
+    const end = performance.now() + RETURN_MS;
+    let seenThere = 0;
+    do {
+      const now = await this.#askBounds();
+      const isThere =
+        now?.windowState === "normal" &&
+        [now.left, now.top, now.width, now.height].join() === [left, top, width, height].join();
+      seenThere = isThere ? seenThere + 1 : 0;
+      if (!isThere) this.#place({ left, top, width, height });
+      await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    } while (this.#visible && seenThere < 3 && performance.now() < end);
   }
 
   minimize(): void {
