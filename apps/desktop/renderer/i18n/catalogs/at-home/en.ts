@@ -31,6 +31,13 @@ export const englishAtHome = {
     "Let agents operate {name} without asking?",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "Agents in all your 1:1 conversations will be able to read/write files and run commands without showing an approval card. You can turn this off anytime.",
+  "at_home.settings.connectors.approval.title": "Use your {title} account?",
+  "at_home.settings.connectors.approval.group_hint":
+    "Note: “Always allow in this group” lets everyone in this group (including members who join later) have agents use this account; each use still needs your approval, and you can undo this in Settings → Connectors.",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{creator} created {agent}, so what it reads may be seen by {creator} and other users of this agent; each use still needs your approval, and you can undo this in Settings → Connectors.",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; each use still needs your approval, and you can undo this in Settings → Connectors.",
   "at_home.settings.billing.credits_history_description":
     "Review every credit grant, adjustment, and charge for agents in this space.",
   "at_home.desktop.my_computer.access_hint":

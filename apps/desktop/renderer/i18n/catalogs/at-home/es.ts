@@ -30,6 +30,13 @@ export const spanishAtHome: AtHomeTranslation = {
     "¿Permitir que los agentes manejen {name} sin preguntar?",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "Los agentes de todas tus conversaciones individuales podrán leer y escribir archivos y ejecutar comandos sin mostrar una tarjeta de aprobación. Puedes desactivarlo en cualquier momento.",
+  "at_home.settings.connectors.approval.title": "¿Usar tu cuenta de {title}?",
+  "at_home.settings.connectors.approval.group_hint":
+    "Nota: «Permitir siempre en este grupo» deja que todos los de este grupo (también quienes se unan después) hagan que los agentes usen esta cuenta; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{creator} creó {agent}, así que lo que lea puede verlo {creator} y otros usuarios de este agente; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "Otro miembro creó {agent}, así que lo que lea pueden verlo su creador y otros usuarios de este agente; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
   "at_home.settings.billing.credits_history_description":
     "Revisa cada asignación, ajuste y cargo de agentes de este espacio.",
   "at_home.desktop.my_computer.access_hint":

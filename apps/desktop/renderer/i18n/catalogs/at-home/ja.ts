@@ -32,6 +32,13 @@ export const japaneseAtHome: AtHomeTranslation = {
     "エージェントに確認なしで {name} を操作させますか？",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "すべての 1 対 1 の会話で、エージェントが承認カードなしにファイルの読み書きとコマンドの実行をできるようになります。いつでもオフにできます。",
+  "at_home.settings.connectors.approval.title": "あなたの {title} アカウントを使いますか？",
+  "at_home.settings.connectors.approval.group_hint":
+    "注：「このグループで常に許可」にすると、このグループの全員（後から参加する人も含む）が、エージェントにこのアカウントを使わせることができます。使うたびに引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{agent} は {creator} が作成したため、読んだ内容が {creator} やこのエージェントのほかの利用者に見える可能性があります。使うたびに引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。使うたびに引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "at_home.settings.billing.credits_history_description":
     "このスペースのクレジットの付与、調整、エージェントの利用料をすべて確認できます。",
   "at_home.desktop.my_computer.access_hint":

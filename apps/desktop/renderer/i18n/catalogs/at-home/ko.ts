@@ -30,6 +30,13 @@ export const koreanAtHome: AtHomeTranslation = {
     "에이전트가 묻지 않고 {name}을(를) 조작하게 할까요?",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "모든 1:1 대화에서 에이전트가 승인 카드 없이 파일을 읽고 쓰고 명령을 실행할 수 있게 돼요. 언제든지 끌 수 있어요.",
+  "at_home.settings.connectors.approval.title": "내 {title} 계정을 사용할까요?",
+  "at_home.settings.connectors.approval.group_hint":
+    "참고: ‘이 그룹에서 항상 허용’을 누르면 이 그룹의 모든 사람(나중에 들어오는 멤버 포함)이 에이전트에게 이 계정을 사용하게 할 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{creator}님이 {agent}을(를) 만들었으므로 읽은 내용을 {creator}님과 이 에이전트의 다른 사용자가 볼 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "다른 멤버가 {agent}을(를) 만들었으므로 읽은 내용을 만든 사람과 이 에이전트의 다른 사용자가 볼 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
   "at_home.settings.billing.credits_history_description":
     "이 스페이스의 모든 크레딧 지급, 조정, 에이전트 사용료를 확인하세요.",
   "at_home.desktop.my_computer.access_hint":

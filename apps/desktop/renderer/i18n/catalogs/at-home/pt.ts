@@ -31,6 +31,13 @@ export const portugueseAtHome: AtHomeTranslation = {
     "Deixar agentes operarem {name} sem perguntar?",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "Os agentes, em todas as suas conversas individuais, poderão ler e gravar arquivos e executar comandos sem mostrar um cartão de aprovação. Você pode desativar isso a qualquer momento.",
+  "at_home.settings.connectors.approval.title": "Usar sua conta de {title}?",
+  "at_home.settings.connectors.approval.group_hint":
+    "Nota: “Sempre permitir neste grupo” deixa todos deste grupo (inclusive quem entrar depois) pedirem aos agentes que usem esta conta; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{creator} criou {agent}, então o que ele lê pode ser visto por {creator} e por outros usuários deste agente; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "Outro membro criou {agent}, então o que ele lê pode ser visto pelo criador e por outros usuários deste agente; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
   "at_home.settings.billing.credits_history_description":
     "Revise cada concessão, ajuste e cobrança de agentes neste espaço.",
   "at_home.desktop.my_computer.access_hint":

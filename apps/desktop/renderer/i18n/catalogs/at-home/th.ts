@@ -28,6 +28,13 @@ export const thaiAtHome: AtHomeTranslation = {
   "at_home.settings.computers.auto_allow_confirm_title": "ให้เอเจนต์ควบคุม {name} โดยไม่ถามใช่ไหม",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "เอเจนต์ในการสนทนาตัวต่อตัวทั้งหมดของคุณจะอ่านและเขียนไฟล์ รวมถึงเรียกใช้คำสั่งได้โดยไม่แสดงการ์ดอนุมัติ คุณปิดได้ทุกเมื่อ",
+  "at_home.settings.connectors.approval.title": "ใช้บัญชี {title} ของคุณใช่ไหม",
+  "at_home.settings.connectors.approval.group_hint":
+    "หมายเหตุ: “อนุญาตในกลุ่มนี้เสมอ” ให้ทุกคนในกลุ่มนี้ (รวมผู้ที่เข้าร่วมภายหลัง) ให้เอเจนต์ใช้บัญชีนี้ได้ การใช้แต่ละครั้งยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{creator} สร้าง {agent} สิ่งที่เอเจนต์อ่านจึงอาจเห็นได้โดย {creator} และผู้ใช้คนอื่นของเอเจนต์นี้ การใช้แต่ละครั้งยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "สมาชิกอื่นสร้าง {agent} สิ่งที่เอเจนต์อ่านจึงอาจเห็นได้โดยผู้สร้างและผู้ใช้คนอื่นของเอเจนต์นี้ การใช้แต่ละครั้งยังต้องให้คุณอนุมัติ และเลิกทำได้ใน การตั้งค่า → ตัวเชื่อมต่อ",
   "at_home.settings.billing.credits_history_description":
     "ตรวจดูการให้เครดิต การปรับยอด และค่าใช้จ่ายของเอเจนต์ทุกรายการในสเปซนี้",
   "at_home.desktop.my_computer.access_hint": "{name} · หากปิด เอเจนต์จะเข้าถึงคอมพิวเตอร์เครื่องนี้ไม่ได้",

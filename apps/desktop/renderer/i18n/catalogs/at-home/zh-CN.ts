@@ -28,6 +28,13 @@ export const simplifiedChineseAtHome: AtHomeTranslation = {
   "at_home.settings.computers.auto_allow_confirm_title": "允许智能体不经询问操作 {name}？",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "在你的所有一对一对话中，智能体将能读写文件和运行命令，且不显示审批卡片。你可以随时关闭。",
+  "at_home.settings.connectors.approval.title": "使用你的 {title} 账号？",
+  "at_home.settings.connectors.approval.group_hint":
+    "注意：「在此群聊中始终允许」会让此群聊中的每个人（包括之后加入的成员）都能让智能体使用此账号；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{agent} 由 {creator} 创建，因此它读取的内容可能被 {creator} 和此智能体的其他用户看到；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "{agent} 由其他成员创建，因此它读取的内容可能被创建者和此智能体的其他用户看到；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
   "at_home.settings.billing.credits_history_description":
     "查看此空间的每一笔积分发放、调整和智能体扣费。",
   "at_home.desktop.my_computer.access_hint": "{name} · 关闭后，智能体将无法访问这台电脑。",

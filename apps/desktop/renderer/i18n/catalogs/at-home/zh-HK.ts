@@ -28,6 +28,13 @@ export const traditionalChineseAtHome: AtHomeTranslation = {
   "at_home.settings.computers.auto_allow_confirm_title": "允許智能體不經詢問操作 {name}？",
   "at_home.settings.computers.my_computer.auto_allow_all_confirm_body":
     "在你的所有一對一對話中，智能體將能讀寫檔案和執行指令，且不顯示審批卡片。你可以隨時關閉。",
+  "at_home.settings.connectors.approval.title": "使用你的 {title} 帳戶？",
+  "at_home.settings.connectors.approval.group_hint":
+    "注意：「在此群組中一律允許」會讓此群組中的每個人（包括之後加入的成員）都能讓智能體使用此帳戶；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
+  "at_home.settings.connectors.approval.agent_hint":
+    "{agent} 由 {creator} 建立，因此它讀取的內容可能被 {creator} 和此智能體的其他用戶看到；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
+  "at_home.settings.connectors.approval.agent_hint_unknown":
+    "{agent} 由其他成員建立，因此它讀取的內容可能被建立者和此智能體的其他用戶看到；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
   "at_home.settings.billing.credits_history_description":
     "查看此空間的每一筆積分發放、調整和智能體扣費。",
   "at_home.desktop.my_computer.access_hint": "{name} · 關閉後，智能體將無法存取這部電腦。",
