@@ -1,6 +1,7 @@
 // The runs of a paragraph while it is read, and what stands between them: comments,
 // bookmarks and the marks of fields, each by the index of the run that it stands before.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type {
   FieldBoundary,
   FieldRun,
@@ -124,9 +125,12 @@ export function bookmarkFields(
 function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {
   const { type, repeatedStyle } = field;
   const isComputed = computedFields.has(type) || repeatedStyle !== undefined;
-  const texts = result.filter((run) => run.type === "text");
+  const written = result.filter((run) => run.type === "text");
+  const lasting = written.filter(({ revision }) => !isDeletion(revision));
+  // A number that was replaced by another one says nothing about what is worked out.
+  const texts = isComputed && lasting.length > 0 ? lasting : written;
   const first = isComputed ? longest(texts, plain) : texts[0];
-  if (type === "" || plainTextFields.has(type) || !first || texts.length < result.length) {
+  if (type === "" || plainTextFields.has(type) || !first || written.length < result.length) {
     return undefined;
   }
   // A tab belongs to the line, not to a text that is set as a whole.

@@ -107,6 +107,11 @@ test.each([
     ],
   ],
   [
+    "a page number whose last one was replaced",
+    `${mark("begin")}${instruction("PAGE")}${mark("separate")}<w:del><w:r><w:delText>10</w:delText></w:r></w:del><w:ins>${run("9")}</w:ins>${mark("end")}`,
+    [{ fieldType: "page", fallbackText: "9", revision: { kind: "insertion" } }],
+  ],
+  [
     "a number in a circle, and a word that has no such sign",
     unstored(instruction("eq \\o\\ac(○,12)")) + unstored(instruction("eq \\o\\ac(○,no)")),
     [{ fallbackText: "⑫" }, { fallbackText: "no" }],
