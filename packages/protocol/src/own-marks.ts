@@ -8,6 +8,10 @@ const marks = new RegExp(ownMark, "g");
 /** A text of which no letter is to be taken for a mark. */
 export const withMarksEscaped = (text: string): string => text.replace(marks, "\\$&");
 
+/** Names of many files, as "*.*" and all with a folder "**", and the face "*_*". */
+export const starredName =
+  /(?<![\p{L}\p{N}*])(?:\*[._]\*(?![\p{L}\p{N}*])|\*\*\/(?:[\w.{},-]+\/)*\*[\w./{},*-]*)/u;
+
 /** Where signs wait that are no marks, until all marks are gone: as characters that no text has. */
 const KEPT = 0x10_ff00;
 

@@ -21,5 +21,6 @@ test.each([
   ["```js\nf(*a, **b)\n```", "f(*a, **b)"],
   ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],
   ["\\*so\\* `a\\*b` C:\\new \\`x\\`", "*so* a\\*b C:\\new `x`"],
+  ["*Keep* *.*, src/**/*.ts and **/*.js", "Keep *.*, src/**/*.ts and **/*.js"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

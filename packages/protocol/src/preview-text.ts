@@ -3,7 +3,7 @@
 
 import { withoutCardMark } from "./card-answer.ts";
 import { cutText } from "./cut-text.ts";
-import { keepSigns, ownMark, putBackSigns } from "./own-marks.ts";
+import { keepSigns, ownMark, putBackSigns, starredName } from "./own-marks.ts";
 
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
@@ -28,9 +28,18 @@ const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
 const underlined =
   /(?<=^|[\s("'“[{*])(__?)(?!(?:[a-z\d_]+|[A-Z\d_]+)__)([^\s_](?:.{0,300}?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;
 
-/** Stressed words without the signs for it. What only looks like such signs stays. */
+const starredNames = new RegExp(starredName, "gu");
+
+/**
+ * Stressed words without the signs for it. What only looks like such signs stays, once the kept
+ * ones are put back.
+ */
 export const withoutStress = (line: string) =>
-  line.replace(strong, "$2").replace(slanted, "$1").replace(underlined, "$2");
+  line
+    .replace(starredNames, keepSigns)
+    .replace(strong, "$2")
+    .replace(slanted, "$1")
+    .replace(underlined, "$2");
 
 const tableRule = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?::?-+:?)?[ \t]*$/gm;
 const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;

@@ -76,7 +76,7 @@ function isMeant(run: string, before: string, behind: string): boolean {
   if (run === "~") return word.test(before) && word.test(behind);
   // "/* so */" and "src/*_test.go"
   if (run === "*" && before === "/") return true;
-  return run.startsWith("*") && before === "(" && behind === ")";
+  return run.startsWith("*") && /[([]/.test(before) && /[)\]]/.test(behind);
 }
 
 /** A slanted word has no spaces around it in Chinese or Japanese. */

@@ -3,7 +3,7 @@
 // meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
 // it, and doubles in it come back as they were.
 
-import { ownMark } from "@orvane/protocol/own-marks";
+import { ownMark, starredName } from "@orvane/protocol/own-marks";
 import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
@@ -65,6 +65,9 @@ const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
 const innerName = /__(?:[a-z][a-z\d]*(?:_[a-z\d]+)*|[A-Z][A-Z\d]*(?:_[A-Z\d]+)*)__(?![a-zA-Z\d_])/y;
 const usedName =
   /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
+const starred = new RegExp(starredName, "uy");
+/** When a program runs, in stars and numbers; to the parser, lists in lists. */
+const timetable = /\*(?= (?=[^\n]*\*)(?:[\d*/,-]+ ){3}[\d*/,-]+[ \t]+[^\s*])/y;
 /** "price*amount" in a language without spaces between words. */
 const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
 /** "- > 5 people" compares, and so does a line of ">50%" alone, and ">.<" is a face. */
@@ -211,6 +214,7 @@ class MarkReader {
     this.#readRow(at);
     const compared = this.#match(comparison, at)?.[0];
     if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
+    if (this.#match(timetable, at)) return this.#keep(at, 1);
     const containers = this.#match(lineStart, at)?.[0] ?? "";
     const start = at + containers.length;
     const first = this.#text.charAt(start);
@@ -358,6 +362,8 @@ class MarkReader {
     const { isByPerson } = this.#writing;
     if (name && (isByPerson || before === "." || this.#match(usedName, at)))
       return this.#keep(at, name[0].length);
+    const files = run.startsWith("*") && this.#match(starred, at);
+    if (files) return this.#keep(at, files[0].length);
     const isProduct = isByPerson && run === "*" && /[\p{L}\p{N}]/u.test(before);
     if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
     const isLast = end === this.#text.length && this.#isUnended;
