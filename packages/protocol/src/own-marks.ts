@@ -8,9 +8,9 @@ const marks = new RegExp(ownMark, "g");
 /** A text of which no letter is to be taken for a mark. */
 export const withMarksEscaped = (text: string): string => text.replace(marks, "\\$&");
 
-/** Names of many files, as "*.*" and all with a folder "**", and the face "*_*". */
+/** Names of many files, as "*.*" and all with a folder "**", and the faces "*_*" and "(*^_^*)". */
 export const starredName =
-  /(?<![\p{L}\p{N}*])(?:\*[._]\*(?![\p{L}\p{N}*])|\*\*\/(?:[\w.{},-]+\/)*\*[\w./{},*-]*)/u;
+  /(?<![\p{L}\p{N}*])(?:\*[._]\*(?![\p{L}\p{N}*])|(?<=\()\*(?:[^\s\p{L}\p{N}()*]|ω){1,8}\*(?=\))|\*\*\/(?:[\w.{},-]+\/)*\*[\w./{},*-]*)/u;
 
 /** Where signs wait that are no marks, until all marks are gone: as characters that no text has. */
 const KEPT = 0x10_ff00;

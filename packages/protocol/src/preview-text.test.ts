@@ -22,5 +22,6 @@ test.each([
   ["in __init__ ¯\\_(ツ)_/¯ ***", "in __init__ ¯\\_(ツ)_/¯ ***"],
   ["\\*so\\* `a\\*b` C:\\new \\`x\\`", "*so* a\\*b C:\\new `x`"],
   ["*Keep* *.*, src/**/*.ts and **/*.js", "Keep *.*, src/**/*.ts and **/*.js"],
+  ["SELECT a.*, count(*); x**2+y**2, **so**", "SELECT a.*, count(*); x**2+y**2, so"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

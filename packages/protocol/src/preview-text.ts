@@ -22,8 +22,10 @@ const link = /!?\[([^[\]]*)\]\(((?:[^()]|\([^()]*\))*)\)/g;
 const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
 /** Between two parts of a text; alone it is all that somebody said. */
 const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
-const strong = /(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/g;
-const slanted = /(?<![\w*])\*([^\s*](?:[^*]*[^\s*])?)\*(?![\w*])/g;
+/** "2**3" is a sum. */
+const strong = /(?<![a-z\d)\]](?=\*\*[a-z\d_([]))(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/gi;
+/** "count(*)", "*.txt" and "/*" say nothing louder. */
+const slanted = /(?<![\w*)\]./])\*([^\s*.,;:=/?!)\]}](?:[^*]*[^\s*/(])?)\*(?![\w*])/g;
 /** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
 const underlined =
   /(?<=^|[\s("'“[{*])(__?)(?!(?:[a-z\d_]+|[A-Z\d_]+)__)([^\s_](?:.{0,300}?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;

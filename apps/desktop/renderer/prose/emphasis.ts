@@ -40,7 +40,8 @@ export class OpenEmphasis {
     const mark = run.charAt(0);
     const isOpen = this.#begun.some((begun) => begun.mark === mark);
     if (isMeant(run, before, behind)) return true;
-    if (!isOpen && (isOfTerm(run, before, behind) || isOfFace(run, before, behind))) return true;
+    const isOfOther = [isOfTerm, isOfFace, isOfFiles].some((isOf) => isOf(run, before, behind));
+    if (!isOpen && isOfOther) return true;
     const isWithin = mark === "_" && word.test(before) && word.test(behind);
     if (isWithin) return false;
     let left = run.length;
@@ -89,6 +90,11 @@ function isOfTerm(run: string, before: string, behind: string): boolean {
 /** "^_^", "-_-" and the right arm of a shrug. */
 function isOfFace(run: string, before: string, behind: string): boolean {
   return run === "_" && /[-^<>=~;.)]/.test(before) && /[-^<>=~;./]/.test(behind);
+}
+
+/** A command quotes "*.txt" and others, and what stands between them isn't slanted. */
+function isOfFiles(run: string, before: string, behind: string): boolean {
+  return run === "*" && !word.test(before) && /[./]/.test(behind);
 }
 
 function mayBegin(before: string, behind: string): boolean {

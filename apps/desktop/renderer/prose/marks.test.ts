@@ -18,6 +18,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["2*3*4, **but** not **Bold**ly", "2¦*3¦*4, **but** not **Bold**ly"],
     ["count(*) and sum(*), [*]", "count(¦*) and sum(¦*), [¦*]"],
     ["*.* or *so*, a/**/*.b **c/**", "¦*¦.¦* or *so*, a/¦*¦*¦/¦*¦.¦b **c/**"],
+    ['find "*.ts" "*/b/*" (*^_^*) *so*.', 'find "¦*.ts" "¦*/b/¦*" (¦*¦^¦_¦^¦*) *so*.'],
     ["* 5 * * 1-5 run\n* 5 times", "¦* 5 * * 1-5 run\n* 5 times"],
     ["20~25 and 30~35, ~~gone~~", "20¦~25 and 30¦~35, ~~gone~~"],
     ["steps[0](event) and [a](b.html)", "steps[0¦](event) and [a](b.html)"],
