@@ -32,6 +32,10 @@ describe("What its writer meant as it stands is no mark", () => {
     ["[a](b<c>d) or x](</b><script>)", "[a](b¦<c>d) or x](¦</b>¦<script>)"],
     ["a[0][1](event)", "a[0][1¦](event)"],
     [">50% do\n\n>1 a\n>2 b", "¦>50% do\n\n>1 a\n>2 b"],
+    [
+      "  4 | a\n> 5 | b\n    | ^\n\n> 1 | 2\n> 3 | 4",
+      "  4 | a\n¦> 5 | b\n    | ^\n\n> 1 | 2\n> 3 | 4",
+    ],
     [">.<\n\n>:( no\n\n>.5 or", "¦>.¦<\n\n¦>:( no\n\n¦>.5 or"],
     ["^_^ ¯\\_(ツ)_/¯ ^_^", "^¦_^ ¯¦\\¦_(ツ)¦_/¯ ^¦_^"],
     ["in __new__, **not** __so__", "in ¦_¦_¦n¦e¦w¦_¦_, **not** __so__"],

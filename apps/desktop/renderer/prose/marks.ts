@@ -70,9 +70,12 @@ const starred = new RegExp(starredName, "uy");
 const timetable = /\*(?= (?=[^\n]*\*)(?:[\d*/,-]+ ){3}[\d*/,-]+[ \t]+[^\s*])/y;
 /** "price*amount" in a language without spaces between words. */
 const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
-/** "- > 5 people" compares, and so does a line of ">50%" alone, and ">.<" is a face. */
+/**
+ * "- > 5 people" compares, and so does a line of ">50%" alone, and ">.<" is a face. "> 12 | code"
+ * alone shows where a program found its error.
+ */
 const comparison =
-  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>)|>(?=[._:;][<>()|\w.-]{1,2}(?:\s|$)))/y;
+  /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>)|(?<!(?:^|\n)[ \t]*>[^\n]*\n[ \t]*)>(?=[ \t]*\d+ \|)(?![^\n]*\n[ \t]*>)|>(?=[._:;][<>()|\w.-]{1,2}(?:\s|$)))/y;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
 /** "C:\new" and "\\server\new" begin like this. */
