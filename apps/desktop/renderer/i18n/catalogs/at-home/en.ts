@@ -38,6 +38,8 @@ export const englishAtHome = {
     "{creator} created {agent}, so what it reads may be seen by {creator} and other users of this agent; each use still needs your approval, and you can undo this in Settings → Connectors.",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "Another member created {agent}, so what it reads may be seen by its creator and other users of this agent; each use still needs your approval, and you can undo this in Settings → Connectors.",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "The agent needs your {title} account to continue. Connecting it here also allows it in {group}: everyone in this group can have agents use it, and each use needs your approval. You can change that in Settings → Connectors.",
   "at_home.settings.billing.credits_history_description":
     "Review every credit grant, adjustment, and charge for agents in this space.",
   "at_home.desktop.my_computer.access_hint":

@@ -37,6 +37,8 @@ export const spanishAtHome: AtHomeTranslation = {
     "{creator} creó {agent}, así que lo que lea puede verlo {creator} y otros usuarios de este agente; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "Otro miembro creó {agent}, así que lo que lea pueden verlo su creador y otros usuarios de este agente; cada uso sigue necesitando tu aprobación y puedes deshacerlo en Configuración → Conectores.",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "El agente necesita tu cuenta de {title} para continuar. Conectarla aquí también la permite en {group}: todos los de este grupo pueden hacer que los agentes la usen, y cada uso necesita tu aprobación. Puedes cambiarlo en Configuración → Conectores.",
   "at_home.settings.billing.credits_history_description":
     "Revisa cada asignación, ajuste y cargo de agentes de este espacio.",
   "at_home.desktop.my_computer.access_hint":

@@ -39,6 +39,8 @@ export const japaneseAtHome: AtHomeTranslation = {
     "{agent} は {creator} が作成したため、読んだ内容が {creator} やこのエージェントのほかの利用者に見える可能性があります。使うたびに引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "{agent} は別のメンバーが作成したため、読んだ内容が作成者やこのエージェントのほかの利用者に見える可能性があります。使うたびに引き続きあなたの承認が必要で、「設定 → コネクタ」で取り消せます。",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "続けるには、エージェントにあなたの {title} アカウントが必要です。ここで接続すると「{group}」でも許可され、このグループの全員がエージェントに使わせることができます。使うたびにあなたの承認が必要です。「設定 → コネクタ」で変更できます。",
   "at_home.settings.billing.credits_history_description":
     "このスペースのクレジットの付与、調整、エージェントの利用料をすべて確認できます。",
   "at_home.desktop.my_computer.access_hint":

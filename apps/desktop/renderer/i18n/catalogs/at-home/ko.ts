@@ -37,6 +37,8 @@ export const koreanAtHome: AtHomeTranslation = {
     "{creator}님이 {agent}을(를) 만들었으므로 읽은 내용을 {creator}님과 이 에이전트의 다른 사용자가 볼 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "다른 멤버가 {agent}을(를) 만들었으므로 읽은 내용을 만든 사람과 이 에이전트의 다른 사용자가 볼 수 있어요. 사용할 때마다 여전히 내 승인이 필요하며 설정 → 커넥터에서 되돌릴 수 있어요.",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "계속하려면 에이전트에게 내 {title} 계정이 필요해요. 여기서 연결하면 {group}에서도 허용되어 이 그룹의 모든 사람이 에이전트에게 사용하게 할 수 있어요. 사용할 때마다 내 승인이 필요해요. 설정 → 커넥터에서 바꿀 수 있어요.",
   "at_home.settings.billing.credits_history_description":
     "이 스페이스의 모든 크레딧 지급, 조정, 에이전트 사용료를 확인하세요.",
   "at_home.desktop.my_computer.access_hint":

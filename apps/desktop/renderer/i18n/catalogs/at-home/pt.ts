@@ -38,6 +38,8 @@ export const portugueseAtHome: AtHomeTranslation = {
     "{creator} criou {agent}, então o que ele lê pode ser visto por {creator} e por outros usuários deste agente; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "Outro membro criou {agent}, então o que ele lê pode ser visto pelo criador e por outros usuários deste agente; cada uso ainda precisa da sua aprovação, e você pode desfazer isso em Configurações → Conectores.",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "O agente precisa da sua conta de {title} para continuar. Conectá-la aqui também a permite em {group}: todos deste grupo podem pedir aos agentes que a usem, e cada uso precisa da sua aprovação. Você pode mudar isso em Configurações → Conectores.",
   "at_home.settings.billing.credits_history_description":
     "Revise cada concessão, ajuste e cobrança de agentes neste espaço.",
   "at_home.desktop.my_computer.access_hint":

@@ -35,6 +35,8 @@ export const simplifiedChineseAtHome: AtHomeTranslation = {
     "{agent} 由 {creator} 创建，因此它读取的内容可能被 {creator} 和此智能体的其他用户看到；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "{agent} 由其他成员创建，因此它读取的内容可能被创建者和此智能体的其他用户看到；每次使用仍需你批准，你可以在「设置 → 连接器」中撤销。",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "智能体需要你的 {title} 账号才能继续。在这里连接也会允许在 {group} 中使用：此群聊中的每个人都能让智能体使用它，每次使用都需要你批准。你可以在「设置 → 连接器」中更改。",
   "at_home.settings.billing.credits_history_description":
     "查看此空间的每一笔积分发放、调整和智能体扣费。",
   "at_home.desktop.my_computer.access_hint": "{name} · 关闭后，智能体将无法访问这台电脑。",

@@ -35,6 +35,8 @@ export const traditionalChineseAtHome: AtHomeTranslation = {
     "{agent} 由 {creator} 建立，因此它讀取的內容可能被 {creator} 和此智能體的其他用戶看到；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
   "at_home.settings.connectors.approval.agent_hint_unknown":
     "{agent} 由其他成員建立，因此它讀取的內容可能被建立者和此智能體的其他用戶看到；每次使用仍需你批准，你可以在「設定 → 連接器」中撤銷。",
+  "at_home.settings.connectors.card.connect_hint_group":
+    "智能體需要你的 {title} 帳戶才能繼續。在這裏連接也會允許在 {group} 中使用：此群組中的每個人都能讓智能體使用它，每次使用都需要你批准。你可以在「設定 → 連接器」中更改。",
   "at_home.settings.billing.credits_history_description":
     "查看此空間的每一筆積分發放、調整和智能體扣費。",
   "at_home.desktop.my_computer.access_hint": "{name} · 關閉後，智能體將無法存取這部電腦。",
