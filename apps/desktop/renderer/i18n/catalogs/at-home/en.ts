@@ -3,6 +3,8 @@
 
 export const englishAtHome = {
   "at_home.workspace.credit_limit_hint": "Enter 0 to pause this member's use of agents.",
+  "at_home.agent-marketplace.approval.slots":
+    "Adds {count, plural, one {# agent} other {# agents}}",
   "at_home.settings.account.preferences.language_hint": "Applies to this computer only.",
   "at_home.settings.agents.directory_cloud_agents": "AI teammates",
   "at_home.settings.agents.directory_new_agent_hint": "In Orvane, or another program",

@@ -2,6 +2,8 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const spanishAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "Escribe 0 para pausar el uso de agentes de este miembro.",
+  "at_home.agent-marketplace.approval.slots":
+    "Añade {count, plural, one {# agente} other {# agentes}}",
   "at_home.settings.account.preferences.language_hint": "Solo se aplica a este equipo.",
   "at_home.settings.agents.directory_cloud_agents": "Compañeros de IA",
   "at_home.settings.agents.directory_new_agent_hint": "En Orvane o en otro programa",

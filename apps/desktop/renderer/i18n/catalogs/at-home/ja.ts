@@ -3,6 +3,7 @@ import type { AtHomeTranslation } from "../en.ts";
 export const japaneseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint":
     "0 を入力すると、このメンバーのエージェント利用が一時停止します。",
+  "at_home.agent-marketplace.approval.slots": "{count} 件のエージェントを追加します",
   "at_home.settings.account.preferences.language_hint": "このコンピューターにのみ適用されます。",
   "at_home.settings.agents.directory_cloud_agents": "AI チームメイト",
   "at_home.settings.agents.directory_new_agent_hint": "Orvane または別のプログラムで",

@@ -2,6 +2,7 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const koreanAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "0을 입력하면 이 멤버의 에이전트 사용이 일시 중지돼요.",
+  "at_home.agent-marketplace.approval.slots": "에이전트 {count}개를 추가해요",
   "at_home.settings.account.preferences.language_hint": "이 컴퓨터에만 적용돼요.",
   "at_home.settings.agents.directory_cloud_agents": "AI 팀원",
   "at_home.settings.agents.directory_new_agent_hint": "Orvane 또는 다른 프로그램에서",

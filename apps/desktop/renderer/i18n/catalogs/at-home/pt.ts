@@ -2,6 +2,8 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const portugueseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "Digite 0 para pausar o uso de agentes por este membro.",
+  "at_home.agent-marketplace.approval.slots":
+    "Adiciona {count, plural, one {# agente} other {# agentes}}",
   "at_home.settings.account.preferences.language_hint": "Vale só para este computador.",
   "at_home.settings.agents.directory_cloud_agents": "Parceiros de IA",
   "at_home.settings.agents.directory_new_agent_hint": "No Orvane ou em outro programa",

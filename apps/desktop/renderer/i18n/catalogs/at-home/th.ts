@@ -2,6 +2,7 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const thaiAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "ป้อน 0 เพื่อหยุดการใช้เอเจนต์ของสมาชิกนี้ชั่วคราว",
+  "at_home.agent-marketplace.approval.slots": "เพิ่มเอเจนต์ {count} ตัว",
   "at_home.settings.account.preferences.language_hint": "มีผลกับคอมพิวเตอร์เครื่องนี้เท่านั้น",
   "at_home.settings.agents.directory_cloud_agents": "เพื่อนร่วมทีม AI",
   "at_home.settings.agents.directory_new_agent_hint": "ใน Orvane หรือโปรแกรมอื่น",

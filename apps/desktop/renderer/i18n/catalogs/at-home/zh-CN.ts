@@ -2,6 +2,7 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const simplifiedChineseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "输入 0 可暂停此成员使用智能体。",
+  "at_home.agent-marketplace.approval.slots": "会添加 {count} 个智能体",
   "at_home.settings.account.preferences.language_hint": "仅适用于这台电脑。",
   "at_home.settings.agents.directory_cloud_agents": "AI 队友",
   "at_home.settings.agents.directory_new_agent_hint": "在 Orvane 或其他程序中",

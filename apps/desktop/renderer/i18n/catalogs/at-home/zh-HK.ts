@@ -2,6 +2,7 @@ import type { AtHomeTranslation } from "../en.ts";
 
 export const traditionalChineseAtHome: AtHomeTranslation = {
   "at_home.workspace.credit_limit_hint": "輸入 0 可暫停此成員使用智能體。",
+  "at_home.agent-marketplace.approval.slots": "會新增 {count} 個智能體",
   "at_home.settings.account.preferences.language_hint": "僅適用於這部電腦。",
   "at_home.settings.agents.directory_cloud_agents": "AI 隊友",
   "at_home.settings.agents.directory_new_agent_hint": "在 Orvane 或其他程式中",
