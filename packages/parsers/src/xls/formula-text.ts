@@ -11,6 +11,8 @@ export interface FormulaSurroundings {
   readonly edition: TextEdition;
   /** The cell for which the formula is written. */
   readonly origin: CellPlace;
+  /** Names may lead from there to another sheet in steps. */
+  readonly isNamed?: boolean;
   /** The name of a sheet, by the number that references have for it. */
   readonly sheetName: (place: number) => string | undefined;
   /** Defined names count from 1. */
@@ -132,7 +134,7 @@ const wrapped = (before: string, parts: readonly string[] | undefined, after: st
 function readOperand(
   kind: number,
   reader: RecordReader,
-  { edition, origin, sheetName, definedName, externalName }: FormulaSurroundings,
+  { edition, origin, isNamed, sheetName, definedName, externalName }: FormulaSurroundings,
 ): string | undefined {
   const { isOlder } = edition;
   const cells = (count: 1 | 2, moves = false) =>
@@ -171,7 +173,7 @@ function readOperand(
     case token.sheetArea: {
       if (isOlder) return undefined;
       const sheet = sheetName(reader.u16());
-      const place = cells(kind === token.sheetCell ? 1 : 2);
+      const place = cells(kind === token.sheetCell ? 1 : 2, isNamed);
       return sheet === undefined ? undefined : `'${sheet.replaceAll("'", "''")}'!${place}`;
     }
     default:

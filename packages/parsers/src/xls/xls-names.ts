@@ -38,7 +38,7 @@ export function namedFormulas(
   return names.flatMap(({ name, isBuiltIn, sheet, formula }) => {
     const text = isBuiltIn
       ? undefined
-      : formulaText(formula, { ...surroundings, origin: { row: 1, column: 1 } });
+      : formulaText(formula, { ...surroundings, origin: { row: 1, column: 1 }, isNamed: true });
     return text === undefined
       ? []
       : [{ name, formula: text, ...(sheet > 0 && { sheet: sheet - 1 }) }];

@@ -91,6 +91,28 @@ test.each([
   expect(rows[0]?.cells[0]?.value).toEqual({ type: "number", number: result });
 });
 
+test("a name may stand for the cell above", () => {
+  const above: Content = [[1, 0x3a], ...words(0, 0xffff, 0xc000)];
+  const globals = [
+    record(recordType.supportingBook, ...words(1, 0x0401)),
+    record(recordType.externalSheets, ...words(1, 0, 0, 0)),
+    record(
+      recordType.definedName,
+      ...words(0),
+      [1, 0],
+      [1, 1],
+      ...words(7, 0, 0, 0, 0),
+      "\0a",
+      ...above,
+    ),
+  ];
+  const number = record(recordType.number, ...words(0, 0, 0), [8, 2]);
+  const result = [[8, 0], ...words(0, 0, 0, 5)] as const;
+  const named = record(recordType.formula, ...words(1, 0, 0), ...result, [1, 0x43], ...words(1, 0));
+  const { rows } = readSheet(open(writtenWorkbook({ globals, sheets: [[number, named]] })));
+  expect(rows[1]?.cells[0]?.value).toEqual({ type: "number", number: 2 });
+});
+
 test.each([
   ["that its author hid", [], 2],
   ["but not one that a filter hides", [record(recordType.hidingFilter)], 0],
