@@ -28,9 +28,10 @@ const builtinUnits: ReadonlyMap<string | undefined, DisplayUnit> = new Map([
 export function readDisplayUnit(axis: XmlElement): DisplayUnit | undefined {
   const units = child(axis, "c:dispUnits");
   const value = numberValue(units, "c:custUnit");
-  return value === undefined
-    ? builtinUnits.get(textValue(units, "c:builtInUnit"))
-    : { value, name: `x ${value}` };
+  // Nothing can be counted in units of nothing.
+  return value !== undefined && value > 0
+    ? { value, name: `x ${value}` }
+    : builtinUnits.get(textValue(units, "c:builtInUnit"));
 }
 
 export function readAxisTitle(axis: XmlElement, scope: ChartScope): ChartTitle | undefined {

@@ -37,6 +37,15 @@ test("combined charts keep their groups and axes", () => {
 });
 
 test.each([
+  [0, undefined],
+  [25, 25],
+])("an axis in units of %i counts in %j", (unit, expected) => {
+  const units = `<c:dispUnits><c:custUnit val="${unit}"/></c:dispUnits>`;
+  const plot = bars(series(0, [1]) + axes(1, 2)) + axis("catAx", 1) + axis("valAx", 2, units);
+  expect(readPlot(plot).valAxisDisplayUnits).toBe(expected);
+});
+
+test.each([
   [0, 0, {}],
   [5, 9, { min: 5, max: 9 }],
 ])("the ends %i and %i of a date axis count if dates lie between them", (min, max, expected) => {
