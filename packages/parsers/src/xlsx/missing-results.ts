@@ -80,6 +80,8 @@ export class BookResults implements ResultBook {
   #tables: readonly NamedTable[] | undefined;
   #room = MOST_CELLS;
   #end = 0;
+  /** Charts may ask for thousands. */
+  #msForRanges = MOST_MS;
 
   constructor(book: StoredBook) {
     this.#book = book;
@@ -141,8 +143,11 @@ export class BookResults implements ResultBook {
 
   /** The cells that a formula finds out on a sheet, such as those that are filled. */
   rangeFoundBy(formula: string, sheet: string): FormulaRange | undefined {
-    this.#end = Date.now() + MOST_MS;
-    return this.#sheetNamed(sheet)?.rangeFoundBy(formula);
+    const start = Date.now();
+    this.#end = start + this.#msForRanges;
+    const range = this.#sheetNamed(sheet)?.rangeFoundBy(formula);
+    this.#msForRanges -= Date.now() - start;
+    return range;
   }
 
   /** Sheets that only others asked for make room for it. */

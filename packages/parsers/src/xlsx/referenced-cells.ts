@@ -215,9 +215,10 @@ function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area
 
 /** The name stands for a range that grows with its cells: "OFFSET(Data!$A$1,0,0,COUNT(…))". */
 function areaFound(workbook: WorkbookFile, formula: string, [named]: readonly Area[]): Area[] {
-  const range = named && workbook.results.rangeFoundBy(formula, named.sheet);
+  const own = named?.sheet ?? workbook.sheets[0]?.name ?? "";
+  const range = workbook.results.rangeFoundBy(formula, own);
   if (!range) return [];
-  const { from, to, sheet = named.sheet } = range;
+  const { from, to, sheet = own } = range;
   const [startRow, startCol] = [from.row, from.column];
   return [{ startRow, startCol, endRow: to.row, endCol: to.column, sheet: sheetKey(sheet) }];
 }

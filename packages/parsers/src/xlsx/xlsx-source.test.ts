@@ -6,7 +6,7 @@ test("a chart follows a name that grows with its cells", () => {
   const series = "<c:ser><c:val><c:numRef><c:f>Book.xlsx!Filled</c:f></c:numRef></c:val></c:ser>";
   const workbook = openWorkbook({
     sheets: [`<sheetData>${rows}</sheetData>`],
-    names: { Filled: "OFFSET('Sheet 1'!$A$2,0,0,COUNT('Sheet 1'!$A:$A)-1,1)" },
+    names: { Start: "'Sheet 1'!$A$1", Filled: "OFFSET(Start,1,0,COUNT('Sheet 1'!$A:$A)-1,1)" },
     charts: [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`],
   });
   const [drawn] = elementsOn(readSheet(workbook), "chart");
