@@ -9,7 +9,12 @@ import { buildDocumentLayoutOptions } from "../prepare/document-options.ts";
 import { visitParagraphs } from "../prepare/walk-document.ts";
 import type { LayoutServices } from "../text/shaping/layout-services.ts";
 
-const pageFieldTypes: ReadonlySet<string> = new Set(["numPages", "sectionPages", "pageRef"]);
+const pageFieldTypes: ReadonlySet<string> = new Set([
+  "numPages",
+  "sectionPages",
+  "pageRef",
+  "pageFormula",
+]);
 
 function asksForPages({ fieldType, repeatedStyle }: FieldRun): boolean {
   return pageFieldTypes.has(fieldType) || repeatedStyle !== undefined;

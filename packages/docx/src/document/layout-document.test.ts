@@ -183,6 +183,32 @@ test("headers tell the chapter that each page belongs to", () => {
   ]);
 });
 
+test("headers work out what hangs on page numbers, wherever these stand in the field", () => {
+  const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+  const code = (text: string) =>
+    `<w:r><w:instrText xml:space="preserve">${text}</w:instrText></w:r>`;
+  const field = (parts: string, stored: string) =>
+    `${mark("begin")}${parts}${mark("separate")}<w:r><w:t>${stored}</w:t></w:r>${mark("end")}`;
+  const number = (name: string) => field(code(name), "7");
+  const before = `<w:p>${field(code("= ") + number("PAGE") + code(" - 1"), "6")}</w:p>`;
+  const isLast = `${code("IF ")}${number("PAGE")}${code(" = ")}${number("NUMPAGES")}`;
+  const more = `<w:p>${field(`${isLast}${code(' "end" "more"')}`, "end")}</w:p>`;
+  const next = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  const pages = pagesOf(
+    `${before}${next}${text("b")}${page('<w:headerReference w:type="default" r:id="h"/>')}`,
+    {
+      links: ["h header header1.xml"],
+      files: {
+        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${before}${more}</w:hdr>`,
+      },
+    },
+  );
+  expect(texts(pages).map((roots) => roots.slice(0, 3))).toEqual([
+    ["0", "more", "6"],
+    ["1", "end", "b"],
+  ]);
+});
+
 test("pages that count within chapters show the chapter's number wherever theirs stands", () => {
   const field = (instruction: string) =>
     `<w:p><w:fldSimple w:instr="${instruction}"><w:r><w:t>stored</w:t></w:r></w:fldSimple></w:p>`;

@@ -39,6 +39,16 @@ test.each([
   ["pageRef", "PAGEREF _Toc1 \\p", "stored"],
   ["pageRef", "PAGEREF elsewhere", "stored"],
   ["author", "AUTHOR", "stored"],
+  ["pageFormula", "= {page} - 1 \\* roman", "xiii"],
+  ["pageFormula", "=({numPages}+4*{sectionPages})/8", "4.5"],
+  ["pageFormula", "= {page} - MAX(1, 2)", "stored"],
+  [
+    "pageFormula",
+    'IF {page} < {numPages} "{page} of {numPages}" "end" \\* MERGEFORMAT',
+    "14 of 20",
+  ],
+  ["pageFormula", 'if {page}={numPages} "end" \\* MERGEFORMAT', ""],
+  ["pageFormula", 'IF {page} <> "14" "" last', "last"],
 ])("a field of type %s with %s shows %s", (type, instruction, text) => {
   expect(shownBy(type, instruction)).toBe(text);
 });

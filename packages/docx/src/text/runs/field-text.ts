@@ -4,6 +4,7 @@
 import type { ChapterNumbering } from "@orvane/core/models/word-section";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import { normalizeLanguageTag } from "../shaping/language-tags.ts";
+import { pageFormulaValue } from "./page-formula.ts";
 import type { ParagraphFieldRun } from "./paragraph-run.ts";
 import type { AllPages, StyledText, TextEnvironment } from "./text-environment.ts";
 
@@ -47,6 +48,17 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       if (!chapter && numberOfChapter.test(fallbackText)) return fallbackText;
       const number = numberText(displayNumber, field, format);
       return chapter ? chapterBefore(chapter, pageIndex, allPages) + number : number;
+    }
+    case "pageFormula": {
+      const { pageIndex, displayPageNumber = pageIndex + 1 } = environment;
+      const value = pageFormulaValue(instruction, (name) => {
+        if (name === "page") return displayPageNumber;
+        const { totalPages, sectionPages } = environment.allPages(field);
+        return name === "numPages" ? totalPages : sectionPages;
+      });
+      return Number.isInteger(value)
+        ? numberText(Number(value), field)
+        : String(value ?? fallbackText);
     }
     case "date":
     case "time": {

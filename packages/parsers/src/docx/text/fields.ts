@@ -19,6 +19,12 @@ export class OpenField {
   formValue: string | undefined;
   /** The style whose text a running head repeats. */
   repeatedStyle: string | undefined;
+  /** A sum or choice that each page works out for itself. */
+  pageFormula: string | undefined;
+  /** Of a field in the instruction of another: where its result begins there. */
+  resultStart: number | undefined;
+  readonly #pageNumbers: { readonly type: string; readonly start: number; readonly end: number }[] =
+    [];
   /** Set once the instruction is complete. */
   result: { readonly link?: Link; readonly isContents: boolean } | undefined;
 
@@ -61,6 +67,25 @@ export class OpenField {
       at += text.length;
     }
     return runs;
+  }
+
+  /** Takes notice of a field in its instruction, which has come to its end. */
+  holdField({ type, resultStart }: OpenField): void {
+    const end = this.#instruction.length;
+    if (pageNumberFields.has(type))
+      this.#pageNumbers.push({ type, start: resultStart ?? end, end });
+  }
+
+  /** The instruction, with the names of page numbers in place of those that were stored. */
+  get instructionForPages(): string | undefined {
+    if (this.#pageNumbers.length === 0) return undefined;
+    let at = 0;
+    const parts = this.#pageNumbers.map(({ type, start, end }) => {
+      const before = this.#instruction.slice(at, start);
+      at = end;
+      return `${before}{${type}}`;
+    });
+    return (parts.join("") + this.#instruction.slice(at)).trim();
   }
 
   get type(): string {
@@ -146,6 +171,8 @@ export const computedFields: ReadonlySet<string> = new Set([
   "date",
   "time",
 ]);
+
+const pageNumberFields: ReadonlySet<string> = new Set(["page", "numPages", "sectionPages"]);
 
 /** Their results are text like any other. */
 export const plainTextFields: ReadonlySet<string> = new Set(["hyperlink", "toc", "index"]);

@@ -29,6 +29,12 @@ export function repeatedStyleOf(field: OpenField, { part, document }: Story): st
   return document.styles.paragraphStyleNamed(/^[1-9]$/.test(name) ? `heading ${name}` : name);
 }
 
+/** The same holds for what is worked out from page numbers. */
+export function pageFormulaOf(field: OpenField, { part }: Story): string | undefined {
+  const isFormula = /^\s*(?:=|if\b)/i.test(field.instruction);
+  return isFormula && pageStories.has(part.root.name) ? field.instructionForPages : undefined;
+}
+
 interface FieldSymbol {
   readonly text: string;
   readonly font: string | undefined;

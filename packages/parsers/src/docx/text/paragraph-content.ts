@@ -123,8 +123,8 @@ export function bookmarkFields(
 }
 
 function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {
-  const { type, repeatedStyle } = field;
-  const isComputed = computedFields.has(type) || repeatedStyle !== undefined;
+  const { type, repeatedStyle, pageFormula } = field;
+  const isComputed = computedFields.has(type) || (repeatedStyle ?? pageFormula) !== undefined;
   const written = result.filter((run) => run.type === "text");
   const lasting = written.filter(({ revision }) => !isDeletion(revision));
   // A number that was replaced by another one says nothing about what is worked out.
@@ -141,8 +141,8 @@ function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): Fie
   return {
     ...format,
     type: "field",
-    fieldType: type,
-    instruction: field.laidOutInstruction,
+    fieldType: pageFormula === undefined ? type : "pageFormula",
+    instruction: pageFormula ?? field.laidOutInstruction,
     fallbackText: texts.map(({ text }) => text).join(""),
     ...(repeatedStyle !== undefined && { repeatedStyle }),
   };

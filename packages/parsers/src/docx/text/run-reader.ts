@@ -10,7 +10,12 @@ import { tabLeaders } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
 import type { LetterFormat, Link, OpenField } from "./fields.ts";
 import { readFormValue } from "./form-fields.ts";
-import { instructionRuns, readSymbolField, repeatedStyleOf } from "./instruction-text.ts";
+import {
+  instructionRuns,
+  pageFormulaOf,
+  readSymbolField,
+  repeatedStyleOf,
+} from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
 import { readRuby } from "./ruby.ts";
 
@@ -297,14 +302,17 @@ class RunReader {
     if (!field) return;
     if (type === "separate") {
       field.beginResult();
+      field.resultStart = story.fieldInCode?.instruction.length;
       content.markField(field, "separate");
     } else if (type === "end") {
       story.openFields.pop();
       if (story.fieldInCode || this.#look.hidden) {
+        story.fieldInCode?.holdField(field);
         content.forgetField(field);
         return;
       }
       field.repeatedStyle = repeatedStyleOf(field, story);
+      field.pageFormula = pageFormulaOf(field, story);
       if (field.formValue !== undefined) this.#addSpecial({}, field.formValue);
       else if (!content.hasResult(field)) this.#showInstruction(field);
       content.endField(field, { type: "text", text: "", ...this.#format });
