@@ -53,7 +53,13 @@ export function useWorkspaceShell(workspaceId: string): WorkspaceShell | undefin
 
 /** For what failed without a connection: called when there is one again. */
 export function useOnReconnect(act: () => void): void {
-  const online = useWorkspaceShell(useWorkspaceId())?.online;
+  const params = { workspaceId: useWorkspaceId() };
+  const online = useCoreSelection(
+    ["shell"],
+    "workspace.getShell",
+    params,
+    ({ data }) => data?.online,
+  );
   const wasAway = useRef(false);
   const latest = useLatest(act);
   useEffect(() => {

@@ -1,6 +1,7 @@
 import { Download, Pause, Play } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { middleEllipsis } from "../../design/files/names.ts";
 import { formatMediaDuration } from "../../design/files/sizes.ts";
@@ -30,6 +31,7 @@ export function AudioChip(props: AudioChipProps) {
   const [time, setTime] = useState(0);
   const [duration, setDuration] = useState(0);
   const [failed, setFailed] = useState(false);
+  useOnReconnect(() => setFailed(false));
   useEffect(() => {
     const audio = player.current;
     return () => {

@@ -50,14 +50,20 @@ test("A picture that fails is asked for again, and opens nothing", async () => {
 });
 
 test("What failed without a connection is asked for again when there is one", async () => {
-  const core = showFiles([{ type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" }]);
+  const core = showFiles([
+    { type: "attachment", name: "oak.png", url: "/no-oak.png", size: "" },
+    { type: "attachment", name: "owl.mp3", url: "/no-owl.mp3", size: "" },
+  ]);
   await expect.element(page.getByText("Could not load image").last()).toBeVisible();
+  await vi.waitFor(() => expect(document.querySelector("audio")).toBeNull());
+  performance.clearResourceTimings();
   const shell = core.answers["workspace.getShell"] as WorkspaceShell;
   core.emit("shell", "shell_updated", { ...shell, online: false });
   await expect.element(page.getByText(/You're offline/)).toBeVisible();
   core.emit("shell", "shell_updated", { ...shell, online: true });
   const asked = () => performance.getEntriesByType("resource").map(({ name }) => name);
   await vi.waitFor(() => expect(asked().join()).toContain("/no-oak.png?retry=1"));
+  await vi.waitFor(() => expect(asked().join()).toContain("/no-owl.mp3"));
 });
 
 test("A picture is forwarded to a composer, and stays here when that fails", async () => {
