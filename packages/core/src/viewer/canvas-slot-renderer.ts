@@ -72,8 +72,9 @@ export class CanvasSlotRenderer<Run> {
   }
 
   /** Whether the slot shows the unit as it is now, and as sharp as it can be. */
-  isSettled({ unit, shown, renderedScale }: UnitSlot): boolean {
-    return renderedScale === this.#hooks.scale() && shown === this.#hooks.contentOf(unit);
+  isSettled({ unit, shown, renderedScale, renderedDpr }: UnitSlot): boolean {
+    const { scale, dpr, contentOf } = this.#hooks;
+    return renderedScale === scale() && renderedDpr === dpr(unit) && shown === contentOf(unit);
   }
 
   /** Paints a fresh canvas, which takes the old one's place when it is finished. */
@@ -117,6 +118,7 @@ export class CanvasSlotRenderer<Run> {
       }
       slot.shown = content;
       slot.renderedScale = scale;
+      slot.renderedDpr = dpr;
       if (slot.textLayer) resetLayerTransform(slot.textLayer);
       resetLayerTransform(slot.highlightLayer);
       hooks.onPainted(slot, runs, render);

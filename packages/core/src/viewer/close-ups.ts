@@ -26,6 +26,7 @@ interface CloseUp {
   readonly canvas: HTMLCanvasElement;
   readonly area: UnitArea;
   readonly scale: number;
+  readonly dpr: number;
   readonly content: unknown;
 }
 
@@ -81,7 +82,7 @@ export class CloseUps {
   }
 
   #renew(slot: UnitSlot): void {
-    const { scale, reportError } = this.#hooks;
+    const { scale, dpr, reportError } = this.#hooks;
     // Until the whole unit is painted, it is too early.
     if (slot.shown === undefined || slot.renderedScale !== scale()) return;
     const isCoarse = this.#pixelsOf(slot.unit) > MOST_PIXELS;
@@ -89,7 +90,8 @@ export class CloseUps {
     const latest = this.#next.get(slot) ?? this.#shown.get(slot);
     if (!inSight || (latest && latest.content !== slot.shown)) this.release(slot);
     if (!inSight) return;
-    const isCurrent = latest?.scale === scale() && latest.content === slot.shown;
+    const isSharp = latest?.scale === scale() && latest.dpr === dpr();
+    const isCurrent = isSharp && latest.content === slot.shown;
     if (isCurrent && contains(latest.area, inSight)) return;
     const area = this.#areaInSight(slot, MARGIN) ?? inSight;
     // What was let go meanwhile fails unheard.
@@ -101,7 +103,7 @@ export class CloseUps {
     const { unit, shown: content } = slot;
     const canvas = slot.wrapper.ownerDocument.createElement("canvas");
     canvas.style.cssText = "position:absolute;pointer-events:none";
-    const closeUp: CloseUp = { canvas, area, scale: scale(), content };
+    const closeUp: CloseUp = { canvas, area, scale: scale(), dpr: dpr(), content };
     const overtaken = this.#next.get(slot);
     if (overtaken) releaseCanvas(overtaken.canvas);
     this.#next.set(slot, closeUp);

@@ -25,6 +25,8 @@ export interface UnitSlot extends TextLayers {
   requested: unknown;
   /** The zoom at which the canvas was painted; -1 for an empty one. */
   renderedScale: number;
+  /** Its device pixels to a CSS pixel. */
+  renderedDpr: number;
   /** Whether the last paint of the unit went wrong; nothing more will come of it. */
   hasFailed: boolean;
   /** Raised by whatever makes running paints pointless: only the last to begin counts. */
@@ -61,6 +63,7 @@ export function createUnitSlot(
     shown: undefined,
     requested: undefined,
     renderedScale: -1,
+    renderedDpr: 0,
     hasFailed: false,
     turn: 0,
   };

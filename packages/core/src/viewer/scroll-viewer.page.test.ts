@@ -74,6 +74,15 @@ test("a long document holds slots and pixels only for what is near the viewport"
   await expect.poll(() => mountedUnits(viewer!)).toEqual([497, 498, 499]);
 });
 
+test("pages stay as sharp as the screen when the browser zooms", async () => {
+  const { list } = await open(new PaintedDocument(3), { dpr: undefined });
+  vi.stubGlobal("devicePixelRatio", 2);
+  container.style.height = "350px";
+  const widths = () => [...list.slots.values()].map(({ canvas }) => canvas.width);
+  await expect.poll(widths).toEqual([1920, 1920]);
+  vi.unstubAllGlobals();
+});
+
 test("wheel zoom keeps the point under the pointer, and paints once it rests", async () => {
   const onScaleChange = vi.fn();
   const document = new PaintedDocument(500);

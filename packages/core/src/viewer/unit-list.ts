@@ -86,6 +86,7 @@ export class UnitList<Run> {
   readonly #navigator: ViewportNavigator;
   /** The units by their places, as they were when the list was laid out. */
   #units: readonly number[] = [];
+  #dpr: number;
 
   constructor(container: HTMLElement, options: UnitListOptions, hooks: UnitListHooks<Run>) {
     this.#hooks = hooks;
@@ -102,6 +103,7 @@ export class UnitList<Run> {
     const { scrollHost, spacer } = this.viewport;
     this.#metrics = new ViewerLayoutMetrics({ options, container, scrollHost });
     const metrics = this.#metrics;
+    this.#dpr = metrics.dpr();
     const scale = () => this.zoom.scale;
     this.column = new UnitColumn({ metrics, scale });
     const { column } = this;
@@ -120,7 +122,11 @@ export class UnitList<Run> {
         this.#pool.preview();
         this.#pool.scheduleSettle(SETTLE_DELAY_MS);
       },
-      onResize: () => (this.zoom.established ? mount() : this.layOut()),
+      onResize: () => {
+        if (!this.zoom.established) return this.layOut();
+        mount();
+        this.#sharpen();
+      },
     });
     const width = (unit: number) => column.width(places.nearestPlace(unit));
     const height = (unit: number) => column.height(places.nearestPlace(unit));
@@ -286,6 +292,13 @@ export class UnitList<Run> {
     this.zoom.destroy();
     this.comments?.destroy();
     this.viewport.destroy();
+  }
+
+  /** Paints anew for a screen, or a zoom of the browser, whose pixels have another size. */
+  #sharpen(): void {
+    const dpr = this.#metrics.dpr();
+    if (dpr !== this.#dpr) this.#pool.scheduleSettle(SETTLE_DELAY_MS);
+    this.#dpr = dpr;
   }
 
   #topAnchor(): TopAnchor | undefined {
