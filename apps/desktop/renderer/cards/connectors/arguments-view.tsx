@@ -178,36 +178,43 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
       {files.map((file) => {
         const isGone = file.expired || (cardExpired && !file.isInternal);
         return (
-          <button
-            key={file.originalUrl}
-            type="button"
-            title={showControls(file.originalUrl)}
-            disabled={isGone}
-            onClick={() => open(file)}
-            className="flex min-h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"
-          >
-            <File className="size-4 shrink-0 text-muted-foreground" />
-            <span className="min-w-0 grow py-1.5">
-              <span className="flex items-center gap-2">
-                <span className="truncate">{showControls(file.name)}</span>
-                {!isGone && file.ext && (
-                  <span className="shrink-0 rounded bg-muted px-1 text-muted-foreground text-xs">
-                    {file.ext.toUpperCase()}
+          <div key={file.originalUrl} className="flex flex-col gap-1">
+            <button
+              type="button"
+              title={showControls(file.originalUrl)}
+              disabled={isGone}
+              onClick={() => open(file)}
+              className="flex min-h-9 w-full items-center gap-2 rounded-lg border bg-card px-2.5 text-left enabled:hover:bg-muted disabled:opacity-60"
+            >
+              <File className="size-4 shrink-0 text-muted-foreground" />
+              <span className="min-w-0 grow py-1.5">
+                <span className="flex items-center gap-2">
+                  <span className="truncate">{showControls(file.name)}</span>
+                  {!isGone && file.ext && (
+                    <span className="shrink-0 rounded bg-muted px-1 text-muted-foreground text-xs">
+                      {file.ext.toUpperCase()}
+                    </span>
+                  )}
+                </span>
+                {/* Whose a host is stands at the end of its name. */}
+                {file.host && (
+                  <span className="block text-warning text-xs">
+                    {text("attachment_from_host", { host: file.host })}
                   </span>
                 )}
               </span>
-              {/* Whose a host is stands at the end of its name. */}
-              {file.host && (
-                <span className="block text-warning text-xs">
-                  {text("attachment_from_host", { host: file.host })}
-                </span>
-              )}
-            </span>
-            <span className="flex shrink-0 items-center gap-1 text-muted-foreground text-xs">
-              {!isGone && <Eye className="size-3.5" />}
-              {text(isGone ? "attachment_expired" : "preview_attachment")}
-            </span>
-          </button>
+              <span className="flex shrink-0 items-center gap-1 text-muted-foreground text-xs">
+                {!isGone && <Eye className="size-3.5" />}
+                {text(isGone ? "attachment_expired" : "preview_attachment")}
+              </span>
+            </button>
+            {/* Whoever gives out a file learns all that stands in its address. */}
+            {file.host && file.originalUrl !== `https://${file.host}/${file.name}` && (
+              <div className="font-mono text-muted-foreground text-xs">
+                <LongText text={file.originalUrl} />
+              </div>
+            )}
+          </div>
         );
       })}
     </div>
