@@ -188,7 +188,16 @@ test.each([
   ["a title", { body: '<p title="secret">Hi</p>' }],
   ["a hidden field", { body: '<p>Hi</p><input type="hidden" value="secret">' }],
   ["a style", { body: '<p style="--x: secret">Hi</p>' }],
+  ["a style that is none", { body: '<p style="color: secret">Hi</p>' }],
   ["the name of a class", { body: '<p class="secret">Hi</p>' }],
+  ["the name of an attribute", { body: "<p the-secret>Hi</p>" }],
+  ["the name of an element", { body: "<p>Hi</p><secret></secret>" }],
+  ["a closing tag", { body: '<p>Hi</p x="secret">' }],
+  ["a closing tag of nothing", { body: "<p>Hi</p></secret>" }],
+  ["an attribute that comes again", { body: '<p align="left" align="secret">Hi</p>' }],
+  ["an element out of place", { body: '<p>Hi</p><td title="secret">' }],
+  ["a tag that doesn't end", { body: "<p>Hi</p><p secret" }],
+  ["a type of document", { body: "<!doctype secret><p>Hi</p>" }],
   ["how a text is written", { note: "Hi", content_type: "secret" }],
   ["a zone that is none", { start: { dateTime: "2025-03-04T09:00", timeZone: "secret" } }],
   ["what else a file has", { file: { ...file, note: "secret" } }],
@@ -218,6 +227,9 @@ test("An honest mail shows as text alone", () => {
   const body =
     '<div style="color: #333; margin: 0 auto"><p align="left">Hi</p><br><b>Ann</b></div>';
   expect(shown({ body, content_type: "text/html" })).toEqual({ blocks: ["body: Hi\n\nAnn"] });
+  const whole =
+    '<!DOCTYPE html><html><head><meta charset="utf-8"></head><body><td>Caf&eacute; &amp; &#8217;Bo&rsquo;</td><IMG alt="" SRC="cid:a"></body></html>';
+  expect(shown({ body: whole })).toEqual({ blocks: ["body: Café & ’Bo’"] });
   const sized = { file: { ...file, size: 12 } };
   expect(formatToolArguments(sized).attachments).toMatchObject([{ name: "f" }]);
 });

@@ -53,8 +53,33 @@ export function readHtmlBody(html: string): HtmlBody {
   const { documentElement: root } = new DOMParser().parseFromString(html, "text/html");
   const reader = new BodyReader();
   reader.read(root);
-  const { hidesWords } = reader;
+  const hidesWords = reader.hidesWords || leavesOutWords(html, root);
   return { text: tidyText(reader.text), links: reader.links(), hidesWords };
+}
+
+/** Elements that stand where they can't are left out, and say nothing without attributes. */
+const bareTag =
+  /<\/?(?:html|head|body|form|table|caption|colgroup|col|tbody|thead|tfoot|tr|td|th)\s*\/?>/gi;
+const usualDoctype =
+  /^\s*<!doctype html(?: public "-\/\/W3C\/\/DTD X?HTML [\d.]{3,4}(?: Transitional| Strict)?\/\/EN"(?: "http:\/\/www\.w3\.org\/TR\/[a-z\d/-]{5,40}\.dtd")?)?\s*>/i;
+const wordsOf = (text: string) => new Set(text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu));
+
+/** The parser drops what makes no sense to it, such as the attributes of a closing tag. */
+function leavesOutWords(html: string, root: Element): boolean {
+  const source = html.replace(usualDoctype, "").replace(bareTag, " ");
+  const kept = wordsOf(root.outerHTML);
+  return [...wordsOf(withoutReferences(source))].some((word) => !kept.has(word));
+}
+
+/** "&eacute;" and "&#233;" become the letter that they stand for, wherever they are. */
+function withoutReferences(html: string): string {
+  const references = [...new Set(html.match(/&#?\w{1,31};/g))];
+  const list = references.map((reference) => `<i>${reference}</i>`).join("");
+  const { body } = new DOMParser().parseFromString(list, "text/html");
+  const letters = new Map(
+    [...body.children].map(({ textContent }, index) => [references[index], textContent ?? ""]),
+  );
+  return html.replace(/&#?\w{1,31};/g, (reference) => letters.get(reference) ?? reference);
 }
 
 /** No program shows these. What styles hide is shown here: its author may want it overlooked. */
@@ -71,7 +96,13 @@ const SHORT = 24;
 /** Agents write styles like these, which concern looks alone. */
 const plainLooks = /^(?:\s*[a-z][a-z-]{1,30}\s*:[^:;/\\]{1,60}(?:;|$))*\s*$/i;
 const lookAttributes = new Set(
-  "align bgcolor border cellpadding cellspacing color colspan dir face height lang rel role rowspan size target type valign width".split(
+  "align bgcolor border cellpadding cellspacing charset color colspan dir face height lang rel role rowspan size target type valign width".split(
+    " ",
+  ),
+);
+/** Others could be a sentence of their own. */
+const emptyAttributes = new Set(
+  "alt checked class controls disabled hidden href id noshade nowrap selected src style title value".split(
     " ",
   ),
 );
@@ -86,6 +117,7 @@ class BodyReader {
   read(element: Element, isSeen = true): void {
     const tag = element.localName;
     this.#readAddresses(element, tag);
+    if (isMadeUp(element)) this.hidesWords = true;
     const isShown = isSeen && !unseen.has(tag);
     if (tag === "style") this.#readStyles(element.textContent ?? "");
     const before = isShown ? textBefore(element, tag) : "";
@@ -139,10 +171,23 @@ class BodyReader {
   }
 }
 
+/** Anything can be the name of an element. */
+const isMadeUp = (element: Element) =>
+  element instanceof HTMLUnknownElement ||
+  !(element instanceof HTMLElement) ||
+  element.localName.includes("-");
+
+/** A browser knows the property, and its value. */
+function isLook(declaration: string): boolean {
+  const [name = "", value = ""] = declaration.split(":");
+  return name.trim() === "" || CSS.supports(name.trim(), value.replace(/!\s*important\s*$/i, ""));
+}
+
 /** Says nothing that isn't shown, as text or among the addresses. */
 function isPlain({ name, value }: Attr, tag: string, shown: string): boolean {
-  if (value.trim() === "" || value === shown) return true;
-  if (name === "style") return plainLooks.test(value);
+  if (value.trim() === "") return emptyAttributes.has(name) || lookAttributes.has(name);
+  if (value === shown) return true;
+  if (name === "style") return plainLooks.test(value) && value.split(";").every(isLook);
   if (loadedBy(tag, name, value)) return !/^\s*(?:#|cid:)/i.test(value) || value.length <= SHORT;
   return lookAttributes.has(name) && value.length <= SHORT;
 }
