@@ -16,6 +16,11 @@ test.each([
   expect(savedFile({ path, name })).toEqual({ shownName, sourceName, folder });
 });
 
+test("The words of a command can be told apart", () => {
+  const argv = ["rm", "-f", "my file", "", "it's", "--all=a,b"];
+  expect(toolInput("exec", { argv }).commandText).toBe("rm -f 'my file' '' 'it'\\''s' --all=a,b");
+});
+
 test("A command's variables are all told, also one that is emptied", () => {
   const env = { CHECKS: "", LEVEL: 2 };
   expect(toolInput("exec", { command: "make", env }).environment).toBe("CHECKS=\nLEVEL=2");

@@ -78,7 +78,7 @@ export function toolInput(tool: string, input: Fields = {}): ToolInput {
     fileUrl: given("file_url"),
     mimeType: text("mime_type"),
     overwrites: input.overwrite === true,
-    commandText: showCommand(isList ? argv.map(String).join(" ") : given("command")),
+    commandText: showCommand(isList ? argv.map(quoted).join(" ") : given("command")),
     argv,
     environment: variableLines(env),
     cwd: text("cwd"),
@@ -87,6 +87,12 @@ export function toolInput(tool: string, input: Fields = {}): ToolInput {
     origin: text("origin"),
     others: [fieldLines(others), fieldLines(more)].filter(Boolean).join("\n"),
   };
+}
+
+/** A word of its own stays one, as a shell would read it: `rm "a b"` isn't `rm a b`. */
+function quoted(word: unknown): string {
+  const text = typeof word === "string" ? word : JSON.stringify(word);
+  return /^[^\s'"\\$`;&|<>()*?#~!{}[\]]+$/.test(text) ? text : `'${text.replaceAll("'", `'\\''`)}'`;
 }
 
 /** A variable that is emptied changes what a command does as well. */
