@@ -43,6 +43,13 @@ function isFromStart(item: Element, selected: Range): boolean {
   return String(before).trim() === "";
 }
 
+/** Items that were selected within a list come without it, and other programs see none. */
+function inItsList(html: string, list: Element | null, first: Element | undefined): string {
+  if (!first || first.parentElement !== list) return html;
+  const start = list instanceof HTMLOListElement ? numberOf(first, list) : undefined;
+  return start === undefined ? `<ul>${html}</ul>` : `<ol start="${start}">${html}</ol>`;
+}
+
 interface CopiedText {
   readonly text: string;
   readonly html: string;
@@ -63,7 +70,10 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
     selected.intersectsNode(item),
   );
   for (const part of copy.querySelectorAll(".select-none")) part.remove();
-  const html = copy.innerHTML;
+  for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");
+  for (const mark of noteMarks) mark.replaceWith(`[${mark.textContent}]`);
+  for (const wayBack of copy.querySelectorAll("[role=doc-backlink]")) wayBack.remove();
+  const html = inItsList(copy.innerHTML, around, shown[0]);
   for (const [index, item] of items.entries()) {
     const original = shown[index];
     // Three clicks select up to the start of the next item.
@@ -73,9 +83,6 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
       first.prepend(markOf(original, around));
     }
   }
-  for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");
-  for (const mark of noteMarks) mark.replaceWith(`[${mark.textContent}]`);
-  for (const wayBack of copy.querySelectorAll("[role=doc-backlink]")) wayBack.remove();
   // Only what is in the page has lines, and only what it lays out has words.
   copy.className = "message-prose";
   copy.dataset.copy = "";

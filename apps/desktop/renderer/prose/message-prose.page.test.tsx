@@ -328,11 +328,13 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
     "   - [x] done",
     "1. Note",
   ]);
+  expect(clipboardData.getData("text/html")).not.toContain("katex");
   const [first, second] = container.querySelectorAll("li");
   const clicked = new Range();
   clicked.setStart(first as Element, 0);
   clicked.setEnd(second as Element, 0);
   expect(textWithMarks(clicked)?.text.trim()).toBe("7. so $x^2$");
+  expect(textWithMarks(clicked)?.html).toMatch(/^<ol start="7"><li.*so \$x\^2\$/s);
 });
 
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {
