@@ -106,9 +106,15 @@ test("A name that holds marks is quoted as it is written, and all else as markdo
   const entities = [
     { type: "mention", offset: 8, length: 8, kind: "user", id: "z", name: "*Zed*_1" },
   ];
-  const quotable = quotableText(text, entities);
+  const quotable = quotableText(text, entities, false);
   expect(quotable).toBe("**Ask** @\\*Zed\\*\\_1, *now*");
   expect(stripPreviewMarkup(quotable)).toBe("Ask @*Zed*_1, now");
+});
+
+test("What an agent wrote is quoted as people read it", () => {
+  const text = "**AT&amp;T** <b>so</b>, `a&lt;b`";
+  expect(quotableText(text, undefined, true)).toBe("**AT&T** so, `a&lt;b`");
+  expect(quotableText(text, undefined, false)).toBe(text);
 });
 
 test("Quotes lead the message, and its mentions move with the text", () => {

@@ -198,7 +198,7 @@ export function GroupMessageList({
       quote: text.trim()
         ? () =>
             onQuote({
-              text: quotableText(text, message.entities),
+              text: quotableText(text, message.entities, sender.kind === "agent"),
               messageId: id,
               senderName: sender.name,
             })

@@ -7,6 +7,7 @@ import { useLatest } from "../../data/latest.ts";
 import { useAgentsById } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { MessageErrorBoundary } from "../../prose/error-boundaries.tsx";
+import { quotableText } from "../../prose/mentions/ranges.ts";
 import { messageToMarkdown } from "../blocks/message-markdown.ts";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
 import { DayDivider } from "../timeline/furniture.tsx";
@@ -117,7 +118,15 @@ export function SessionMessageList({
             ? `${label} ${t("desktop.conversation.waiting_for_answer")}`
             : label,
       text,
-      quote: text && onQuote ? () => onQuote({ text, messageId: id, senderName: name }) : undefined,
+      quote:
+        text && onQuote
+          ? () =>
+              onQuote({
+                text: quotableText(text, undefined, message.author === "agent"),
+                messageId: id,
+                senderName: name,
+              })
+          : undefined,
       react:
         message.reactions && onToggleReaction
           ? (emoji, source) => onToggleReaction(id, emoji, source)

@@ -2,6 +2,7 @@
 // service writes them one way and the composer another; readers take both.
 
 import { withMarksEscaped } from "@orvane/protocol/own-marks";
+import { answerAsRead } from "@orvane/protocol/prose-tags";
 
 export type MentionKind = "user" | "agent" | "all";
 
@@ -123,15 +124,23 @@ export function collectMentionRanges(
   return ranges.sort((left, right) => left.start - right.start);
 }
 
-/** Whoever quotes a text mentions nobody in it. Yet the names there are still no markdown. */
-export function quotableText(text: string, entities: readonly unknown[] | undefined): string {
+/**
+ * Whoever quotes a text mentions nobody in it. Yet the names there are still no markdown. People
+ * write neither tags nor names of characters, so that those of an agent would show.
+ */
+export function quotableText(
+  text: string,
+  entities: readonly unknown[] | undefined,
+  isByAgent: boolean,
+): string {
   const parts: string[] = [];
   let done = 0;
   for (const { start, end } of collectMentionRanges(text, entities, {})) {
     parts.push(text.slice(done, start), withMarksEscaped(text.slice(start, end)));
     done = end;
   }
-  return parts.join("") + text.slice(done);
+  const quotable = parts.join("") + text.slice(done);
+  return isByAgent ? answerAsRead(quotable) : quotable;
 }
 
 /** The same for a text as the page shows it, in which these are mentions. */
