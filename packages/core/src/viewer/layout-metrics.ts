@@ -51,7 +51,11 @@ export class ViewerLayoutMetrics {
     const { options, container, scrollHost } = this.#hooks;
     if (options.width && options.width > 0) return options.width;
     const { left, right } = this.horizontalPadding();
-    return Math.max(0, (scrollHost.clientWidth || container.clientWidth) - left - right);
+    // It is rounded where a pixel of the screen is no whole number of them, as in a browser
+    // that zooms. What is a hair too wide would have a scroll bar.
+    const rounding = Number.isInteger(defaultDevicePixelRatio()) ? 0 : 0.5;
+    const width = (scrollHost.clientWidth || container.clientWidth) - rounding;
+    return Math.max(0, width - left - right);
   }
 
   dpr(): number {

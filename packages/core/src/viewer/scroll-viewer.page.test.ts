@@ -83,6 +83,15 @@ test("pages stay as sharp as the screen when the browser zooms", async () => {
   vi.unstubAllGlobals();
 });
 
+test("a page that fits the width has no scroll bar where the browser rounds widths", async () => {
+  vi.stubGlobal("devicePixelRatio", 1.25);
+  container.style.width = "800.6px";
+  const { list } = await open(new PaintedDocument(3), { width: undefined });
+  const { spacer } = list.viewport;
+  expect(spacer.getBoundingClientRect().width).toBeLessThanOrEqual(800.6);
+  vi.unstubAllGlobals();
+});
+
 test("wheel zoom keeps the point under the pointer, and paints once it rests", async () => {
   const onScaleChange = vi.fn();
   const document = new PaintedDocument(500);
