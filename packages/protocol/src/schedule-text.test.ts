@@ -9,6 +9,12 @@ test.each([
   ["0 9 1,15 * *", "pt", "No dia 1 e 15 de cada mês às 9:00"],
   ["0 9 1,15 * *", "ja", "毎月1、15日 9:00"],
   ["0 9 1,15 2 *", "en", "0 9 1,15 2 *"],
+  ["0  9 * * MON-FRI", "en", "Every weekday at 9:00"],
+  ["0 9 * * sat,7", "en", "Every Saturday and Sunday at 9:00"],
+  ["0 9 * * 1-3", "en", "Every Monday, Tuesday, and Wednesday at 9:00"],
+  ["0 9 * * 0-7", "en", "Every day at 9:00"],
+  ["0 9 * * 5-1", "en", "0 9 * * 5-1"],
+  ["0 9 * * MON#1", "en", "0 9 * * MON#1"],
 ])("%s in %s", (schedule, locale, words) => {
   const text = scheduleText(schedule, locale, (key, values) =>
     translate(desktopCatalogs, locale, key, values),

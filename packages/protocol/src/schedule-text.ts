@@ -31,9 +31,9 @@ export function atTime(text: ScheduleTexts, hour: number, minute: number): strin
 
 /** The usual ones in words, others as they are written. */
 export function scheduleText(schedule: string, locale: string, text: ScheduleTexts): string {
-  const [, minute = "", hour = "", day = "", month = "", weekdays = ""] =
-    usual.exec(schedule) ?? [];
-  if (minute === "") return everyFew(schedule, text) ?? schedule;
+  const plain = withNumberedDays(schedule);
+  const [, minute = "", hour = "", day = "", month = "", weekdays = ""] = usual.exec(plain) ?? [];
+  if (minute === "") return everyFew(plain, text) ?? schedule;
   const isDaily = day === "*" && month === "*";
   if (hour.startsWith("*"))
     return isDaily && weekdays === "*" ? text("desktop.schedule.hourly", {}) : schedule;
@@ -65,6 +65,28 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
     }),
   );
   return text("desktop.schedule.weekly", { day: listed(names), time });
+}
+
+const dayNames = ["sun", "mon", "tue", "wed", "thu", "fri", "sat"];
+
+/** Agents also write "MON-FRI" and "1-3" for weekdays, and 7 for a Sunday. */
+function withNumberedDays(schedule: string): string {
+  const fields = schedule.trim().split(/\s+/);
+  const numbered = (fields[4] ?? "")
+    .toLowerCase()
+    .replace(/[a-z]{3}/g, (name) => String(dayNames.indexOf(name)));
+  const days = numbered.split(",").flatMap((part) => {
+    const [, from, to = from] = /^([0-7])(?:-([0-7]))?$/.exec(part) ?? [];
+    const count = Math.max(0, Number(to) - Number(from) + 1) || 0;
+    // Nothing is said of days that can't be read.
+    return count === 0 ? [-1] : Array.from({ length: count }, (_, day) => (Number(from) + day) % 7);
+  });
+  if (!days.includes(-1)) {
+    const each = [...new Set(days)];
+    const inOrder = each.toSorted().join("");
+    fields[4] = inOrder === "12345" ? "1-5" : inOrder === "0123456" ? "*" : each.join(",");
+  }
+  return fields.join(" ");
 }
 
 function everyFew(schedule: string, text: ScheduleTexts): string | undefined {
