@@ -587,7 +587,7 @@ test("work is handed on after a post as well, under a title that fits", async ()
 });
 
 test("a task runs at its time, as often as it should, and tells how it went", async () => {
-  const task = { title: "Trees", prompt: "Count the trees", schedule: "0 9 * * *", times: 2 };
+  const task = { title: "Trees", prompt: "Count the trees", schedule: "0 9 * * *", times: "2" };
   await ask(using("schedule_task", task), { text: "Planned." });
   const tasks = async () =>
     (await core.call<{ tasks: ScheduledTask[] }>("GET", "/api/app/scheduled-tasks")).tasks;
@@ -645,6 +645,7 @@ test("a model plans by the clock of the person", async () => {
     using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
     using("schedule_task", { ...task, schedule: "2040-03-05T08:00" }),
     using("schedule_task", { ...task, schedule: "2040-03-05T20:00" }),
+    using("schedule_task", { ...task, schedule: "0 9 * * *", times: "twice" }),
     { text: "Planned." },
   );
   const { messages } = server.requests.at(-1)!;
@@ -654,11 +655,12 @@ test("a model plans by the clock of the person", async () => {
     expect.stringContaining("5 March 2040 at 08:00"),
     "That is planned already.",
     expect.stringContaining("5 March 2040 at 20:00"),
+    expect.stringContaining("whole number"),
   ]);
   const chat = await core.get<ChatSnapshot>("conv.open", { workspaceId, convStreamId });
   const steps = chat.messages.flatMap(({ blocks }) => blocks).find(({ type }) => type === "steps");
   expect(steps).toMatchObject({
-    items: [{ status: "failed" }, { status: "done" }, { status: "done" }, { status: "done" }],
+    items: ["failed", "done", "done", "done", "failed"].map((status) => ({ status })),
   });
   const path = "/api/app/scheduled-tasks";
   const { tasks } = await core.call<{ tasks: ScheduledTask[] }>("GET", path);

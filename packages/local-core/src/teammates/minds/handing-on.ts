@@ -57,7 +57,7 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
       const next = moment ?? nextTime(written, now, timeZone);
       if (next === null) throw new Error("That schedule never comes round");
       if (next <= now) throw new Error(`That has passed: it is ${clockText(now, timeZone)}`);
-      const repeat = Number.isSafeInteger(times) && Number(times) > 0 ? Number(times) : undefined;
+      const repeat = countFrom(times);
       const isOnce = moment !== undefined || repeat === 1;
       if (made.tasks.length >= MOST_TASKS)
         throw new Error("You have planned enough for one answer");
@@ -76,6 +76,14 @@ export function scheduling({ store }: CoreBase, task: Task, made: MadeThings): T
       return `It is planned with your answer, ${first}for ${clockText(next, timeZone)}.`;
     },
   };
+}
+
+/** Some write their numbers as texts. What is no number can't stand for "again and again". */
+function countFrom(times: unknown): number | undefined {
+  const count = Number(times ?? 0);
+  if (!Number.isSafeInteger(count) || count < 0)
+    throw new Error(`"times" is a whole number, and left out for again and again`);
+  return count || undefined;
 }
 
 /** A time without an offset is what the person's clock shows. */
