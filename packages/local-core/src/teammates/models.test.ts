@@ -57,7 +57,8 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   const stat = { type: "stat", label: "Sum", value: "{{price * 2}}" };
   const blocks = await ask(
     using("show_card", { ui: { children: [stat] } }),
-    using("show_card", { ui: { state: { price: 4 }, children: [stat] } }),
+    using("show_card", { state: { price: 3 }, children: [stat] }),
+    using("show_card", { ui: JSON.stringify({ state: { price: 4 }, children: [stat] }) }),
     using("make_sheet", {
       title: "Trees: 2026",
       rows: [
@@ -75,11 +76,12 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(told).toEqual([
     expect.stringContaining("not shown"),
     expect.stringContaining("is shown"),
+    expect.stringContaining("is shown"),
     "Trees  2026.xlsx is attached to your answer.",
   ]);
   expect(blocks.map(({ type }) => type)).toEqual(["text", "ui", "attachment"]);
   const ledger = await core.call<LedgerPage>("GET", "/api/app/billing/ledger?filter=all");
-  expect(ledger.entries).toHaveLength(4);
+  expect(ledger.entries).toHaveLength(5);
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
   await ask(using("read_attachment", { name: "Trees  2026.xlsx" }), { text: "Elms are more." });
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");

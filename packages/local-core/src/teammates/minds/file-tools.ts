@@ -11,7 +11,7 @@ import type { AskedColumn } from "../../office/sheets/asked-cells.ts";
 import type { AskedSheet } from "../../office/sheets/asked-sheet.ts";
 import type { CellValue } from "../../office/sheets/sheet.ts";
 import type { AskedSlides } from "../../office/slides/asked-slides.ts";
-import { type Input, list, listOf, record, text } from "./tool-schema.ts";
+import { type Input, list, listOf, record, text, unpacked } from "./tool-schema.ts";
 
 export interface Writer {
   /** The teammate's name. */
@@ -224,7 +224,7 @@ function sheetFrom(
     ...columns,
     ...Array.from({ length: width - columns.length }, () => ({ title: "" })),
   ];
-  const chart = chartFrom(input.chart, titles, remarks);
+  const chart = chartFrom(unpacked(input.chart), titles, remarks);
   return { columns: all, rows: isHeader ? rows.slice(1) : rows, ...(chart && { chart }) };
 }
 

@@ -13,7 +13,7 @@ import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
-import { record, text } from "./tool-schema.ts";
+import { record, text, unpacked } from "./tool-schema.ts";
 
 const MOST_FILES = 10;
 const MOST_NAME_BYTES = 180;
@@ -91,7 +91,9 @@ export class MadeThings {
         name: "show_card",
         description: cardGuide,
         parameters: record({ ui: { type: "object" } }, "ui"),
-        run: async ({ ui }) => {
+        run: async (input) => {
+          // Some leave out the name of the only argument.
+          const ui = unpacked(input.ui ?? input);
           const { spec, errors } = validateUiSpec(ui);
           const problems = [...errors, ...listsCutShort(ui)].join("\n");
           if (problems !== "" || !spec)

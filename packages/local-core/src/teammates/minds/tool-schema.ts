@@ -23,15 +23,19 @@ export const record = (
   ...(required.length > 0 && { required }),
 });
 
-/** Models send what they like: some write their lists as a text of JSON. */
-export function list(value: unknown): readonly unknown[] {
-  if (Array.isArray(value)) return value;
-  if (typeof value !== "string" || !/^\s*\[/.test(value)) return [];
+/** Models send what they like: some write their lists and records as a text of JSON. */
+export function unpacked(value: unknown): unknown {
+  if (typeof value !== "string" || !/^\s*[[{]/.test(value)) return value;
   try {
-    return list(JSON.parse(value));
+    return unpacked(JSON.parse(value));
   } catch {
-    return [];
+    return value;
   }
+}
+
+export function list(value: unknown): readonly unknown[] {
+  const items = unpacked(value);
+  return Array.isArray(items) ? items : [];
 }
 
 /** What comes of a tool that may fail without an error. */
