@@ -289,6 +289,26 @@ test("a command runs after a yes, and never without, and leaves nothing running"
   await core.until(() => !isRunning(left));
 });
 
+test("a tool waits for all that it needs, and takes a record for its text", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const path = join(home, "trees.json");
+  writeFileSync(path, "{}");
+  server.answers = [
+    using("write_file", { path }),
+    using("remember", { path: "people.md", content: null }),
+    using("write_file", { path, content: { oaks: 3 } }),
+    { text: "Done." },
+  ];
+  await core.send(workspaceId, convStreamId, "Please do it");
+  await core.until(async () => questions().length === 1);
+  await answer("approve");
+  await core.until(async () => (await chat()).pending === null, 20_000);
+  const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
+  const missing = expect.stringContaining('"content" is missing');
+  expect(told.map(({ content }) => content)).toEqual([missing, missing, "Written."]);
+  expect(readFileSync(path, "utf8")).toBe('{\n  "oaks": 3\n}');
+});
+
 test("a model hears where the text of a command or a file is cut, and each letter of it", async () => {
   await core.run("host.connectSpace", { workspaceId });
   const path = join(home, "long.txt");

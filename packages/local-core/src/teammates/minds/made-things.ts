@@ -13,7 +13,7 @@ import type { NoticeBlock } from "@orvane/protocol/records/messages";
 import type { MadeFile, PlannedTask, Reply } from "../answers/reply.ts";
 import { cardGuide } from "./card-guide.ts";
 import { fileTools, type Writer } from "./file-tools.ts";
-import { record, text, unpacked } from "./tool-schema.ts";
+import { needingAll, record, text, unpacked } from "./tool-schema.ts";
 
 const MOST_FILES = 10;
 const MOST_NAME_BYTES = 180;
@@ -79,14 +79,14 @@ export class MadeThings {
   tools(): Tool[] {
     return [
       ...fileTools({ ...this.#writer, keep: (...file) => this.#keep(...file) }),
-      {
+      needingAll({
         name: "make_page",
         description:
           "Writes a web page of one file, with its styles and scripts inside. It opens beside the conversation, without a network.",
         parameters: record({ title: text("Also its file name"), html: text() }, "title", "html"),
         run: async ({ title: name, html }) =>
           this.#keep(String(name), ".html", "text/html", Buffer.from(pageAlone(String(html)))),
-      },
+      }),
       {
         name: "show_card",
         description: cardGuide,

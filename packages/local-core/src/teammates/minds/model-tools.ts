@@ -25,7 +25,7 @@ import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
-import { type Input, type OwnTool, record, type Told, text } from "./tool-schema.ts";
+import { type Input, needingAll, type OwnTool, record, type Told, text } from "./tool-schema.ts";
 import { shortened } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds {
@@ -59,16 +59,17 @@ export class ModelTools {
 
   offered(): readonly Tool[] {
     const { made } = this;
-    const shown = [...made.tools(), ...handingOn(this.#core, this.#task, made)];
-    const others = [
+    const handing = handingOn(this.#core, this.#task, made).map(needingAll);
+    const shown = [...made.tools(), ...handing];
+    const own: readonly OwnTool[] = [
       this.#search(),
       readingAttachments(this.#core, this.#task),
       ...memoryTools(this.#core, this.#task),
       ...posting(this.#core, this.#task, this),
       scheduling(this.#core, this.#task, made),
       ...this.#acting(),
-      ...this.#connected(),
     ];
+    const others = [...own.map(needingAll), ...this.#connected()];
     return [
       ...shown.map((tool) => this.#followed(tool, true)),
       ...others.map((tool) => this.#followed(tool, false)),

@@ -48,3 +48,27 @@ export type OwnTool = Omit<Tool, "run"> & {
   readonly title?: string;
   run(input: Input): Promise<string | ToolAnswer | Told>;
 };
+
+interface RecordSchema {
+  readonly properties?: Readonly<Record<string, Schema | undefined>>;
+  readonly required?: readonly string[];
+}
+
+/**
+ * The tool runs only with all that it needs: what a model left out would be written, run or
+ * said as "undefined". Where JSON is wanted as text, some give the record itself.
+ */
+export function needingAll<T extends OwnTool>(tool: T): T {
+  const { properties = {}, required = [] } = tool.parameters as RecordSchema;
+  const textOf = (name: string, value: unknown) =>
+    properties[name]?.type === "string" && typeof value === "object" && value !== null
+      ? JSON.stringify(value, null, 2)
+      : value;
+  const run = async (input: Input) => {
+    const missing = required.find((name) => input[name] === undefined || input[name] === null);
+    if (missing !== undefined) throw new Error(`"${missing}" is missing`);
+    const read = Object.entries(input).map(([name, value]) => [name, textOf(name, value)]);
+    return tool.run(Object.fromEntries(read));
+  };
+  return { ...tool, run };
+}
