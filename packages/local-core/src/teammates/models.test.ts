@@ -296,6 +296,7 @@ test("a tool waits for all that it needs, and takes a record for its text", asyn
   server.answers = [
     using("write_file", { path }),
     using("remember", { path: "people.md", content: null }),
+    using("remember", { path: "people.md", content: "a".repeat(20_001) }),
     using("write_file", { path, content: { oaks: 3 } }),
     { text: "Done." },
   ];
@@ -305,7 +306,12 @@ test("a tool waits for all that it needs, and takes a record for its text", asyn
   await core.until(async () => (await chat()).pending === null, 20_000);
   const told = server.requests.at(-1)!.messages.filter(({ role }) => role === "tool");
   const missing = expect.stringContaining('"content" is missing');
-  expect(told.map(({ content }) => content)).toEqual([missing, missing, "Written."]);
+  expect(told.map(({ content }) => content)).toEqual([
+    missing,
+    missing,
+    expect.stringContaining("too long"),
+    "Written.",
+  ]);
   expect(readFileSync(path, "utf8")).toBe('{\n  "oaks": 3\n}');
 });
 

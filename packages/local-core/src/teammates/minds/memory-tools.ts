@@ -23,8 +23,10 @@ export function memoryTools(core: CoreBase, task: Task): Tool[] {
       description: `Writes a file of your memory, in place of what it held. ${where} Keep it short. Empty content deletes it.`,
       parameters: record({ path: text('As in "people.md"'), content: text() }, "path", "content"),
       run: async (input) => {
-        const content = String(input.content ?? "").slice(0, LONGEST_FILE);
-        const path = memoryPath(String(input.path ?? ""));
+        const content = String(input.content);
+        if (content.length > LONGEST_FILE)
+          throw new Error(`That is too long: a file holds ${LONGEST_FILE} letters`);
+        const path = memoryPath(String(input.path));
         if (isGroup) keepForGroup(core, task, path, content);
         else keep(core, task, path, content);
         return content.trim() === "" ? "Forgotten." : "Kept.";
