@@ -201,5 +201,10 @@ export const placeFunctions: Readonly<Record<string, Call>> = {
   INDIRECT: cellsFoundBy("INDIRECT"),
   ":": cellsFoundBy(":"),
   ADDRESS: address,
+  ISFORMULA: ([range], sheet) => {
+    const answer = sheet.hasFormulaIn?.(rangeOf(range, sheet));
+    if (answer === undefined) throw new FormulaTrouble("which cells have formulas is not known");
+    return answer;
+  },
   HYPERLINK: withValues((target = null, words = target) => words ?? 0),
 };

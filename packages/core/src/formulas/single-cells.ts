@@ -43,7 +43,7 @@ const takings: Readonly<Record<string, string>> = Object.fromEntries(
     "oo-a AGGREGATE",
     "oaa-o XLOOKUP",
     "oa-o XMATCH",
-    "-f ROW COLUMN N T",
+    "-f ROW COLUMN N T ISFORMULA",
     "o-s IF CHOOSE SWITCH",
     "-os IFS",
     "-s IFERROR IFNA",

@@ -38,6 +38,8 @@ export interface Reckoner {
   cellsOf(range: FormulaRange): Result;
   /** Those that are subtotals themselves are left out, unless they are to count twice. */
   cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result;
+  /** Whether a formula stands in the first cell of a range. */
+  hasFormulaIn?(range: FormulaRange): boolean;
   /** Reckons with the formula that the workbook has under a name. */
   named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found;
   /**

@@ -8,7 +8,10 @@ import { SheetFormulas } from "./sheet-formulas.ts";
 
 const values = [10, 20, 30, 40, 40];
 const column = values
-  .map((value, at) => `<row r="${at + 1}"><c><v>${value}</v></c></row>`)
+  .map(
+    (value, at) =>
+      `<row r="${at + 1}"><c>${at === 2 ? "<f>3*10</f>" : ""}<v>${value}</v></c></row>`,
+  )
   .join("");
 
 /** The looks that a rule gives to the numbers above, in the end. */
@@ -54,6 +57,7 @@ test.each([
   ['type="expression"', "<formula>UNHEARDOF(A1)</formula>", []],
   ['type="expression"', "<formula>A1=Loop</formula>", []],
   ['type="expression"', "<formula>A1=Next</formula>", [4]],
+  ['type="expression"', "<formula>_xlfn.ISFORMULA(A1)</formula>", [3]],
   ['type="notContainsBlanks"', "", [1, 2, 3, 4, 5]],
   ['type="timePeriod" timePeriod="today"', "", []],
   ['type="containsText" text="4"', "", [4, 5]],

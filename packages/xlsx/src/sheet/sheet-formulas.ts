@@ -118,6 +118,10 @@ export class SheetFormulas {
     return isSameSheet(sheet, this.#worksheet.name);
   }
 
+  hasFormulaIn(range: FormulaRange): boolean {
+    return this.#valuesOf(range).hasFormulaAt(range.from);
+  }
+
   cellsOf(range: FormulaRange, spend: Spend): Result {
     return this.#valuesOf(range).cellsOf(range, spend);
   }
@@ -257,6 +261,10 @@ class AskedFormula implements Reckoner {
 
   hasAllCellsOf(sheet: string): boolean {
     return this.#sheet.hasAllCellsOf(sheet);
+  }
+
+  hasFormulaIn(range: FormulaRange): boolean {
+    return this.#sheet.hasFormulaIn(range);
   }
 
   cellsOf(range: FormulaRange): Result {

@@ -113,6 +113,11 @@ export class SheetValues {
     return this.#cellCount;
   }
 
+  hasFormulaAt({ row, column }: CellPlace): boolean {
+    const cell = cellsByColumn(this.#rowAt(row)).get(column);
+    return [cell?.formula, cell?.formulaGroup, cell?.arrayRange].some((one) => one !== undefined);
+  }
+
   #valueAt(row: number, column: number): Value {
     const cell = cellsByColumn(this.#rowAt(row)).get(column);
     return cell ? this.#cells.valueOf(cell.value) : null;
