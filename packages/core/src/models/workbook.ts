@@ -102,6 +102,8 @@ export interface CellFormat {
   readonly shrinkToFit?: boolean;
   /** The order as it is stored: 1 is left to right, 2 right to left. Otherwise the text decides. */
   readonly readingOrder?: number;
+  /** Truths are boxes, ticked or empty. */
+  readonly hasCheckBox?: boolean;
 }
 
 export interface RichText {

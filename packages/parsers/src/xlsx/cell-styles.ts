@@ -151,6 +151,8 @@ function readFormat(format: XmlElement): CellFormat {
   const textRotation = numberAttribute(alignment, "textRotation");
   const indent = numberAttribute(alignment, "indent");
   const readingOrder = numberAttribute(alignment, "readingOrder");
+  const extensions = childrenOf(child(format, "x:extLst"), "x:ext");
+  const hasCheckBox = extensions.some((one) => child(one, "xfpb:xfComplement") !== undefined);
   return {
     fontId: numberAttribute(format, "fontId") ?? 0,
     fillId: numberAttribute(format, "fillId") ?? 0,
@@ -163,5 +165,6 @@ function readFormat(format: XmlElement): CellFormat {
     ...(indent && { indent }),
     ...(booleanAttribute(alignment, "shrinkToFit") && { shrinkToFit: true }),
     ...(readingOrder && { readingOrder }),
+    ...(hasCheckBox && { hasCheckBox }),
   };
 }

@@ -90,6 +90,7 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${microsoft}/spreadsheetml/2009/9/ac`, "x14ac"],
   [`${microsoft}/spreadsheetml/2017/richdata`, "xlrd"],
   [`${microsoft}/spreadsheetml/2022/richvaluerel`, "xlrr"],
+  [`${microsoft}/spreadsheetml/2022/featurepropertybag`, "xfpb"],
   [`${microsoft}/spreadsheetml/2010/11/main`, "x15"],
   [`${microsoft}/excel/2006/main`, "xm"],
   [`${microsoft}/spreadsheetml/2018/threadedcomments`, "tc"],

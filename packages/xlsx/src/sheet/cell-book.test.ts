@@ -22,6 +22,18 @@ test.each([
   expect(cells.textOf({ type: "number", number }, { numberFormat })).toMatchObject(shown);
 });
 
+test("truths in check boxes are ticks", () => {
+  const names =
+    'xmlns:xfpb="http://schemas.microsoft.com/office/spreadsheetml/2022/featurepropertybag"';
+  const box = `<extLst><ext ${names}><xfpb:xfComplement i="0"/></ext></extLst>`;
+  const styles = `<cellXfs><xf/><xf>${box}</xf></cellXfs>`;
+  const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
+  const shown = [0, 1].flatMap((style) =>
+    [true, false].map((boolean) => cells.textOf({ type: "boolean", boolean }, cells.lookOf(style))),
+  );
+  expect(shown.map((one) => one?.text)).toEqual(["TRUE", "FALSE", "☑", "☐"]);
+});
+
 test.each([
   ["[Blue]@", { text: "Ann", color: "#0000FF" }],
   ["@*.", { text: "Ann", fill: { text: ".", at: 3 } }],

@@ -108,14 +108,18 @@ export class CellBook {
     return storedValue(value, this.#model.sharedStrings);
   }
 
-  textOf(value: CellValue, { numberFormat }: Pick<CellLook, "numberFormat">): CellText | undefined {
+  textOf(
+    value: CellValue,
+    { numberFormat, format }: Pick<CellLook, "numberFormat"> & Partial<CellLook>,
+  ): CellText | undefined {
     switch (value.type) {
       case "text":
         return writtenText(value, numberFormat);
       case "shared":
         return writtenText(this.#model.sharedStrings[value.si] ?? { text: "" }, numberFormat);
       case "boolean": {
-        const text = value.boolean ? "TRUE" : "FALSE";
+        const [yes, no] = format?.hasCheckBox ? ["☑", "☐"] : ["TRUE", "FALSE"];
+        const text = value.boolean ? yes! : no!;
         // A format can only hide it, as authors do below check boxes.
         return formatCellText(text, numberFormat).text === ""
           ? undefined
