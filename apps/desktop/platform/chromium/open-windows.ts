@@ -102,7 +102,9 @@ export class OpenWindows {
     });
     // Whoever hears of its end must find it gone.
     page.onDestroyed(() => this.all.splice(this.all.indexOf(window), 1));
-    const window = new ChromiumWindow(page, options, this.screens);
+    const window: ChromiumWindow = new ChromiumWindow(page, options, this.screens, () =>
+      this.all.filter((other) => other !== window).map((other) => other.normalBounds()),
+    );
     this.all.push(window);
     return window;
   }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { Rect } from "../host.ts";
 import { Screens } from "./screens.ts";
 
 const laptop = { x: 0, y: 0, width: 1280, height: 720 };
@@ -33,6 +34,20 @@ test("a new window is no larger than the screen", () => {
   screens.workAreas = [laptop];
   const window = { x: 0, y: 0, width: 1320, height: 840 };
   expect(screens.centered(window)).toEqual({ x: 0, y: 40, width: 1280, height: 680 });
+});
+
+test("a new window doesn't cover others whole while there is room beside them", () => {
+  const screens = new Screens(false);
+  screens.workAreas = [laptop];
+  const others: Rect[] = [];
+  for (let count = 0; count < 4; count += 1)
+    others.push(screens.free({ x: 0, y: 0, width: 900, height: 600 }, others));
+  expect(others.map(({ x, y }) => [x, y])).toEqual([
+    [190, 60],
+    [222, 92],
+    [190, 60],
+    [190, 60],
+  ]);
 });
 
 test("a window may be smaller than its least size on a screen without room for that", () => {

@@ -9,6 +9,9 @@ const VISIBLE_HEIGHT = 80;
 /** Some window managers put a window's title bar above the place that it is given. */
 const TITLE_BAR = 40;
 
+/** So much of a window below shows its title. */
+const STEP = 32;
+
 export type Size = Pick<Rect, "width" | "height">;
 
 export class Screens {
@@ -51,6 +54,20 @@ export class Screens {
       y: area.y + Math.max(TITLE_BAR, Math.round((area.height - size.height) / 2)),
       ...size,
     };
+  }
+
+  /** In the middle, but not exactly over one of the others, which nobody would see then. */
+  free(window: Rect, others: readonly Rect[]): Rect {
+    const middle = this.centered(window);
+    let place = middle;
+    // Window managers may put a window a little beside the place that it is given.
+    const isNear = ({ x, y }: Rect) => Math.abs(x - place.x) < STEP && Math.abs(y - place.y) < STEP;
+    while (others.some(isNear)) place = { ...place, x: place.x + STEP, y: place.y + STEP };
+    const [area = place] = this.workAreas ?? [];
+    const fits =
+      place.x + place.width <= area.x + area.width &&
+      place.y + place.height <= area.y + area.height;
+    return fits ? place : middle;
   }
 
   /** A window need not be larger than the screen that it is on. */

@@ -10,8 +10,8 @@ import type { Screens, Size } from "./screens.ts";
 /** While somebody drags an edge, the window changes more often than this. */
 const RESIZE_MS = 300;
 
-/** By then a window is back, and whoever sees it may move it. */
-const RETURN_MS = 600;
+/** By then a window is up, and whoever sees it may move it. */
+const PLACING_MS = 600;
 const RETRY_MS = 30;
 
 /** A page that somebody sees draws sooner. */
@@ -55,11 +55,19 @@ export class ChromiumWindow implements HostWindow {
   readonly page: ChromiumPage;
   readonly #options: WindowOptions;
   readonly #screens: Screens;
+  /** The places of the other windows. */
+  readonly #others: () => readonly Rect[];
 
-  constructor(page: ChromiumPage, options: WindowOptions, screens: Screens) {
+  constructor(
+    page: ChromiumPage,
+    options: WindowOptions,
+    screens: Screens,
+    others: () => readonly Rect[],
+  ) {
     this.page = page;
     this.#options = options;
     this.#screens = screens;
+    this.#others = others;
     const { width, height, x = 0, y = 0 } = options;
     this.#normal = { x, y, width, height };
     this.#current = this.#normal;
@@ -95,7 +103,7 @@ export class ChromiumWindow implements HostWindow {
     await this.#screens.ask(session);
     this.#normal = this.#isPlaced
       ? this.#screens.fitted(this.#normal)
-      : this.#screens.centered(this.#normal);
+      : this.#screens.free(this.#normal, this.#others());
     this.#isPlaced = true;
     this.#painted = false;
     const { x: left, y: top, width, height } = this.#normal;
@@ -104,6 +112,7 @@ export class ChromiumWindow implements HostWindow {
       bounds: { left, top, width, height },
     });
     if (this.#state !== "normal") this.#applyState(this.#state);
+    else if (canStartHidden()) void this.#standAt(this.#normal);
   }
 
   show(): void {
@@ -140,15 +149,15 @@ export class ChromiumWindow implements HostWindow {
   center(): void {
     // One that was made unseen may not have had its size yet.
     this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
-    void this.#moveOnceBack(this.#normal);
+    void this.#standAt(this.#normal);
   }
 
   /**
-   * The browser moves no minimized window, and the window manager puts one that comes back where
-   * it was: it has to be seen in its place for a while.
+   * The browser moves no minimized window, and the window manager has its own idea where one comes
+   * up: it has to be seen in its place for a while.
    */
-  async #moveOnceBack({ x: left, y: top, width, height }: Rect): Promise<void> {
-    const end = performance.now() + RETURN_MS;
+  async #standAt({ x: left, y: top, width, height }: Rect): Promise<void> {
+    const end = performance.now() + PLACING_MS;
     let seenThere = 0;
     do {
       const now = await this.#askBounds();
