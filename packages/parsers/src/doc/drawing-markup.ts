@@ -40,7 +40,7 @@ export function shapeMarkup(shape: ArtShape, frame: ShapeFrame, sources: ShapeSo
   // Shapes of these files turn without their text.
   const attributes = new Map([...body.attributes, ["upright", "1"]]);
   return element("wps:wsp", {}, [
-    element("wps:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, sources)]),
+    element("wps:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, sources, frame)]),
     textMarkup(shape, sources),
     { ...body, attributes },
   ]);

@@ -9,6 +9,7 @@ import { colorMarkup, rgbMarkup, type SchemeColor } from "./art-colors.ts";
 import type { LinkedPicture } from "./art-pictures.ts";
 import { type ArtProperties, artProperty, artSwitch } from "./art-properties.ts";
 import { type ArtShape, turnOfShape } from "./art-shapes.ts";
+import type { ShapeSize } from "./older-handles.ts";
 import { FULL_SHARE, outlineMarkup } from "./outline-markup.ts";
 import { patternNameOf } from "./pattern-names.ts";
 
@@ -30,10 +31,15 @@ export function pictureOf(
   return stored ? linkOwnPicture(stored) : pictureAt(properties.number(property) ?? 0);
 }
 
-export function lookMarkup(shape: ArtShape, surroundings: ArtSurroundings): XmlElement[] {
+/** A shape without a size counts as a square. */
+export function lookMarkup(
+  shape: ArtShape,
+  surroundings: ArtSurroundings,
+  size: ShapeSize = { width: 1, height: 1 },
+): XmlElement[] {
   const { properties } = shape;
   return [
-    outlineMarkup(shape),
+    outlineMarkup(shape, size),
     ...fillMarkup(shape, surroundings),
     ...lineMarkup(properties, surroundings),
     ...shadowMarkup(properties, surroundings),

@@ -307,6 +307,22 @@ test.each([
   expect(points.join(" ")).toBe(expected);
 });
 
+test.each([
+  ["the mouth of a face", 96, [16_000], [1, 1], [-515]],
+  ["the point of a line callout", 47, [-5_400, 10_800, -1_800, 4_050], [1, 1], [4_050, -1_800]],
+  ["the bend of a tall bracket", 85, [3_600], [1, 3], [10_800]],
+  ["the thickness of a wide can's lid", 22, [2_700], [4, 1], [2_700]],
+] as const)("%s lies where it was moved", (_name, kind, values, [width, height], expected) => {
+  const moved = values.map((value, index) => property(0x147 + index, value));
+  const drawing = record(artType.shapeGroup, 0, shape(0, 0), shape(kind, moved.length, ...moved));
+  const [own] = readArtShapes(first(record(artType.drawing, 1, drawing)));
+  const [outline] = lookMarkup(own!, surroundings, { width, height });
+  const guides = outline!.children[0]!.children.map(({ attributes }) => attributes.get("fmla"));
+  expect(guides.slice(0, expected.length)).toEqual(
+    expected.map((value) => `val ${Math.round((value / 21_600) * 100_000)}`),
+  );
+});
+
 test("text that is centred as a whole stands between both sides as well", () => {
   const page = shape(0, 0);
   const own = shape(1, 1, property(0x87, 4));

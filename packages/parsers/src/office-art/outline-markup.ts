@@ -5,8 +5,8 @@ import { readVmlPath } from "../vml/vml-path.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { readArtPath, USUAL_SIDE } from "./art-path.ts";
-import type { ArtProperties } from "./art-properties.ts";
 import type { ArtShape } from "./art-shapes.ts";
+import { newerHandles, type ShapeSize } from "./older-handles.ts";
 import { olderOutlineOf } from "./older-outlines.ts";
 import { isTextKind, presetNameOf } from "./preset-names.ts";
 import { type RetoldPreset, retoldPresetOf } from "./retold-presets.ts";
@@ -19,15 +19,18 @@ export function shareOf(length: number): number {
 }
 
 /** An `a:prstGeom`, or an `a:custGeom` where newer files have none like it. */
-export function outlineMarkup({ kind, properties }: ArtShape): XmlElement {
+export function outlineMarkup(
+  { kind, properties }: Pick<ArtShape, "kind" | "properties">,
+  size: ShapeSize,
+): XmlElement {
   const preset = isTextKind(kind) ? "rect" : presetNameOf(kind);
   const path =
     preset === undefined ? readArtPath(kind, properties) : olderOutlineOf(kind, properties);
   if (!path) {
     const retold = preset === undefined ? retoldPresetOf(properties) : undefined;
     if (retold) return presetMarkup(retold.name, retold.guides);
-    const guides = adjustmentsOf(kind, properties).map(
-      (value, index, all) => [all.length > 1 ? `adj${index + 1}` : "adj", value] as const,
+    const guides = newerHandles(kind, properties, size).map(
+      (value, index, all) => [all.length > 1 ? `adj${index + 1}` : "adj", shareOf(value)] as const,
     );
     return presetMarkup(preset ?? "rect", guides);
   }
@@ -85,19 +88,4 @@ function textRectMarkup({ l, t, r, b }: TextRect): XmlElement[] {
     ]),
     element("a:rect", { l: "left", t: "top", r: "right", b: "bottom" }),
   ];
-}
-
-const callouts: ReadonlySet<number> = new Set([61, 62, 63, 106]);
-const usualTip = { x: 1_350, y: 25_920 };
-/** Their one value is a share of the shape in both markups. */
-const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 23, 34, 38, 84, 183, 184]);
-
-/** Where both markups mean the same; other shapes take their usual form. */
-function adjustmentsOf(kind: number, properties: ArtProperties): readonly number[] {
-  const first = properties.adjustment(0);
-  if (callouts.has(kind)) {
-    const tip = [first ?? usualTip.x, properties.adjustment(1) ?? usualTip.y];
-    return tip.map((coordinate) => shareOf(coordinate) - FULL_SHARE / 2);
-  }
-  return sharing.has(kind) && first !== undefined ? [shareOf(first)] : [];
 }

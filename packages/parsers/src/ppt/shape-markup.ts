@@ -126,7 +126,7 @@ export function shapeMarkup(
   }
   const type = placeholderType(shape);
   const isFree = type === undefined || properties.number(artProperty.masterShape) === 0;
-  const look = lookMarkup(shape, sources).filter(
+  const look = lookMarkup(shape, sources, frame).filter(
     // What a placeholder leaves open is that of its master.
     ({ name }) =>
       isFree ||

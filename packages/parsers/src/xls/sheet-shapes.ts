@@ -74,7 +74,7 @@ export function shapeMarkup(
   }
   return element("p:sp", {}, [
     namesMarkup(shape),
-    element("p:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, parts)]),
+    element("p:spPr", {}, [transformMarkup(shape, frame), ...lookMarkup(shape, parts, frame)]),
     text && textMarkup(shape, text),
   ]);
 }
