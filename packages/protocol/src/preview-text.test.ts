@@ -11,7 +11,7 @@ test.each([
   ["24. Dezember", "24. Dezember"],
   ["The plan:\n| Day | **What** |\n|:--|---:|\n| Mon | Go |", "The plan: Day · What Mon · Go"],
   ["| Run | Why |\n|--|--|\n| `a \\| b` | c |", "Run · Why a | b · c"],
-  ["See [it](https://a.b/x_(y)), ``x ` y`` ![](a/b.png?w=1)", "See it, x ` y b.png"],
+  ["See [it](https://a.b/x_(y)), ``x ` y`` ![](a/b.png?w=1) [](c.d)", "See it, x ` y b.png c.d"],
   ["1\\. So \\- <https://a.b> or <B>", "1. So - https://a.b or <B>"],
   ["---\n\nSo\n\n***\n\nit is", "So it is"],
   ["5\n---\n11", "5 --- 11"],

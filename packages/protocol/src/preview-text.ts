@@ -72,7 +72,7 @@ export function stripPreviewMarkup(preview: string): string {
     )
     .replace(escapedSign, "")
     .replace(link, (written, words: string, address: string) =>
-      words === "" && written.startsWith("!") ? pictureName(address) : words,
+      words === "" && written.startsWith("!") ? pictureName(address) : words || address,
     )
     .replace(bareAddress, "$1");
   return putBackSigns(withoutStress(words)).replace(turningSigns, "").replace(/\s+/g, " ").trim();
