@@ -3,6 +3,7 @@
 
 import type { SlideParagraph } from "@orvane/core/models/slide";
 import { layoutTextLines, type TextBodyLine } from "@orvane/core/text/body/line-layout";
+import { hasJoinedLetters } from "@orvane/core/text/joined-letters";
 import type { SlideFaceMetrics } from "../fonts/slide-face-metrics.ts";
 import { buildRunLayoutInput, isQuoteAtIdeograph, type RunLayoutInput } from "./run-layout.ts";
 import { hasOwnLook, markStyle } from "./run-style.ts";
@@ -18,7 +19,7 @@ export type TextSegment =
       readonly style: TextStyle;
       /** The width without `leading`. */
       readonly width: number;
-      /** Letter spacing towards the text of the same run before it. */
+      /** Letter spacing towards the text before it. */
       readonly leading: number;
     }
   | { readonly kind: "tab"; readonly style: TextStyle; readonly width: number }
@@ -105,8 +106,10 @@ export function layoutParagraphLines(
   });
 }
 
+/** Files cut words into runs that look alike: their letters are spaced as those of one. */
 function leadingSpacing(before: TextStyle, { sourceRunId, letterSpacingPx = 0 }: TextStyle) {
-  return before.sourceRunId === sourceRunId ? letterSpacingPx : 0;
+  const isSpacedAlike = (before.letterSpacingPx ?? 0) === letterSpacingPx;
+  return isSpacedAlike || before.sourceRunId === sourceRunId ? letterSpacingPx : 0;
 }
 
 function isJapanese({ lang }: TextStyle): boolean {
@@ -123,8 +126,12 @@ function toSegments({ segments }: LaidOutLine): TextSegment[] {
       return { kind: "equation", style, width, equation: segment.payload };
     }
     const before = segments[index - 1];
-    const leading = before?.type === "text" ? leadingSpacing(before.style, style) : 0;
-    return { kind: "text", text: segment.text, style, width: width - leading, leading };
+    const { text } = segment;
+    if (before?.type !== "text") return { kind: "text", text, style, width, leading: 0 };
+    const spacing = leadingSpacing(before.style, style);
+    // Letters that are written in one stroke aren't moved apart, as little as within a run.
+    const leading = hasJoinedLetters(before.text + text) ? 0 : spacing;
+    return { kind: "text", text, style, width: width - spacing, leading };
   });
 }
 

@@ -34,6 +34,12 @@ test("Mongolian text has its first line on the left, other text that runs down o
   ]);
 });
 
+test("letters of one spacing stand as far apart between runs as within them", () => {
+  const runs = ["ab", "cd", "ef"].map((text) => textRun(text, { letterSpacing: 2 }));
+  const [, second, third] = paint(textBody([paragraph("", { runs: [...runs, textRun("g")] })]));
+  expect([second![1], third![1]]).toEqual([14, 28]);
+});
+
 const hanging = { marL: 20 * point, indent: -20 * point };
 
 test.each<[string, TextBody, ReturnType<typeof paint>]>([
