@@ -103,7 +103,9 @@ export function assembleFragment(
     rows: placed,
     borders: [
       ...(isSpaced ? spacedLines(table, flowBounds, placed) : ruleLines(rules, edgesOf, rowsPt)),
-      ...shown.flatMap((one) => diagonalLines(one.cell.cell, cellBox(one, xPt, rowsPt))),
+      ...shown.flatMap((one) =>
+        diagonalLines(one.cell.cell, within(cellBox(one, xPt, rowsPt), cellGap(table, one.cell))),
+      ),
     ],
   };
 }

@@ -70,3 +70,17 @@ test("tables of another grid share the line between them", () => {
     [45, 23],
   ]);
 });
+
+test.each(["", '<w:tblCellSpacing w:w="20" w:type="dxa"/>'])(
+  "the line through a cell runs from corner to corner: %s",
+  (spacing) => {
+    const crossed = '<w:tcPr><w:tcBorders><w:tl2br w:val="single" w:sz="8"/></w:tcBorders>';
+    const { rows, borders } = layoutOf(table(box(1) + spacing).replace("<w:tcPr>", () => crossed));
+    const { xPt = 0, yPt = 0, widthPt = 0, heightPt = 0 } = rows[0]?.cells[0]?.flowBounds ?? {};
+    const [line] = borders.filter(({ from, to }) => from.xPt !== to.xPt && from.yPt !== to.yPt);
+    expect(line).toMatchObject({
+      from: { xPt, yPt },
+      to: { xPt: xPt + widthPt, yPt: yPt + heightPt },
+    });
+  },
+);
