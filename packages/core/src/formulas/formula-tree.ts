@@ -32,7 +32,7 @@ export type FormulaNode =
   /** A list that is written out row by row: "{1,2;3,4}". */
   | { readonly kind: "list"; readonly rows: readonly (readonly Constant[])[] }
   | FormulaRange
-  /** The name that the workbook gives to a formula. */
+  /** The name that the workbook gives to a formula, behind its sheet where that is written. */
   | { readonly kind: "name"; readonly name: string }
   | {
       readonly kind: "call";
@@ -156,9 +156,12 @@ export function readFormula(
       case "sheet": {
         if (!isInWorkbook) throw new BrokenFormula("there is no other sheet");
         const inside = take();
-        // Names of a single sheet have it before them, too.
-        if (inside.kind === "name") return named(inside.text);
         const sheet = text.replace(/^'?(.*?)'?!$/s, "$1").replaceAll("''", "'");
+        if (sheet.includes(":")) throw new FormulaTrouble("several sheets at once are not known");
+        if (inside.kind === "name") {
+          const node = named(inside.text);
+          return node.kind === "name" ? { ...node, name: `${sheet}!${node.name}` } : node;
+        }
         if (inside.kind === "range" && isInSheet(inside.text))
           return { ...rangeIn(inside.text), sheet };
         break;

@@ -22,10 +22,12 @@ export class NamedFormulas {
     }
   }
 
-  /** Names of a single sheet count more there than those of all sheets. */
-  find(wanted: string, sheetName: string): string | undefined {
-    const same = this.#formulas.get(wanted) ?? [];
-    const sheet = this.#sheets.findIndex(({ name }) => isSameSheet(name, sheetName));
+  /** Names of a single sheet count more there than those of all sheets: "Sheet 2!RATE". */
+  find(wanted: string, askingSheet: string): string | undefined {
+    const end = wanted.lastIndexOf("!");
+    const same = this.#formulas.get(wanted.slice(end + 1)) ?? [];
+    const own = end < 0 ? askingSheet : wanted.slice(0, end);
+    const sheet = this.#sheets.findIndex(({ name }) => isSameSheet(name, own));
     const found =
       same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
     return found?.formula;

@@ -164,7 +164,7 @@ class AskedRanges {
     for (let node = waiting.pop(); node && this.#room > 0; node = waiting.pop()) {
       this.#room -= 1;
       if (node.kind === "range") ranges.push(node);
-      else if (node.kind === "name") names.add(node.name);
+      else if (node.kind === "name") names.add(node.name.replace(/^.*!/s, ""));
       else if (node.kind === "operation") waiting.push(node.left, node.right);
       else if (node.kind === "call") waiting.push(...node.given.filter((part) => part !== null));
     }

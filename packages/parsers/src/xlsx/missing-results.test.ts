@@ -26,6 +26,7 @@ test.each([
   ["A1/0", "#DIV/0!"],
   ["'Sheet 2'!A1*'Sheet 2'!B1", 21],
   ["B1*Rate", 21],
+  ["'Sheet 2'!Rate*Rate", 35],
   ["B1*INDIRECT(\"'Sheet 2'!B\"&amp;1)", 21],
   ["SUM(OFFSET('Sheet 2'!A1,0,0,1,2))", 10],
   ['INDIRECT("Rate")', 7],
@@ -37,6 +38,7 @@ test.each([
   ["C1+1", null],
   ["UNHEARDOF(A1)", null],
   ["Missing!A1", "#REF!"],
+  ["IFERROR(SUM('Sheet 1:Sheet 2'!B1),0)", null],
   ['IFERROR(INDIRECT("Missing!A1"),"none")', "none"],
   // Its cells are written for A1, and lie beside whoever asks.
   ["Before*10", 30],
@@ -47,7 +49,12 @@ test.each([
   ['SUMPRODUCT(SUMIF(INDIRECT({"A1","B1"}),"&gt;0"))', null],
   ["SUMPRODUCT(N(OFFSET(A1,0,{0,1})))", null],
 ])("a formula without a result is computed: %s", (formula, result) => {
-  const names = { Rate: "'Sheet 2'!$B$1", Before: "'Sheet 1'!XFD1", Own: "LET(a,Before,a+a)" };
+  const names = {
+    Rate: "'Sheet 2'!$B$1",
+    "1!Rate": "5",
+    Before: "'Sheet 1'!XFD1",
+    Own: "LET(a,Before,a+a)",
+  };
   expect(lastOf(formula, { names })).toBe(result);
 });
 

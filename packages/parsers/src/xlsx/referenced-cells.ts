@@ -14,7 +14,6 @@ import type {
 import type { CellPoint, CellReader } from "../chart/cell-points.ts";
 import { MOST_POINTS } from "../chart/stored-points.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
-import { attribute, child, childrenOf } from "../xml/xml-element.ts";
 import { readCellRange } from "./cell-places.ts";
 import { readStyles } from "./cell-styles.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -204,16 +203,19 @@ function areasOf(workbook: WorkbookFile, formula: string, isNamed = false): Area
     if (range) areas.push({ ...range, sheet: sheetKey(sheet) });
   }
   if (areas.length > 0 || isNamed) return areas;
-  const name = formula.slice(formula.lastIndexOf("!") + 1).toLowerCase();
-  const definition = childrenOf(child(workbook.root, "x:definedNames"), "x:definedName").find(
-    (candidate) => attribute(candidate, "name")?.toLowerCase() === name,
-  );
-  if (!definition) return [];
-  const named = areasOf(workbook, definition.text, true);
-  return /[\w.]\(/.test(definition.text) ? areaFound(workbook, definition.text, named) : named;
+  const end = formula.lastIndexOf("!") + 1;
+  const sheet = formula
+    .slice(0, end)
+    .replace(/^'(.*)'!$/s, "$1!")
+    .replaceAll("''", "'");
+  const definition = workbook.results.names.find(sheet + formula.slice(end).toUpperCase(), "");
+  if (definition === undefined) return [];
+  const named = areasOf(workbook, definition, true);
+  const isPlain = named.length > 0 && !/[\w.]\(/.test(definition);
+  return isPlain ? named : areaFound(workbook, definition, named);
 }
 
-/** The name stands for a range that grows with its cells: "OFFSET(Data!$A$1,0,0,COUNT(…))". */
+/** Names may stand for others, or for ranges that grow: "OFFSET(Data!$A$1,0,0,COUNT(…))". */
 function areaFound(workbook: WorkbookFile, formula: string, [named]: readonly Area[]): Area[] {
   const own = named?.sheet ?? workbook.sheets[0]?.name ?? "";
   const range = workbook.results.rangeFoundBy(formula, own);

@@ -31,7 +31,7 @@ export interface WorkbookParts {
   /** The first sheet has no tab. */
   readonly hidesFirstSheet?: boolean;
   readonly activeTab?: number;
-  /** Formulas by their names. */
+  /** Formulas by their names. "1!Rate" is one of the second sheet alone. */
   readonly names?: Readonly<Record<string, string>>;
   readonly usesDate1904?: boolean;
   /** Whoever opens it is to compute the formulas. */
@@ -99,9 +99,11 @@ export function workbookFile({
     activeTab === undefined
       ? ""
       : `<bookViews><workbookView activeTab="${activeTab}"/></bookViews>`;
-  const definitions = Object.entries(names).map(
-    ([name, formula]) => `<definedName name="${name}">${formula}</definedName>`,
-  );
+  const definitions = Object.entries(names).map(([place, formula]) => {
+    const [name = "", sheet] = place.split("!").reverse();
+    const scope = sheet ? `localSheetId="${sheet}"` : "";
+    return `<definedName name="${name}" ${scope}>${formula}</definedName>`;
+  });
   return zipParts({
     "_rels/.rels": relationships(
       "r1 officeDocument xl/workbook.xml",

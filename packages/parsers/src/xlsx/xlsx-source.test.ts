@@ -1,16 +1,25 @@
 import { expect, test } from "vitest";
 import { elementsOn, openWorkbook, readModel, readSheet } from "./workbook.fixture.ts";
 
-test("a chart follows a name that grows with its cells", () => {
+test("a chart follows names, of its sheet or such that grow with their cells", () => {
   const rows = [5, 6, 7].map((number) => `<row><c><v>${number}</v></c></row>`).join("");
-  const series = "<c:ser><c:val><c:numRef><c:f>Book.xlsx!Filled</c:f></c:numRef></c:val></c:ser>";
+  const series = ["Book.xlsx!Filled", "'Sheet 1'!First"].map(
+    (name) => `<c:ser><c:val><c:numRef><c:f>${name}</c:f></c:numRef></c:val></c:ser>`,
+  );
   const workbook = openWorkbook({
     sheets: [`<sheetData>${rows}</sheetData>`],
-    names: { Start: "'Sheet 1'!$A$1", Filled: "OFFSET(Start,1,0,COUNT('Sheet 1'!$A:$A)-1,1)" },
-    charts: [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`],
+    names: {
+      Start: "'Sheet 1'!$A$1",
+      Filled: "OFFSET(Start,1,0,COUNT('Sheet 1'!$A:$A)-1,1)",
+      First: "'Sheet 1'!$A$3",
+      "0!First": "Start",
+    },
+    charts: [
+      `<c:chart><c:plotArea><c:barChart>${series.join("")}</c:barChart></c:plotArea></c:chart>`,
+    ],
   });
   const [drawn] = elementsOn(readSheet(workbook), "chart");
-  expect(drawn?.chart.series).toMatchObject([{ values: [6, 7] }]);
+  expect(drawn?.chart.series).toMatchObject([{ values: [6, 7] }, { values: [5] }]);
 });
 
 test("days that are written out count from where the workbook begins", () => {
