@@ -287,9 +287,6 @@ export interface TextBody {
   readonly spcFirstLastPara?: boolean;
   /** Only false matters: lines are then as high as they would be in a sheet. */
   readonly compatLnSpc?: boolean;
-  readonly defaultFontSize?: number;
-  readonly defaultBold?: boolean;
-  readonly defaultItalic?: boolean;
   /** The text is bent into this shape. */
   readonly textWarp?: { readonly preset: string; readonly adj?: readonly number[] };
 }

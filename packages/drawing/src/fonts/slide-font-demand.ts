@@ -19,9 +19,9 @@ export function* slideDemandedFaces(
   bodies: Iterable<TextBody>,
   slideNumber?: number,
 ): Generator<DemandedFace> {
-  for (const { paragraphs, defaultBold = false, defaultItalic = false } of bodies) {
+  for (const { paragraphs } of bodies) {
     for (const paragraph of paragraphs) {
-      const { defFontFamily, defBold = defaultBold, defItalic = defaultItalic } = paragraph;
+      const { defFontFamily, defBold = false, defItalic = false } = paragraph;
       const facesOf = (look: FontMembers, text: string): DemandedFace[] => {
         const { fontFamily = defFontFamily, bold = defBold, italic = defItalic } = look;
         const others = [look.fontFamilyEa, look.fontFamilyCs, look.fontFamilySym];

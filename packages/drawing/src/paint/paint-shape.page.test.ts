@@ -114,7 +114,7 @@ test.each([
 
 test("the text of a shape without a fill casts its shadow", async () => {
   const shadow = { color: "0000FF", alpha: 1, blur: 0, dist: 12_700 * 40, dir: 90 };
-  const textBodyOf = textBody([paragraph("████")], { defaultFontSize: 20 });
+  const textBodyOf = textBody([paragraph("████")]);
   const shadowAt = async (fill?: typeof red) => {
     const onTextRun = vi.fn();
     const shape = shapeAt([10, 10, 80, 30], { fill, shadow, textBody: textBodyOf });
@@ -129,7 +129,7 @@ test("the text of a shape without a fill casts its shadow", async () => {
 test("a text that is cut begins and ends with its shape", async () => {
   const lines = [paragraph("████"), paragraph("████")];
   const rowsOf = async (isCut: boolean, verticalAnchor: "t" | "b") => {
-    const body = { ...textBody(lines, { defaultFontSize: 20, verticalAnchor }), isCut };
+    const body = { ...textBody(lines, { verticalAnchor }), isCut };
     const at = await paintSlide(slideOf([shapeAt([10, 10, 80, 14], { textBody: body })]));
     return [5, 18, 28].map((y) => at(20, y));
   };

@@ -115,7 +115,7 @@ function bulletPlaces(body: TextBody, pixelsPerPt: number): PicturePlace[] {
   return body.paragraphs.flatMap((paragraph): PicturePlace[] => {
     const { bullet } = paragraph;
     if (bullet.type !== "blip") return [];
-    const heightPt = bulletPoints(bullet, paragraph, body);
+    const heightPt = bulletPoints(bullet, paragraph);
     const targetHeightPx = Math.max(1, Math.ceil(heightPt * pixelsPerPt));
     return [
       {

@@ -83,8 +83,8 @@ export function buildTextBodyLines(layout: BodyLayout, pass: LayoutPass): BodyLi
   let total = 0;
   let requiredHeight = 0;
   for (const [index, paragraph] of body.paragraphs.entries()) {
-    const look = paragraphLook(body, paragraph, layout.color, setting);
-    const bullet = resolveBullet(body, paragraph, look.color, setting, counters);
+    const look = paragraphLook(paragraph, layout.color, setting);
+    const bullet = resolveBullet(paragraph, look.color, setting, counters);
     const frame = frameParagraph(paragraph, bullet, layout);
     const laidOut = layout.layouts.linesOf(
       paragraph,

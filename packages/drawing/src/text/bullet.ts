@@ -3,7 +3,7 @@
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { familyOfSigns, symbolFamily } from "@orvane/core/fonts/stand-in-fonts";
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
-import type { BulletLook, SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import type { BulletLook, SlideParagraph } from "@orvane/core/models/slide";
 import {
   type AutonumberCounters,
   hasParagraphContent,
@@ -34,7 +34,6 @@ export type ResolvedBullet =
 
 /** Nothing for paragraphs without a bullet and without content. Counts in `counters`. */
 export function resolveBullet(
-  body: TextBody,
   paragraph: SlideParagraph,
   color: string,
   setting: TextSetting,
@@ -45,7 +44,7 @@ export function resolveBullet(
   const firstRun = paragraph.runs.find((run) => run.type === "text");
   if (bullet.type === "none" || bullet.type === "inherit") return undefined;
 
-  const sizePx = textPixels(bulletPoints(bullet, paragraph, body), setting);
+  const sizePx = textPixels(bulletPoints(bullet, paragraph), setting);
   if (bullet.type === "blip") {
     const { imagePath } = bullet;
     return hasParagraphContent(paragraph) ? { kind: "picture", imagePath, sizePx } : undefined;
@@ -66,10 +65,9 @@ export function resolveBullet(
 export function bulletPoints(
   { sizePts, sizePct = 100 }: Pick<BulletLook, "sizePts" | "sizePct">,
   paragraph: SlideParagraph,
-  body: TextBody,
 ): number {
   const firstRun = paragraph.runs.find((run) => run.type === "text");
-  const textSize = firstRun?.fontSize ?? defaultTextSize(paragraph, body);
+  const textSize = firstRun?.fontSize ?? defaultTextSize(paragraph);
   return sizePts ?? (textSize * sizePct) / 100;
 }
 

@@ -25,14 +25,14 @@ type LookMembers = Pick<SlideTextRun, "fontSize" | "bold" | "italic" | "baseline
 
 export function runLook(
   { fontSize, bold, italic, baseline }: LookMembers,
-  { defBold, defItalic }: SlideParagraph,
+  { defBold = false, defItalic = false }: SlideParagraph,
   look: ParagraphLook,
   setting: TextSetting,
 ): RunLook {
   const sizePx = fontSize === undefined ? look.sizePx : textPixels(fontSize, setting);
   return {
-    bold: bold ?? defBold ?? look.bold,
-    italic: italic ?? defItalic ?? look.italic,
+    bold: bold ?? defBold,
+    italic: italic ?? defItalic,
     sizePx,
     drawSizePx: baseline ? SHIFTED_TEXT_SCALE * sizePx : sizePx,
   };

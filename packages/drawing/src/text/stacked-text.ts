@@ -51,7 +51,7 @@ export function layOutStackedText(
   const glyphs = stackedGlyphSource(ruler);
   const counters: AutonumberCounters = new Map();
   const paragraphs = body.paragraphs.map((paragraph) =>
-    prepareParagraph(body, paragraph, color, setting, counters, glyphs),
+    prepareParagraph(paragraph, color, setting, counters, glyphs),
   );
   const { left, top, width, height } = textBodyRect(box.w, box.h, body, scale);
   const layout = placeTextBodyLines(paragraphs, {
@@ -71,7 +71,6 @@ export function layOutStackedText(
 }
 
 function prepareParagraph(
-  body: TextBody,
   paragraph: SlideParagraph,
   color: string,
   setting: TextSetting,
@@ -80,10 +79,10 @@ function prepareParagraph(
 ): PreparedParagraph {
   const { scale, fontScale } = setting;
   const { marL = 0, marR = 0, indent = 0, spaceLine, endRunProperties } = paragraph;
-  const look = paragraphLook(body, paragraph, color, setting);
+  const look = paragraphLook(paragraph, color, setting);
   const { items } = buildRunLayoutInput(paragraph, look, setting);
   const first = items.find((item) => item.type === "text")?.style;
-  const bullet = resolveBullet(body, paragraph, look.color, setting, counters);
+  const bullet = resolveBullet(paragraph, look.color, setting, counters);
   const marker =
     bullet && hasParagraphContent(paragraph) ? markerOf(bullet, first, glyphs) : undefined;
   const mark = first ?? markStyle(endRunProperties ?? {}, paragraph, look, setting);

@@ -53,12 +53,17 @@ export function textRun(text: string, look: Partial<SlideTextRun> = {}): SlideTe
 }
 
 export function paragraph(text: string, look: Partial<SlideParagraph> = {}): SlideParagraph {
-  return { runs: text === "" ? [] : [textRun(text)], bullet: { type: "none" }, ...look };
+  return {
+    runs: text === "" ? [] : [textRun(text)],
+    bullet: { type: "none" },
+    defFontSize: 10,
+    ...look,
+  };
 }
 
 export function textBody(
   paragraphs: readonly SlideParagraph[],
   look: Partial<TextBody> = {},
 ): TextBody {
-  return { paragraphs, lIns: 0, rIns: 0, tIns: 0, bIns: 0, defaultFontSize: 10, ...look };
+  return { paragraphs, lIns: 0, rIns: 0, tIns: 0, bIns: 0, ...look };
 }

@@ -3,7 +3,7 @@
 
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
-import type { SlideParagraph, TextBody } from "@orvane/core/models/slide";
+import type { SlideParagraph } from "@orvane/core/models/slide";
 import type { SlidePaintContext } from "../slide-paint-context.ts";
 import type { TextRuler } from "./text-ruler.ts";
 
@@ -21,8 +21,6 @@ export interface ParagraphLook {
   readonly sizePx: number;
   /** CSS. */
   readonly color: string;
-  readonly bold: boolean;
-  readonly italic: boolean;
 }
 
 const DEFAULT_FONT_SIZE = 18;
@@ -32,23 +30,17 @@ export function textPixels(points: number, { scale, fontScale }: TextSetting): n
   return points * EMU_PER_POINT * scale * fontScale;
 }
 
-export function defaultTextSize(
-  { defFontSize }: SlideParagraph,
-  { defaultFontSize: ofBody }: TextBody,
-): number {
-  return defFontSize ?? ofBody ?? DEFAULT_FONT_SIZE;
+export function defaultTextSize({ defFontSize = DEFAULT_FONT_SIZE }: SlideParagraph): number {
+  return defFontSize;
 }
 
 export function paragraphLook(
-  body: TextBody,
   paragraph: SlideParagraph,
   color: string,
   setting: TextSetting,
 ): ParagraphLook {
   return {
-    sizePx: textPixels(defaultTextSize(paragraph, body), setting),
+    sizePx: textPixels(defaultTextSize(paragraph), setting),
     color: paragraph.defColor ? colorToCss(paragraph.defColor) : color,
-    bold: body.defaultBold ?? false,
-    italic: body.defaultItalic ?? false,
   };
 }

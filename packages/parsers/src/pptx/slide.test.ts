@@ -32,7 +32,6 @@ test("takes what a placeholder leaves open from layout, master and theme", () =>
     lIns: 0,
     rIns: 91440,
     verticalAnchor: "ctr",
-    defaultFontSize: 44,
     paragraphs: [
       {
         alignment: "ctr",

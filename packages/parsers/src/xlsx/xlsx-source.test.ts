@@ -352,7 +352,7 @@ test("what lies over the cells keeps its order, and groups are dissolved in thei
     { elements: [{ type: "chart" }] },
     {
       anchor: place,
-      elements: [{ x: 0, y: 0, width: 90, textBody: { defaultFontSize: 11 } }],
+      elements: [{ x: 0, y: 0, width: 90, textBody: { paragraphs: [{ defFontSize: 11 }] } }],
       height: 30,
     },
     {

@@ -41,13 +41,9 @@ export function readTextBody(
   frames: readonly XmlElement[],
   source: TextSource,
 ): TextBody {
-  const { text } = source.levels(0);
   return {
     paragraphs: childrenOf(body, "a:p").map((paragraph) => readParagraph(paragraph, source)),
     ...readTextFrame(frames),
-    defaultFontSize: text.fontSize,
-    defaultBold: text.bold,
-    defaultItalic: text.italic,
   };
 }
 
