@@ -36,6 +36,8 @@ interface ArtifactViewRecord {
   readonly view: View;
   /** The address that the view began with. */
   readonly path: string;
+  /** Until its page is there. */
+  opened: Promise<void>;
   content: ArtifactViewContent;
   /** Only a viewer that still waits for its document has this. */
   giveDocument: ((content: ArtifactViewContent) => void) | undefined;
@@ -78,8 +80,9 @@ export class ArtifactSandboxPool {
     }
     if (known && differsInAppearance(known.content, content)) {
       known.content = content;
-      // Another fragment keeps the page, and the reader's place in it.
-      void known.view.load(`${known.path}#${viewerQuery(content)}`);
+      // Another fragment keeps the page, and the reader's place in it. The browser forgets one
+      // that comes while the page is on its way.
+      void known.opened.then(() => known.view.load(`${known.path}#${viewerQuery(content)}`));
       return;
     }
     this.#dispose(known);
@@ -114,6 +117,7 @@ export class ArtifactSandboxPool {
     const record: ArtifactViewRecord = {
       key,
       path,
+      opened: Promise.resolve(),
       slotId,
       owner,
       window,
@@ -131,7 +135,8 @@ export class ArtifactSandboxPool {
     this.#views.set(key, record);
     this.#listen(record);
     this.#applyPlacement(record);
-    await view.load(path);
+    record.opened = view.load(path);
+    await record.opened;
   }
 
   place(owner: Page, slotId: string, placement: ArtifactPlacement | null): void {
