@@ -9,7 +9,7 @@ import type { FileRow } from "../store/rows.ts";
 import type { Answering } from "../teammates/answering.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { ConversationPlace } from "./access.ts";
-import { allMentions } from "./mentions.ts";
+import { mentionsIn } from "./mentions.ts";
 import { chatBody, groupBody, titleFrom } from "./message-bodies.ts";
 import { tellNewMessage } from "./message-news.ts";
 import { addMessage } from "./messages.ts";
@@ -33,7 +33,7 @@ export function deliver(
 ): void {
   const { conversation } = place;
   const group = conversation.kind === "group" && groupById(store, conversation.group_id ?? "");
-  const entities = group ? allMentions(written, core.shownToAll.peopleOf(group)) : [];
+  const entities = group ? mentionsIn(core, group, written) : [];
   const message = { ...written, entities };
   const author = { kind: "user", id: account.id, name: account.name } as const;
   const body = group ? groupBody(message, files) : chatBody(message, files);

@@ -13,8 +13,10 @@ test.each([
   ["@Ann or @ann moss", ["@ann moss Ann Moss"]],
   ["@Mo, not Berg", ["@Mo Mo"]],
   ["> @Ben\n\n@Milo", ["@Milo Milo"]],
+  ["`a @Mo b`\n```java\n@Ben\n```\n@Milo `x", ["@Milo Milo"]],
+  ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],
 ])("%j mentions whoever is meant", (content, expected) => {
-  const found = allMentions({ content, entities: [] }, people) as {
+  const found = allMentions({ content, entities: [] }, people, [{ name: "Ben Absent" }]) as {
     readonly id: string;
     readonly offset: number;
     readonly length: number;

@@ -4,7 +4,7 @@
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
-import type { ConversationRow } from "../store/rows.ts";
+import type { ConversationRow, GroupRow } from "../store/rows.ts";
 import { calledIn, plainName, quotedLines } from "../teammates/names.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { GroupBody } from "./message-bodies.ts";
@@ -17,16 +17,37 @@ interface Written {
   readonly entities: readonly unknown[];
 }
 
-/** The mentions of a message with those that were written by hand. Quotes mention nobody. */
-export function allMentions({ content, entities }: Written, people: People): readonly unknown[] {
+/** Between fences, or between marks in a line. */
+const code = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)[^`\n]+\2(?!`)/gm;
+
+export function mentionsIn(
+  { shownToAll }: Pick<CoreBase, "shownToAll">,
+  group: GroupRow,
+  written: Written,
+): readonly unknown[] {
+  const { members } = shownToAll.membersOf(group.workspace_id);
+  return allMentions(written, shownToAll.peopleOf(group), members);
+}
+
+/**
+ * The mentions of a message with those that were written by hand. Quotes and code mention nobody,
+ * and "@Ann Moss" doesn't mean Ann Lee, even if the other isn't among these people.
+ */
+export function allMentions(
+  { content, entities }: Written,
+  people: People,
+  others: readonly { readonly name: string }[],
+): readonly unknown[] {
   if (!/[@＠﹫]/.test(content)) return entities;
   // Of two with one name, the person has chosen.
   const chosen = new Set(
     entities.map((entity) => plainName(optionalText(record(entity), "name") ?? "")),
   );
-  const said = content.replace(quotedLines, (quote) => " ".repeat(quote.length));
-  const byHand = calledIn(said, callNames(people))
-    .filter(({ person }) => !chosen.has(plainName(person.whole)))
+  const blank = ({ length }: string) => " ".repeat(length);
+  const said = content.replace(code, blank).replace(quotedLines, blank);
+  const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
+  const byHand = calledIn(said, [...callNames(people), ...absent])
+    .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))
     .map(({ person: { kind, id, name }, at }) => ({
       type: "mention",
       kind: kind === "agent" ? "agent" : "member",
@@ -53,11 +74,11 @@ function callNames(people: People) {
 
 /** Teammates write by hand as well. They ask each other in other ways. */
 export function withPeopleMentioned(
-  { store, shownToAll }: Pick<CoreBase, "store" | "shownToAll">,
+  core: Pick<CoreBase, "store" | "shownToAll">,
   { group_id: groupId }: ConversationRow,
   body: GroupBody,
 ): GroupBody {
-  const people = shownToAll.peopleOf(groupById(store, groupId ?? ""));
-  const persons = people.filter(({ kind }) => kind !== "agent");
-  return { ...body, entities: allMentions({ ...body, entities: [] }, persons) };
+  const group = groupById(core.store, groupId ?? "");
+  const mentions = mentionsIn(core, group, { ...body, entities: [] });
+  return { ...body, entities: mentions.filter((mention) => record(mention).kind !== "agent") };
 }
