@@ -9,7 +9,7 @@ import type {
 } from "@orvane/protocol/records/inbox";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { placesOf } from "@orvane/protocol/search-text";
-import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import type { ConversationRow } from "../store/rows.ts";
 import { TestCore } from "../test-core.ts";
 import { fillWorkspace } from "../test-workspace.ts";
@@ -305,7 +305,10 @@ test("a clock that was years ahead leaves its mark on neither lists nor reminder
   await core.send(workspaceId, early, "Remind me every Monday to water the plants");
   await core.until(() => nextRun() > 0);
   const now = Date.now();
-  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: now + 3650 * day });
+  // On a Monday, today's reminder would be made up for.
+  const sunday = nextRun() + (520 * 7 - 1) * day;
+  vi.useFakeTimers({ toFake: ["Date", "setTimeout", "clearTimeout"], now: sunday });
+  onTestFinished(() => void vi.useRealTimers());
   await core.send(workspaceId, early, "Hello from the future");
   await core.restart();
   expect(nextRun()).toBeGreaterThan(now + 3000 * day);
