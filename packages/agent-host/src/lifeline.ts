@@ -4,8 +4,8 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { type Readable, Transform, type Writable } from "node:stream";
-import { stripVTControlCharacters } from "node:util";
 import type { Surroundings } from "./surroundings.ts";
+import { plainOutput } from "./terminal-text.ts";
 
 export interface ProgramStart {
   readonly command: string;
@@ -116,7 +116,7 @@ function follow(child: ChildProcess, command: string): RunningProgram {
     async complaint() {
       // Its last words may still be on their way; a child of it may hold the output open.
       await Promise.race([complained, new Promise((resolve) => setTimeout(resolve, 200))]);
-      return stripVTControlCharacters(complaint).trim();
+      return plainOutput(complaint).trim();
     },
     ended,
     end: cut,

@@ -3,8 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { stripVTControlCharacters } from "node:util";
-import { startCommand } from "@orvane/agent-host";
+import { plainOutput, startCommand } from "@orvane/agent-host";
 import { beginningOf } from "../beginning-of.ts";
 import type { LocalPrograms } from "./programs.ts";
 
@@ -40,7 +39,7 @@ export async function runCommand(
   clearTimeout(timer);
   await closed;
   const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
-  const text = `${beginningOf(stripVTControlCharacters(output), MOST_OUTPUT)}\n${how}`;
+  const text = `${beginningOf(plainOutput(output), MOST_OUTPUT)}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }
 
