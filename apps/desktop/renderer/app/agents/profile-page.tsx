@@ -137,7 +137,7 @@ function ProfileHeader({ agent, computer, onEdit }: ProfileHeaderProps) {
     <header className="flex flex-wrap items-start @xl:gap-5 gap-4">
       <LargeFace agent={agent} muted={isArchived} />
       <div className="min-w-40 grow basis-0">
-        <h1 className="truncate font-semibold text-xl">{agent.callsign}</h1>
+        <h1 className="wrap-anywhere font-semibold text-xl">{agent.callsign}</h1>
         {agent.tagline ? (
           <p className="mt-0.5 text-muted-foreground text-sm">{agent.tagline}</p>
         ) : (

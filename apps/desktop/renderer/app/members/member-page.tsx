@@ -42,11 +42,11 @@ export function MemberPage({ userId }: { readonly userId: string }) {
         <EntityAvatar kind="person" name={name} src={person.image} size="xl" />
         <div className="min-w-0 max-w-full grow">
           <div className="flex flex-wrap items-center @xl:justify-start justify-center gap-2">
-            <h1 className="min-w-0 truncate font-semibold text-xl">{name}</h1>
+            <h1 className="wrap-anywhere min-w-0 font-semibold text-xl">{name}</h1>
             {isViewer && <RoleBadge label={t("settings.agents.directory_you")} />}
             <RoleBadge label={t(`workspace.role.${person.role}`)} />
           </div>
-          <p className="mt-0.5 select-text truncate text-muted-foreground">{person.email}</p>
+          <p className="wrap-anywhere mt-0.5 select-text text-muted-foreground">{person.email}</p>
         </div>
         {!isViewer && (
           <Button onClick={() => openDirect(peerOf(person))}>

@@ -1,8 +1,10 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
+import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useAgentTopics } from "../../data/agent-topics.ts";
+import { useApiQuery } from "../../data/hooks.ts";
 import {
   useLeaveSession,
   useOpenAgentSession,
@@ -173,9 +175,8 @@ interface MenuProps extends SessionHeaderProps {
 }
 
 function InfoMenu(props: MenuProps) {
-  const { agent, agentProfile, sessionId, title, messageCount, hasOlder, openProfile } = props;
+  const { agent, sessionId, title, messageCount, hasOlder, openProfile } = props;
   const { t, formatNumber } = useI18n();
-  const model = agentProfile?.model_id ?? "—";
   const rows: readonly (readonly [
     key: "agent" | "model" | "session" | "messages",
     value: ReactNode,
@@ -187,7 +188,7 @@ function InfoMenu(props: MenuProps) {
           key="agent"
           type="button"
           onClick={openProfile}
-          className="text-link hover:underline"
+          className="text-end text-link hover:underline"
         >
           {agent.name}
         </button>
@@ -195,7 +196,7 @@ function InfoMenu(props: MenuProps) {
         agent.name
       ),
     ],
-    ["model", model === LOCAL_DEFAULT_MODEL ? t("settings.computers.default_model") : model],
+    ["model", <ModelInUse key="model" {...props} />],
     ["session", <CopyId key="id" id={sessionId} />],
     ["messages", `${formatNumber(messageCount)}${hasOlder ? "+" : ""}`],
   ];
@@ -218,13 +219,23 @@ function InfoMenu(props: MenuProps) {
           {rows.map(([key, value]) => (
             <div key={key} className="flex justify-between gap-4">
               <dt className="text-muted-foreground">{t(`settings.threads.info_${key}`)}</dt>
-              <dd className="select-text truncate">{value}</dd>
+              <dd className="wrap-anywhere min-w-0 select-text text-end">{value}</dd>
             </div>
           ))}
         </dl>
       </PopoverContent>
     </Popover>
   );
+}
+
+/** An agent without a model of its own answers by the workspace's. */
+function ModelInUse({ workspaceId, agentProfile }: SessionHeaderProps) {
+  const { t } = useI18n();
+  const isHosted = agentProfile !== undefined && agentProfile.runtime_kind !== "local";
+  const { data } = useApiQuery("GET /api/app/models", { workspaceId }, { enabled: isHosted });
+  const model = agentProfile?.model_id ?? data?.default_model_id;
+  if (model === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
+  return model === SCRIPTED_MODEL ? t("desktop.models.scripted") : (model ?? "—");
 }
 
 function MoreMenu({
