@@ -116,10 +116,13 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
       {children ?? address}
       {unsaid && <span data-host={unsaid} className="before:content-['_('attr(data-host)')']" />}
       {isOpened && (
-        <SquareArrowOutUpRight
-          aria-hidden
-          className="ml-0.5 inline size-3 align-baseline opacity-60"
-        />
+        // A picture in the line could stand alone in the next one, so this is only laid over it.
+        <span className="relative pe-3.5 before:content-['\2060']">
+          <SquareArrowOutUpRight
+            aria-hidden
+            className="absolute end-0 bottom-[0.28em] size-3 opacity-60"
+          />
+        </span>
       )}
     </a>
   );
