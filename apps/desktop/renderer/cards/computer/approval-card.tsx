@@ -18,7 +18,12 @@ import {
 } from "lucide-react";
 import { useMemo, useState } from "react";
 import { Button } from "../../design/button.tsx";
-import { type NamespacedText, type PlainRestOf, useNamespacedT } from "../../i18n/provider.tsx";
+import {
+  type NamespacedText,
+  type PlainRestOf,
+  useI18n,
+  useNamespacedT,
+} from "../../i18n/provider.tsx";
 import {
   ApprovalState,
   type Decision,
@@ -191,7 +196,7 @@ function Facts({ text, tool, input, preview, summary, isOpen }: PartProps) {
         <>
           <CommandLines input={input} summary={summary} text={text} />
           {isOpen && isRiskyCommand(input.commandText, input.argv) && (
-            <Warning>{text("exec_risk_warning")}</Warning>
+            <RiskWarning isFolded={Boolean(summary)} text={text} />
           )}
         </>
       );
@@ -215,6 +220,14 @@ function Facts({ text, tool, input, preview, summary, isOpen }: PartProps) {
       );
     }
   }
+}
+
+/** Only a command that has a summary is folded away. */
+function RiskWarning({ isFolded, text }: Pick<Question, "text"> & { readonly isFolded: boolean }) {
+  const { t } = useI18n();
+  return (
+    <Warning>{isFolded ? text("exec_risk_warning") : t("desktop.computer.risky_command")}</Warning>
+  );
 }
 
 function Body({ text, tool, input, preview, summary, isOpen }: PartProps) {

@@ -185,7 +185,9 @@ export function AgentConversationPane({
           setTextRef={setText}
         />
       )}
-      {isEmpty && !snapshot.loading && !agent && <StartConversation name={name} />}
+      {isEmpty && !snapshot.loading && !agent && (
+        <StartConversation workspaceId={workspaceId} name={name} />
+      )}
       {!isEmpty && (
         <UiSubmitProvider
           workspaceId={workspaceId}

@@ -24,13 +24,27 @@ export function NoConversation({ workspaceId, convStreamId }: NoConversationProp
   );
 }
 
-export function StartConversation({ name }: { readonly name: string }) {
+interface StartConversationProps {
+  readonly workspaceId: string;
+  readonly name: string;
+}
+
+export function StartConversation({ workspaceId, name }: StartConversationProps) {
   const { t } = useI18n();
+  const { data: speech } = useCoreQuery(
+    ["network", `speech:${workspaceId}`],
+    "speech.getCapabilities",
+    { workspaceId },
+  );
   return (
     <EmptyState
       kind="empty"
       title={t("desktop.conversation.empty_title", { name })}
-      description={t("desktop.conversation.empty_hint")}
+      description={t(
+        speech?.enabled
+          ? "desktop.conversation.empty_hint"
+          : "desktop.conversation.empty_hint_typed",
+      )}
       className="min-h-0 grow"
     />
   );

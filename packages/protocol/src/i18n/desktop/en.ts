@@ -81,6 +81,7 @@ export const desktopEnglish = {
   "desktop.computer.permission_screen_recording": "Screen Recording",
   "desktop.computer.permissions_title": "System permissions",
   "desktop.computer.power_title": "Power & sleep",
+  "desktop.computer.risky_command": "Includes file deletion or elevated privileges",
   "desktop.computer.space_connect_hint":
     "Connect this computer to host local agents like Claude Code or Codex in this space.",
   "desktop.computer.stop_hint":
@@ -90,6 +91,7 @@ export const desktopEnglish = {
   "desktop.conversation.agent_info": "About this agent",
   "desktop.conversation.details": "Details",
   "desktop.conversation.empty_hint": "Type a message, drop in files or use voice input.",
+  "desktop.conversation.empty_hint_typed": "Type a message or drop in files.",
   "desktop.conversation.empty_title": "Start a conversation with {name}",
   "desktop.conversation.render_failed": "This conversation ran into a problem.",
   "desktop.conversation.search_placeholder": "Search this conversation",

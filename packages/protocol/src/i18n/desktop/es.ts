@@ -83,6 +83,7 @@ export const spanish: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "Grabación de pantalla",
   "desktop.computer.permissions_title": "Permisos del sistema",
   "desktop.computer.power_title": "Energía y reposo",
+  "desktop.computer.risky_command": "Incluye borrado de archivos o privilegios elevados",
   "desktop.computer.space_connect_hint":
     "Conecta este equipo para alojar agentes locales como Claude Code o Codex en este espacio.",
   "desktop.computer.stop_hint":
@@ -92,6 +93,7 @@ export const spanish: DesktopTranslation = {
   "desktop.conversation.agent_info": "Acerca de este agente",
   "desktop.conversation.details": "Detalles",
   "desktop.conversation.empty_hint": "Escribe un mensaje, suelta archivos o usa la voz.",
+  "desktop.conversation.empty_hint_typed": "Escribe un mensaje o suelta archivos.",
   "desktop.conversation.empty_title": "Empieza una conversación con {name}",
   "desktop.conversation.render_failed": "Esta conversación tuvo un problema.",
   "desktop.conversation.search_placeholder": "Buscar en esta conversación",

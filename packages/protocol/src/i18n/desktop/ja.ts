@@ -83,6 +83,7 @@ export const japanese: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "画面収録",
   "desktop.computer.permissions_title": "システムの権限",
   "desktop.computer.power_title": "電源とスリープ",
+  "desktop.computer.risky_command": "ファイルの削除または権限の昇格を含みます",
   "desktop.computer.space_connect_hint":
     "このコンピューターを接続すると、Claude Code や Codex などのローカルエージェントをこのスペースで動かせます。",
   "desktop.computer.stop_hint":
@@ -93,6 +94,8 @@ export const japanese: DesktopTranslation = {
   "desktop.conversation.details": "詳細",
   "desktop.conversation.empty_hint":
     "メッセージを入力するか、ファイルをドロップするか、音声入力を使ってください。",
+  "desktop.conversation.empty_hint_typed":
+    "メッセージを入力するか、ファイルをドロップしてください。",
   "desktop.conversation.empty_title": "{name} と会話を始める",
   "desktop.conversation.render_failed": "この会話で問題が発生しました。",
   "desktop.conversation.search_placeholder": "この会話を検索",

@@ -77,6 +77,7 @@ export const korean: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "화면 기록",
   "desktop.computer.permissions_title": "시스템 권한",
   "desktop.computer.power_title": "전원 및 잠자기",
+  "desktop.computer.risky_command": "파일 삭제 또는 권한 상승이 포함되어 있어요",
   "desktop.computer.space_connect_hint":
     "이 컴퓨터를 연결하면 Claude Code나 Codex 같은 로컬 에이전트를 이 스페이스에서 실행할 수 있어요.",
   "desktop.computer.stop_hint":
@@ -87,6 +88,7 @@ export const korean: DesktopTranslation = {
   "desktop.conversation.details": "세부 정보",
   "desktop.conversation.empty_hint":
     "메시지를 입력하거나 파일을 끌어다 놓거나 음성 입력을 사용하세요.",
+  "desktop.conversation.empty_hint_typed": "메시지를 입력하거나 파일을 끌어다 놓으세요.",
   "desktop.conversation.empty_title": "{name}와(과) 대화 시작",
   "desktop.conversation.render_failed": "이 대화에 문제가 생겼어요.",
   "desktop.conversation.search_placeholder": "이 대화 검색",

@@ -84,6 +84,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "Gravação de Tela",
   "desktop.computer.permissions_title": "Permissões do sistema",
   "desktop.computer.power_title": "Energia e repouso",
+  "desktop.computer.risky_command": "Inclui eliminação de arquivos ou privilégios elevados",
   "desktop.computer.space_connect_hint":
     "Conecte este computador para hospedar agentes locais como Claude Code ou Codex neste espaço.",
   "desktop.computer.stop_hint":
@@ -94,6 +95,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.conversation.details": "Detalhes",
   "desktop.conversation.empty_hint":
     "Digite uma mensagem, solte arquivos ou use a entrada por voz.",
+  "desktop.conversation.empty_hint_typed": "Digite uma mensagem ou solte arquivos.",
   "desktop.conversation.empty_title": "Comece uma conversa com {name}",
   "desktop.conversation.render_failed": "Esta conversa teve um problema.",
   "desktop.conversation.search_placeholder": "Pesquisar nesta conversa",

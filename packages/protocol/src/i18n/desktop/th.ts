@@ -74,6 +74,7 @@ export const thai: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "การบันทึกหน้าจอ",
   "desktop.computer.permissions_title": "สิทธิ์ของระบบ",
   "desktop.computer.power_title": "พลังงานและการพักเครื่อง",
+  "desktop.computer.risky_command": "มีการลบไฟล์หรือยกระดับสิทธิ์",
   "desktop.computer.space_connect_hint":
     "เชื่อมต่อคอมพิวเตอร์เครื่องนี้เพื่อใช้งานเอเจนต์ในเครื่อง เช่น Claude Code หรือ Codex ในสเปซนี้",
   "desktop.computer.stop_hint": "หากต้องการหยุด ให้คลิก “หยุด” ในแผง Orvane Host ที่มุมขวาล่างของหน้าจอ",
@@ -82,6 +83,7 @@ export const thai: DesktopTranslation = {
   "desktop.conversation.agent_info": "เกี่ยวกับเอเจนต์นี้",
   "desktop.conversation.details": "รายละเอียด",
   "desktop.conversation.empty_hint": "พิมพ์ข้อความ วางไฟล์ หรือใช้เสียง",
+  "desktop.conversation.empty_hint_typed": "พิมพ์ข้อความหรือวางไฟล์",
   "desktop.conversation.empty_title": "เริ่มการสนทนากับ {name}",
   "desktop.conversation.render_failed": "การสนทนานี้เกิดปัญหา",
   "desktop.conversation.search_placeholder": "ค้นหาในการสนทนานี้",

@@ -72,6 +72,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "屏幕录制",
   "desktop.computer.permissions_title": "系统权限",
   "desktop.computer.power_title": "电源与睡眠",
+  "desktop.computer.risky_command": "包含删除文件或提升权限",
   "desktop.computer.space_connect_hint":
     "连接这台电脑，即可在此空间中运行 Claude Code、Codex 等本地智能体。",
   "desktop.computer.stop_hint": "如需停止，请点击屏幕右下角 Orvane Host 面板上的「停止」",
@@ -80,6 +81,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.conversation.agent_info": "关于此智能体",
   "desktop.conversation.details": "详细信息",
   "desktop.conversation.empty_hint": "输入消息、拖入文件或使用语音输入。",
+  "desktop.conversation.empty_hint_typed": "输入消息或拖入文件。",
   "desktop.conversation.empty_title": "与 {name} 开始对话",
   "desktop.conversation.render_failed": "此对话出现问题。",
   "desktop.conversation.search_placeholder": "搜索此对话",

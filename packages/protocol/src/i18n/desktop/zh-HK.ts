@@ -73,6 +73,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.computer.permission_screen_recording": "螢幕錄製",
   "desktop.computer.permissions_title": "系統權限",
   "desktop.computer.power_title": "電源與睡眠",
+  "desktop.computer.risky_command": "包含刪除檔案或提升權限",
   "desktop.computer.space_connect_hint":
     "連接這部電腦，即可在此空間中執行 Claude Code、Codex 等本機智能體。",
   "desktop.computer.stop_hint": "如需停止，請點擊螢幕右下角 Orvane Host 面板上的「停止」",
@@ -81,6 +82,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.conversation.agent_info": "關於此智能體",
   "desktop.conversation.details": "詳細資料",
   "desktop.conversation.empty_hint": "輸入訊息、拖入檔案或使用語音輸入。",
+  "desktop.conversation.empty_hint_typed": "輸入訊息或拖入檔案。",
   "desktop.conversation.empty_title": "與 {name} 開始對話",
   "desktop.conversation.render_failed": "此對話出現問題。",
   "desktop.conversation.search_placeholder": "搜尋此對話",
