@@ -13,6 +13,8 @@ interface Rule {
   /** The last one is the mark itself; those before it lie around it. */
   readonly steps: readonly MarkNames[];
   readonly weight: number;
+  /** Of rules with the same weight, the last one counts. */
+  readonly order: number;
   readonly style: StyleText;
 }
 
@@ -22,6 +24,7 @@ const MOST_COMPARISONS = 5_000_000;
 export class HtmlSheet {
   /** By what the mark itself is asked for. */
   readonly #rules = new Map<string, Rule[]>();
+  #ruleCount = 0;
   #comparisons = 0;
 
   add(sheet: string): void {
@@ -53,7 +56,8 @@ export class HtmlSheet {
       const weight = known.reduce((sum, step) => sum + weightOf(step), 0);
       const key = keysOf(own)[0]!;
       const rules = this.#rules.get(key) ?? [];
-      rules.push({ steps: known, weight, style });
+      rules.push({ steps: known, weight, order: this.#ruleCount, style });
+      this.#ruleCount += 1;
       this.#rules.set(key, rules);
     }
   }
@@ -64,7 +68,7 @@ export class HtmlSheet {
     const found = [...keysOf(mark), "*"]
       .flatMap((key) => this.#rules.get(key) ?? [])
       .filter((rule) => this.#holds(rule, mark, around))
-      .sort((one, other) => one.weight - other.weight);
+      .sort((one, other) => one.weight - other.weight || one.order - other.order);
     return cascade(found.map(({ style }) => style));
   }
 

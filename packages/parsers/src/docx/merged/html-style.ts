@@ -179,7 +179,9 @@ function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): Lette
   const [, family] = /^\s*["']?([^"',]+)/.exec(families ?? "") ?? [];
   const color = colorOf(rules.get("color") ?? attributes.get("color"));
   const background = rules.get("background-color") ?? rules.get("background");
-  const ground = colorOf(background ?? attributes.get("bgcolor"));
+  // Rules for the ground may name a picture and its place, too.
+  const grounds = (background ?? attributes.get("bgcolor"))?.match(/\w+\([^)]{0,99}\)|\S+/g);
+  const ground = grounds?.map(colorOf).find((known) => known !== undefined);
   return {
     ...(isLink && { link: address, isUnderlined: true, color: LINK_COLOR }),
     ...(weight && { isBold: /^bold|^[6-9]\d\d$/.test(weight) }),

@@ -36,8 +36,8 @@ export class HtmlTable {
   }
 
   /** What is written from here on stands in the cell, until the result is called. */
-  beginCell(writer: TextWriter, style: MarkStyle): () => void {
-    const { attributes, look, width } = style;
+  beginCell(writer: TextWriter, style: MarkStyle, ground: string | undefined): () => void {
+    const { attributes, width } = style;
     this.#hasBorders ||= style.hasBorders;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
@@ -50,7 +50,7 @@ export class HtmlTable {
         blocks: writer.blocks,
         span,
         rows,
-        ground: look.ground,
+        ground,
         widthTwips: twipsOf(width),
         vertical: style.vertical ?? row.vertical ?? "center",
       });

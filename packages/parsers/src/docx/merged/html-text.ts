@@ -239,9 +239,17 @@ class HtmlReader {
         return mark;
       case "td":
       case "th":
-        return { ...mark, finish: mark.table?.beginCell(this.#writer, style) };
+        return mark.table ? this.#beginCell(mark, mark.table, style) : mark;
     }
     return mark;
+  }
+
+  /** The ground of its row or table fills the cell, as its own does. */
+  #beginCell(mark: OpenMark, table: HtmlTable, style: MarkStyle): OpenMark {
+    const { ground, ...look } = mark.look;
+    const usual = mark.name === "th" ? "center" : undefined;
+    const shape = { ...mark.shape, alignment: mark.shape.alignment ?? usual };
+    return { ...mark, look, shape, finish: table.beginCell(this.#writer, style, ground) };
   }
 
   #item(mark: OpenMark, ownNumber: number): OpenMark {

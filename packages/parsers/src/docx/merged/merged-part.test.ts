@@ -125,6 +125,12 @@ test.each([
     "{\\rtf1\\ansi\\ansicpg1252{\\fonttbl{\\f0 Arial;}}{\\*\\generator x;}\\bin One \\b two\\b0\\par\r\nGr\\'fc\\u223?e \\{\\}\\par}",
     ["One two", "Gr\u00fc\u00dfe {}"],
   ],
+  [
+    "b.rtf",
+    "{\\rtf1 a\\par{\\fonttbl{\\f0 A;} b\\par}",
+    ["a", "[A part of this document can\u2019t be shown]"],
+  ],
+  ["c.rtf", "{\\rtf1 a\\par{\\info b", ["a", "[A part of this document can\u2019t be shown]"]],
   ["a.bin", "\u0001\u0002", ["[A part of this document can\u2019t be shown]"]],
   ["a.docx", "PK\u0003\u0004 broken", ["[A part of this document can\u2019t be shown]"]],
 ])("the words of %s are shown paragraph by paragraph", (name, content, lines) => {
@@ -248,12 +254,20 @@ test("the letters of a web page follow its style sheets", () => {
   expect(run).not.toHaveProperty("background");
 });
 
+test("the ground of a row fills its cells, and the last of equal rules counts", () => {
+  const sheet = "<style>.a { background: red } .b { background: #0000FF url(a.png) 0 0 }</style>";
+  const page = `<html>${sheet}<table><tr class="b a"><th>c<td bgcolor=lime>d</table>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const head = { background: "0000FF", content: [{ alignment: "center" }] };
+  expect(body).toMatchObject([{ rows: [{ cells: [head, { background: "00FF00" }] }] }]);
+});
+
 test("pages of many marks and many rules cost no more than their length", () => {
   const rules = Array.from({ length: 20_000 }, (_, at) => `b i p { color: #${100_000 + at} }`);
   const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(20_000)}`;
-  const start = performance.now();
+  const before = process.cpuUsage();
   expect(readDocument(chunk, holding("a.html", page)).body).toHaveLength(20_000);
-  expect(performance.now() - start).toBeLessThan(4000);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(4000);
 });
 
 test.each([
@@ -319,10 +333,10 @@ test("pictures are found beside the page that names them", () => {
 
 test("pages of many pictures that aren't there cost no more than their length", () => {
   const images = '<img alt="x" src="data:image/png;base64,\u00e9">'.repeat(20_000);
-  const start = performance.now();
+  const before = process.cpuUsage();
   const document = readDocument(chunk, holding("a.html", `<html>${images}`));
   expect(linesOf(document)).toEqual(["x".repeat(20_000)]);
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
 });
 
 test("signs of two numbers, and letters that join, are one text", () => {

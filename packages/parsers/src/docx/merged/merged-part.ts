@@ -46,7 +46,8 @@ export function* readMergedPart(
     });
     return found && document.takesMerged(found.elementCount * BYTES_OF_ELEMENT) ? [found] : [];
   });
-  const blocks = text?.blocks ?? [paragraph(unreadable)];
+  const blocks = [...(text?.blocks ?? [])];
+  if (!text || text.isCutShort) blocks.push(paragraph(unreadable));
   yield* readBlocks({ children: blocks }, story.withPicturesByName(), cascade, body);
 }
 

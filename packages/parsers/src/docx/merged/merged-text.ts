@@ -22,6 +22,7 @@ const pageSigns = [
 export interface MergedText {
   readonly blocks: readonly XmlElement[];
   readonly elementCount: number;
+  readonly isCutShort: boolean;
 }
 
 type Host = Pick<PageSurroundings, "headingStyle" | "widestPicturePx">;

@@ -221,6 +221,8 @@ class RtfReader {
       }
     }
     this.#flush();
+    // A group that hides its text and never ends has swallowed the rest.
+    if (!this.#host && this.#group.isSilent) this.#writer.isCutShort = true;
     // Whatever silenced the rest, what was written before it is text.
     this.#group = { ...this.#group, isSilent: false };
     if (this.#writer.isInParagraph) this.#endParagraph();
@@ -317,6 +319,8 @@ class RtfReader {
     const { table, picture, isSilent, isValue } = this.#group;
     const silenceAround = this.#silenceAround;
     this.#silenceAround = undefined;
+    // Tables have no paragraphs: the brace that ends this one is missing.
+    if (table !== undefined && word === "par") this.#writer.isCutShort = true;
     if (table === "fonts") this.#obeyInFonts(word, value);
     else if (table === "colors") this.#color[word] = value ?? 0;
     else if (word === "bin") this.#skipBinary(value ?? 0);

@@ -81,6 +81,8 @@ export class TextWriter {
   blocks: XmlElement[] = [];
   /** How much was written, as a measure of what it costs to read it. */
   elementCount = 0;
+  /** Whether the other format had more text than could be read. */
+  isCutShort = false;
   #content: XmlElement[] = [];
   /** Letters of one look that came one by one are a single text: some only make a sign together. */
   #letters: { text: string; readonly look: LetterLook } | undefined;
