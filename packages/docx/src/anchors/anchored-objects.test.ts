@@ -1,7 +1,7 @@
 import { part } from "@orvane/parsers/docx/document.fixture";
 import { relationships } from "@orvane/parsers/package/zip-parts.fixture";
 import { expect, test } from "vitest";
-import { pagesOf } from "../document/laid-out-pages.fixture.ts";
+import { inMode, pagesOf } from "../document/laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import type { PageRoot } from "../layout/laid-out-page.ts";
 
@@ -23,13 +23,15 @@ function measuresOf(root: PageRoot | undefined) {
   return [row?.heightPt, xPt + root.pointToPage.e, yPt + root.pointToPage.f];
 }
 
-test.each<[string, boolean, [number, number, number]]>([
-  ["the cell around it, which makes room for it", true, [82, 70, 30]],
-  ["the page, wherever its table stands", false, [10, 0, 0]],
-])("an object in a table that asks for it is placed by %s", (_name, inCell, expected) => {
+test.each<[string, boolean, number, [number, number, number]]>([
+  ["the cell around it, which makes room for it", true, 14, [82, 70, 30]],
+  ["the page, wherever its table stands", false, 14, [10, 0, 0]],
+  ["its cell all the same in documents of 2013", false, 15, [82, 70, 30]],
+])("an object in a table that asks for it is placed by %s", (_name, inCell, mode, expected) => {
   const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>', "page", inCell);
   const body = table(cell("") + cell(picture));
-  const [, inBody] = pagesOf(`${above}${body}<w:p/>${page}`, pictureFiles)[0]?.roots ?? [];
+  const parts = { ...pictureFiles, settings: inMode(mode) };
+  const [, inBody] = pagesOf(`${above}${body}<w:p/>${page}`, parts)[0]?.roots ?? [];
   expect(measuresOf(inBody)).toEqual(expected);
 });
 

@@ -10,7 +10,7 @@ import { attribute, child, type LongXml, type XmlElement } from "../xml/xml-elem
 import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultGeometry, readGeometry } from "./sections.ts";
-import { isSettingOn } from "./settings.ts";
+import { compatibilityMode, isSettingOn } from "./settings.ts";
 import { DEFAULT_FONT_SIZE, type ThemeFonts } from "./styles/font-facts.ts";
 import { TextFormats } from "./styles/run-format.ts";
 import { StyleSheet } from "./styles/style-sheet.ts";
@@ -102,6 +102,11 @@ export class DocumentFile {
       this.styles,
       this.drawingContextOf(lists ?? part),
     );
+  }
+
+  /** Since 2013, objects of a cell stand in it, whatever they say. */
+  get keepsObjectsInCells(): boolean {
+    return compatibilityMode(this.settings) >= 15;
   }
 
   /** The width between the margins of the last section's page. */

@@ -39,7 +39,7 @@ const recordNames: Readonly<Partial<Record<string, keyof DocSettings>>> = {
 
 export function readSettings(root: XmlElement | undefined): DocSettings | undefined {
   if (!root) return undefined;
-  const mode = Number(compatibilitySetting(root, "compatibilityMode"));
+  const mode = compatibilityMode(root);
   const justification = attribute(child(child(root, "m:mathPr"), "m:defJc"), "m:val");
   return {
     ...(mode > 0 && { compatibilityMode: mode }),
@@ -66,6 +66,11 @@ export function readSettings(root: XmlElement | undefined): DocSettings | undefi
 
 export function hasCompatibility(root: XmlElement | undefined, name: string): boolean {
   return isOn(child(child(root, "w:compat"), `w:${name}`)) ?? false;
+}
+
+/** The year's generation of word processors whose rules hold; 0 where none is stated. */
+export function compatibilityMode(root: XmlElement | undefined): number {
+  return Number(compatibilitySetting(root, "compatibilityMode")) || 0;
 }
 
 /** Newer settings are pairs of a name and a value. */

@@ -91,6 +91,8 @@ export function anchoredRuns(
     ...(description && { description }),
     __anchorOccurrenceId: anchor.occurrenceId,
   };
+  const { behavior } = anchor;
+  const layoutInCell = behavior.layoutInCell || story.document.keepsObjectsInCells;
   const runs = members.map(({ run, frame, groupEffects: effects }, sourceIndex): Run => {
     const group = frame
       ? { sourceIndex, resolvedChildFrame: frame, ...(effects && { effects }) }
@@ -99,7 +101,7 @@ export function anchoredRuns(
       ...run,
       ...(run.type !== "shape" && run.type !== "unavailableDrawing" && { anchor: true }),
       revision,
-      __anchorAcquisition: { ...anchor, group },
+      __anchorAcquisition: { ...anchor, behavior: { ...behavior, layoutInCell }, group },
     };
   });
   return [host, ...runs];
