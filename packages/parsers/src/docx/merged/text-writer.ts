@@ -74,7 +74,7 @@ interface PictureSize {
 export const TWIPS_PER_PIXEL = 15;
 
 /** All are in memory at once, where each takes far more than the few letters that asked for it. */
-const MOST_ELEMENTS = 1_000_000;
+const MOST_ELEMENTS = 500_000;
 
 export class TextWriter {
   /** What stands before the paragraph that is being written. */
