@@ -2,6 +2,7 @@
 // chart is read, its markup gets the points that other files store beside the name. Where
 // stored points include hidden cells, it learns which they are.
 
+import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
 import { numberValue } from "./chart-values.ts";
@@ -18,6 +19,8 @@ export interface CellReader {
   read(formula: string): readonly (readonly CellPoint[])[];
   /** Which of them are hidden; empty when none is. Costs far less than reading them. */
   readHidden(formula: string): readonly (readonly boolean[])[];
+  /** The number format of the first cell, where it can be had at little cost. */
+  formatOf?(formula: string): string | undefined;
 }
 
 /**
@@ -83,10 +86,11 @@ function filledReference(
       ])
     : reference.attributes;
   // Most programs store visible points alone.
-  if (stored)
-    return numberValue(stored, "c:ptCount") === marks.length
-      ? { ...reference, attributes }
-      : reference;
+  if (stored) {
+    const marked =
+      numberValue(stored, "c:ptCount") === marks.length ? { ...reference, attributes } : reference;
+    return withFormat(marked, stored, () => cells.formatOf?.(formula.text));
+  }
   const points = columns.flat();
   const fill = (name: string, filled: XmlElement) => ({
     ...reference,
@@ -114,6 +118,23 @@ function filledReference(
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
   return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
+}
+
+/** Some programs store "General", whatever format the cells have. */
+function withFormat(
+  reference: XmlElement,
+  cache: XmlElement,
+  readFormat: () => string | undefined,
+): XmlElement {
+  if (cache.name !== "c:numCache") return reference;
+  const stored = child(cache, "c:formatCode");
+  if (!isGeneralCode(stored?.text)) return reference;
+  const code = readFormat();
+  if (isGeneralCode(code)) return reference;
+  const rest = cache.children.filter((one) => one !== stored);
+  const changed = { ...cache, children: [element("c:formatCode", {}, code), ...rest] };
+  const children = reference.children.map((one) => (one === cache ? changed : one));
+  return { ...reference, children };
 }
 
 /** Names in several columns, or rows, that are each as long as the values stand in groups. */

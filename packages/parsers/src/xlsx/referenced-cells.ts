@@ -2,6 +2,7 @@
 // name that the workbook gives them.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
+import { columnName } from "@orvane/core/formulas/column-names";
 import { LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
 import type {
@@ -20,9 +21,12 @@ import type { WorkbookFile } from "./workbook-file.ts";
 
 type SheetCells = ReadonlyMap<number, ReadonlyMap<number, SheetCell>>;
 
-interface HiddenPlaces {
-  readonly rows: ReadonlySet<number>;
-  readonly columns: ReadonlySet<number>;
+/** What the markup of a sheet tells at a glance, which costs a tenth of taking it apart. */
+interface Glance {
+  readonly hiddenRows: ReadonlySet<number>;
+  readonly hiddenColumns: ReadonlySet<number>;
+  /** The markup of its first cells. */
+  readonly beginning: string;
 }
 
 interface Area extends CellRange {
@@ -38,17 +42,15 @@ export function cellReader(workbook: WorkbookFile): CellReader {
     if (!sheets.has(name)) sheets.set(name, readCells(workbook, name));
     return sheets.get(name);
   };
-  const hidden = new Map<string, HiddenPlaces>();
-  const hiddenOf = (name: string) => {
-    const known = hidden.get(name) ?? hiddenPlaces(workbook, name);
-    hidden.set(name, known);
+  const glances = new Map<string, Glance>();
+  const glanceAt = (name: string) => {
+    const known = glances.get(name) ?? lookAt(workbook, name);
+    glances.set(name, known);
     return known;
   };
-  const describe = lazily(() =>
-    pointReader(readStyles(workbook.readFirst("styles"), workbook.colors), () =>
-      workbook.readSharedStrings(),
-    ),
-  );
+  const styles = lazily(() => readStyles(workbook.readFirst("styles"), workbook.colors));
+  const describe = lazily(() => pointReader(styles(), () => workbook.readSharedStrings()));
+  const formatCodeOf = lazily(() => formatReader(styles()));
   const knownAreas = (formula: string) =>
     areasOf(workbook, formula).filter(
       ({ sheet }) => workbook.partOfSheetNamed(sheet) !== undefined,
@@ -73,14 +75,22 @@ export function cellReader(workbook: WorkbookFile): CellReader {
     readHidden: (formula) => {
       const areas = knownAreas(formula);
       const hidesNothing = areas.every(({ sheet }) => {
-        const { rows, columns } = hiddenOf(sheet);
-        return rows.size + columns.size === 0;
+        const { hiddenRows, hiddenColumns } = glanceAt(sheet);
+        return hiddenRows.size + hiddenColumns.size === 0;
       });
       if (hidesNothing) return [];
       return columnsOf(areas.map(withinSheet), (area, col) => {
-        const { rows, columns } = hiddenOf(area.sheet);
-        return rowsOf(area).map((row) => columns.has(col) || rows.has(row));
+        const { hiddenRows, hiddenColumns } = glanceAt(area.sheet);
+        return rowsOf(area).map((row) => hiddenColumns.has(col) || hiddenRows.has(row));
       });
+    },
+    formatOf: (formula) => {
+      const [area] = knownAreas(formula);
+      if (!area) return undefined;
+      const place = `${columnName(area.startCol)}${area.startRow}`;
+      const cell = new RegExp(`<(?:\\w+:)?c\\s[^<>]*\\br=["']${place}["'][^<>]*>`);
+      const [found = ""] = cell.exec(glanceAt(area.sheet).beginning) ?? [];
+      return formatCodeOf()(Number(/\ss=["'](\d+)["']/.exec(found)?.[1] ?? 0));
     },
   };
 }
@@ -113,13 +123,19 @@ export function rowsOf({ startRow, endRow }: CellRange): number[] {
 const rowOrColumn = /<(?:\w+:)?(row|col)(\s[^<>]*)?>/g;
 const isHidden = /\shidden=["'](?:1|true)["']/;
 
-/** The sheet's markup tells it, which costs a tenth of taking it apart. */
-function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
-  const rows = new Set<number>();
-  const columns = new Set<number>();
+/** The data of charts begins near the top of its sheet. */
+const BYTES_OF_BEGINNING = 256 * 1024;
+
+function lookAt(workbook: WorkbookFile, name: string): Glance {
+  const hiddenRows = new Set<number>();
+  const hiddenColumns = new Set<number>();
   const part = workbook.partOfSheetNamed(name);
-  const markup = part === undefined ? "" : new TextDecoder().decode(workbook.file.read(part));
-  if (!isHidden.test(markup)) return { rows, columns };
+  const bytes = part === undefined ? new Uint8Array() : workbook.file.read(part);
+  const markup = new TextDecoder().decode(bytes);
+  // A part of a text would keep all of it.
+  const beginning = new TextDecoder().decode(bytes.subarray(0, BYTES_OF_BEGINNING));
+  const glance = { hiddenRows, hiddenColumns, beginning };
+  if (!isHidden.test(markup)) return glance;
   let row = 0;
   let columnsLeft = LAST_COLUMN;
   for (const [, kind, attributes = ""] of markup.matchAll(rowOrColumn)) {
@@ -129,16 +145,16 @@ function hiddenPlaces(workbook: WorkbookFile, name: string): HiddenPlaces {
     };
     if (kind === "row") {
       row = numberOf("r") ?? row + 1;
-      if (isHidden.test(attributes)) rows.add(row);
+      if (isHidden.test(attributes)) hiddenRows.add(row);
     } else if (isHidden.test(attributes)) {
       const last = Math.min(LAST_COLUMN, numberOf("max") ?? 0);
       for (let col = numberOf("min") ?? 1; col <= last && columnsLeft > 0; col += 1) {
-        columns.add(col);
+        hiddenColumns.add(col);
         columnsLeft -= 1;
       }
     }
   }
-  return { rows, columns };
+  return glance;
 }
 
 /** A chart whose cells are too many goes without them: the sheet around it is still to be seen. */
@@ -156,12 +172,22 @@ function readCells(workbook: WorkbookFile, name: string): SheetCells | undefined
   }
 }
 
+type NumberFormats = Pick<WorkbookStyles, "cellXfs" | "numFmts">;
+
+function formatReader({ cellXfs, numFmts }: NumberFormats): (styleIndex: number) => string {
+  const codes = new Map(numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]));
+  return (styleIndex) => {
+    const id = cellXfs[styleIndex]?.numFmtId ?? 0;
+    return codes.get(id) ?? builtInFormat(id);
+  };
+}
+
 export function pointReader(
-  { cellXfs, numFmts }: Pick<WorkbookStyles, "cellXfs" | "numFmts">,
+  styles: NumberFormats,
   readStrings: () => readonly RichText[],
 ): (cell: SheetCell) => CellPoint {
   const strings = lazily(readStrings);
-  const codes = new Map(numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]));
+  const formatCodeOf = formatReader(styles);
   const textOf = (value: CellValue): string | undefined => {
     switch (value.type) {
       case "text":
@@ -176,14 +202,11 @@ export function pointReader(
         return undefined;
     }
   };
-  return ({ value, styleIndex = 0 }) => {
-    const id = cellXfs[styleIndex]?.numFmtId ?? 0;
-    return {
-      text: textOf(value),
-      isNumeric: value.type === "number" || value.type === "boolean",
-      formatCode: codes.get(id) ?? builtInFormat(id),
-    };
-  };
+  return ({ value, styleIndex = 0 }) => ({
+    text: textOf(value),
+    isNumeric: value.type === "number" || value.type === "boolean",
+    formatCode: formatCodeOf(styleIndex),
+  });
 }
 
 const LONGEST_FORMULA = 2000;

@@ -253,6 +253,20 @@ test.each([
   expect(charts[0]?.chart.series[0]?.values).toEqual([3]);
 });
 
+test.each([
+  ["General", "0.00%"],
+  ["0.0", "0.0"],
+])("numbers that a chart keeps as %s are shown as %s", (stored, shown) => {
+  const sheets = ['<sheetData><row r="2"><c r="C2" s="1"><v>0.3</v></c></row></sheetData>'];
+  const cache = `<c:formatCode>${stored}</c:formatCode><c:pt idx="0"><c:v>0.3</c:v></c:pt>`;
+  const values = `<c:numRef><c:f>'Sheet 1'!$C$2</c:f><c:numCache>${cache}</c:numCache></c:numRef>`;
+  const series = `<c:ser><c:val>${values}</c:val></c:ser>`;
+  const charts = [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`];
+  const styles = '<cellXfs><xf/><xf numFmtId="10"/></cellXfs>';
+  const [drawn] = elementsOn(readSheet(openWorkbook({ sheets, charts, styles })), "chart");
+  expect(drawn?.chart.series).toMatchObject([{ values: [0.3], valFormatCode: shown }]);
+});
+
 test("a chart of whole columns ends with the last row of their sheet", () => {
   const sheet =
     '<sheetData><row><c><v>3</v></c></row><row hidden="1"><c><v>4</v></c></row><row r="3"><c><v>5</v></c></row></sheetData>';
