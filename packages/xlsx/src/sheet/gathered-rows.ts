@@ -35,7 +35,8 @@ export class GatheredRows {
   lastRow = 0;
   lastColumn = 0;
   readonly #cells: CellBook;
-  readonly #merged: ReadonlySet<number>;
+  /** Whether each area of merged cells lies in a single row. */
+  readonly #merged: ReadonlyMap<number, boolean>;
   readonly #context = createSurface(1, 1)?.context;
 
   constructor(worksheet: Worksheet, cells: CellBook) {
@@ -43,8 +44,11 @@ export class GatheredRows {
     this.#cells = cells;
     this.columns = columnsOf(worksheet, cells);
     this.usualHeight = defaultRowHeight * PIXELS_PER_POINT;
-    this.#merged = new Set(
-      mergeCells.map(({ startRow, startCol }) => placeKey(startRow, startCol)),
+    this.#merged = new Map(
+      mergeCells.map(({ startRow, startCol, endRow }) => [
+        placeKey(startRow, startCol),
+        startRow === endRow,
+      ]),
     );
   }
 
@@ -67,9 +71,10 @@ export class GatheredRows {
     return heightWithin(needed / PIXELS_PER_POINT) * PIXELS_PER_POINT;
   }
 
-  /** Merged cells have no say in the height of their row. */
+  /** Merged cells get room for one line, and none if they have several rows. */
   #neededHeight({ row, col, value, styleIndex }: SheetCell): number {
-    if (this.#merged.size > 0 && this.#merged.has(placeKey(row, col))) return 0;
+    const isWithinRow = this.#merged.size > 0 ? this.#merged.get(placeKey(row, col)) : undefined;
+    if (isWithinRow === false) return 0;
     const context = this.#context;
     const look = this.#cells.lookOf(styleIndex);
     const { format, font } = look;
@@ -79,6 +84,7 @@ export class GatheredRows {
     const text = isText || isTurned ? this.#cells.textOf(value, look) : undefined;
     if (!text) return lineHeightOf(context, [], font);
     const lineHeight = lineHeightOf(context, piecesOf(text, font), font);
+    if (isWithinRow) return lineHeight;
     if (rotation === STACKED) {
       const columns = stackedColumns(text, font, isWrapped(format), Number.POSITIVE_INFINITY);
       const longest = Math.max(...columns.map(({ length }) => length));

@@ -34,3 +34,20 @@ test("sizes below zero count as none", () => {
   expect(rows.shownPlaces(1, 4)).toEqual([3, 4]);
   expect([columns.size(1), columns.size(2), rows.size(3)]).toEqual([0, 0, 546]);
 });
+
+test.each([
+  ["a row", "A1:C1", true],
+  ["several rows", "A1:C3", false],
+])("a title in merged cells of %s has its row as high as itself: %s", (_name, range, isHigh) => {
+  const archive = openWorkbook({
+    sheets: [
+      `<sheetData><row><c s="1" t="str"><v>${"A long title ".repeat(9)}</v></c></row></sheetData>
+       <mergeCells><mergeCell ref="${range}"/></mergeCells>`,
+    ],
+    styles: `<fonts><font><sz val="11"/></font><font><sz val="24"/></font></fonts>
+      <cellXfs><xf/><xf fontId="1"><alignment wrapText="1"/></xf></cellXfs>`,
+  });
+  const { rows } = openSheet(readSheet(archive), new CellBook(readModel(archive), "en-US"));
+  expect(rows.size(1) > 30).toBe(isHigh);
+  expect(rows.size(1)).toBeLessThan(50);
+});
