@@ -487,6 +487,14 @@ test("values below lying bars keep apart from each other, however long they are"
     expect(x - places[index]!).toBeGreaterThan(50);
 });
 
+test("the least value below lying bars stays on the chart", () => {
+  const series = [testSeries([-4_000_000, 4_000_000])];
+  const { texts } = paint({ chartType: "clusteredBarH", categories: ["a", "b"], series });
+  const least = texts.find(({ text }) => text.startsWith("-"))!;
+  // Its middle stands there.
+  expect(least.canvasX).toBeGreaterThan(2.5 * least.text.length);
+});
+
 test("long titles of axes wrap, and lose no word", () => {
   const words = Array.from({ length: 16 }, (_, index) => `word${index}`);
   for (const valAxisTitleRotation of [undefined, 0]) {

@@ -76,9 +76,10 @@ export function layoutSideways(trial: LayoutTrial): CartesianLayout {
   const categoryPlace = outerLevels.length > 0 ? leftOfPlot(axisPlace) : axisPlace;
   const across = labels.height + gap + levelsHeight(outerLevels, labels, scale);
   const names = labelOverflow(categoryPlace.labels, across, guess.valueLength);
-  const left = Math.max(margin, names.before) + sideTitle.band;
-  // The last value is centred on the plot's edge.
-  const right = Math.max(margin, names.after, values.width / 2 + edge);
+  // The first and the last value are centred on the plot's edges.
+  const overhang = values.width / 2 + edge;
+  const left = Math.max(Math.max(margin, names.before) + sideTitle.band, overhang);
+  const right = Math.max(margin, names.after, overhang);
   const pad = { t, r: right, b, l: Math.max(left, table?.leftWidth ?? 0) };
   const outer = { t: secondaryBand.before, r: right, b: below, l: left };
   const frame = frameTrial(trial, pad, outer);
