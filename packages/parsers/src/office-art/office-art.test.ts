@@ -295,6 +295,18 @@ test.each([
     ...(["an arrow downwards is one to the right, turned", 67, []] as const),
     "25,0 25,75 0,75 50,100 100,75 75,75 75,0",
   ],
+  [
+    "an arrow may have three heads",
+    182,
+    [property(0x147, 7_200), property(0x148, 9_000), property(0x149, 8_100)],
+    "50,0 33.333,37.5 41.667,37.5 41.667,62.5 25,62.5 25,50 0,75 25,100 25,87.5 75,87.5 75,100 100,75 75,50 75,62.5 58.333,62.5 58.333,37.5 66.667,37.5",
+  ],
+  [
+    "an arrow that runs in a circle has a head",
+    99,
+    [],
+    "0,50 0,22.386 22.386,0 50,0 77.614,0 100,22.386 100,50 112.5,50 87.5,75 62.5,50 75,50 75,36.193 63.807,25 50,25 36.193,25 25,36.193 25,50",
+  ],
 ])("%s", (_name, kind, stated, expected) => {
   const page = shape(0, 0);
   const own = shape(kind, stated.length, ...stated);

@@ -20,13 +20,6 @@ interface Handles {
 
 const FULL = USUAL_SIDE;
 const HALF = FULL / 2;
-/** What a degree counts as: newer angles have 60,000 parts a degree, and lengths 100,000 parts. */
-const DEGREE = 12_960;
-
-function angle(stored: number): number {
-  return ((((stored / 65_536) % 360) + 360) % 360) * DEGREE;
-}
-
 function handles(usual: Values, newer: Handles["newer"]): Handles {
   return { usual, newer };
 }
@@ -46,7 +39,6 @@ const brace = handles([1_800, HALF], ([bend = 0, middle = 0], _w, h) => [bend * 
 const scroll = handles([2_700], (values) => values);
 /** Widths of the shaft and the head. */
 const bend = ([head = 0, shaft = 0]: Values) => [2 * shaft - FULL - head, FULL - head] as const;
-const corner = (values: Values) => [bend(values)[0], bend(values)[1] / 2, values[2]!];
 const BENT_ARROW_MIDDLE = 6_079;
 
 const byKind: Readonly<Record<number, Handles>> = {
@@ -74,18 +66,10 @@ const byKind: Readonly<Record<number, Handles>> = {
   63: tip,
   64: handles([2_809, HALF], ([depth = 0, shift = 0]) => [depth, shift - HALF]),
   65: handles([18_900], ([fold = 0]) => [FULL - fold]),
-  83: handles([5_400, 8_100, 2_700, 9_450], ([box = 0, head = 0, length = 0, shaft = 0]) => [
-    FULL - 2 * shaft,
-    HALF - head,
-    length,
-    FULL - 2 * box,
-  ]),
   85: bracket,
   86: bracket,
   87: brace,
   88: brace,
-  89: handles([9_257, 18_514, 6_171], corner),
-  90: handles([9_257, 18_514, 7_200], corner),
   91: handles([15_126, 2_912], ([head = 0, shaft = 0], w) => [
     2 * (BENT_ARROW_MIDDLE - shaft),
     BENT_ARROW_MIDDLE,
@@ -94,21 +78,9 @@ const byKind: Readonly<Record<number, Handles>> = {
   ]),
   92: star,
   93: handles([16_200, 5_400], ([head = 0, shaft = 0], w) => [FULL - 2 * shaft, (FULL - head) * w]),
-  95: handles([180 * 65_536, 5_400], ([start = 0, inner = 0]) => [
-    angle(start),
-    angle(180 * 65_536 - start),
-    HALF - inner,
-  ]),
   96: handles([17_520], ([mouth = 0]) => [mouth - 16_515]),
   97: scroll,
   98: scroll,
-  99: handles([180 * 65_536, 0, 5_400], ([start = 0, end = 0, inner = 0]) => [
-    HALF - inner,
-    20 * DEGREE,
-    angle(end),
-    angle(start),
-    2_700,
-  ]),
   102: handles([12_960, 19_440, 14_400], (values, w, h) => [
     ...bend(values).map((width) => width * h),
     (FULL - values[2]!) * w,
@@ -132,18 +104,13 @@ const byKind: Readonly<Record<number, Handles>> = {
   179: upright,
   180: upright,
   181: upright,
-  182: handles([6_480, 8_640, 6_171], ([head = 0, shaft = 0, length = 0]) => [
-    FULL - 2 * shaft,
-    HALF - head,
-    length,
-  ]),
   185: handles([3_700], (values) => values),
   186: handles([1_800], (values) => values),
   187: handles([8_100], star.newer),
   188: handles([1_404, HALF], ([depth = 0, shift = 0]) => [depth, shift - HALF]),
 };
 /** Their one value means the same in both. */
-const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 23, 34, 38, 84, 183, 184]);
+const sharing: ReadonlySet<number> = new Set([2, 5, 10, 11, 16, 21, 34, 38, 84, 183, 184]);
 
 /** In shares of the usual space; none where a shape has its usual form in newer files. */
 export function newerHandles(

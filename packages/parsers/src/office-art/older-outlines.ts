@@ -71,7 +71,28 @@ const outlines: Readonly<Record<number, OlderOutline>> = {
   80: turned(rightCallout),
   81: sideCallout,
   82: turned(sideCallout),
+  83: {
+    corners:
+      "0,M c,b c,d a,d a,a d,a d,c b,c M,0 B,c D,c D,a A,a A,d C,d C,b W,M C,B C,D A,D A,A D,A D,C B,C M,W b,C d,C d,A a,A a,D c,D c,B",
+    text: "a,a A,A",
+    usual: [5_400, 8_100, 2_700, 9_450],
+  },
+  89: {
+    corners: "m,0 a,c p,c p,p c,p c,a 0,m c,W c,b b,b b,c W,c",
+    text: "c,p b,b",
+    usual: [9_257, 18_514, 6_171],
+  },
+  90: {
+    corners: "m,0 a,c p,c p,q 0,q 0,W b,W b,c W,c",
+    text: "0,q b,W",
+    usual: [9_257, 18_514, 7_200],
+  },
   94: { corners: "0,b a,b a,0 W,M a,W a,B 0,B n,M", text: "n,b r,B", usual: [16_200, 5_400] },
+  182: {
+    corners: "M,0 a,c b,c b,u l,u l,t 0,v l,W l,U L,U L,W W,v L,t L,u B,u B,c A,c",
+    text: "l,u L,U",
+    usual: [6_480, 8_640, 6_171],
+  },
 };
 
 /** Across where it was down. */
@@ -80,6 +101,7 @@ function turned({ corners, text, usual }: OlderOutline): OlderOutline {
   return { corners: swap(corners), text: swap(text), usual };
 }
 
+const MIDDLE = USUAL_SIDE / 2;
 const wholeSpace = { x: 0, y: 0, width: USUAL_SIDE, height: USUAL_SIDE };
 
 /** What each letter stands for, as a formula over those before it. */
@@ -102,22 +124,46 @@ const letters: readonly (readonly [letter: string, formula: string])[] = [
   ["S", "sum width 0 @13"],
   ["n", "sum @1 0 @10"],
   ["m", "mid @0 width"],
+  // Where the shaft of a bent arrow begins: it reaches as far from the middle of its head as to `b`.
+  ["p", "sum @0 @3 0"],
+  ["q", "prod @17 width @2"],
+  // Three heads share a shape: those at its sides are as much flatter as they stand lower.
+  ["t", "prod @0 width @1"],
+  ["u", "prod @2 width @1"],
+  ["U", "prod @3 width @1"],
+  ["v", "prod 10800 width @1"],
+  ["l", "prod @4 @1 width"],
+  ["L", "sum width 0 @23"],
 ];
 const formulas = letters.map(([, formula]) => formula);
 const places = new Map([
   ...letters.map(([letter], index) => [letter, `@${index}`] as const),
   ...([
     ["0", "0"],
-    ["M", `${USUAL_SIDE / 2}`],
+    ["M", `${MIDDLE}`],
     ["W", `${USUAL_SIDE}`],
   ] as const),
 ]);
 
 const ARC_KIND = 19;
+const RING_KIND = 23;
+const BLOCK_ARC_KIND = 95;
+const CIRCULAR_ARROW_KIND = 99;
+/** Angles are stored in 65,536ths of a degree. */
+const HALF_TURN = 180 * 65_536;
 
 /** Nothing for presets that look alike in both. */
 export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutline | undefined {
   if (kind === ARC_KIND) return arcOf(properties);
+  if (kind === RING_KIND) return ringOf(properties);
+  if (kind === BLOCK_ARC_KIND) {
+    const [start = 0, inner = 0] = adjustmentsOf(properties, [HALF_TURN, 5_400]);
+    return ringPart(start, HALF_TURN - start, inner, false);
+  }
+  if (kind === CIRCULAR_ARROW_KIND) {
+    const [start = 0, end = 0, inner = 0] = adjustmentsOf(properties, [HALF_TURN, 0, 5_400]);
+    return ringPart(start, end, inner, true);
+  }
   const outline = outlines[kind];
   if (!outline) return undefined;
   const written = (text: string) => text.split(/[ ,]/).map((letter) => places.get(letter) ?? "0");
@@ -148,4 +194,30 @@ function arcOf(properties: ArtProperties): VmlOutline {
     adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
     space: spaceOf(properties) ?? wholeSpace,
   };
+}
+
+function ringOf(properties: ArtProperties): VmlOutline {
+  const [near = 0] = adjustmentsOf(properties, [5_400]);
+  const far = USUAL_SIDE - near;
+  const ring = `m0,${MIDDLE}qy${MIDDLE},0,${USUAL_SIDE},${MIDDLE},${MIDDLE},${USUAL_SIDE},0,${MIDDLE}x`;
+  const hole = `m${near},${MIDDLE}qy${MIDDLE},${far},${far},${MIDDLE},${MIDDLE},${near},${near},${MIDDLE}x`;
+  return { path: `${ring}${hole}e`, formulas: [], adjustments: [], space: wholeSpace };
+}
+
+/** Part of a ring, from one angle to another. An arrow's head is wider, and reaches beyond the shape. */
+function ringPart(start: number, end: number, inner: number, isArrow: boolean): VmlOutline {
+  const at = (angle: number, radius: number, ahead = 0) => {
+    const turn = (angle / 65_536 / 180) * Math.PI;
+    const [across, down] = [Math.cos(turn), Math.sin(turn)];
+    const [x, y] = [radius * across - ahead * down, radius * down + ahead * across];
+    return `${Math.round(MIDDLE + x)},${Math.round(MIDDLE + y)}`;
+  };
+  const middle = (MIDDLE + inner) / 2;
+  const head = middle - inner + 2_700;
+  const corners = [at(end, middle + head), at(end, middle, head), at(end, middle - head)];
+  const [near, far] = [MIDDLE - inner, MIDDLE + inner];
+  const outside = `wr0,0,${USUAL_SIDE},${USUAL_SIDE},${at(start, MIDDLE)},${at(end, MIDDLE)}`;
+  const inside = `at${near},${near},${far},${far},${at(end, inner)},${at(start, inner)}`;
+  const path = `${outside}${isArrow ? `l${corners.join()}` : ""}${inside}xe`;
+  return { path, formulas: [], adjustments: [], space: wholeSpace };
 }
