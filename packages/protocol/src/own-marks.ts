@@ -3,6 +3,9 @@
 /** Behind a backslash, whoever writes means one of these as it stands. "C:\new" holds none. */
 export const ownMark = "[*_~`[\\]<>#$|]";
 
+/** In "D:\\a\\_work" each of them counts, and so does the left arm of a shrug. */
+export const markingBackslash = String.raw`(?<!¯|(?<![^\s"'(])(?:[a-zA-Z]:|\\\\[\w.-])\S{0,200})\\`;
+
 const marks = new RegExp(ownMark, "g");
 
 /** A text of which no letter is to be taken for a mark. */

@@ -3,27 +3,37 @@
 
 import { withoutCardMark } from "./card-answer.ts";
 import { cutText } from "./cut-text.ts";
-import { keepSigns, ownMark, putBackSigns, starredName } from "./own-marks.ts";
+import { keepSigns, markingBackslash, ownMark, putBackSigns, starredName } from "./own-marks.ts";
 
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
 
-const fenceLine = /^[ \t]*(?:`{3}|~{3}).*$/gm;
+/** Up to its end, or to where the text was cut. */
+const fenced =
+  /^(?:[ \t]*>)*[ \t]*(`{3,}(?!.*`)|~{3,}).*\n?([\s\S]*?)(?:^[ \t>]*\1.*$|(?![\s\S]))/gm;
+/** ">5" is a number. */
+export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}))/gmu;
+/** Right below words people begin a remark with a single "#". */
+const headingMark = /^[ \t]*(?:(?<![^\n]\n[ \t]*)#|#{2,6})[ \t]+/gm;
 /** A number alone may be that of a day. */
-const firstMark = /^\s*(?:#{1,6}\s+|>\s+|[-*+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
+const firstMark = /^\s*(?:[-+•]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
+/** Several stars and numbers tell when a program runs. */
+const starOfItem = /^[ \t]*\*[ \t]+(?![\d*/,-]+ [\d*/,-]+ )/gm;
 /** Signs in code, and those behind a backslash, stand for themselves. */
 const codeOrEscape = new RegExp(
-  `(?<!\`)(\`+)(?!\`)((?:(?!\\n\\s*\\n)[^])*?[^\`])\\1(?!\`)|(?<!¯)\\\\(${ownMark})`,
+  `(?<!\`)(\`+)(?!\`)((?:(?!\\n\\s*\\n)[^])*?[^\`])\\1(?!\`)|${markingBackslash}(${ownMark})`,
   "g",
 );
 /** "1\." begins no list, and " \- " is a dash. */
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
-const link = /!?\[([^[\]]*)\]\(((?:[^()]|\([^()]*\))*)\)/g;
+/** "steps[0](event)" leads nowhere. */
+const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
 const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
 /** Between two parts of a text; alone it is all that somebody said. */
 const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
-/** "2**3" is a sum. */
-const strong = /(?<![a-z\d)\]](?=\*\*[a-z\d_([]))(\*\*|~~)(?=[^\s*~])((?:(?!\1).)*[^\s*~])\1/gi;
+/** "2**3" is a sum, and "f**k" is what it is. */
+const strong =
+  /(?<![a-z\d)\]]\*{0,3}(?=\*\*[a-z\d_([]))(\*\*|~~)(?=[^\s*~])((?:(?!\1|\n\s*\n)[\s\S])*[^\s*~])\1/gi;
 /** "count(*)", "*.txt" and "/*" say nothing louder. */
 const slanted = /(?<![\w*)\]./])\*([^\s*.,;:=/?!)\]}](?:[^*]*[^\s*/(])?)\*(?![\w*])/g;
 /** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
@@ -63,9 +73,15 @@ const pictureName = (address: string) => /([^/?#\s]*)(?:[?#\s].*)?$/s.exec(addre
 const turningSigns = /[\u202d\u202e]/g;
 
 export function stripPreviewMarkup(preview: string): string {
-  const words = withoutCardMark(plainTables(cutText(preview, LONGEST_PREVIEW)))
-    .replace(fenceLine, "")
+  const prose = withoutCardMark(cutText(preview, LONGEST_PREVIEW))
+    .replace(fenced, (found, _marks, code: string) =>
+      keepSigns(/^\s*>/.test(found) ? code.replace(quoteMarks, "") : code),
+    )
+    .replace(quoteMarks, "");
+  const words = plainTables(prose)
     .replace(rule, "$1")
+    .replace(headingMark, "")
+    .replace(starOfItem, "• ")
     .replace(firstMark, "")
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
       keepSigns(inner ?? mark ?? ""),

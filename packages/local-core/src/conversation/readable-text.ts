@@ -2,8 +2,8 @@
 // words. None of them is looked for farther than a line: texts may be all marks.
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
-import { keepSigns, putBackSigns } from "@orvane/protocol/own-marks";
-import { withoutStress } from "@orvane/protocol/preview-text";
+import { keepSigns, markingBackslash, putBackSigns } from "@orvane/protocol/own-marks";
+import { quoteMarks, withoutStress } from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
 
 /** Letters of a message; what stands behind them is left as it was written. */
@@ -38,7 +38,8 @@ function readableLine(line: string, addresses: string[]): string {
   if (line.includes("|") && /^[\s:|-]+$/.test(line)) return "";
   const isRow = /^\s*\|/.test(line);
   return line
-    .replace(/^[ \t]*(?:#{1,6}|>|[-*+])[ \t]+(?:\[[ xX]\][ \t]+)?/, "")
+    .replace(quoteMarks, "")
+    .replace(/^[ \t]*(?:#{1,6}|[-*+])[ \t]+(?:\[[ xX]\][ \t]+)?/, "")
     .split(/(`{1,3}[^`]+`{1,3})/)
     .map((part, index) => {
       // Code reads as it was written.
@@ -48,11 +49,15 @@ function readableLine(line: string, addresses: string[]): string {
     .join("");
 }
 
+const escapedSign = new RegExp(`${markingBackslash}([!-/:-@[-\`{-~])`, "g");
+const link =
+  /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500})(?:[ \t]+"[^"]{0,200}")?\)/g;
+
 function readableProse(prose: string, addresses: string[]): string {
   if (!MARKED.test(prose)) return prose;
   let text = prose
-    .replace(/\\([!-/:-@[-`{-~])/g, (_, sign: string) => keepSigns(sign))
-    .replace(/!?\[([^[\]]{0,200})\]\(([^()\s]{0,500})\)/g, (_, words: string, address: string) => {
+    .replace(escapedSign, (_, sign: string) => keepSigns(sign))
+    .replace(link, (_, words: string, address: string) => {
       addresses.push(address);
       return words;
     })
