@@ -192,20 +192,23 @@ test("headers work out what hangs on page numbers, wherever these stand in the f
   const number = (name: string) => field(code(name), "7");
   const before = `<w:p>${field(code("= ") + number("PAGE") + code(" - 1"), "6")}</w:p>`;
   const isLast = `${code("IF ")}${number("PAGE")}${code(" = ")}${number("NUMPAGES")}`;
-  const more = `<w:p>${field(`${isLast}${code(' "end" "more"')}`, "end")}</w:p>`;
+  const nextPage = field(code("= ") + number("PAGE") + code(" + 1"), "9");
+  const more = `<w:p>${field(`${isLast}${code(' "end" "on ')}${nextPage}${code('"')}`, "end")}</w:p>`;
+  // A tab has no place in a text that is worked out.
+  const tabbed = `<w:p>${field(`${isLast}${code(' "" "')}<w:r><w:tab/></w:r>${code('"')}`, "kept")}</w:p>`;
   const next = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
   const pages = pagesOf(
     `${before}${next}${text("b")}${page('<w:headerReference w:type="default" r:id="h"/>')}`,
     {
       links: ["h header header1.xml"],
       files: {
-        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${before}${more}</w:hdr>`,
+        "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${before}${more}${tabbed}</w:hdr>`,
       },
     },
   );
-  expect(texts(pages).map((roots) => roots.slice(0, 3))).toEqual([
-    ["0", "more", "6"],
-    ["1", "end", "b"],
+  expect(texts(pages).map((roots) => roots.slice(0, 4))).toEqual([
+    ["0", "on 2", "kept", "6"],
+    ["1", "end", "kept", "b"],
   ]);
 });
 

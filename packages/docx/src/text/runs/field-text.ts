@@ -53,12 +53,10 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
       const { pageIndex, displayPageNumber = pageIndex + 1 } = environment;
       const value = pageFormulaValue(instruction, (name) => {
         if (name === "page") return displayPageNumber;
-        const { totalPages, sectionPages } = environment.allPages(field);
-        return name === "numPages" ? totalPages : sectionPages;
+        if (name === "numPages") return environment.allPages(field).totalPages;
+        return name === "sectionPages" ? environment.allPages(field).sectionPages : undefined;
       });
-      return Number.isInteger(value)
-        ? numberText(Number(value), field)
-        : String(value ?? fallbackText);
+      return typeof value === "number" ? numberText(value, field) : (value ?? fallbackText);
     }
     case "date":
     case "time": {
@@ -152,6 +150,9 @@ function numberText(
   { instruction, lang }: ParagraphFieldRun,
   ownFormat?: string,
 ): string {
+  const pictured = inPicture(number, pictureBehind("#", instruction));
+  if (pictured !== undefined) return pictured;
+  if (!Number.isInteger(number)) return String(number);
   const wanted = numberSwitch(instruction);
   const text = formatNumber(number, wanted ?? ownFormat, lang);
   // Labels of lists begin with a capital; a field stands in a sentence, unless it says otherwise.
@@ -167,7 +168,31 @@ function numberSwitch(instruction: string): string | undefined {
   return undefined;
 }
 
-const datePicture = /\\@\s*(?:"([^"]*)"|(\S+))/;
+/** Pages of court files are numbered as in "ABC000123". */
+function inPicture(number: number, picture = ""): string | undefined {
+  const [places] = /[#0][#0,.]*/.exec(picture) ?? [];
+  if (places === undefined) return undefined;
+  const [whole = "", decimals = ""] = places.split(".");
+  const digits = number.toLocaleString("en", {
+    minimumIntegerDigits: Math.min(21, whole.replace(/[#,]/g, "").length || 1),
+    minimumFractionDigits: Math.min(20, decimals.replace(/#/g, "").length),
+    maximumFractionDigits: Math.min(20, decimals.length),
+    useGrouping: whole.includes(","),
+  });
+  return picture.replace(places, () => digits).replaceAll("'", "");
+}
+
+/** What a switch such as `\@ "d MMMM"` shows dates and numbers in. */
+function pictureBehind(sign: "@" | "#", instruction: string): string | undefined {
+  const [, quoted, bare] = pictures[sign].exec(instruction) ?? [];
+  return quoted ?? bare;
+}
+
+const pictures = {
+  "@": /\\@\s*(?:"([^"]*)"|(\S+))/,
+  "#": /\\#\s*(?:"([^"]*)"|(\S+))/,
+} as const;
+
 /** Minutes are small, months are not; a backslash stands before what is meant as it is. */
 const dateFields =
   /'([^']*)'|\\(.)|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}/g;
@@ -178,8 +203,7 @@ function dateText(
   instruction: string,
   language: string | undefined,
 ): string {
-  const [, quoted, bare] = datePicture.exec(instruction) ?? [];
-  const picture = quoted ?? bare;
+  const picture = pictureBehind("@", instruction);
   const inLanguage = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(language, options).format(date);
   if (picture === undefined) return inLanguage({ [`${kind}Style`]: "short" });

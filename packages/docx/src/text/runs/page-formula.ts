@@ -1,13 +1,16 @@
 // Sums and choices that hang on page numbers, as headers and footers have them: "= {page} - 1",
-// 'IF {page} = {numPages} "" "more overleaf"'.
+// 'IF {page} = {numPages} "" "more on page {= {page} + 1}"'.
 
 /** Nobody writes a longer one by hand. */
 const LONGEST = 1000;
-const word = '("[^"]*"|[^\\s"<>=]+)';
+const quoted = '"[^"]*"|“[^”]*”';
+const word = `(${quoted}|[^\\s"“<>=]+)`;
+const outcome = `(${quoted}|[^\\s"“]+)?`;
 const choice = new RegExp(
-  `^if\\s*${word}\\s*(<>|<=|>=|=|<|>)\\s*${word}\\s*("[^"]*"|[^\\s"]+)?\\s*("[^"]*"|[^\\s"]+)?`,
+  `^if\\s*${word}\\s*(<>|<=|>=|=|<|>)\\s*${word}\\s*${outcome}\\s*${outcome}`,
   "i",
 );
+const innermost = /\{([^{}]*)\}/;
 
 /** Undefined for what isn't understood; numbers are still to be written as the field wants. */
 export function pageFormulaValue(
@@ -15,16 +18,27 @@ export function pageFormulaValue(
   numberOf: (name: string) => number | undefined,
 ): string | number | undefined {
   if (formula.length > LONGEST) return undefined;
-  const settled = formula.replace(/\{(\w+)\}/g, (_, name) => String(numberOf(name) ?? "?"));
-  if (settled.startsWith("=")) return calculate(settled.slice(1).replace(/\\[*#][\s\S]*/, ""));
-  const [found, left = "", operator = "", right = "", yes, no] = choice.exec(settled) ?? [];
+  let settled = formula;
+  for (let part = innermost.exec(settled); part; part = innermost.exec(settled)) {
+    const [whole, inner = ""] = part;
+    const value = numberOf(inner) ?? resultOf(inner);
+    if (value === undefined) return undefined;
+    settled = settled.replace(whole, () => String(value));
+  }
+  return resultOf(settled);
+}
+
+function resultOf(formula: string): string | number | undefined {
+  if (formula.startsWith("=")) return calculate(formula.slice(1).replace(/\\[*#][\s\S]*/, ""));
+  const [found, left = "", operator = "", right = "", yes, no] = choice.exec(formula) ?? [];
   if (found === undefined) return undefined;
   return textOf(isTrue(textOf(left), operator, textOf(right)) ? yes : no);
 }
 
 /** Switches stand behind the texts. */
 function textOf(written = ""): string {
-  return written.startsWith("\\") ? "" : written.replaceAll('"', "");
+  if (written.startsWith("\\")) return "";
+  return /^["“]/.test(written) ? written.slice(1, -1) : written;
 }
 
 function isTrue(left: string, operator: string, right: string): boolean {
@@ -40,23 +54,44 @@ function isTrue(left: string, operator: string, right: string): boolean {
 }
 
 function calculate(expression: string): number | undefined {
-  let rest = expression.replace(/\s+/g, "");
-  for (let inner = /\(([^()]*)\)/.exec(rest); inner; inner = /\(([^()]*)\)/.exec(rest))
-    rest = rest.replace(inner[0], String(sumOf(inner[1] ?? "")));
-  const value = sumOf(rest);
-  return Number.isFinite(value) ? Math.round(value * 100) / 100 : undefined;
-}
+  const signs = expression.toLowerCase().match(/[\d.]+|[a-z]+|\S/g) ?? [];
+  let at = 0;
+  const value = sum();
+  const isWhole = at === signs.length && Number.isFinite(value);
+  return isWhole ? Math.round(value * 100) / 100 : undefined;
 
-function sumOf(expression: string): number {
-  const terms = expression.match(/[+-]?[^+-]+/g) ?? [];
-  if (terms.join("") !== expression || terms.length === 0) return Number.NaN;
-  return terms.reduce((sum, term) => sum + productOf(term), 0);
-}
+  function sum(): number {
+    let total = product();
+    while (takes("+-")) total += signs[at - 1] === "+" ? product() : -product();
+    return total;
+  }
 
-function productOf(term: string): number {
-  const [first = "", ...factors] = term.match(/[*/]?[^*/]+/g) ?? [];
-  return factors.reduce((product, factor) => {
-    const value = Number(factor.slice(1));
-    return factor.startsWith("/") ? product / value : product * value;
-  }, Number(first));
+  function product(): number {
+    let total = factor();
+    while (takes("*/")) total = signs[at - 1] === "*" ? total * factor() : total / factor();
+    return total;
+  }
+
+  function factor(): number {
+    if (takes("-")) return -factor();
+    if (takes("(")) return closed(sum());
+    // Even pages and odd ones are told apart by it.
+    if (signs[at] === "mod" && signs[at + 1] === "(") {
+      at += 2;
+      const dividend = sum();
+      return takes(",;") ? closed(dividend % sum()) : Number.NaN;
+    }
+    return Number(signs[at++] ?? Number.NaN);
+  }
+
+  function closed(inner: number): number {
+    return takes(")") ? inner : Number.NaN;
+  }
+
+  function takes(wanted: string): boolean {
+    const sign = signs[at];
+    const isTaken = sign !== undefined && wanted.includes(sign);
+    if (isTaken) at += 1;
+    return isTaken;
+  }
 }

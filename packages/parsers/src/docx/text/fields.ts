@@ -23,7 +23,9 @@ export class OpenField {
   pageFormula: string | undefined;
   /** Of a field in the instruction of another: where its result begins there. */
   resultStart: number | undefined;
-  readonly #pageNumbers: { readonly type: string; readonly start: number; readonly end: number }[] =
+  /** Whether tabs, pictures and the like stand among the words of the instruction. */
+  holdsObjects = false;
+  readonly #worked: { readonly formula: string; readonly start: number; readonly end: number }[] =
     [];
   /** Set once the instruction is complete. */
   result: { readonly link?: Link; readonly isContents: boolean } | undefined;
@@ -70,20 +72,22 @@ export class OpenField {
   }
 
   /** Takes notice of a field in its instruction, which has come to its end. */
-  holdField({ type, resultStart }: OpenField): void {
+  holdField(field: OpenField): void {
+    const { type, resultStart } = field;
+    const formula = pageNumberFields.has(type) ? type : field.formulaOfPages;
     const end = this.#instruction.length;
-    if (pageNumberFields.has(type))
-      this.#pageNumbers.push({ type, start: resultStart ?? end, end });
+    if (formula !== undefined) this.#worked.push({ formula, start: resultStart ?? end, end });
   }
 
-  /** The instruction, with the names of page numbers in place of those that were stored. */
-  get instructionForPages(): string | undefined {
-    if (this.#pageNumbers.length === 0) return undefined;
+  /** A sum or choice that hangs on page numbers, with their names in place of those stored. */
+  get formulaOfPages(): string | undefined {
+    const isFormula = /^\s*(?:=|if\b)/i.test(this.#instruction);
+    if (!isFormula || this.#worked.length === 0) return undefined;
     let at = 0;
-    const parts = this.#pageNumbers.map(({ type, start, end }) => {
+    const parts = this.#worked.map(({ formula, start, end }) => {
       const before = this.#instruction.slice(at, start);
       at = end;
-      return `${before}{${type}}`;
+      return `${before}{${formula}}`;
     });
     return (parts.join("") + this.#instruction.slice(at)).trim();
   }

@@ -31,8 +31,8 @@ export function repeatedStyleOf(field: OpenField, { part, document }: Story): st
 
 /** The same holds for what is worked out from page numbers. */
 export function pageFormulaOf(field: OpenField, { part }: Story): string | undefined {
-  const isFormula = /^\s*(?:=|if\b)/i.test(field.instruction);
-  return isFormula && pageStories.has(part.root.name) ? field.instructionForPages : undefined;
+  const isText = !field.holdsObjects && pageStories.has(part.root.name);
+  return isText ? field.formulaOfPages : undefined;
 }
 
 interface FieldSymbol {

@@ -123,6 +123,8 @@ class RunReader {
       if (!this.#look.hidden) this.#readVisible(element);
     } else if (element.name === "w:instrText" || element.name === "w:t") {
       field.write(element.text, this.#format);
+    } else if (element.name !== "w:rPr") {
+      for (const open of this.#story.openFields) open.holdsObjects = true;
     }
   }
 
