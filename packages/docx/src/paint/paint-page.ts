@@ -146,6 +146,7 @@ class CanvasVisitor implements PageVisitor {
         for (const glyph of item.leaderGlyphs ?? []) paintGlyph(context, glyph, ground);
         for (const line of item.decorations ?? [])
           paintDecoration(context, line, colorOf({ kind: "default" }, ground));
+        if (item.runBorderFragments) paintBorders(context, item.runBorderFragments);
         break;
       case "drawing": {
         const { unavailableResourceKind: missing } = item;

@@ -104,10 +104,15 @@ function mover(dx: number, dy: number) {
     inkBounds: rect(node.inkBounds),
     ...(node.clipBounds && { clipBounds: rect(node.clipBounds) }),
   });
-  const ground = ({ highlightFragments }: Pick<TextPlacement, "highlightFragments">) =>
-    highlightFragments && {
+  const groundAndFrame = ({
+    highlightFragments,
+    runBorderFragments,
+  }: Pick<TextPlacement, "highlightFragments" | "runBorderFragments">) => ({
+    ...(highlightFragments && {
       highlightFragments: highlightFragments.map((one) => ({ ...one, rect: rect(one.rect) })),
-    };
+    }),
+    ...(runBorderFragments && { runBorderFragments: runBorderFragments.map(border) }),
+  });
   const placement = (item: RetainedPlacement): RetainedPlacement => {
     const bounds = rect(item.bounds);
     switch (item.kind) {
@@ -130,10 +135,7 @@ function mover(dx: number, dy: number) {
               origin: point(glyph.origin),
             })),
           }),
-          ...ground(item),
-          ...(item.runBorderFragments && {
-            runBorderFragments: item.runBorderFragments.map(border),
-          }),
+          ...groundAndFrame(item),
         };
       case "tab":
         return {
@@ -146,7 +148,7 @@ function mover(dx: number, dy: number) {
             })),
           }),
           ...(item.decorations && { decorations: item.decorations.map(decoration) }),
-          ...ground(item),
+          ...groundAndFrame(item),
         };
       case "anchor-host":
         return { ...item, bounds, baselinePt: item.baselinePt + dy };

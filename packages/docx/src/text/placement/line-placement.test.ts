@@ -227,7 +227,20 @@ test("strikes, grounds and borders of a text go on across its tab", () => {
     { rect: { xPt: 5, widthPt: 31 }, color: "#FFFF00" },
   ]);
   expect(plainTab?.highlightFragments).toMatchObject([{ color: "#0000FF" }]);
-  expect(text?.kind === "text" && text.runBorderFragments?.[0]?.to.xPt).toBeGreaterThan(41);
+  expect(text?.runBorderFragments?.[0]?.to.xPt).toBeGreaterThan(41);
+});
+
+test("one frame holds the tab before a text, and its largest letters", () => {
+  const border = { style: "single", width: 1 };
+  const [line] = retainedLinesOf([
+    textRun("\tb", { border }),
+    textRun("B", { border, fontSize: 40 }),
+  ]);
+  const [tab, , large] = line!.placements;
+  const [top, right] = tab?.kind === "tab" ? (tab.runBorderFragments ?? []) : [];
+  expect(top?.from.xPt).toBe(-0.5);
+  const heightPt = large?.kind === "text" ? large.highlightBounds.heightPt : 0;
+  expect((right?.to.yPt ?? 0) - (right?.from.yPt ?? 0)).toBe(heightPt + 1);
 });
 
 test("ideographs of vertical lines that are spread stay in the middle of their cells", () => {

@@ -64,6 +64,7 @@ export interface TabPlacement extends PlacementBase {
   readonly decorations?: readonly DecorationLine[];
   readonly highlightFragments?: TextPlacement["highlightFragments"];
   readonly runBorder?: Border;
+  readonly runBorderFragments?: TextPlacement["runBorderFragments"];
 }
 
 export interface ResourcePlacement extends PlacementBase, ClippedObject {

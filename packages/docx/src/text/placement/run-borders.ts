@@ -1,24 +1,30 @@
 // A border around characters. Neighbours with equal borders stand in one box.
 
 import type { Border } from "@orvane/core/models/word-text";
+import { greatest, least } from "../extremes.ts";
 import { type BorderLine, borderLineOf, borderWidthByStyle } from "./border-lines.ts";
 import type { RetainedPlacement, TabPlacement, TextPlacement } from "./placement-records.ts";
+
+type BorderedPlacement = TextPlacement | TabPlacement;
 
 export function addRunBorders(placements: RetainedPlacement[]): void {
   for (let from = 0, to = 0; from < placements.length; from = to) {
     const first = placements[from]!;
     to = from + 1;
-    if (first.kind !== "text" || !first.runBorder) continue;
-    let last: TextPlacement | TabPlacement = first;
+    if (!mayHaveBorder(first) || !first.runBorder) continue;
+    const { runBorder } = first;
+    const framed = [first];
     for (; to < placements.length; to++) {
       const next = placements[to]!;
-      if (next.kind !== "text" && next.kind !== "tab") break;
-      if (!isEqualBorder(first.runBorder, next.runBorder)) break;
-      last = next;
+      if (!mayHaveBorder(next) || !isEqualBorder(runBorder, next.runBorder)) break;
+      framed.push(next);
     }
-    const runBorderFragments = borderBox(first, last, first.runBorder);
-    placements[from] = { ...first, runBorderFragments };
+    placements[from] = { ...first, runBorderFragments: borderBox(framed, runBorder) };
   }
+}
+
+function mayHaveBorder(item: RetainedPlacement): item is BorderedPlacement {
+  return item.kind === "text" || item.kind === "tab";
 }
 
 function isEqualBorder(one: Border, other: Border | undefined): boolean {
@@ -30,17 +36,16 @@ function isEqualBorder(one: Border, other: Border | undefined): boolean {
   );
 }
 
-function borderBox(
-  first: TextPlacement,
-  last: Pick<TextPlacement, "bounds">,
-  border: Border,
-): BorderLine[] {
+/** As high as the largest letters in it; a tab alone takes the height of its line. */
+function borderBox(framed: readonly BorderedPlacement[], border: Border): BorderLine[] {
   const outsetPt = (border.space ?? 0) + borderWidthByStyle(border.style, border.width) / 2;
-  const { xPt, yPt, heightPt } = first.highlightBounds;
-  const left = xPt - outsetPt;
-  const right = last.bounds.xPt + last.bounds.widthPt + outsetPt;
-  const top = yPt - outsetPt;
-  const bottom = yPt + heightPt + outsetPt;
+  const texts = framed.filter((item) => item.kind === "text");
+  const boxes = texts.length > 0 ? texts.map((text) => text.highlightBounds) : [framed[0]!.bounds];
+  const last = framed.at(-1)!.bounds;
+  const left = framed[0]!.bounds.xPt - outsetPt;
+  const right = last.xPt + last.widthPt + outsetPt;
+  const top = least(boxes.map(({ yPt }) => yPt)) - outsetPt;
+  const bottom = greatest(boxes.map(({ yPt, heightPt }) => yPt + heightPt)) + outsetPt;
   const corners = [
     { xPt: left, yPt: top },
     { xPt: right, yPt: top },
