@@ -164,6 +164,7 @@ class Stage {
     );
   }
 
+  /** Later than all before it: lists stand in the order in which things were written. */
   showGroup(): void {
     const { store } = this.#core;
     const group = addGroup(store, {
@@ -189,14 +190,14 @@ class Stage {
         now: this.#now - minutesAgo * MINUTE_MS,
       }).id;
     };
-    post("engineer", 28, this.#say("group.odd"));
-    const idea = post("writer", 26, this.#say("group.idea"));
-    post("engineer", 25, this.#say("group.changed"), { rootId: idea });
-    post("analyst", 24, this.#say("group.back"), { rootId: idea });
-    post("analyst", 8, this.#say("group.thursday"));
+    post("engineer", 10, this.#say("group.odd"));
+    const idea = post("writer", 9, this.#say("group.idea"));
+    post("engineer", 5, this.#say("group.changed"), { rootId: idea });
+    post("analyst", 4, this.#say("group.back"), { rootId: idea });
+    post("analyst", 3, this.#say("group.thursday"));
     const { files } = trophyAnswer(this.#question("engineer"));
-    post("engineer", 7, this.#say("group.cup"), { files: files ?? [] });
-    post("guide", 6, this.#say("group.yours"));
+    post("engineer", 2, this.#say("group.cup"), { files: files ?? [] });
+    post("guide", 1, this.#say("group.yours"));
   }
 
   markRead(): void {
