@@ -16,6 +16,8 @@ import { mergeClassNames } from "../design/class-names.ts";
 import { rewriteMapSearchLink } from "./map-links.ts";
 import { type LinkNavigation, MessageProseContext } from "./prose-context.ts";
 
+const WORD_JOINER = "\u2060";
+
 export function MarkdownLink({
   href,
   children,
@@ -117,11 +119,9 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
       {unsaid && <span data-host={unsaid} className="before:content-['_('attr(data-host)')']" />}
       {isOpened && (
         // A picture in the line could stand alone in the next one, so this is only laid over it.
-        <span className="relative pe-3.5 before:content-['\2060']">
-          <SquareArrowOutUpRight
-            aria-hidden
-            className="absolute end-0 bottom-[0.28em] size-3 opacity-60"
-          />
+        <span aria-hidden className="relative select-none pe-3.5">
+          {WORD_JOINER}
+          <SquareArrowOutUpRight className="absolute end-0 bottom-[0.28em] size-3 opacity-60" />
         </span>
       )}
     </a>

@@ -235,7 +235,8 @@ function ModelInUse({ workspaceId, agentProfile }: SessionHeaderProps) {
   const { data } = useApiQuery("GET /api/app/models", { workspaceId }, { enabled: isHosted });
   const model = agentProfile?.model_id ?? data?.default_model_id;
   if (model === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
-  return model === SCRIPTED_MODEL ? t("desktop.models.scripted") : (model ?? "—");
+  if (model === SCRIPTED_MODEL) return t("desktop.models.scripted");
+  return data?.models.find(({ id }) => id === model)?.name ?? model ?? "—";
 }
 
 function MoreMenu({
