@@ -198,6 +198,21 @@ test("The name of a file keeps its blanks and line ends", async () => {
     expect(getComputedStyle(part).whiteSpace).toBe("pre-wrap");
 });
 
+test("A path keeps its order where a name in it is read from the right", async () => {
+  askFor("write", { path: "/srv/\u05d0/1/\u05d1 2.txt", content: "x\ny" });
+  const place = page.getByText(/^\/srv/);
+  await expect.element(place).toBeVisible();
+  const words = place.element().firstChild as Text;
+  const left = (letter: string) => {
+    const range = document.createRange();
+    range.setStart(words, words.data.lastIndexOf(letter));
+    range.setEnd(words, range.startOffset + 1);
+    return range.getBoundingClientRect().left;
+  };
+  const inOrder = ["\u05d0", "1", "\u00b7", "2"];
+  expect(inOrder.toSorted((one, other) => left(one) - left(other))).toEqual(inOrder);
+});
+
 test("A new file of 50,000 lines opens at once", async () => {
   const content = Array.from({ length: 50_000 }, (_, index) => `${index}`).join("\n");
   ask({ key: "computer_approval", approval: { id: "1", tool: "write", computer: "Oak" } }, () => ({

@@ -24,6 +24,7 @@ import {
   useI18n,
   useNamespacedT,
 } from "../../i18n/provider.tsx";
+import { isolateNames } from "../../i18n/right-to-left.ts";
 import {
   ApprovalState,
   type Decision,
@@ -36,7 +37,7 @@ import { UnsupportedCard } from "../unsupported-card.tsx";
 import { showControls } from "../visible-controls.ts";
 import { type ApprovalPreviewModel, computerApprovalPreview } from "./change-preview.ts";
 import { ApprovalPreview, approvalSubtitle } from "./change-view.tsx";
-import { CommandDetails, CommandLines, InOrder, InputBox } from "./command-details.tsx";
+import { CommandDetails, CommandLines, InputBox } from "./command-details.tsx";
 import { isRiskyCommand, shortenHomePath, splitDisplayPath } from "./path-text.ts";
 import { SavedFileTile, SaveFolderLine } from "./saved-file.tsx";
 import { type ToolInput, toolInput } from "./tool-input.ts";
@@ -92,8 +93,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const asked = {
     text,
     tool,
-    computer: showControls(data?.computer_name ?? approval.computer),
-    agent: showControls(data?.agent_name ?? "") || "…",
+    computer: isolateNames(showControls(data?.computer_name ?? approval.computer)),
+    agent: isolateNames(showControls(data?.agent_name ?? "")) || "…",
     input,
     preview,
     ...(summary && { summary }),
@@ -164,10 +165,10 @@ function titleOf({ text, tool, computer, agent, input }: Question): string {
     computer,
     agent,
     browser: computer,
-    folder: shortenHomePath(input.folder) || "…",
-    file,
+    folder: isolateNames(shortenHomePath(input.folder)) || "…",
+    file: isolateNames(file),
     site: siteOf(input),
-    app: input.name || input.bundleId || "…",
+    app: isolateNames(input.name || input.bundleId) || "…",
   });
 }
 
@@ -211,9 +212,7 @@ function Facts({ text, tool, input, preview, summary, isOpen }: PartProps) {
       return (
         <>
           {input.path && (
-            <p className={`whitespace-pre-wrap ${mono}`}>
-              <InOrder>{input.path}</InOrder>
-            </p>
+            <p className={`whitespace-pre-wrap ${mono}`}>{isolateNames(input.path)}</p>
           )}
           {search && <p className={mono}>{search}</p>}
         </>
@@ -244,7 +243,9 @@ function Body({ text, tool, input, preview, summary, isOpen }: PartProps) {
           {changes}
           {input.overwrites && (
             <Warning>
-              {text("overwrite_warning_named", { name: splitDisplayPath(input.path).fileName })}
+              {text("overwrite_warning_named", {
+                name: isolateNames(splitDisplayPath(input.path).fileName),
+              })}
             </Warning>
           )}
         </>

@@ -1,5 +1,6 @@
 import { mergeClassNames } from "../../design/class-names.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
+import { isolateNames } from "../../i18n/right-to-left.ts";
 import { showGaps } from "../visible-gaps.ts";
 import type { ApprovalPreviewModel, DiffItem } from "./change-preview.ts";
 import { gapWords, LongBox } from "./long-box.tsx";
@@ -12,7 +13,7 @@ export function approvalSubtitle(
   preview?: ApprovalPreviewModel,
 ): string {
   const facts = preview ? changeFacts(text, preview) : [];
-  return [dirPath, ...facts].filter((part) => part !== "").join(" · ");
+  return [isolateNames(dirPath), ...facts].filter((part) => part !== "").join(" · ");
 }
 
 function changeFacts(
@@ -53,7 +54,7 @@ export function ApprovalPreview({ preview, expanded, fullPath, text }: ApprovalP
       </LongBox>
       {expanded && fullPath && (
         <p className="break-all border-t px-3 py-1.5 font-sans text-muted-foreground text-xs">
-          {text("full_path", { path: fullPath })}
+          {text("full_path", { path: isolateNames(fullPath) })}
         </p>
       )}
     </div>

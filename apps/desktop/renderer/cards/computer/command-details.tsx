@@ -1,5 +1,5 @@
 import type { NamespacedText } from "../../i18n/provider.tsx";
-import { rightToLeftLetters } from "../../i18n/right-to-left.ts";
+import { isolateNames, rightToLeftLetters } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { showGaps } from "../visible-gaps.ts";
 import { gapWords, LongBox } from "./long-box.tsx";
@@ -29,7 +29,7 @@ function CommandBox({ text, children }: CommandBoxProps) {
 }
 
 /** Letters that run to the left would take the signs around them along: `rm א 1` isn't `rm 1 א`. */
-export function InOrder({ children }: { readonly children: string }) {
+function InOrder({ children }: { readonly children: string }) {
   const parts = children.split(rightToLeftLetters);
   // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
   return parts.map((part, index) => (index % 2 === 0 ? part : <bdi key={index}>{part}</bdi>));
@@ -48,7 +48,9 @@ export function CommandLines({
 }: CommandProps & { readonly summary: string | undefined }) {
   if (summary) return <p className="whitespace-pre-wrap text-muted-foreground">{summary}</p>;
   return cwd ? (
-    <p className="break-all text-muted-foreground">{text("cwd", { cwd: shortenHomePath(cwd) })}</p>
+    <p className="break-all text-muted-foreground">
+      {text("cwd", { cwd: isolateNames(shortenHomePath(cwd)) })}
+    </p>
   ) : null;
 }
 
@@ -62,7 +64,9 @@ export function CommandDetails({
   const boxes = (
     <div className="flex flex-col gap-1.5">
       {hasSummary && cwd && (
-        <p className="break-all text-muted-foreground text-xs">{text("cwd", { cwd })}</p>
+        <p className="break-all text-muted-foreground text-xs">
+          {text("cwd", { cwd: isolateNames(cwd) })}
+        </p>
       )}
       <CommandBox text={text}>{commandText}</CommandBox>
       {environment && <CommandBox text={text}>{environment}</CommandBox>}

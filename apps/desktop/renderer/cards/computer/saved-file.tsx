@@ -7,6 +7,7 @@ import { fileTypeInfo } from "../../design/files/kinds.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { isolateNames } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { shortenHomePath, splitDisplayPath } from "./path-text.ts";
 import type { ToolInput } from "./tool-input.ts";
@@ -42,12 +43,12 @@ interface SavedFileProps {
 export function SaveFolderLine({ input, text }: SavedFileProps) {
   const { folder } = savedFile(input);
   if (!folder) return null;
-  const line = text("save_to_dir", { dir: folder });
+  const line = text("save_to_dir", { dir: isolateNames(folder) });
   const path = input.path.trim();
   return path === folder ? (
     <p className="break-all text-muted-foreground">{line}</p>
   ) : (
-    <Disclosure show={line} hide={path}>
+    <Disclosure show={line} hide={isolateNames(path)}>
       {null}
     </Disclosure>
   );
@@ -81,11 +82,11 @@ export function SavedFileTile({
           </span>
         )}
         <div className="min-w-0">
-          <p className="break-words font-medium">{shownName}</p>
+          <p className="break-words font-medium">{isolateNames(shownName)}</p>
           {facts && <p className="text-muted-foreground text-xs">{facts}</p>}
           {sourceName && (
             <p className="break-words text-muted-foreground text-xs">
-              {text("save_source_file", { name: sourceName })}
+              {text("save_source_file", { name: isolateNames(sourceName) })}
             </p>
           )}
         </div>
@@ -93,7 +94,7 @@ export function SavedFileTile({
       {overwrites && isOpen && (
         <Warning>
           {shownName
-            ? text("overwrite_warning_named", { name: shownName })
+            ? text("overwrite_warning_named", { name: isolateNames(shownName) })
             : text("overwrite_warning")}
         </Warning>
       )}
