@@ -19,6 +19,11 @@ test.each([
     "\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645",
     "\u0645\u06cc\u200c\u062e\u0648\u0627\u0647\u0645",
   ],
+  ["ann@p\u0430ypal.com", "ann@p[U+0430]ypal.com"],
+  [
+    "\u0412\u0435\u0440\u0430.pdf SMS\u043a\u0430 \u0394E",
+    "\u0412\u0435\u0440\u0430.pdf SMS\u043a\u0430 \u0394E",
+  ],
 ])("%j reads as %j", (text, shown) => {
   expect(showControls(text)).toBe(shown);
 });

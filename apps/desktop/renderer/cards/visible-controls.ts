@@ -1,5 +1,6 @@
 // Some characters have no face and still change how their line reads, or carry words that
-// nobody sees: a command can show other words than run, and a letter take a secret along.
+// nobody sees: a command can show other words than run, and a letter take a secret along. Others
+// have the face of another one: the same address can be two people's.
 // Whoever has to agree to a text sees them by their number.
 
 const controls = new RegExp(
@@ -22,7 +23,20 @@ const controls = new RegExp(
 const numberOf = (character: string) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, "0")}]`;
 
-export const showControls = (text: string): string => text.replace(controls, numberOf);
+/** Cyrillic, Greek and Armenian letters that look like Latin ones. */
+const likeLatin =
+  /[\u0391\u0392\u0395-\u0397\u0399\u039a\u039c\u039d\u039f\u03a1\u03a4\u03a5\u03a7\u03bf\u0405\u0406\u0408\u0410\u0412\u0415\u041a\u041c-\u041e\u0420-\u0422\u0425\u0430\u0435\u043e\u0440\u0441\u0443\u0445\u0455\u0456\u0458\u04bb\u04cf\u0501\u051b\u051d\u0585]/g;
+
+/** No word of any language has only these among its Latin letters: it passes for another one. */
+function showLookalikes(text: string): string {
+  if (text.search(likeLatin) < 0) return text;
+  return text.replace(/\p{L}+/gu, (word) =>
+    /^\p{sc=Latn}+$/u.test(word.replace(likeLatin, "")) ? word.replace(likeLatin, numberOf) : word,
+  );
+}
+
+export const showControls = (text: string): string =>
+  showLookalikes(text.replace(controls, numberOf));
 
 /** Long runs are told as gaps. */
 const likeBlanks = /(?:[^\S\n]|\u2800){40,}|[\r\u00a0\u1680\u2000-\u200a\u202f\u205f\u2800\u3000]/g;
