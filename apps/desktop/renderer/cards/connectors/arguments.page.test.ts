@@ -130,6 +130,7 @@ test.each([
   [{ to: [{ address: "ann@a.example", email: ["eve@b.example"] }] }],
   [{ to: [{ email: "ann@a.example", Email: "eve@b.example" }] }],
   [{ start: { date: "2025-03-04", dateTime: "2025-04-05T10:00:00" } }],
+  [{ labels: ["Red, green", "Blue"] }],
 ])("Of two things that a tool may read, none hides behind the other: %j", (input) => {
   const [field] = Object.values(shown(input));
   expect(field).toEqual({ kind: "data", json: JSON.stringify(Object.values(input)[0], null, 2) });

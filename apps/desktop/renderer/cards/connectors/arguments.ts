@@ -266,7 +266,10 @@ function argumentValueOf(value: unknown): ArgumentValue {
   if (Array.isArray(value)) {
     const items = value.filter((item) => item !== null && item !== undefined && item !== "");
     if (items.length === 0) return { kind: "empty" };
-    const isPlain = items.every((item) => ["string", "number", "boolean"].includes(typeof item));
+    // A comma within one would make two of it.
+    const isPlain = items.every((item) =>
+      typeof item === "string" ? !item.includes(",") : ["number", "boolean"].includes(typeof item),
+    );
     const text = isPlain ? items.join(", ") : formatAddressList(items);
     if (text !== undefined) return { kind: "text", text };
   }
