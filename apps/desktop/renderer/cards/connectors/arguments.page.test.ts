@@ -222,6 +222,10 @@ test("The text of a link is never cut within a character", () => {
 test("A mail that is sent as plain text shows its marks, as its readers will see them", () => {
   const body = "Hi <b>Ann</b> &amp; Bo";
   expect(shown({ body, is_html: false })).toEqual({ blocks: [`body: ${body}`] });
+  const issue = "Write `<b>` <br> in place of\n```\n<i>\n```";
+  expect(shown({ to: "a", body: issue })).toMatchObject({ blocks: [`body: ${issue}`] });
+  const tip = "Write <b>";
+  expect(shown({ body: tip }, { connector: "chat" })).toEqual({ blocks: [`body: ${tip}`] });
 });
 
 test("An honest mail shows as text alone", () => {

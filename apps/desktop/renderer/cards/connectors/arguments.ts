@@ -135,11 +135,17 @@ export function formatToolArguments(
   }
 
   const isCalendar = isCalendarTool(connector, tool);
+  const isMail =
+    EMAIL_CONNECTORS.includes(snakeKey(connector)) ||
+    Object.keys(input).some((key) => ["to", "cc", "bcc"].includes(argumentRole(key) ?? ""));
   const zone = zoneArgument(input);
   const reader = { locale, timeZone: viewerTimeZone };
   // A tool that is told so sends the marks themselves.
   const said = input.is_html ?? input.isHtml;
-  const isHtml = (text: string) => said === true || (said !== false && looksLikeHtml(text));
+  // Elsewhere, "write <b>" is said in plain words.
+  const canBeHtml = (text: string) => isMail || isCalendar || /^\s*</.test(text);
+  const isHtml = (text: string) =>
+    said === true || (said !== false && canBeHtml(text) && looksLikeHtml(text));
   const range = rangeOf(candidates, zone, isCalendar);
   const rows = candidates.flatMap((candidate): PlacedRow[] => {
     const { key, role, raw, position } = candidate;
@@ -171,9 +177,6 @@ export function formatToolArguments(
     ];
   });
 
-  const isMail =
-    EMAIL_CONNECTORS.includes(snakeKey(connector)) ||
-    Object.keys(input).some((key) => ["to", "cc", "bcc"].includes(argumentRole(key) ?? ""));
   const account = accountRow(options.accountName?.trim() ?? "", rows, isMail, isCalendar);
   const all = [...rows, ...account].sort(
     (left, right) => rowOrder(left) - rowOrder(right) || left.position - right.position,

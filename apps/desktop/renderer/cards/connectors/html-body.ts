@@ -10,6 +10,9 @@ const tagStart =
 
 /** Whether a text that nobody calls HTML is some all the same. */
 export function looksLikeHtml(text: string): boolean {
+  // Whoever writes tags as code means them to be read.
+  const isInCode = (part: string, at: number) => at % 2 === 1 && tagStart.test(part);
+  if (text.split("`").some(isInCode)) return false;
   const start = text.search(tagStart);
   return start >= 0 && text.lastIndexOf(">") > start;
 }
