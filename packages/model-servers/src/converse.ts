@@ -238,7 +238,7 @@ const textOrLongNumber = /"[^"\\]*(?:\\.?[^"\\]*)*(?:"|$)|(?<![\d.eE])-?\d{16,}(
 function withExactNumbers(json: string): string {
   if (!/\d{16}/.test(json)) return json;
   return json.replace(textOrLongNumber, (part) =>
-    part.startsWith('"') || Number.isSafeInteger(Number(part)) ? part : `"${part}"`,
+    part.startsWith('"') || String(Number(part)) === part ? part : `"${part}"`,
   );
 }
 

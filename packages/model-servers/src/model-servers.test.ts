@@ -106,12 +106,13 @@ test("a program on this computer is found, and answers word by word with its too
 test("a long number of a tool's input stays what the model wrote", async () => {
   const run = vi.fn(async () => "Done");
   const tool: Tool = { name: "pay", description: "", parameters: { type: "object" }, run };
-  const input = String.raw`{"id":12345678901234567891,"to":[-9007199254740993,9007199254740991],"share":0.1234567890123456,"note":"\"12345678901234567891"}`;
+  const input = String.raw`{"id":12345678901234567891,"to":[-9007199254740993,9007199254740991],"share":0.1234567890123456,"at":1735117200000000000,"note":"\"12345678901234567891"}`;
   await ask([{ tools: [{ name: "pay", input }] }, { text: "" }], [tool]);
   expect(run).toHaveBeenCalledExactlyOnceWith({
     id: "12345678901234567891",
     to: ["-9007199254740993", 9007199254740991],
     share: 0.1234567890123456,
+    at: 1_735_117_200_000_000_000,
     note: '"12345678901234567891',
   });
 });
