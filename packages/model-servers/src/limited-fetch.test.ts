@@ -24,12 +24,12 @@ test.each([
   };
   const reader = await read();
   await reader.read();
-  const rest = reader.read();
+  const rest = expect(reader.read()).rejects.toMatchObject({ name });
   for (let times = 0; times < 5; times += 1) {
     await new Promise((resolve) => setTimeout(resolve, 10));
     collectGarbage();
   }
   if (silenceMs > 1000) stop.abort();
-  await expect(rest).rejects.toMatchObject({ name });
+  await rest;
   await server.close();
 });
