@@ -39,7 +39,7 @@ export async function runCommand(
   clearTimeout(timer);
   await closed;
   const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
-  const text = `${beginningOf(plainOutput(output), MOST_OUTPUT)}\n${how}`;
+  const text = `${plainOutput(beginningOf(output, MOST_OUTPUT))}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }
 
