@@ -38,14 +38,17 @@ export async function truePath(path: string, linksLeft = MOST_LINKS): Promise<st
 
 const LARGEST_TEXT = 16 * 1024 * 1024;
 
-/** Reads a plain file that isn't too large: devices and pipes have no end. */
-export async function readText(path: string): Promise<string> {
+export const readText = async (path: string): Promise<string> =>
+  (await readPlainFile(path)).toString("utf8");
+
+/** Reads a file that isn't too large: devices and pipes have no end. */
+export async function readPlainFile(path: string): Promise<Buffer> {
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   try {
     const about = await file.stat();
     if (!about.isFile()) throw new Error(`${path} is no plain file`);
     if (about.size > LARGEST_TEXT) throw new Error(`${path} is too large`);
-    return await file.readFile("utf8");
+    return await file.readFile();
   } finally {
     await file.close();
   }

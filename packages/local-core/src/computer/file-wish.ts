@@ -1,8 +1,10 @@
 // A change to a file, as the person is asked about it. What would be lost is read from the file
 // itself: whoever wants to write may say that there is none, or know another text of it.
 
+import { isUtf8 } from "node:buffer";
 import { lstat } from "node:fs/promises";
-import { type FileChange, readText } from "@orvane/agent-host";
+import { type FileChange, readPlainFile } from "@orvane/agent-host";
+import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 
 /** If a text is longer, the question only says that it is replaced. */
@@ -20,11 +22,33 @@ export async function trueChange(change: FileChange, place = change.path): Promi
     () => false,
   );
   if (!isThere) return { ...change, before: null, overwrites: false };
-  const now = await readText(place).catch(() => undefined);
+  const now = await writtenText(place).catch(() => undefined);
   if (before !== null && now !== undefined && plainLines(now).includes(plainLines(before)))
     return { ...change, overwrites: false };
   const isShown = now !== undefined && now.length <= LONGEST_OLD;
   return { ...change, before: isShown ? now : null, overwrites: !isShown };
+}
+
+/** Undefined for what isn't written as we write: each of its letters may change. */
+async function writtenText(place: string): Promise<string | undefined> {
+  const bytes = await readPlainFile(place);
+  return areText(bytes) && isUtf8(bytes) ? bytes.toString() : undefined;
+}
+
+/** `locale` is the reader's. */
+export async function readAnyText(place: string, locale: string): Promise<string> {
+  const bytes = await readPlainFile(place);
+  if (!areText(bytes)) throw new Error(`${place} holds no text`);
+  return decodeTextBytes(bytes, locale);
+}
+
+/** Models know of one kind of line end. A file keeps its own, unless nothing else is to change. */
+export function withOldLineEnds(change: TrueChange): TrueChange {
+  const { before, after } = change;
+  if (!before?.includes("\r\n") || /(?<!\r)\n/.test(before)) return change;
+  return plainLines(before) === plainLines(after)
+    ? change
+    : { ...change, after: plainLines(after).replaceAll("\n", "\r\n") };
 }
 
 const plainLines = (text: string) => text.replaceAll("\r\n", "\n");

@@ -334,6 +334,26 @@ test("a model hears where the text of a command or a file is cut, and each lette
   );
   const coloured = "printf '\\033[32moak\\033[0m'";
   expect(await told("run_command", { command: coloured })).toBe("oak\nIt ended with code 0.");
+  const long = `i=0; while [ $i -lt 5000 ]; do ${coloured}; i=$((i+1)); done`;
+  expect(await told("run_command", { command: long })).toContain("oak\n… (the rest is left out)");
+});
+
+test("a file keeps its line ends, and its person hears when all of its letters change", async () => {
+  await core.run("host.connectSpace", { workspaceId });
+  const path = join(home, "list.txt");
+  const write = async (before: string, content: string) => {
+    writeFileSync(path, before, "latin1");
+    const asked = questions().length;
+    server.answers = [using("write_file", { path, content }), { text: "Done." }];
+    await core.send(workspaceId, convStreamId, "Please do it");
+    await core.until(() => questions().length > asked);
+    const { input } = await answer("approve");
+    await core.until(async () => (await chat()).pending === null, 20_000);
+    return { input, text: readFileSync(path, "utf8") };
+  };
+  expect((await write("oak\r\nelm\r\n", "oak\nfir\n")).text).toBe("oak\r\nfir\r\n");
+  expect((await write("oak\r\nelm\r\n", "oak\nelm\n")).text).toBe("oak\nelm\n");
+  expect((await write("Caf\u00e9 5", "Caf\u00e9 6")).input).toMatchObject({ overwrite: true });
 });
 
 test("a yes that comes after a restart is for one time", async () => {

@@ -3,10 +3,10 @@
 
 import { isAbsolute } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { readText, truePath } from "@orvane/agent-host";
+import { truePath } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
-import { changeInput, trueChange } from "../../computer/file-wish.ts";
+import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
@@ -179,7 +179,7 @@ export class ModelTools {
         run: async ({ path: wanted }) => {
           const place = await placeOf(wanted);
           return this.#onComputer("read", { path: place }, async () =>
-            done(await readText(await unmoved(place))),
+            done(await readAnyText(await unmoved(place), this.#core.preferences.locale)),
           );
         },
       },
@@ -189,15 +189,16 @@ export class ModelTools {
         parameters: record({ path, content: text() }, "path", "content"),
         run: async ({ path: wanted, content }) => {
           const change = { path: await placeOf(wanted), before: null, after: String(content) };
-          const asked = await trueChange(change);
+          const look = async () => withOldLineEnds(await trueChange(change));
+          const asked = await look();
           return this.#onComputer(
             asked.before === null ? "write" : "edit",
             changeInput(asked),
             async () => {
               await unmoved(change.path);
-              if (!isDeepStrictEqual(await trueChange(change), asked))
+              if (!isDeepStrictEqual(await look(), asked))
                 throw new Error(`${change.path} holds something else by now`);
-              await writeWhole(change.path, change.after);
+              await writeWhole(change.path, asked.after);
               return done("Written.");
             },
           );
