@@ -343,6 +343,14 @@ test("nothing is said in a group that the person didn't mention, but what they a
     await core.until(isIdle, 20_000);
   }
 
+  const button = { type: "button", label: "Tell @file", action: "send" };
+  server.answers = [using("show_card", { ui: { children: [button] } }), { text: "Shall I?" }];
+  await core.send(workspaceId, convStreamId, "Go on");
+  await core.until(isIdle, 20_000);
+  await ask("Tell @file", post, { text: "Then not." });
+  await decide("reject");
+  await core.until(isIdle, 20_000);
+
   // A card may write whatever it likes upon its button.
   await ask("[ui-submit ref=a rev=1] Tell @file", post);
   await core.restart();

@@ -3,8 +3,13 @@
 // mentioned that group, they are asked first.
 
 import { isCardAnswer } from "@orvane/protocol/card-answer";
+import { answersOnCard } from "@orvane/protocol/cards/spec/contents";
+import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
+import type { ChatBody } from "../../conversation/message-bodies.ts";
+import { readBody } from "../../conversation/messages.ts";
 import type { CoreBase } from "../../core-base.ts";
 import type { GroupRow, MessageRow } from "../../store/rows.ts";
+import type { Store } from "../../store/store.ts";
 import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
@@ -61,12 +66,28 @@ const groupsOf = ({ store }: CoreBase, { place }: Task): readonly GroupRow[] =>
 /** Only the person's own words count: what a file, a page or a quote says mentions nobody. */
 function isMentioned(
   { store }: CoreBase,
-  { answersId }: Task,
+  { answersId, place }: Task,
   group: GroupRow,
   groups: readonly GroupRow[],
 ): boolean {
   const question = store.get<MessageRow>("SELECT * FROM messages WHERE id = ?", answersId);
   const said = question ? withoutQuotes(wordsOf(question)) : "";
+  const isCalled = calledIn(said, groups).some(({ person }) => person === group);
   // A card that was answered wrote the words itself.
-  return !isCardAnswer(said) && calledIn(said, groups).some(({ person }) => person === group);
+  return isCalled && !isCardAnswer(said) && !stoodOnCard(store, place.conversation.id, said);
+}
+
+/** What a card works out could be any words. */
+function stoodOnCard(store: Store, conversationId: string, said: string): boolean {
+  const pressed = said.replace(/^[✓☐] /u, "").trim();
+  const bodies = store.values<string>(
+    `SELECT body FROM messages WHERE conversation_id = ? AND author_kind = 'agent'
+       AND instr(body, '"ui"') > 0`,
+    conversationId,
+  );
+  return bodies
+    .flatMap((body) => readBody<ChatBody>({ body }).blocks ?? [])
+    .flatMap((block) => (block.type === "ui" ? [validateUiSpec(block.spec).spec] : []))
+    .flatMap((spec) => answersOnCard(spec?.children ?? []))
+    .some((label) => label.includes("{{") || label.trim() === pressed);
 }

@@ -4,9 +4,9 @@
 import { extname } from "node:path";
 import type { Tool } from "@orvane/model-servers";
 import {
+  answersOnCard,
   hasVisibleUiContent,
   listsCutShort,
-  uiSendsAnswers,
 } from "@orvane/protocol/cards/spec/contents";
 import { validateUiSpec } from "@orvane/protocol/cards/spec/validate";
 import type { NoticeBlock } from "@orvane/protocol/records/messages";
@@ -100,7 +100,7 @@ export class MadeThings {
             return `The card is not shown. Mend this and send it whole again:\n${problems}`;
           if (!hasVisibleUiContent(spec))
             return "The card is not shown: nothing of it can be seen.";
-          if (this.#isForGroup && uiSendsAnswers(spec.children))
+          if (this.#isForGroup && answersOnCard(spec.children).length > 0)
             return "The card is not shown: in a group, nobody can send from it. Leave out what sends, and ask in words.";
           this.#card = spec;
           return "The card is shown below your answer.";

@@ -40,14 +40,13 @@ function showsSomething(node: UiNode): boolean {
   }
 }
 
-/** Whether something in it answers its agent. */
-export function uiSendsAnswers(nodes: readonly UiNode[]): boolean {
-  return nodes.some(
-    (node) =>
-      (node.type === "button" && node.action === "send") ||
-      (node.type === "checklist" && node.send === true) ||
-      childLists(node).some(uiSendsAnswers),
-  );
+/** What somebody says to its agent by pressing something in it. */
+export function answersOnCard(nodes: readonly UiNode[]): readonly string[] {
+  return nodes.flatMap((node) => {
+    if (node.type === "button") return node.action === "send" ? [node.label] : [];
+    if (node.type === "checklist") return node.send ? node.items.map(({ label }) => label) : [];
+    return childLists(node).flatMap(answersOnCard);
+  });
 }
 
 /** Asked of what the agent sent: a card with a route shows its own map. */
