@@ -15,7 +15,7 @@ import {
 import { safeFileName } from "../files/names.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
-import { filesIn, newFiles } from "../teammates/minds/new-files.ts";
+import { filesIn, newFiles, stateOf } from "../teammates/minds/new-files.ts";
 import { wishOf } from "../teammates/minds/program-wish.ts";
 import { trueChange } from "./file-wish.ts";
 
@@ -26,7 +26,7 @@ export interface Attachment {
 }
 
 export class AgentFolder {
-  readonly #before: ReadonlySet<string>;
+  readonly #before: Map<string, number>;
 
   readonly path: string;
 
@@ -49,6 +49,7 @@ export class AgentFolder {
       : attachments;
     const path = join(folder, fileName);
     await save(path);
+    this.#before.set(path, stateOf(path));
     return { kind: "file", path, name, mimeType };
   }
 

@@ -133,6 +133,12 @@ test("what it may write is asked on a card, and told as an attachment or a diffe
     ],
   });
   expect(path && existsSync(path) && readFileSync(path, "utf8")).toBe("two\n");
+  // Nobody can see what is different in a picture.
+  for (const content of ["one", "two"])
+    expect(await ask(`write a.png ${content}`)).toContainEqual(
+      expect.objectContaining({ name: "a.png" }),
+    );
+  expect(await ask("say Done")).toHaveLength(1);
 });
 
 test("a link in its folder is asked about by the file that it leads to", async () => {
@@ -434,9 +440,9 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   const elsewhere = join(core.folder, "elsewhere");
   mkdirSync(elsewhere);
   symlinkSync(elsewhere, join(folderOf(), "Attachments"));
-  const path = join(core.folder, "note.txt");
+  const path = join(core.folder, "note.png");
   writeFileSync(path, "the note");
-  const files = [{ name: "note.txt", mimeType: "text/plain", localPath: path }];
+  const files = [{ name: "note.png", mimeType: "image/png", localPath: path }];
   const place = { workspaceId, convStreamId };
   await core.run("conv.stageAttachment", { ...place, files });
   const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
@@ -444,8 +450,14 @@ test("what people attach lies in its folder, and nowhere that a link leads", asy
   const attachmentIds = [(await staged())?.attachment_id];
   await core.send(workspaceId, convStreamId, "say thanks", { attachmentIds });
   await core.until(idle);
-  expect(readFileSync(join(folderOf(), "Attachments", "note.txt"), "utf8")).toBe("the note");
+  expect(readFileSync(join(folderOf(), "Attachments", "note.png"), "utf8")).toBe("the note");
   expect(readdirSync(elsewhere)).toEqual([]);
+  const attached = expect.objectContaining({ name: "note.png" });
+  expect(await blocksOf()).not.toContainEqual(attached);
+  await core.send(workspaceId, convStreamId, "write Attachments/note.png two");
+  await core.call("POST", `${await question()}/approve`);
+  await core.until(idle);
+  expect(await blocksOf()).toContainEqual(attached);
   // Others of this computer have no business there.
   expect(statSync(folderOf()).mode & 0o077).toBe(0);
 });

@@ -1,4 +1,5 @@
-// Files that came into an agent's folder while it worked, whichever way they were made.
+// Files that came into an agent's folder while it worked, whichever way they were made, and those
+// that it changed so that only another look shows how.
 
 import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
@@ -9,10 +10,11 @@ const ATTACHED = 10;
 const ATTACHED_BYTES = 32 * 1024 * 1024;
 const LOOKED_AT = 5000;
 const DEPTH = 4;
-const leftOut = /^(?:\..*|node_modules|__pycache__|target|dist|build|Attachments)$/;
+const leftOut = /^(?:\..*|node_modules|__pycache__|target|dist|build)$/;
 
-export function filesIn(folder: string): ReadonlySet<string> {
-  const found = new Set<string>();
+/** Each with what tells its state from a later one. */
+export function filesIn(folder: string): Map<string, number> {
+  const found = new Map<string, number>();
   const look = (place: string, depth: number) => {
     let entries: Dirent[] = [];
     try {
@@ -24,7 +26,7 @@ export function filesIn(folder: string): ReadonlySet<string> {
       if (found.size >= LOOKED_AT) return;
       if (leftOut.test(entry.name)) continue;
       const path = join(place, entry.name);
-      if (entry.isFile()) found.add(path);
+      if (entry.isFile()) found.set(path, stateOf(path));
       else if (entry.isDirectory() && depth < DEPTH) look(path, depth + 1);
     }
   };
@@ -32,8 +34,16 @@ export function filesIn(folder: string): ReadonlySet<string> {
   return found;
 }
 
-export function newFiles(folder: string, before: ReadonlySet<string>): MadeFile[] {
-  const paths = [...filesIn(folder)].filter((path) => !before.has(path));
+/** Of notes and code, a difference tells more than the whole file. */
+const toldAsText = /^(?:text\/(?:plain|markdown)|application\/(?:json|octet-stream))$/;
+
+export const stateOf = (path: string): number =>
+  toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
+
+export function newFiles(folder: string, before: ReadonlyMap<string, number>): MadeFile[] {
+  const paths = [...filesIn(folder)].flatMap(([path, state]) =>
+    before.get(path) === state ? [] : [path],
+  );
   if (before.size >= LOOKED_AT || paths.length > ATTACHED) return [];
   return paths.flatMap((path) => {
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
