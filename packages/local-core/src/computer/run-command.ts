@@ -9,7 +9,7 @@ import type { LocalPrograms } from "./programs.ts";
 
 /** There is room behind it for how the command ended. */
 const MOST_OUTPUT = 50_000;
-const LONGEST_MS = 5 * 60_000;
+const LONGEST_MINUTES = 5;
 
 /**
  * The command runs in the person's own environment, which holds no secret of ours. All that
@@ -32,13 +32,21 @@ export async function runCommand(
   running.output.on("data", (piece: string) => {
     if (output.length <= MOST_OUTPUT) output += piece;
   });
-  const timer = setTimeout(() => running.end(), LONGEST_MS);
+  let isLate = false;
+  const timer = setTimeout(() => {
+    isLate = true;
+    running.end();
+  }, LONGEST_MINUTES * 60_000);
   over.addEventListener("abort", () => running.end(), { once: true });
   const closed = new Promise((resolve) => running.output.once("close", resolve));
   const { code, signal } = await running.ended;
   clearTimeout(timer);
   await closed;
-  const how = signal ? `It was ended (${signal}).` : `It ended with code ${code}.`;
+  const how = isLate
+    ? `It was ended: ${LONGEST_MINUTES} minutes are the most.`
+    : signal
+      ? `It was ended (${signal}).`
+      : `It ended with code ${code}.`;
   const text = `${plainOutput(beginningOf(output, MOST_OUTPUT))}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }

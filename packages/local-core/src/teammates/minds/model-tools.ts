@@ -162,7 +162,7 @@ export class ModelTools {
     return [
       {
         name: "run_command",
-        description: `Runs a shell command on the person's computer, in ${link.folder}, after they said yes.`,
+        description: `Runs a shell command on the person's computer, in ${link.folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
         parameters: record({ command: text() }, "command"),
         run: async ({ command }) => {
           const input = { command: String(command), cwd: await placeOf(link.folder) };
