@@ -44,8 +44,10 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
   if (!isDaily) {
     if (weekdays !== "*" || day === "*") return schedule;
     if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
-    if (month === "*")
-      return text("desktop.schedule.monthly", { day: listed(day.split(",")), time });
+    if (month === "*") {
+      const days = day.split(",");
+      return text("desktop.schedule.monthly", { day: listed(days), count: days.length, time });
+    }
     const date = new Date(Date.UTC(LEAP_YEAR, Number(month) - 1, Number(day)));
     // The 30th of February would read as another day.
     if (date.getUTCDate() !== Number(day)) return schedule;

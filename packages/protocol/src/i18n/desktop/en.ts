@@ -360,7 +360,7 @@ export const desktopEnglish = {
   "desktop.schedule.minutes": "Every {minutes} minutes",
   "desktop.schedule.missed": "Missed: {when}",
   "desktop.schedule.month_end": "On the last day of each month {time}",
-  "desktop.schedule.monthly": "Monthly on day {day} {time}",
+  "desktop.schedule.monthly": "Monthly on {count, plural, =1 {day} other {days}} {day} {time}",
   "desktop.schedule.weekdays": "Every weekday {time}",
   "desktop.schedule.weekly": "Every {day} {time}",
   "desktop.schedule.yearly": "Every year on {date} {time}",

@@ -366,7 +366,8 @@ export const spanish: DesktopTranslation = {
   "desktop.schedule.minutes": "Cada {minutes} minutos",
   "desktop.schedule.missed": "No se ejecutó: {when}",
   "desktop.schedule.month_end": "El último día de cada mes {time}",
-  "desktop.schedule.monthly": "El día {day} de cada mes {time}",
+  "desktop.schedule.monthly":
+    "{count, plural, =1 {El día} other {Los días}} {day} de cada mes {time}",
   "desktop.schedule.weekdays": "De lunes a viernes {time}",
   "desktop.schedule.weekly": "Cada {day} {time}",
   "desktop.schedule.yearly": "Cada año el {date} {time}",

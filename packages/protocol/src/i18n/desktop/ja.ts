@@ -369,7 +369,7 @@ export const japanese: DesktopTranslation = {
   "desktop.schedule.minutes": "{minutes}分ごと",
   "desktop.schedule.missed": "未実行：{when}",
   "desktop.schedule.month_end": "毎月末日 {time}",
-  "desktop.schedule.monthly": "毎月{day}日 {time}",
+  "desktop.schedule.monthly": "{count, plural, other {毎月{day}日}} {time}",
   "desktop.schedule.weekdays": "平日 {time}",
   "desktop.schedule.weekly": "毎週{day} {time}",
   "desktop.schedule.yearly": "毎年{date} {time}",

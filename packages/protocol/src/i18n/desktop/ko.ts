@@ -356,7 +356,7 @@ export const korean: DesktopTranslation = {
   "desktop.schedule.minutes": "{minutes}분마다",
   "desktop.schedule.missed": "실행되지 않음: {when}",
   "desktop.schedule.month_end": "매월 말일 {time}",
-  "desktop.schedule.monthly": "매월 {day}일 {time}",
+  "desktop.schedule.monthly": "{count, plural, other {매월 {day}일}} {time}",
   "desktop.schedule.weekdays": "평일 {time}",
   "desktop.schedule.weekly": "매주 {day} {time}",
   "desktop.schedule.yearly": "매년 {date} {time}",

@@ -366,7 +366,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.schedule.minutes": "A cada {minutes} minutos",
   "desktop.schedule.missed": "Não foi executada: {when}",
   "desktop.schedule.month_end": "No último dia de cada mês {time}",
-  "desktop.schedule.monthly": "No dia {day} de cada mês {time}",
+  "desktop.schedule.monthly":
+    "{count, plural, =1 {No dia} other {Nos dias}} {day} de cada mês {time}",
   "desktop.schedule.weekdays": "De segunda a sexta {time}",
   "desktop.schedule.weekly": "Semanalmente, {day}, {time}",
   "desktop.schedule.yearly": "Todos os anos em {date} {time}",

@@ -340,7 +340,7 @@ export const thai: DesktopTranslation = {
   "desktop.schedule.minutes": "ทุก {minutes} นาที",
   "desktop.schedule.missed": "ไม่ได้ทำงาน: {when}",
   "desktop.schedule.month_end": "ทุกวันสุดท้ายของเดือน {time}",
-  "desktop.schedule.monthly": "ทุกวันที่ {day} ของเดือน {time}",
+  "desktop.schedule.monthly": "{count, plural, other {ทุกวันที่ {day} ของเดือน}} {time}",
   "desktop.schedule.weekdays": "ทุกวันทำงาน {time}",
   "desktop.schedule.weekly": "ทุก{day} {time}",
   "desktop.schedule.yearly": "ทุกปีวันที่ {date} {time}",

@@ -334,7 +334,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.schedule.minutes": "每 {minutes} 分钟",
   "desktop.schedule.missed": "错过：{when}",
   "desktop.schedule.month_end": "每月最后一天 {time}",
-  "desktop.schedule.monthly": "每月 {day} 日 {time}",
+  "desktop.schedule.monthly": "{count, plural, other {每月 {day} 日}} {time}",
   "desktop.schedule.weekdays": "每个工作日 {time}",
   "desktop.schedule.weekly": "每{day} {time}",
   "desktop.schedule.yearly": "每年{date} {time}",

@@ -336,7 +336,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.schedule.minutes": "每 {minutes} 分鐘",
   "desktop.schedule.missed": "錯過：{when}",
   "desktop.schedule.month_end": "每月最後一天 {time}",
-  "desktop.schedule.monthly": "每月 {day} 日 {time}",
+  "desktop.schedule.monthly": "{count, plural, other {每月 {day} 日}} {time}",
   "desktop.schedule.weekdays": "每個工作日 {time}",
   "desktop.schedule.weekly": "每{day} {time}",
   "desktop.schedule.yearly": "每年{date} {time}",
