@@ -206,5 +206,11 @@ export const placeFunctions: Readonly<Record<string, Call>> = {
     if (answer === undefined) throw new FormulaTrouble("which cells have formulas is not known");
     return answer;
   },
+  /** "F2#" in cells. */
+  ANCHORARRAY: ([start], sheet) => {
+    const array = sheet.arrayFrom?.(rangeOf(start, sheet));
+    if (array === undefined) throw new FormulaTrouble("which cells have arrays is not known");
+    return array;
+  },
   HYPERLINK: withValues((target = null, words = target) => words ?? 0),
 };

@@ -40,6 +40,8 @@ export interface Reckoner {
   cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result;
   /** Whether a formula stands in the first cell of a range. */
   hasFormulaIn?(range: FormulaRange): boolean;
+  /** All that the array formula in the first cell of a range comes to. */
+  arrayFrom?(range: FormulaRange): Result;
   /** Reckons with the formula that the workbook has under a name. */
   named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found;
   /**

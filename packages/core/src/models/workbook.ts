@@ -145,6 +145,8 @@ export interface SheetCell {
   readonly formulaGroup?: number;
   /** One formula fills all these cells, of which the first one has it. */
   readonly arrayRange?: CellRange;
+  /** The array has a single cell, but may take the free ones below and beside it. */
+  readonly growsWithResult?: boolean;
   /** What newer programs show in place of an error goes by this number. */
   readonly richValue?: number;
   /** An index into the cell formats. */

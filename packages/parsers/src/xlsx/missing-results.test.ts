@@ -150,6 +150,22 @@ test("an array formula fills its cells, also those that are not stored", () => {
   ]);
 });
 
+test("an array of newer programs takes the free cells that its result needs", () => {
+  const array = (place: string, formula: string) =>
+    `<c r="${place}" cm="1"><f t="array" ref="${place}">${formula}</f></c>`;
+  const rows = `<row><c><v>1</v></c>${array("B1", "_xlfn._xlws.SORT(A1:A3,1,-1)")}
+      ${array("C1", "_xlfn.SEQUENCE(2)")}<c r="D1"><f>SUM(B1:B9)</f></c></row>
+    <row><c><v>5</v></c><c r="C2"><v>7</v></c>${array("D2", "_xlfn.ANCHORARRAY(B1)*2")}</row>
+    <row><c><v>3</v></c></row>`;
+  const { rows: read } = readSheet(openWorkbook({ sheets: [`<sheetData>${rows}</sheetData>`] }));
+  expect(read.map(({ cells }) => cells.map(({ value }) => shown(value)))).toEqual([
+    [1, 5, "#SPILL!", 9],
+    [5, 3, 7, 10],
+    [3, 1, 6],
+    [2],
+  ]);
+});
+
 test("nothing is a result, unless the workbook is to be computed when it is opened", () => {
   const text = `<c t="str"><f>IF(A1=0,"",A1&amp;"!")</f><v></v></c>`;
   const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c>${text}</row>`;

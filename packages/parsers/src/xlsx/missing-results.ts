@@ -6,6 +6,7 @@ import {
   type CellPlace,
   type FormulaRange,
   FormulaTrouble,
+  LAST_ROW,
 } from "@orvane/core/formulas/formula-tree";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
@@ -21,6 +22,8 @@ import type {
   SheetRow,
 } from "@orvane/core/models/workbook";
 import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
+import { ArrayCells } from "./array-cells.ts";
+import { growArrays } from "./grown-arrays.ts";
 import { keyOf, MOST_CELLS, type ResultBook, SheetResults } from "./sheet-results.ts";
 import type { NamedTable } from "./table-references.ts";
 
@@ -93,23 +96,31 @@ export class BookResults implements ResultBook {
     let results: SheetResults | undefined;
     let msLeft = MOST_MS;
     const ahead: RowsAhead = {};
-    for (const row of withoutReadingTwice(rows, ahead)) {
-      if (!row.cells.some((cell) => lacksResult(cell, wantsResults))) {
-        yield row;
-        continue;
-      }
+    const grown = new ArrayCells();
+    const withResults = (row: SheetRow): SheetRow => {
+      if (!grown.areOpen && !row.cells.some((cell) => lacksResult(cell, wantsResults))) return row;
       // Whoever takes the rows may let time pass between them.
       const start = Date.now();
       this.#end = start + msLeft;
       results ??= this.#sheetToShow(sheet, ahead);
       const known = results;
-      const cells = row.cells.map((cell) => {
+      for (const cell of row.cells) {
+        const range = cell.growsWithResult ? known?.arrayGrownFrom(cell) : undefined;
+        if (range) grown.begin(range, true);
+      }
+      const cells = grown.addTo(row.cells, row.index, row.styleIndex).map((cell) => {
         const value = lacksResult(cell, wantsResults) ? known?.resultFor(cell) : undefined;
         return value ? { ...cell, value } : cell;
       });
       msLeft -= Date.now() - start;
-      yield { ...row, cells };
+      return { ...row, cells };
+    };
+    for (const row of withoutReadingTwice(rows, ahead)) {
+      if (grown.areOpen)
+        for (const between of grown.rowsBefore(row.index)) yield withResults(between);
+      yield withResults(row);
     }
+    for (const row of grown.rowsBefore(LAST_ROW + 1)) yield withResults(row);
   }
 
   get isLate(): boolean {
@@ -173,6 +184,7 @@ export class BookResults implements ResultBook {
     const arrays = new Map<string, CellPlace>();
     const hiddenRows = new Set<number>();
     const knownTotals = new Set<string>();
+    const growing: CellPlace[] = [];
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
     let room = this.#room;
@@ -203,6 +215,7 @@ export class BookResults implements ResultBook {
           own[cell.col - 1] = { formula: first.formula };
           const place = keyOf({ row: cell.row, column: cell.col });
           const beginning = { row: first.row, column: first.col };
+          if (cell.growsWithResult) growing.push(beginning);
           if (arrayRange) arrays.set(place, beginning);
           else if (first !== cell) origins.set(place, beginning);
         }
@@ -214,6 +227,12 @@ export class BookResults implements ResultBook {
     }
     if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
     this.#room = room;
-    return new SheetResults(name, { cells, origins, arrays, hiddenRows, knownTotals }, this);
+    const formulas = { cells, origins, arrays, hiddenRows, knownTotals };
+    const results = new SheetResults(name, formulas, this);
+    if (growing.length === 0) return results;
+    // What they ask for may ask for this sheet in turn.
+    this.#sheets.set(sheetKey(name), results);
+    const grownArrays = growArrays(cells, growing, (place) => results.gridFor(place));
+    return new SheetResults(name, { ...formulas, grownArrays }, this);
   }
 }

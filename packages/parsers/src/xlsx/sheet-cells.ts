@@ -67,6 +67,8 @@ function readCells(
         attribute(written, "t") === "array" ? readCellRange(attribute(written, "ref")) : undefined;
       if (array) {
         cell.arrayRange = array;
+        const isAlone = array.startRow === array.endRow && array.startCol === array.endCol;
+        if (isAlone && attribute(element, "cm")) cell.growsWithResult = true;
         arrays.begin(array, cell.value.type === "empty");
       }
     }

@@ -55,6 +55,8 @@ export interface SheetFormulas {
   readonly hiddenRows: ReadonlySet<number>;
   /** The places of subtotals that have a result. */
   readonly knownTotals: ReadonlySet<string>;
+  /** The cells of arrays that have grown with their results, by their first ones. */
+  readonly grownArrays?: ReadonlyMap<string, CellRange>;
 }
 
 export const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
@@ -121,6 +123,15 @@ export class SheetResults extends Calculation {
     const value = super.valueAt(first);
     const grid = this.gridAt(first);
     return grid ? filledFrom(grid, place.row - first.row, place.column - first.column) : value;
+  }
+
+  /** All values of an array formula that has several. */
+  gridFor(place: CellPlace): Grid | undefined {
+    return this.#resultAt(place) === undefined ? undefined : this.gridAt(place);
+  }
+
+  arrayGrownFrom({ row, col }: SheetCell): CellRange | undefined {
+    return this.#formulas.grownArrays?.get(keyOf({ row, column: col }));
   }
 
   /** The cells that a formula finds out, if it does. */
@@ -212,6 +223,18 @@ export class SheetResults extends Calculation {
 
   rangeNamed(name: string): FormulaRange | undefined {
     return this.#names.rangeNamed(name, this.place);
+  }
+
+  arrayFrom(range: FormulaRange): Result {
+    const { sheet = this.#name, from } = this.rangeAt(range);
+    return this.#sheetNamed(sheet).#arrayAt(from);
+  }
+
+  #arrayAt(place: CellPlace): Result {
+    if (!this.#formulas.arrays.has(keyOf(place)))
+      throw new FormulaTrouble("how far a stored array reaches is not known");
+    const value = this.valueAt(place);
+    return this.gridAt(place) ?? value;
   }
 
   override named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found {
