@@ -21,7 +21,7 @@ export interface FormulaRange {
   /** The one with the lower numbers, as long as neither moves. */
   readonly from: RangeCorner;
   readonly to: RangeCorner;
-  /** Another one than that of the formula. */
+  /** Another one than that of the formula, or the first and the last of several: "Jan:Dec". */
   readonly sheet?: string;
 }
 
@@ -53,7 +53,7 @@ export class FormulaTrouble extends Error {}
 export class BrokenFormula extends FormulaTrouble {}
 
 const token =
-  /\s*(?:("(?:[^"]|"")*")|(#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(\{(?:"[^"]*"|[^"{}])*\})|('(?:[^'[\]]|'')+'!|[\p{L}_][\p{L}\p{N}_.]*!)|(\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|([\p{L}_][\p{L}\p{N}_.]*)|(<=|>=|<>|[-+*/^&=<>%(),:]))/uy;
+  /\s*(?:("(?:[^"]|"")*")|(#(?:N\/A|DIV\/0!|VALUE!|REF!|NAME\?|NUM!|NULL!))|(\{(?:"[^"]*"|[^"{}])*\})|('(?:[^'[\]]|'')+'!|(?:(?!\$?[A-Za-z]{1,3}\d+:)[\p{L}_][\p{L}\p{N}_.]*:)?[\p{L}_][\p{L}\p{N}_.]*!)|(\d+(?:\.\d*)?(?:[eE][+-]?\d+)?(?![\d:])|\.\d+)|(\$?[A-Za-z]{1,3}\$?\d{1,7}(?::\$?[A-Za-z]{1,3}\$?\d{1,7})?(?![\w.(])|\$?[A-Za-z]{1,3}:\$?[A-Za-z]{1,3}(?![\w.(])|\$?\d{1,7}:\$?\d{1,7}(?![\w.(]))|([\p{L}_][\p{L}\p{N}_.]*)|(<=|>=|<>|[-+*/^&=<>%(),:]))/uy;
 /** What the parts of the pattern find, one by one. */
 const tokenKinds = ["text", "error", "list", "sheet", "number", "range", "name", "sign"] as const;
 
@@ -157,7 +157,6 @@ export function readFormula(
         if (!isInWorkbook) throw new BrokenFormula("there is no other sheet");
         const inside = take();
         const sheet = text.replace(/^'?(.*?)'?!$/s, "$1").replaceAll("''", "'");
-        if (sheet.includes(":")) throw new FormulaTrouble("several sheets at once are not known");
         if (inside.kind === "name") {
           const node = named(inside.text);
           return node.kind === "name" ? { ...node, name: `${sheet}!${node.name}` } : node;

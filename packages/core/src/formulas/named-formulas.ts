@@ -6,6 +6,7 @@ import {
   FormulaTrouble,
 } from "./formula-tree.ts";
 import { isSameSheet } from "./sheet-names.ts";
+import { cellError, Failed } from "./values.ts";
 
 export class NamedFormulas {
   readonly #sheets: readonly SheetRef[];
@@ -31,6 +32,16 @@ export class NamedFormulas {
     const found =
       same.find((one) => one.sheet === sheet) ?? same.find((one) => one.sheet === undefined);
     return found?.formula;
+  }
+
+  /** All sheets from the first to the last that a range names. */
+  sheetsOf(sheet: string): readonly string[] {
+    const ends = sheet.split(":");
+    if (ends.length < 2) return ends;
+    const places = ends.map((end) => this.#sheets.findIndex(({ name }) => isSameSheet(name, end)));
+    if (places.includes(-1)) throw new Failed(cellError("#REF!"));
+    const among = this.#sheets.slice(Math.min(...places), Math.max(...places) + 1);
+    return among.map(({ name }) => name);
   }
 
   hasSheet(name: string): boolean {

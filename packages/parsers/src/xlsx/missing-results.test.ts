@@ -38,7 +38,9 @@ test.each([
   ["C1+1", null],
   ["UNHEARDOF(A1)", null],
   ["Missing!A1", "#REF!"],
-  ["IFERROR(SUM('Sheet 1:Sheet 2'!B1),0)", null],
+  ["SUM('Sheet 2:Sheet 1'!B1)", 10],
+  ["SUM(Missing:More!B1)", "#REF!"],
+  ["'Sheet 1:Sheet 2'!B1", null],
   ['IFERROR(INDIRECT("Missing!A1"),"none")', "none"],
   // Its cells are written for A1, and lie beside whoever asks.
   ["Before*10", 30],

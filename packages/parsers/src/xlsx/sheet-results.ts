@@ -1,6 +1,7 @@
 // The formulas of one sheet that lack results, and what they come to.
 
 import { Calculation, type FormulaCell } from "@orvane/core/formulas/calculation";
+import { gridOf } from "@orvane/core/formulas/calls";
 import {
   type CellPlace,
   type FormulaNode,
@@ -169,7 +170,10 @@ export class SheetResults extends Calculation {
   override cellsOf(range: FormulaRange): Result {
     const moved = this.rangeAt(range);
     const { sheet = this.#name } = moved;
-    return this.#sheetNamed(sheet).cellsIn(moved);
+    const sheets = this.#book.names.sheetsOf(sheet);
+    if (sheets.length === 1) return this.#sheetNamed(sheet).cellsIn(moved);
+    // Only functions that look at every value can ask for cells of several sheets.
+    return sheets.flatMap((name) => gridOf(this.#sheetNamed(name).cellsIn(moved)));
   }
 
   #sheetNamed(name: string): SheetResults {
