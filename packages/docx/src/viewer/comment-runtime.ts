@@ -30,6 +30,7 @@ import type { DocxDocument } from "../document/docx-document.ts";
 import type { CommentArea } from "../paint/comment-areas.ts";
 import { resolveDocxCommentThreads } from "./anchor-runs.ts";
 import { commentText, isShownThread } from "./comment-texts.ts";
+import { MarkerPlaces } from "./marker-places.ts";
 
 export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
   return {
@@ -53,8 +54,9 @@ function buildDocxCommentMargin(
   { showsMarkers, includeResolved, ...look }: CommentLook,
 ): CommentGeometry | undefined {
   const size = document.pageSize(unit);
-  const areas = document.recordOf(unit)?.comments;
-  if (!size || !areas || !markerLayer) return undefined;
+  const record = document.recordOf(unit);
+  if (!size || !record || !markerLayer) return undefined;
+  const { comments: areas, runs } = record;
   installCommentUiStyles(wrapper.ownerDocument);
   const { clientWidth, clientHeight } = wrapper;
   const pixelsPerPt = clientWidth / size.widthPt;
@@ -86,7 +88,9 @@ function buildDocxCommentMargin(
   const own = threads.filter(({ root }) => document.getCommentPage(root.id) === unit);
   const cardThreads = own.map((thread) => ({ ...thread, preferredTop: thread.lines[0]!.rect.y }));
   const cards = margin && !margin.hidden ? buildCommentCards(margin, cardThreads, look) : undefined;
-  const markers = (showsMarkers ? own : []).map((thread, visibleIndex) => {
+  const marked = showsMarkers ? own : [];
+  const places = new MarkerPlaces(marked.length > 0 ? runs : [], pixelsPerPt);
+  const markers = marked.map((thread, visibleIndex) => {
     const { occurrenceKey, active, root, lines } = thread;
     const { author } = root;
     const marker = createCommentMarker(wrapper.ownerDocument, {
@@ -96,10 +100,12 @@ function buildDocxCommentMargin(
       author,
       active,
     });
-    const radius = (MARKER_DIAMETER / 2) * look.zoom;
     const { rect, isRightToLeft } = lines[0]!;
-    const away = MARKER_GAP * look.zoom + radius;
-    const x = isRightToLeft ? rect.x - away : rect.x + rect.width + away;
+    const x = places.take(rect, isRightToLeft, {
+      radius: (MARKER_DIAMETER / 2) * look.zoom,
+      gap: MARKER_GAP * look.zoom,
+      pageWidth: clientWidth,
+    });
     placeCommentMarker(marker, { x, y: rect.y + rect.height / 2 }, wrapper, look.zoom);
     const card = cards?.get(occurrenceKey);
     if (card) marker.setAttribute("aria-controls", card.id);
