@@ -3,6 +3,7 @@
 
 import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
+import { fillMarkup } from "../office-art/art-markup.ts";
 import { readPictureList } from "../office-art/art-pictures.ts";
 import { artSwitch } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
@@ -74,6 +75,16 @@ export class AnchoredDrawings {
     const stated = { left, top, width: right - left, height: bottom - top };
     const place = { shape, order, flags: anchor.word(20), frame: uprightFrame(shape, stated) };
     return wordArtMarkup(place, place) ?? this.#anchorMarkup(place, layer);
+  }
+
+  /** The fill of the page below all text; empty where it has none. */
+  pageGround(): readonly XmlElement[] {
+    const [layer] = this.#layers;
+    if (!layer) return [];
+    const [ground] = [...layer.shapes.values()].find(([shape]) => shape.isBackground) ?? [];
+    return ground?.properties.isOn(artSwitch.isFilled)
+      ? fillMarkup(ground, this.#sources(layer))
+      : [];
   }
 
   #anchorMarkup(place: AnchoredShape, layer: DrawingLayer): XmlElement {

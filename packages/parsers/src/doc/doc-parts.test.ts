@@ -376,3 +376,31 @@ test.each([
   const [text] = textRuns(paragraph!);
   expect({ eastAsianVertCompress: undefined, ...text }).toMatchObject(looks);
 });
+
+test.each([
+  ["shown on paper, too", 0x80, { color: "FFCC99", fills: [] }],
+  ["only seen as a web page", 0, undefined],
+])("the ground of the pages is that which is %s", (_name, shown, expected) => {
+  const short = (value: number) => [value & 0xff, value >> 8];
+  const record = (kind: number, type: number, content: readonly number[]) => [
+    ...[...short(kind), ...short(type), ...long(content.length), ...content],
+  ];
+  const isBackground = 0x400;
+  const properties = [
+    ...[...short(0x181), ...long(0x99ccff)],
+    ...[...short(0x1bf), ...long(0x100010)],
+  ];
+  const ground = record(15, 0xf004, [
+    ...record(0x12, 0xf00a, [...long(1025), ...long(isBackground)]),
+    ...record(0x23, 0xf00b, properties),
+  ]);
+  const settings = Array(599).fill(0);
+  settings[598] = shown;
+  const { __pageBackground: found } = read(
+    writtenDocument([{ text: "a\r" }], {
+      [storedList.settings]: settings,
+      [storedList.drawings]: [...record(15, 0xf000, []), 0, ...record(15, 0xf002, ground)],
+    }),
+  );
+  expect(found && { fills: [], ...found }).toEqual(expected);
+});

@@ -52,7 +52,8 @@ export class DocParts implements OfficeParts {
     const readMain = () => {
       const [, last] = sections.at(-1) ?? [];
       const body = element("w:body", {}, [...read(header.range("main")), last]);
-      return element("w:document", {}, [body]);
+      const ground = element("w:background", {}, signs.drawings.pageGround());
+      return element("w:document", {}, [ground, body]);
     };
     this.#makers = new Map([
       [mainPart, readMain],

@@ -32,6 +32,7 @@ type Bits = readonly (readonly [name: string, byte: number, bit: number])[];
 const switches: Bits = [
   ["evenAndOddHeaders", 0, 0],
   ["mirrorMargins", 6, 5],
+  ["displayBackgroundShape", 598, 7],
 ];
 /** These are on where their bit is off. */
 const switchedOff: Bits = [

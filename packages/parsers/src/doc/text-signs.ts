@@ -22,7 +22,7 @@ const sign = {
 } as const;
 
 export class TextSigns {
-  readonly #drawings: AnchoredDrawings;
+  readonly drawings: AnchoredDrawings;
   /** The references to notes and comments, by their letters in the main text. */
   readonly #references: ReadonlyMap<number, XmlElement>;
   readonly #inline = new Map<number, InlinePicture | undefined>();
@@ -34,7 +34,7 @@ export class TextSigns {
     this.#document = document;
     this.#pictures = pictures;
     const { header } = document;
-    this.#drawings = new AnchoredDrawings(header, pictures, read);
+    this.drawings = new AnchoredDrawings(header, pictures, read);
     this.#references = new Map([
       ...noteReferences.flatMap(([kind, list]) =>
         placesOf(new PlaceList(header.list(list), 2), `w:${kind}Reference`),
@@ -63,7 +63,7 @@ export class TextSigns {
       case sign.drawing: {
         const headers = header.range("headers");
         const isHeader = isWithin(letter, headers);
-        return this.#drawings.at(isHeader ? letter - headers.start : letter, isHeader);
+        return this.drawings.at(isHeader ? letter - headers.start : letter, isHeader);
       }
       default:
         return undefined;
