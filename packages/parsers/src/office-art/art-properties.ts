@@ -31,6 +31,8 @@ export const artProperty = {
   cropRight: 0x0103,
   /** Counts from 1. */
   picture: 0x0104,
+  /** The file that the picture is linked to. */
+  pictureName: 0x0105,
   transparentColor: 0x0107,
   contrast: 0x0108,
   brightness: 0x0109,

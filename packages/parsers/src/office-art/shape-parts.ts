@@ -25,6 +25,13 @@ export function showsPicture({ kind, properties }: ArtShape, surroundings: ArtSu
   );
 }
 
+/** A frame without a picture is what is left of one that was taken apart into shapes. */
+export function isNeverSeen({ kind, properties, isDeleted }: ArtShape): boolean {
+  const names = [artProperty.picture, artProperty.pictureName];
+  const isEmptyFrame = kind === PICTURE_KIND && !names.some((name) => properties.number(name));
+  return isDeleted || isEmptyFrame || properties.isOn(artSwitch.isHidden) === true;
+}
+
 const UNITS_PER_DEGREE = 60_000;
 const emptyRect: ArtRect = { left: 0, top: 0, right: 0, bottom: 0 };
 

@@ -7,6 +7,7 @@ import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
+  isNeverSeen,
   pictureParts,
   type ShapeFrame,
   showsPicture,
@@ -75,7 +76,7 @@ export function shapeMarkup(
   inGroup = false,
 ): XmlElement | undefined {
   const { properties, group } = shape;
-  if (shape.isDeleted || properties.isOn(artSwitch.isHidden)) return undefined;
+  if (isNeverSeen(shape)) return undefined;
   const lists = [artProperty.points, artProperty.fillStops].map((id) => properties.content(id));
   const listedBytes = lists.reduce((sum, list) => sum + (list?.length ?? 0), 0);
   sources.made.add(ELEMENTS_OF_SHAPE + listedBytes / BYTES_OF_ELEMENT);

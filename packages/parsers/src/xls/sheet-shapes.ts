@@ -1,11 +1,11 @@
 // The shapes of a sheet as those of a newer drawing.
 
 import { lookMarkup } from "../office-art/art-markup.ts";
-import { artSwitch } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
   bodyMarkup,
   frameOf,
+  isNeverSeen,
   pictureParts,
   type ShapeFrame,
   showsPicture,
@@ -41,12 +41,10 @@ export function shapeMarkup(
   stated: ShapeFrame,
   parts: ShapeParts,
 ): XmlElement | undefined {
-  const { properties, group } = shape;
+  const { group } = shape;
   const object = parts.objects.get(shape);
   const text = parts.texts.get(shape);
-  if (shape.isDeleted || shape.isBackground || properties.isOn(artSwitch.isHidden))
-    return undefined;
-  if (object?.isOfCell) return undefined;
+  if (isNeverSeen(shape) || shape.isBackground || object?.isOfCell) return undefined;
   const frame = uprightFrame(shape, stated);
   if (group) {
     return element("p:grpSp", {}, [
