@@ -170,7 +170,9 @@ function readObject(
     return picture ? [{ ...picture, ...base }] : [];
   }
   const stored = findOlderPreview(place, attribute(object, "spid"));
-  return stored ? [{ type: "picture", ...base, ...stored.picture }] : [];
+  return stored
+    ? [{ type: "picture", ...base, ...stored.picture }]
+    : [{ type: "shape", ...base, isUnavailable: true }];
 }
 
 /** The data of a diagram names the part with its shapes, among the relationships of the slide. */

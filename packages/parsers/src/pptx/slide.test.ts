@@ -219,6 +219,7 @@ test("shows ink and embedded objects by their stored pictures", () => {
     { type: "picture", ...frame, imagePath: "ppt/media/a.png" },
     { type: "picture", ...frame, imagePath: "ppt/media/b.wmf", mimeType: "image/x-wmf" },
   ]);
+  expect(read(object("<p:embed/>"))).toMatchObject([{ ...frame, isUnavailable: true }]);
 });
 
 test("shows controls where an older drawing places their picture", () => {
