@@ -31,6 +31,8 @@ export interface PaintClip {
 /** Calls come in the order of painting. */
 export interface PageVisitor {
   fill?(rects: readonly RectPt[], color: string, frame: PaintFrame): void;
+  /** What lies behind the text of a paragraph, before any of it: letters and lines reach over. */
+  grounds?(lines: readonly RetainedLine[], frame: PaintFrame): void;
   lineNumbers?(numbers: readonly LineNumber[], frame: PaintFrame): void;
   /** Pictures of a line may come apart from it, when they are clipped differently. */
   placements?(placements: readonly RetainedPlacement[], line: LineContext, frame: PaintFrame): void;

@@ -4,6 +4,7 @@ import { type Affine, multiply } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
+import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { RectPt } from "../text/rects.ts";
@@ -13,9 +14,9 @@ import { paintBorders } from "./paint-borders.ts";
 import { paintCommand, paintMissingResource, paintTogether } from "./paint-drawing.ts";
 import {
   colorOf,
+  groundsOf,
   paintDecoration,
   paintGlyph,
-  paintHighlight,
   paintText,
   type TextGround,
 } from "./paint-text.ts";
@@ -96,6 +97,14 @@ class CanvasVisitor implements PageVisitor {
   fill: PageVisitor["fill"] = (rects, color, frame) =>
     this.#within(frame, (context) => fillRects(context, rects, color));
 
+  grounds: PageVisitor["grounds"] = (lines, frame) => {
+    const grounds = lines.flatMap(({ placements }) => placements.flatMap(groundsOf));
+    if (grounds.length === 0) return;
+    this.#within(frame, (context) => {
+      for (const { rect, color } of grounds) fillRects(context, [rect], colorToCss(color));
+    });
+  };
+
   lineNumbers: PageVisitor["lineNumbers"] = (numbers, frame) =>
     this.#within(frame, (context) => {
       for (const { text, origin, font, color, textAlign } of numbers) {
@@ -108,8 +117,6 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => {
       for (const rule of line.barTabRules ?? [])
         paintDecoration(context, rule, colorOf({ kind: "auto" }, frame));
-      for (const item of placements)
-        if (item.kind === "text" || item.kind === "tab") paintHighlight(context, item);
       for (const item of placements) this.#placement(context, item, frame);
     });
 

@@ -38,3 +38,17 @@ test.each([
   const { data } = await pixelsOf([line]);
   expect(data.reduce((least, channel) => Math.min(least, channel), 255)).toBe(darkest);
 });
+
+test("letters reach over what lies behind the next line", async () => {
+  const large = '<w:sz w:val="72"/>';
+  const dark = async (marking: string) => {
+    const blanks = run("\u00a0".repeat(9), large + marking);
+    const spacing = '<w:spacing w:line="480" w:lineRule="exact"/>';
+    const line = paragraph(`${run("gggg", large)}<w:r><w:br/></w:r>${blanks}`, spacing);
+    const { data } = await pixelsOf([line]);
+    let pixels = 0;
+    for (let green = 1; green < data.length; green += 4) if (data[green]! < 60) pixels += 1;
+    return pixels;
+  };
+  expect(await dark('<w:highlight w:val="yellow"/>')).toBe(await dark(""));
+});

@@ -11,6 +11,7 @@ import { withJoiners } from "@orvane/core/text/joined-letters";
 import type {
   DecorationLine,
   PositionedGlyph,
+  RetainedPlacement,
   RubyPaintOp,
   TextColor,
   TextPaintOp,
@@ -19,7 +20,6 @@ import type {
 import { resolveTextColor } from "../text/placement/text-colors.ts";
 import { routeCanvasFont } from "../text/shaping/font-routes.ts";
 import type { FontRoute } from "../text/shaping/shaping-records.ts";
-import { fillRects } from "./fill-rects.ts";
 import type { PaintFrame } from "./page-visitor.ts";
 import { paintBorders } from "./paint-borders.ts";
 
@@ -31,24 +31,17 @@ const HAIRLINE_PT = 0.25;
 /** What text without a colour of its own is painted with. */
 export type TextGround = Pick<PaintFrame, "defaultTextColor" | "ground">;
 
-/**
- * Called before any text of the line is drawn: letters may lean over into what stands
- * beside them.
- */
-export function paintHighlight(
-  context: Context2d,
-  {
-    highlightFragments,
-    highlight,
-    background,
-    bounds,
-  }: Pick<TextPlacement, "highlightFragments" | "highlight" | "background" | "bounds">,
-): void {
-  const color = highlight ?? background;
-  if (highlightFragments) {
-    for (const { rect, color } of highlightFragments) fillRects(context, [rect], colorToCss(color));
-  } else if (color) fillRects(context, [bounds], colorToCss(color));
+/** What the text was marked with, or what its style puts behind it. */
+export function groundsOf(
+  item: RetainedPlacement,
+): NonNullable<TextPlacement["highlightFragments"]> {
+  if (item.kind !== "text" && item.kind !== "tab") return none;
+  if (item.highlightFragments || item.kind === "tab") return item.highlightFragments ?? none;
+  const color = item.highlight ?? item.background;
+  return color ? [{ rect: item.bounds, color }] : none;
 }
+
+const none = [] as const;
 
 export function paintText(context: Context2d, text: TextPlacement, outer: TextGround): void {
   const own = text.highlight ?? text.background;

@@ -136,6 +136,7 @@ class PageWalk {
     const visitor = this.#visitor;
     if (lineNumbers?.length) visitor.lineNumbers?.(lineNumbers, frame);
     if (shading) visitor.fill?.(shadedAreas(paragraph), colorToCss(shading.color), frame);
+    visitor.grounds?.(lines, frame);
     const { layer } = this.#readingOrder;
     const readingOrder = this.#readingOrder.next++;
     const context = { paragraph, layer, readingOrder, cells: this.#cells };
