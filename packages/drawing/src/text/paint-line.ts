@@ -1,10 +1,16 @@
-// Paints one line that is already placed: the bullet, and then piece by piece the rest.
+// Paints lines that are already placed: what lies behind their text, and then of each line the
+// bullet, and piece by piece the rest.
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
 import type { PlacedBullet, PlacedLine, PlacedPiece, PlacedText } from "./line-placement.ts";
-import { paintBlank, paintTextPiece, type TextPainting } from "./paint-text-piece.ts";
+import {
+  paintBlank,
+  paintHighlight,
+  paintTextPiece,
+  type TextPainting,
+} from "./paint-text-piece.ts";
 import { drawEquation } from "./slide-equations.ts";
 import { textFillStyle } from "./text-fill.ts";
 import type { TextStyle } from "./text-style.ts";
@@ -32,7 +38,14 @@ export interface LinePainting extends TextPainting {
   readonly report?: ((part: PaintedPart, box: Rect) => void) | undefined;
 }
 
-export function paintLine(line: PlacedLine, painting: LinePainting): void {
+export function paintLines(lines: readonly PlacedLine[], painting: LinePainting): void {
+  // Letters reach into the lines below and above them.
+  for (const { pieces } of lines)
+    for (const piece of pieces) if (piece.kind === "text") paintHighlight(painting.context, piece);
+  for (const line of lines) paintLine(line, painting);
+}
+
+function paintLine(line: PlacedLine, painting: LinePainting): void {
   const { context, report } = painting;
   if (line.bullet) paintBullet(line.bullet, line, painting);
   for (const piece of line.pieces) {

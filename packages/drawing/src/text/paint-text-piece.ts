@@ -1,5 +1,5 @@
-// Paints one piece of text: what lies behind the letters, the letters themselves, and
-// the lines that run across them.
+// Paints one piece of text: the letters, and the lines that run across them; what lies behind
+// them comes first.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { colorToCss } from "@orvane/core/drawingml/colours";
@@ -35,7 +35,7 @@ export function paintTextPiece(
   { context, scale, dpr, letters, pictures }: TextPainting,
 ): void {
   const { style } = piece;
-  const { highlight, glow, shadow, reflection, outline, noFill } = style;
+  const { glow, shadow, reflection, outline, noFill } = style;
   const pxPerPt = scale * EMU_PER_POINT;
   const { mask, ink } = letters;
   const room = mask?.roomOf(piece) ?? roomInLine(piece);
@@ -57,7 +57,6 @@ export function paintTextPiece(
     }
   };
 
-  if (highlight) paintHighlight(context, piece, highlight);
   if (!noFill) {
     if (reflection) {
       const mirrored = ink ?? inkBox(context, piece);
@@ -91,7 +90,6 @@ export function paintBlank(
 ): void {
   const { style } = piece;
   const setting = { pxPerPt: scale * EMU_PER_POINT, spreadBox, room: roomInLine(piece), pictures };
-  if (style.highlight) paintHighlight(context, piece, style.highlight);
   paintLinesAlong(piece, textFillStyle(context, style, setting), { context, scale, dpr });
 }
 
@@ -143,16 +141,16 @@ function outlineBrush(
   return brush ?? "transparent";
 }
 
-function paintHighlight(
+export function paintHighlight(
   context: Context2d,
   { x, baseline, width, style }: PlacedText,
-  color: string,
 ): void {
-  const { drawSizePx: size, lineMetric } = style;
+  const { drawSizePx: size, lineMetric, highlight } = style;
+  if (!highlight) return;
   const { glyph, share = USUAL_ASCENT } = lineMetric ?? {};
   const height = (glyph ? glyph.ascent + glyph.descent : SINGLE_LINE_HEIGHT) * size;
   const bottom = baseline + SINGLE_LINE_HEIGHT * size * (1 - share);
-  context.fillStyle = color;
+  context.fillStyle = highlight;
   context.fillRect(x, bottom - height, width, height);
 }
 

@@ -318,3 +318,14 @@ describe("equations", () => {
     expect(ink.w).toBeLessThan(20);
   });
 });
+
+test("letters reach over what lies behind the next line", () => {
+  const letters = (highlight?: string) => {
+    const runs = [textRun("gggg", { fontSize: 40 })];
+    const next = [textRun("\u00a0".repeat(4), { fontSize: 40, highlight })];
+    const spaceLine = { type: "pct", val: 50_000 } as const;
+    const lines = [runs, next].map((own) => paragraph("", { runs: own, spaceLine }));
+    return inkBox(paint(textBody(lines)), ([, green, , alpha]) => alpha === 255 && green === 0);
+  };
+  expect(letters("FFFF00")).toEqual(letters());
+});

@@ -22,7 +22,7 @@ import {
   type LetterSetting,
   type LinePainting,
   type PaintedPart,
-  paintLine,
+  paintLines,
 } from "./paint-line.ts";
 import { paintStackedText } from "./paint-stacked.ts";
 import { layOutStackedText } from "./stacked-text.ts";
@@ -155,7 +155,7 @@ function paintAcross(
   // Turned, the first line stands on the left.
   const lines = body.vert === "mongolianVert" ? placeFromBelow(placed, box) : placed;
   const linePainting = { ...linePaintingOf(context, box, painting), letters };
-  for (const line of lines) paintLine(line, linePainting);
+  paintLines(lines, linePainting);
 }
 
 /** Turned text is horizontal text in a turned box. */
@@ -221,7 +221,7 @@ function paintWordArt(
   const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler, unbent);
   const told: { readonly part: PaintedPart; readonly box: Rect }[] = [];
   const collect: LinePainting["report"] = (part, own) => told.push({ part, box: own });
-  for (const line of lines) paintLine(line, { ...linePainting, letters, report: collect });
+  paintLines(lines, { ...linePainting, letters, report: collect });
   if (!report || told.length === 0) return;
   // Bent letters are spread over the room. Each text has the part of it that it takes of all.
   const all = told.map((one) => one.box).reduce(rectAround);
