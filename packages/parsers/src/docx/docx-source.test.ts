@@ -57,6 +57,35 @@ test("goes on in the next paragraph where a mark is hidden", () => {
   expect(second).toMatchObject({ runs: [], markVanish: true });
 });
 
+const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
+const code = (text: string) => `<w:r><w:instrText>${text}</w:instrText></w:r>`;
+
+const tableInCode = `<w:tbl><w:tr><w:tc>${paragraph(code("cell"))}</w:tc></w:tr></w:tbl>`;
+
+test.each([
+  [
+    "goes on behind an instruction of several paragraphs",
+    [run("a ") + mark("begin") + code("IF"), code("yes"), mark("separate") + run("b"), mark("end")],
+    ["a b", ""],
+  ],
+  [
+    "goes on behind an instruction with a table",
+    [mark("begin") + code("IF"), tableInCode, mark("separate") + run("b") + mark("end")],
+    ["b"],
+  ],
+  [
+    "stays behind a field without end",
+    [mark("begin") + code("IF"), run("b"), run("c")],
+    ["b", "c"],
+  ],
+])("text %s", (_name, contents, expected) => {
+  const { body } = readDocument(
+    contents.map((one) => (one === tableInCode ? one : paragraph(one))).join(""),
+  );
+  const seen = body.filter((block) => block.type !== "paragraph" || !block.markVanish);
+  expect(outline(seen)).toEqual(expected);
+});
+
 test("gives a section whose page has no size the usual one", () => {
   const { section } = readDocument('<w:sectPr><w:pgSz w:w="0" w:h="-5"/></w:sectPr>');
   expect(section).toMatchObject({ pageWidth: 612, pageHeight: 792 });

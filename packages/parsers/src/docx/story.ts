@@ -84,6 +84,17 @@ export class Story {
     return this.openFields.findLast(({ result }) => !result);
   }
 
+  /**
+   * Gives up a field whose end is missing: text stands where later paragraphs would have its
+   * instruction. The rest of the document would be lost in it.
+   */
+  leavesOpen(field: OpenField): boolean {
+    const isLost =
+      field.spansParagraphs && field.isMarkedAsCode && this.openFields.at(-1) === field;
+    if (isLost) this.openFields.pop();
+    return isLost;
+  }
+
   /** Whether a table of contents is being read. */
   get isInContents(): boolean {
     return this.openFields.some(({ result }) => result?.isContents);

@@ -105,7 +105,9 @@ export function* readBlocks(
   for (const { element, marks, next } of withMarks(parent)) {
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
+      const field = story.fieldInCode;
       const table = readTable(element, story, cascade);
+      if (field && story.fieldInCode === field) continue;
       if (!table.rows.every(isDeletedRow)) openText = undefined;
       yield table;
       continue;

@@ -25,6 +25,10 @@ export class OpenField {
   resultStart: number | undefined;
   /** Whether tabs, pictures and the like stand among the words of the instruction. */
   holdsObjects = false;
+  /** Whether a paragraph ended before the instruction did. */
+  spansParagraphs = false;
+  /** Newer files tell instructions from text. */
+  isMarkedAsCode = false;
   readonly #worked: { readonly formula: string; readonly start: number; readonly end: number }[] =
     [];
   /** Set once the instruction is complete. */

@@ -79,7 +79,10 @@ export function readParagraph(
 
   const base = cascade.run(style, plainRun);
   const { fontFamily, fontFamilyEastAsia } = story.document.formats.of(base);
-  const isMarkHidden = mark.hidden === true;
+  // Paragraphs within an instruction are as little seen as its words.
+  const field = story.fieldInCode;
+  if (field) field.spansParagraphs = true;
+  const isMarkHidden = mark.hidden === true || field !== undefined;
   const isHidden = isMarkHidden && !hasInk(content.runs);
   const record: Paragraph = {
     type: "paragraph",

@@ -121,8 +121,11 @@ class RunReader {
     const field = this.#story.fieldInCode;
     if (!field) {
       if (!this.#look.hidden) this.#readVisible(element);
+    } else if (element.name === "w:t" && this.#story.leavesOpen(field)) {
+      this.read(element);
     } else if (element.name === "w:instrText" || element.name === "w:t") {
       field.write(element.text, this.#format);
+      if (element.name === "w:instrText") field.isMarkedAsCode = true;
     } else if (element.name !== "w:rPr") {
       for (const open of this.#story.openFields) open.holdsObjects = true;
     }
