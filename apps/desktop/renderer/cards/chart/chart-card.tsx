@@ -70,7 +70,14 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
             margin={{ top: 8, right: usesRight ? 0 : 8, bottom: 0, left: 0 }}
           >
             <CartesianGrid vertical={false} strokeDasharray="3 3" stroke="var(--border)" />
-            <XAxis dataKey="x" tick={tick} tickLine={false} axisLine={false} minTickGap={16} />
+            <XAxis
+              dataKey="x"
+              tick={tick}
+              tickLine={false}
+              axisLine={false}
+              minTickGap={16}
+              interval="equidistantPreserveStart"
+            />
             <YAxis yAxisId="left" tickFormatter={compactChartNumber} {...valueAxis} />
             {usesRight && (
               <YAxis
