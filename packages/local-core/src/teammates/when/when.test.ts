@@ -185,6 +185,11 @@ test.each([
   expect(readRequest(content)).toMatchObject({ isSure: false });
 });
 
+test.each(["Wake me at 7", "Can you wake me tomorrow at 7?", "Could you remind me at 7?"])(
+  "“%s” names no matter",
+  (content) => expect(readRequest(content)).toMatchObject({ what: "" }),
+);
+
 test("after midnight, tomorrow is asked about, and the answer is understood", () => {
   const late = Date.parse("2026-03-04T00:10:00+01:00");
   const meant = (content: string) => {

@@ -21,6 +21,10 @@ const th = "(?:st|nd|rd|th)";
 /** Short names of days that are words as well: nobody sits "in the sun" on a Sunday only. */
 const named = (day: string) => `(?<=^|(?:on|this|next|coming|every|each|me|sat and|sat,) )${day}`;
 
+/** How people begin to ask. */
+const before =
+  "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|maybe|just|also|you|u|i|want|need|like|to|me|a|set|make),? )*";
+
 export const english = language({
   hasBlanks: true,
   numbers: numberWords(ones.split(" "), tens.split(" "), (ten, one) => `${ten} ${one}`, {
@@ -135,9 +139,8 @@ export const english = language({
   others:
     "seconds?|min(?:ute)?s?|hours?|days?|weeks?|weekends?|fortnights?|months?|years?|o'?clock|[ap]\\.?m|soon|later|yesterday|lunch(?:time)?|dinner(?:time)?|breakfast|sunrise|sunset|every|each|once|twice|\\d{1,2}[:.]\\d\\d|\\d{1,2}/\\d{1,2}(?:/\\d{2,4})?",
   glue: "[\\s,]|at|on|in|of|the|and|for|around|sharp",
-  request:
-    "(?:(?:please|pl[sz]|hey|hi|hello|can|could|would|will|maybe|just|also|you|u|i|want|need|like|to|me|a|set|make),? )*(?:remind(?: me| us)?|be reminded|reminder)",
-  weakRequest: "(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget",
+  request: `${before}(?:remind(?: me| us)?|be reminded|reminder)`,
+  weakRequest: `${before}(?:ping|nudge|wake) me(?: up)?|(?:don['’]?t|do not) let me forget`,
   refusal:
     "(?:don['’]?t|do not|stop|cancel|delete|remove|turn off|no)(?: (?:my|the|all|this|that|any))* remind\\p{L}*|(?:what|which|any|how many) reminders?",
   polite: "again|please|pl[sz]|thanks|thank you|thx",
