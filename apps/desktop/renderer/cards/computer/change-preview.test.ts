@@ -144,6 +144,8 @@ test.each([
   ["git clean -n && git add form", undefined, false],
   ["npm test", ["npm", "test"], false],
   ["SUDO", undefined, false],
+  ["bash -lc 'rm -rf build'", undefined, true],
+  ["bash -lc 'find . -delete'", undefined, true],
 ])("%s %s is risky: %s", (command, argv, risky) => {
   expect(isRiskyCommand(command, argv)).toBe(risky);
 });

@@ -87,8 +87,8 @@ function runsDownload(text: string): boolean {
 const riskyCommands = [
   // More rights than the user's, or whole disks.
   /\bsudo\b|\bmkfs(?:\.[a-z\d]+)?\b|\bdd\b|\bdiskutil\s+erase|\bchmod\s+-R\s+777\b/,
-  // Files or uncommitted work that don't come back.
-  /(?:^|[;&|()\s])rm\s|(?:^|\s)-delete(?:\s|$)|\bgit\s+reset\s+--hard|\bgit\s+clean\s+-[A-Za-z]*f|\bshred\b/,
+  // Files or uncommitted work that don't come back. Many programs hand a shell its line in quotes.
+  /(?:^|[;&|()\s'"`/\\])rm\s|(?:^|\s)-delete(?:[\s'"]|$)|\bgit\s+reset\s+--hard|\bgit\s+clean\s+-[A-Za-z]*f|\bshred\b/,
 ];
 
 /** A hint for the eye; it blocks nothing. */
