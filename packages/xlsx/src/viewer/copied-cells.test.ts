@@ -13,11 +13,14 @@ test("only what is shown is copied, and quoted only where it must be", () => {
     row(["a", "b", "c"], 'hidden="1"'),
     row(["hidden", '"so"', "two&#10;lines"]),
     "<row><c/><c><v>0</v></c><c><v>10</v></c></row>",
-    '<row><c/><c t="b"><v>1</v></c><c t="b" s="1"><v>1</v></c></row>',
+    '<row><c/><c t="b" s="2"><v>1</v></c><c t="b" s="1"><v>1</v></c></row>',
   ];
+  const names =
+    'xmlns:xfpb="http://schemas.microsoft.com/office/spreadsheetml/2022/featurepropertybag"';
+  const checkBox = `<xf><extLst><ext ${names}><xfpb:xfComplement i="0"/></ext></extLst></xf>`;
   const source = openWorkbook({
     styles: `<numFmts><numFmt numFmtId="170" formatCode=";;;"/></numFmts>
-      <cellXfs><xf/><xf numFmtId="170"/></cellXfs>`,
+      <cellXfs><xf/><xf numFmtId="170"/>${checkBox}</cellXfs>`,
     sheets: [
       `<sheetViews><sheetView showZeros="0"/></sheetViews><cols><col min="1" max="1" hidden="1"/></cols><sheetData>${rows.join("")}</sheetData>
        <mergeCells><mergeCell ref="A1:B1"/></mergeCells>`,

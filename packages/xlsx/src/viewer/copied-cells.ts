@@ -49,7 +49,9 @@ export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange)
     for (const place of row) {
       const { row, col, cell } = place;
       const look = shownLook(sheet, cells, row, col, cell);
-      const text = cell && shownText(sheet, cells, cell, look);
+      // Other programs know truths, but no ticks in check boxes.
+      const plainLook = { numberFormat: look.numberFormat };
+      const text = cell && shownText(sheet, cells, cell, plainLook);
       line.push(quoted(text?.text ?? ""));
       written.push(tableCell(place, look, look.hidesValue ? undefined : text, cells, usual));
     }
