@@ -124,6 +124,7 @@ test.each([
   ["ROUND(BINOM.DIST(2,4,0.5,TRUE)+POISSON.DIST(0,1,FALSE),4)", 1.0554],
   ["SUM(TREND({2;4;6},{1;2;3},{4;5}))", 18],
   ["SUM(GROWTH({2,4,8},,{4,5}))", 48],
+  ["MOD(5.3,0.1)+MOD(-7,3)", 2],
   ['TEXTJOIN(" ",TRUE,SORT({"Zoe";"Émile";"Ann"}))', "Ann Émile Zoe"],
   ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
   ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],

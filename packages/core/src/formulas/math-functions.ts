@@ -176,9 +176,12 @@ export const mathFunctions: Readonly<Record<string, Call>> = {
     if (number === 0 && power === 0) return noNumber;
     return number === 0 && power < 0 ? dividedByZero : number ** power;
   }),
-  MOD: withNumbers((number = 0, divisor = 0) =>
-    divisor === 0 ? dividedByZero : exact(number - divisor * Math.floor(exact(number / divisor))),
-  ),
+  MOD: withNumbers((number = 0, divisor = 0) => {
+    if (divisor === 0) return dividedByZero;
+    const rest = exact(number - divisor * Math.floor(exact(number / divisor)));
+    // "MOD(5.3,0.1)" leaves nothing but what the last digits can't tell.
+    return Math.abs(rest) < Math.abs(number) * 1e-15 ? 0 : rest;
+  }),
   QUOTIENT: withNumbers((number = 0, divisor = 0) =>
     divisor === 0 ? dividedByZero : Math.trunc(number / divisor),
   ),
