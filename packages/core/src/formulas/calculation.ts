@@ -21,7 +21,10 @@ import {
   widthOf,
 } from "./values.ts";
 
-export type FormulaCell = Value | { readonly formula: string };
+export type FormulaCell =
+  | Value
+  /** Where the formula can't be computed, the result that was stored for it holds. */
+  | { readonly formula: string; readonly stored?: Value };
 
 /** Everything else waits while a sheet is computed. */
 const MOST_MS = 10_000;
@@ -88,8 +91,10 @@ export class Calculation implements Reckoner {
       if (this.#usesArrays) this.#arrays.add(key);
       return value;
     } catch (error) {
-      if (error instanceof FormulaTrouble) this.#results.set(key, error);
+      const isUnknown = error instanceof FormulaTrouble;
+      if (isUnknown) this.#results.set(key, cell.stored ?? error);
       else this.#results.delete(key);
+      if (isUnknown && cell.stored !== undefined) return cell.stored;
       throw error;
     } finally {
       this.place = asking;

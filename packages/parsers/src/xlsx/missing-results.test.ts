@@ -168,11 +168,13 @@ test("an array of newer programs takes the free cells that its result needs", ()
   ]);
 });
 
-test("nothing is a result, unless the workbook is to be computed when it is opened", () => {
+test("results are out of date when the workbook is to be computed as it is opened", () => {
+  const number = (formula: string, stored: number) => `<c><f>${formula}</f><v>${stored}</v></c>`;
   const text = `<c t="str"><f>IF(A1=0,"",A1&amp;"!")</f><v></v></c>`;
-  const row = `<row><c><v>2</v></c><c><f>A1*2</f><v>0</v></c><c><f>A1*3</f><v>5</v></c>${text}</row>`;
-  expect(valuesIn(row)).toEqual([2, 0, 5, ""]);
-  expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 5, "2!"]);
+  const row = `<row><c><v>2</v></c>${number("A1*2", 0)}${number("SUM(A1:B1)", 5)}${text}
+    ${number("UNHEARDOF(A1)", 9)}${number("SUM([1]Other!A1)", 7)}${number("E1+F1", 1)}</row>`;
+  expect(valuesIn(row)).toEqual([2, 0, 5, "", 9, 7, 1]);
+  expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 6, "2!", 9, 7, 16]);
 });
 
 test("long columns lead down as well as up", () => {

@@ -33,6 +33,8 @@ export interface StoredBook {
   readonly usesDate1904: boolean;
   /** All results are to be computed when the workbook is opened. */
   readonly wantsResults: boolean;
+  /** Programs that fill in a form leave the results that it had before. */
+  readonly hasOldResults?: boolean;
   readSharedStrings(): readonly RichText[];
   readNamedTables(): readonly NamedTable[];
   /** As they are stored. Undefined for a sheet that isn't there. */
@@ -41,11 +43,24 @@ export interface StoredBook {
   filteredRangesOf(sheet: string): readonly CellRange[];
 }
 
+const hasFormula = ({ formula, formulaGroup, arrayRange }: SheetCell): boolean =>
+  formula !== undefined || formulaGroup !== undefined || arrayRange !== undefined;
+
 function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
-  const { formula, formulaGroup, arrayRange, value } = cell;
-  if (formula === undefined && formulaGroup === undefined && !arrayRange) return false;
-  return value.type === "empty" || (wantsResults && isNothing(value));
+  const { value } = cell;
+  return hasFormula(cell) && (value.type === "empty" || (wantsResults && isNothing(value)));
 }
+
+/** All spreadsheets compute these alike, wherever and whenever they do. */
+const certain: ReadonlySet<string> = new Set(
+  (
+    "SUM PRODUCT SUMPRODUCT AVERAGE MIN MAX COUNT COUNTA COUNTIF COUNTIFS SUMIF SUMIFS SUBTOTAL " +
+    "IF IFERROR AND OR NOT ROUND ROUNDUP ROUNDDOWN ABS INT VLOOKUP HLOOKUP INDEX MATCH"
+  ).split(" "),
+);
+
+const isCertain = (formula: string): boolean =>
+  Array.from(formula.matchAll(/([\w.]+)\s*\(/g)).every(([, name = ""]) => certain.has(name));
 
 /** Programs that compute nothing store this for a result. */
 export const isNothing = (value: CellValue): boolean =>
@@ -92,13 +107,15 @@ export class BookResults implements ResultBook {
 
   /** The rows of the sheet with all results. What can't be computed stays as it is. */
   *addTo(sheet: string, rows: Iterable<SheetRow>): Generator<SheetRow> {
-    const { wantsResults } = this.#book;
+    const { wantsResults, hasOldResults } = this.#book;
+    const isOpen = (cell: SheetCell) =>
+      hasOldResults ? hasFormula(cell) : lacksResult(cell, wantsResults);
     let results: SheetResults | undefined;
     let msLeft = MOST_MS;
     const ahead: RowsAhead = {};
     const grown = new ArrayCells();
     const withResults = (row: SheetRow): SheetRow => {
-      if (!grown.areOpen && !row.cells.some((cell) => lacksResult(cell, wantsResults))) return row;
+      if (!grown.areOpen && !row.cells.some(isOpen)) return row;
       // Whoever takes the rows may let time pass between them.
       const start = Date.now();
       this.#end = start + msLeft;
@@ -109,7 +126,7 @@ export class BookResults implements ResultBook {
         if (range) grown.begin(range, true);
       }
       const cells = grown.addTo(row.cells, row.index, row.styleIndex).map((cell) => {
-        const value = lacksResult(cell, wantsResults) ? known?.resultFor(cell) : undefined;
+        const value = isOpen(cell) ? known?.resultFor(cell) : undefined;
         return value ? { ...cell, value } : cell;
       });
       msLeft -= Date.now() - start;
@@ -178,7 +195,7 @@ export class BookResults implements ResultBook {
 
   /** Damage of another sheet is none of the one that asks. */
   #read(name: string, ahead?: RowsAhead): SheetResults | undefined {
-    const { wantsResults } = this.#book;
+    const { wantsResults, hasOldResults = false } = this.#book;
     const cells: FormulaCell[][] = [];
     const origins = new Map<string, CellPlace>();
     const arrays = new Map<string, CellPlace>();
@@ -206,13 +223,17 @@ export class BookResults implements ResultBook {
           const first = group === undefined ? cell : firsts.get(group);
           // An array is computed as a whole.
           const asked = arrayRange ? first : cell;
-          if (first?.formula === undefined || !asked || !lacksResult(asked, wantsResults)) {
+          const isMissing = asked !== undefined && lacksResult(asked, wantsResults);
+          const formula = first?.formula;
+          const isOld = hasOldResults && !arrayRange && formula !== undefined && isCertain(formula);
+          if (!first || formula === undefined || !(isMissing || isOld)) {
             own[cell.col - 1] = storedValue(cell.value, this.#texts);
-            if (first?.formula !== undefined && totals(first.formula))
+            if (formula !== undefined && totals(formula))
               knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
             continue;
           }
-          own[cell.col - 1] = { formula: first.formula };
+          const stored = isMissing ? undefined : storedValue(cell.value, this.#texts);
+          own[cell.col - 1] = { formula, ...(stored !== undefined && { stored }) };
           const place = keyOf({ row: cell.row, column: cell.col });
           const beginning = { row: first.row, column: first.col };
           if (cell.growsWithResult) growing.push(beginning);

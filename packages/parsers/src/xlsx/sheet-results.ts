@@ -89,9 +89,12 @@ export class SheetResults extends Calculation {
     return this.#book.isLate;
   }
 
-  resultFor({ row, col }: SheetCell): CellValue | undefined {
+  /** Nothing for a cell that has it already. */
+  resultFor({ row, col, value: stored }: SheetCell): CellValue | undefined {
     const value = this.#resultAt({ row, column: col });
-    return value === undefined ? undefined : cellValue(value);
+    if (value === undefined) return undefined;
+    const result = cellValue(value);
+    return isSame(result, stored) ? undefined : result;
   }
 
   /** Where one cell has several values without being an array, nobody knows which is meant. */
@@ -250,6 +253,13 @@ export class SheetResults extends Calculation {
 function filledFrom(grid: Grid, row: number, column: number): Value {
   const cells = grid.length === 1 ? grid[0] : grid[row];
   return cells?.[cells.length === 1 ? 0 : column] ?? missing;
+}
+
+/** The last digits hang on the order of the steps. */
+function isSame(one: CellValue, other: CellValue): boolean {
+  if (one.type === "number" && other.type === "number")
+    return Math.abs(one.number - other.number) <= 1e-12 * Math.abs(other.number);
+  return JSON.stringify(one) === JSON.stringify(other);
 }
 
 function cellValue(value: Value): CellValue {

@@ -72,6 +72,15 @@ export class WorkbookFile {
     return booleanAttribute(child(this.root, "x:calcPr"), "fullCalcOnLoad") ?? false;
   }
 
+  /** Rounded or repeated steps would come to something else here. */
+  get hasOldResults(): boolean {
+    const calculation = child(this.root, "x:calcPr");
+    const isPlain =
+      booleanAttribute(calculation, "fullPrecision") !== false &&
+      !booleanAttribute(calculation, "iterate");
+    return this.wantsResults && isPlain;
+  }
+
   get activeSheet(): number {
     const view = child(child(this.root, "x:bookViews"), "x:workbookView");
     return numberAttribute(view, "activeTab") ?? 0;
