@@ -344,21 +344,23 @@ function paintRuns(
       continue;
     }
     const shown = inFullCells(withJoiners(run.text, run));
-    if (widthScale === 1) {
+    const stretch = widthScale * run.stretch;
+    if (stretch === 1) {
       ctx.fillText(shown, run.x, run.rise);
       continue;
     }
     ctx.save();
     ctx.translate(run.x, run.rise);
-    ctx.scale(widthScale, 1);
+    ctx.scale(stretch, 1);
     ctx.fillText(shown, 0, 0);
     ctx.restore();
   }
 }
 
-function runsBackwards({ text, level }: TextRun): boolean {
+/** A joiner behind a letter only reaches it in text of the letter's own direction. */
+function runsBackwards({ text, level, joinsNext }: TextRun): boolean {
   const isOneCharacter = text.length === (text.codePointAt(0)! > 0xffff ? 2 : 1);
-  return !isOneCharacter && (level & 1) === 1;
+  return (joinsNext || !isOneCharacter) && (level & 1) === 1;
 }
 
 function paintLines(

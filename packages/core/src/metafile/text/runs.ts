@@ -34,6 +34,8 @@ export interface TextRun {
   extra: number;
   joinsPrevious: boolean;
   joinsNext: boolean;
+  /** Letters of another font than the file's are made to reach those that they join. */
+  stretch: number;
   advance: number;
   /** The distance below the baseline of the first run. */
   rise: number;
@@ -110,8 +112,11 @@ function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
   }
   joinCursiveRuns(runs);
   for (const run of runs) {
-    run.advance =
-      run.extra + (rules.isFixed ? 0 : rules.measure(withJoiners(run.text, run), run.font));
+    run.advance = run.extra;
+    if (rules.isFixed && !run.joinsPrevious && !run.joinsNext) continue;
+    const width = rules.measure(withJoiners(run.text, run), run.font);
+    if (!rules.isFixed) run.advance += width;
+    else if (run.advance > 0 && width > 0) run.stretch = run.advance / width;
   }
   return runs;
 }
@@ -142,7 +147,18 @@ function measuredRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] 
 
 function newRun(text: string, font: string, level: number): TextRun {
   const joins = { joinsPrevious: false, joinsNext: false };
-  return { text, font, level, brk: false, extra: 0, ...joins, advance: 0, rise: 0, x: 0 };
+  return {
+    text,
+    font,
+    level,
+    brk: false,
+    extra: 0,
+    ...joins,
+    stretch: 1,
+    advance: 0,
+    rise: 0,
+    x: 0,
+  };
 }
 
 /** Each piece has the level of its first character. */

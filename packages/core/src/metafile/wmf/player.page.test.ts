@@ -150,11 +150,20 @@ test("run-length bitmaps share a budget of pixels", async () => {
   expect(isOoxmlDecodedImageLimitError(error)).toBe(true);
 });
 
+interface Drawn {
+  readonly text: string;
+  readonly x: number;
+  readonly y: number;
+  readonly stretch: number;
+  readonly turn: number;
+  readonly direction: CanvasDirection;
+}
+
 /** What is drawn by `fillText`, with its place on the surface. */
 function drawnText(font: FontSource, ...records: readonly WmfRecordSource[]) {
   const context = new OffscreenCanvas(400, 400).getContext("2d");
   if (!context) throw new Error("No 2D context");
-  const drawn: { text: string; x: number; y: number; stretch: number; turn: number }[] = [];
+  const drawn: Drawn[] = [];
   context.fillText = (text, x, y) => {
     const { a, b, c, d, e, f } = context.getTransform();
     drawn.push({
@@ -163,6 +172,7 @@ function drawnText(font: FontSource, ...records: readonly WmfRecordSource[]) {
       y: Math.round(b * x + d * y + f),
       stretch: Math.hypot(a, b),
       turn: Math.round((Math.atan2(b, a) * 180) / Math.PI),
+      direction: context.direction,
     });
   };
   let problems: readonly string[] = [];
@@ -196,12 +206,15 @@ test("the file's spacings place every character, and cursive letters keep their 
     ["b", 40],
     ["c", 47],
   ]);
-  const arabic = drawnText({ charset: 178 }, textAt("\xc8\xc8\xe1\xc7", 10, 50, 10, 10, 10, 10));
-  expect(arabic.drawn.map(({ text, x }) => [text, x])).toEqual([
-    ["ب\u200d", 40],
-    ["\u200dب\u200d", 30],
-    ["\u200dلا", 10],
+  const arabic = (...dx: number[]) =>
+    drawnText({ charset: 178 }, textAt("\xc8\xc8\xe1\xc7", 10, 50, ...dx)).drawn;
+  expect(arabic(10, 10, 10, 10).map(({ text, x, direction }) => [text, x, direction])).toEqual([
+    ["ب\u200d", 40, "rtl"],
+    ["\u200dب\u200d", 30, "rtl"],
+    ["\u200dلا", 10, "rtl"],
   ]);
+  const [wide, narrow] = [20, 10].map((advance) => arabic(advance, 10, 10, 10)[0]!.stretch);
+  expect(wide! / narrow!).toBeCloseTo(2);
 });
 
 test("justified blanks share the odd pixels, the first ones first", () => {
