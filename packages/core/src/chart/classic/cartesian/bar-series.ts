@@ -10,6 +10,9 @@ import { paletteColor, variesByPoint } from "../styles/series-colors.ts";
 import type { PlotSpace } from "./plot-space.ts";
 import type { PlottedSeries } from "./stacking.ts";
 
+/** In pixels. Hundreds of bars side by side would be pale if they were any thinner. */
+const THINNEST = 1;
+
 /** The bodies of each series. */
 export function paintBarGroup(
   space: PlotSpace,
@@ -23,7 +26,10 @@ export function paintBarGroup(
   const isVaried = variesByPoint(chart);
   for (const body of bodies.flat()) {
     if (paintSpread(space, body) || paintPictureStack(space, body)) continue;
-    const { bar, look, index, box } = body;
+    const { bar, look, index } = body;
+    const box = bar.isHorizontal
+      ? { ...body.box, h: Math.max(body.box.h, THINNEST) }
+      : { ...body.box, w: Math.max(body.box.w, THINNEST) };
     const color = isVaried ? paletteColor(index) : bar.color;
     const trace = () => traceRect(context, box);
     paintPoint(context, chart, look, index, color, box, trace, scale, rotation);

@@ -81,6 +81,13 @@ describe("bars", () => {
   });
 });
 
+test("bars keep their colour where there are many more of them than pixels", () => {
+  const [categories, values] = ["", 4].map((one) => Array(2000).fill(one));
+  const series = [testSeries(values!, red)];
+  const { pixel } = paint({ ...whole, categories: categories!, barGapWidth: 300, series });
+  expect(pixel(100, 100)[3]).toBe(255);
+});
+
 test("an area reaches from edge to edge when its points stand on the ticks", () => {
   const area = testSeries([2, 2], { ...red, seriesType: "area" });
   const chart = { chartType: "area", series: [area] } as const;
