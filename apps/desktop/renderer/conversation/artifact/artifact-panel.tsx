@@ -25,6 +25,7 @@ import { usePanelResize } from "../../design/panel-resize.ts";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { FilePreviewTrackerContext, useFilePreviewTelemetry } from "../files/preview-telemetry.ts";
+import { onlyBeside, takesAll } from "../panel-room.ts";
 import { delimitedKindOf } from "./delimited.ts";
 import { DocumentPreview } from "./document-preview.tsx";
 import { MediaPreview } from "./media-preview.tsx";
@@ -126,9 +127,9 @@ function ArtifactPanel(props: ArtifactPanelProps) {
   }, [isMoving, width, setRightPanelWidth]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: every file takes the focus
   useEffect(() => {
-    // One that comes back with its conversation leaves it to the composer.
-    if (!document.activeElement?.matches("textarea[data-composer]"))
-      panel.current?.focus({ preventScroll: true });
+    // One that comes back with its conversation leaves it to the composer, if that is in sight.
+    const composer = document.activeElement?.closest("textarea[data-composer]");
+    if (!composer?.checkVisibility()) panel.current?.focus({ preventScroll: true });
   }, [fresh.of]);
 
   const goBack = useLatest(() => {
@@ -201,12 +202,12 @@ function ArtifactPanel(props: ArtifactPanelProps) {
       tabIndex={-1}
       onKeyDown={onKeyDown}
       style={{ width }}
-      className="relative flex max-w-[62%] shrink-0 flex-col border-l outline-none"
+      className={`relative flex max-w-[62%] shrink-0 flex-col border-l outline-none ${takesAll}`}
     >
       <div
         {...separatorProps}
         title={t("desktop.ui.resize_hint")}
-        className="absolute inset-y-0 -left-1 z-20 w-2 cursor-col-resize touch-none"
+        className={`absolute inset-y-0 -left-1 z-20 w-2 cursor-col-resize touch-none ${onlyBeside}`}
       />
       <PanelHeader
         file={file}

@@ -9,6 +9,7 @@ import { SegmentedControl } from "../../design/segmented-control.tsx";
 import { TooltipHint } from "../../design/tooltip.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useFileSummary } from "../files/file-label.tsx";
+import { onlyBeside } from "../panel-room.ts";
 import type { TextView } from "./text-preview.tsx";
 
 interface PanelHeaderButtonProps {
@@ -65,11 +66,13 @@ export function PanelHeader(props: PanelHeaderProps) {
       </span>
       <span className="ml-auto" />
       {htmlMode && <ModeSwitch mode={htmlMode} onChange={props.onHtmlMode} />}
-      <PanelHeaderButton
-        icon={expanded ? <Minimize2 /> : <Maximize2 />}
-        label={t(`settings.threads.preview_${expanded ? "shrink" : "expand"}`)}
-        onClick={props.onToggleExpanded}
-      />
+      <span className={onlyBeside}>
+        <PanelHeaderButton
+          icon={expanded ? <Minimize2 /> : <Maximize2 />}
+          label={t(`settings.threads.preview_${expanded ? "shrink" : "expand"}`)}
+          onClick={props.onToggleExpanded}
+        />
+      </span>
       <PanelHeaderButton
         icon={<Download />}
         label={t("settings.threads.attachment_download")}

@@ -4,7 +4,7 @@
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
 import type { ChatMessage, GroupMessage, OutboxItem } from "@orvane/protocol/records/messages";
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkbenchActions, useWorkbenchState } from "../../data/store/workbench-store.tsx";
 import { useMessageRowProps } from "../blocks/row-callbacks.ts";
@@ -12,6 +12,7 @@ import { DropHint } from "../composer/drop-hint.tsx";
 import { useFileDropZone } from "../composer/drop-zone.ts";
 import type { StageFiles } from "../composer/staging.ts";
 import { useConversationMedia } from "../files/media-list.ts";
+import { givesWay, hasPanels } from "../panel-room.ts";
 import { UnsentBanner } from "../rows/outbox-rows.tsx";
 import type { QuoteRequest } from "../timeline/message-actions.ts";
 import { ConversationFind } from "./conversation-find.tsx";
@@ -41,7 +42,7 @@ export function useConversationSurface({
   hasOlder,
 }: Conversation) {
   const place = { workspaceId, convStreamId };
-  const { scrollToMessage } = useWorkbenchActions();
+  const { scrollToMessage, popArtifact, closeThread } = useWorkbenchActions();
   const target = useWorkbenchState(({ targetMessage }) =>
     targetMessage?.convStreamId === convStreamId ? targetMessage : null,
   );
@@ -59,6 +60,13 @@ export function useConversationSurface({
   const scrollerRef = useRef<HTMLDivElement>(null);
   const stageFilesRef = useRef<StageFiles>(null);
   useConversationMedia(convStreamId, messages, outbox);
+  useEffect(() => {
+    const section = target && scrollerRef.current?.closest("section");
+    if (!section || getComputedStyle(section).display !== "none") return;
+    // What stands in the conversation's place would hide the message.
+    popArtifact();
+    closeThread();
+  }, [target, popArtifact, closeThread]);
 
   const jumpTo = (messageId: string, words?: string) =>
     scrollToMessage(convStreamId, messageId, words);
@@ -125,8 +133,11 @@ export function ConversationSurface({
   const showEnd = () =>
     scrollerRef.current?.scrollTo({ top: scrollerRef.current.scrollHeight, behavior: "smooth" });
   return (
-    <div className="flex min-h-0 min-w-0 grow" {...dropZoneProps}>
-      <section aria-label={name} className="relative flex min-w-[min(380px,38%)] grow flex-col">
+    <div className={`flex min-h-0 min-w-0 grow ${hasPanels}`} {...dropZoneProps}>
+      <section
+        aria-label={name}
+        className={`relative flex min-w-[min(380px,38%)] grow flex-col ${givesWay}`}
+      >
         {header}
         <ConversationFind {...find} claimFind={claimFind} />
         {failed > 0 && <UnsentBanner count={failed} onClick={showEnd} />}

@@ -119,6 +119,24 @@ test("An answer to one message says to which", async () => {
   });
 });
 
+test("Where there is no room for both, a thread stands in its group's place", async () => {
+  const group = core.answers["conv.open"] as GroupSnapshot;
+  core.answers["conv.open"] = ({ convStreamId }: { readonly convStreamId: string }) =>
+    convStreamId === group.conv_stream_id
+      ? group
+      : { ...group, conv_stream_id: convStreamId, meta: group.messages[0], messages: [] };
+  await page.getByText("The pears are ripe").hover();
+  await page.getByRole("button", { name: "Reply in thread" }).first().click();
+  await expect.element(page.getByPlaceholder("Reply in thread")).toBeVisible();
+  await expect.element(composer()).toBeVisible();
+  await page.viewport(660, 420);
+  onTestFinished(() => page.viewport(1320, 840));
+  await expect.element(composer()).not.toBeVisible();
+  // Its title leads to the message that it began with.
+  await page.getByRole("button", { name: "Thread", exact: true }).click();
+  await expect.element(composer()).toBeVisible();
+});
+
 test("An answer to a teammate's message says its words, without tags and half-open marks", async () => {
   core.answers["conv.open"] = groupSnapshot([
     { ...said("m1", "Fern", "<b>Pick</b> a **da"), is_cut_off: true },

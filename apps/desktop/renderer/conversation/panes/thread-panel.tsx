@@ -14,6 +14,7 @@ import { isFreeEscape } from "../../design/panel-escape.ts";
 import { usePanelResize } from "../../design/panel-resize.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useOutbox } from "../composer/outgoing.ts";
+import { onlyBeside, takesAll } from "../panel-room.ts";
 import { emptyGroup, GroupMessageList } from "../rows/group-list.tsx";
 import { ComposerDock } from "./composer-dock.tsx";
 import { ConversationSurface, useConversationSurface } from "./conversation-surface.tsx";
@@ -93,12 +94,12 @@ export function ThreadPanel(props: ThreadPanelProps) {
       hidden={hidden}
       onKeyDown={onKeyDown}
       style={hidden ? {} : { width, display: "flex" }}
-      className="relative max-w-[60%] shrink-0 border-l outline-none"
+      className={`relative max-w-[60%] shrink-0 border-l outline-none ${takesAll}`}
     >
       <div
         {...separatorProps}
         title={t("settings.chat.aria_resize_thread")}
-        className="absolute inset-y-0 -left-1 z-10 w-2 cursor-col-resize touch-none"
+        className={`absolute inset-y-0 -left-1 z-10 w-2 cursor-col-resize touch-none ${onlyBeside}`}
       />
       <ConversationSurface
         frame={surface.frame}
