@@ -54,11 +54,11 @@ export function MentionMenu({ menuId, candidates, activeIndex, onSelect }: Menti
               <CandidateFace candidate={candidate} />
               <span className="truncate font-medium">{candidate.name}</span>
               {candidate.kind === "agent" ? (
-                <span className="ml-auto rounded bg-muted px-1.5 text-muted-foreground text-xs">
+                <span className="ml-auto shrink-0 rounded bg-muted px-1.5 text-muted-foreground text-xs">
                   {candidate.subtitle}
                 </span>
               ) : (
-                <span className="ml-auto truncate text-muted-foreground text-xs">
+                <span className="ml-auto max-w-2/3 shrink-0 truncate text-muted-foreground text-xs">
                   {candidate.subtitle}
                 </span>
               )}
