@@ -7,6 +7,8 @@ import type { MadeFile } from "../answers/reply.ts";
 
 /** Enough for what people ask for; a project that was fetched is none of it. */
 const ATTACHED = 10;
+/** A chart for each month, or the pages of a document. */
+const MOST_PIECES = 30;
 const ATTACHED_BYTES = 32 * 1024 * 1024;
 const LOOKED_AT = 5000;
 const DEPTH = 4;
@@ -41,11 +43,17 @@ export const stateOf = (path: string): number =>
   toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
 
 export function newFiles(folder: string, before: ReadonlyMap<string, number>): MadeFile[] {
+  if (before.size >= LOOKED_AT) return [];
   const paths = [...filesIn(folder)].flatMap(([path, state]) =>
     before.get(path) === state ? [] : [path],
   );
-  if (before.size >= LOOKED_AT || paths.length > ATTACHED) return [];
-  return paths.flatMap((path) => {
+  const pieces = paths.filter((path) => !toldAsText.test(mimeTypeOf(path)));
+  const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_PIECES;
+  const handedOver = paths.length <= ATTACHED ? paths : arePieces ? pieces : [];
+  const inOrder = handedOver.sort((one, other) =>
+    one.localeCompare(other, "en", { numeric: true }),
+  );
+  return inOrder.flatMap((path) => {
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
     if (size === 0 || size > ATTACHED_BYTES) return [];
     return [{ name: basename(path), mimeType: mimeTypeOf(path), bytes: readFileSync(path) }];
