@@ -21,6 +21,11 @@ test("The words of a command can be told apart", () => {
   expect(toolInput("exec", { argv }).commandText).toBe("rm -f 'my file' '' 'it'\\''s' --all=a,b");
 });
 
+test("The items of a list can be told apart", () => {
+  const { others } = toolInput("other", { names: ["a", "b c"], texts: ["a\nb"] });
+  expect(others).toBe('names: a\n  b c\ntexts: [\n    "a\\nb"\n  ]');
+});
+
 test("A command's variables are all told, also one that is emptied", () => {
   const env = { CHECKS: "", LEVEL: 2 };
   expect(toolInput("exec", { command: "make", env }).environment).toBe("CHECKS=\nLEVEL=2");

@@ -117,6 +117,8 @@ const fieldLine = ([name, value]: readonly [string, unknown], sign: string) =>
 
 function wordsOf(value: unknown): string {
   if (typeof value === "string") return value;
-  const isList = Array.isArray(value) && value.every((one) => typeof one === "string");
+  // A line end within one would make two of it.
+  const isList =
+    Array.isArray(value) && value.every((one) => typeof one === "string" && !one.includes("\n"));
   return isList ? value.join("\n") : JSON.stringify(value, null, 2);
 }
