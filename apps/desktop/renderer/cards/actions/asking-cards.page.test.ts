@@ -307,14 +307,16 @@ test("A call that names no place is asked about all the same", async () => {
   await expect.element(button("Always allow")).toBeVisible();
 });
 
-test("The address of somebody else's file shows to its end", async () => {
-  const file = "https://a.example/f.png?from=secret";
-  ask(
-    { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
-    () => ({ tool: "gmail_send_message", input: { file }, status: "pending", place: null }),
-  );
-  await expect.element(page.getByText(file)).toBeVisible();
-});
+test.each(["https://a.example/f.png?from=secret", "/api/app/files/secret?name=f.png"])(
+  "The address of a file that says more than its name shows to its end: %s",
+  async (file) => {
+    ask(
+      { key: "connector_approval", approval: { id: "1", title: "Gmail", connector: "gmail" } },
+      () => ({ tool: "gmail_send_message", input: { file }, status: "pending", place: null }),
+    );
+    await expect.element(page.getByText(file)).toBeVisible();
+  },
+);
 
 test("A declined server leaves nothing to press", async () => {
   ask(

@@ -167,6 +167,12 @@ interface AttachmentChipsProps {
   readonly onOpenFile?: OpenFile | undefined;
 }
 
+const ownFile = /^\/api\/app\/files\/[\da-f-]{36}(?:\?name=[^&]*)?$/;
+
+/** The chip has the name and the host. */
+const saysMore = ({ host, name, originalUrl }: FileLink) =>
+  originalUrl !== `https://${host}/${name}` && !ownFile.test(originalUrl);
+
 function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProps) {
   const text = useApprovalText();
   const open = ({ isInternal, previewUrl: url, name }: FileLink) => {
@@ -209,7 +215,7 @@ function AttachmentChips({ files, cardExpired, onOpenFile }: AttachmentChipsProp
               </span>
             </button>
             {/* Whoever gives out a file learns all that stands in its address. */}
-            {file.host && file.originalUrl !== `https://${file.host}/${file.name}` && (
+            {saysMore(file) && (
               <div className="font-mono text-muted-foreground text-xs">
                 <LongText text={file.originalUrl} />
               </div>
