@@ -7,7 +7,7 @@ test.each([
   ["0 9,17 * * *", "en", "Every day at 9:00 and at 17:00"],
   ["30 1,13 * * 1", "es", "Cada lunes a la 1:30 y a las 13:30"],
   ["0 9 1,15 * *", "pt", "Nos dias 1 e 15 de cada mês às 9:00"],
-  ["0 9 15 * *", "en", "Monthly on day 15 at 9:00"],
+  ["0 17,9 05 * *", "en", "Monthly on day 5 at 9:00 and at 17:00"],
   ["0 9 1,15 * *", "ja", "毎月1、15日 9:00"],
   ["0 9 1,15 2 *", "en", "0 9 1,15 2 *"],
   ["0  9 * * MON-FRI", "en", "Every weekday at 9:00"],

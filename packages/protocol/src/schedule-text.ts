@@ -39,13 +39,12 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
     return isDaily && weekdays === "*" ? text("desktop.schedule.hourly", {}) : schedule;
   const language = bcp47For(locale);
   const listed = (items: readonly string[]) => new Intl.ListFormat(language).format(items);
-  const hours = hour.split(",").map(Number);
-  const time = listed(hours.map((one) => atTime(text, one, Number(minute))));
+  const time = listed(numbersIn(hour).map((one) => atTime(text, one, Number(minute))));
   if (!isDaily) {
     if (weekdays !== "*" || day === "*") return schedule;
     if (day === "L") return month === "*" ? text("desktop.schedule.month_end", { time }) : schedule;
     if (month === "*") {
-      const days = day.split(",");
+      const days = numbersIn(day).map(String);
       return text("desktop.schedule.monthly", { day: listed(days), count: days.length, time });
     }
     const date = new Date(Date.UTC(LEAP_YEAR, Number(month) - 1, Number(day)));
@@ -68,6 +67,9 @@ export function scheduleText(schedule: string, locale: string, text: ScheduleTex
   );
   return text("desktop.schedule.weekly", { day: listed(names), time });
 }
+
+const numbersIn = (field: string): readonly number[] =>
+  [...new Set(field.split(",").map(Number))].sort((one, other) => one - other);
 
 const dayNames = ["sun", "mon", "tue", "wed", "thu", "fri", "sat"];
 
