@@ -66,10 +66,19 @@ const isCertain = (formula: string): boolean =>
 export const isNothing = (value: CellValue): boolean =>
   (value.type === "number" && value.number === 0) || (value.type === "text" && value.text === "");
 
+/** Forms have fewer. A long list takes seconds to compute, and is seldom filled in by half. */
+const MOST_OLD_RESULTS = 10_000;
 /** Everything else waits while the formulas of a sheet are computed. */
 const MOST_MS = 10_000;
 /** The rows of larger sheets are read again rather than kept. */
 const MOST_CELLS_AHEAD = 500_000;
+
+function trustStored(row: FormulaCell[]): void {
+  row.forEach((cell, at) => {
+    const isOld = typeof cell === "object" && cell !== null && "stored" in cell;
+    if (isOld && cell.stored !== undefined) row[at] = cell.stored;
+  });
+}
 
 /** All rows of a sheet as they are stored, once its formulas had to be read. */
 interface RowsAhead {
@@ -202,6 +211,7 @@ export class BookResults implements ResultBook {
     const hiddenRows = new Set<number>();
     const knownTotals = new Set<string>();
     const growing: CellPlace[] = [];
+    let oldResults = 0;
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
     let room = this.#room;
@@ -234,6 +244,7 @@ export class BookResults implements ResultBook {
           }
           const stored = isMissing ? undefined : storedValue(cell.value, this.#texts);
           own[cell.col - 1] = { formula, ...(stored !== undefined && { stored }) };
+          if (stored !== undefined) oldResults += 1;
           const place = keyOf({ row: cell.row, column: cell.col });
           const beginning = { row: first.row, column: first.col };
           if (cell.growsWithResult) growing.push(beginning);
@@ -248,6 +259,7 @@ export class BookResults implements ResultBook {
     }
     if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
     this.#room = room;
+    if (oldResults > MOST_OLD_RESULTS) cells.forEach(trustStored);
     const formulas = { cells, origins, arrays, hiddenRows, knownTotals };
     const results = new SheetResults(name, formulas, this);
     if (growing.length === 0) return results;
