@@ -69,7 +69,7 @@ function filledReference(
   const formula = child(reference, "c:f");
   if (!formula) return reference;
   const cache = reference.children.find(({ name }) => name.endsWith("Cache"));
-  const stored = cache && !isEmpty(cache) ? cache : undefined;
+  const stored = cache && !isEmpty(cache) && !holdsWords(cache) ? cache : undefined;
   const columns = stored ? [] : cells.read(formula.text);
   if (!stored && columns.flat().length === 0) return reference;
   const hidden = showsHidden ? [] : cells.readHidden(formula.text);
@@ -158,6 +158,16 @@ function valueCount(series: XmlElement, cells: CellReader): number {
 function isEmpty(cache: XmlElement): boolean {
   const hasValue = (point: XmlElement) => Boolean(child(point, "c:v")?.text);
   return !cache.children.some((point) => point.name === "c:lvl" || hasValue(point));
+}
+
+/** Some keep days as they are written, "05/01/2024", where numbers have to be. */
+function holdsWords(cache: XmlElement): boolean {
+  if (cache.name !== "c:numCache") return false;
+  return cache.children.some((point) => {
+    const text = child(point, "c:v")?.text ?? "";
+    // Cells with an error, or without a number, have these.
+    return Number.isNaN(Number(text)) && !/^(?:#|nan$)/i.test(text);
+  });
 }
 
 function pointNodes(points: readonly CellPoint[]): XmlElement[] {

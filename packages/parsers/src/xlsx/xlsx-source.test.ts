@@ -244,6 +244,7 @@ test.each([
 test.each([
   ["points without values", '<c:pt idx="0"/>'],
   ["a count alone", '<c:ptCount val="1"/>'],
+  ["words among its numbers", '<c:pt idx="0"><c:v>03/01/2024</c:v></c:pt>'],
 ])("a cache with %s is none", (_name, cache) => {
   const sheet = "<sheetData><row><c><v>3</v></c></row></sheetData>";
   const values = `<c:numRef><c:f>'Sheet 1'!A1</c:f><c:numCache>${cache}</c:numCache></c:numRef>`;
