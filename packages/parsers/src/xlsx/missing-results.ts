@@ -51,16 +51,9 @@ function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
   return hasFormula(cell) && (value.type === "empty" || (wantsResults && isNothing(value)));
 }
 
-/** All spreadsheets compute these alike, wherever and whenever they do. */
-const certain: ReadonlySet<string> = new Set(
-  (
-    "SUM PRODUCT SUMPRODUCT AVERAGE MIN MAX COUNT COUNTA COUNTIF COUNTIFS SUMIF SUMIFS SUBTOTAL " +
-    "IF IFERROR AND OR NOT ROUND ROUNDUP ROUNDDOWN ABS INT VLOOKUP HLOOKUP INDEX MATCH"
-  ).split(" "),
-);
-
-const isCertain = (formula: string): boolean =>
-  Array.from(formula.matchAll(/([\w.]+)\s*\(/g)).every(([, name = ""]) => certain.has(name));
+/** What these come to hangs on the day, the country or the program. */
+const uncertain =
+  /\b(?:TODAY|NOW|RAND\w*|TEXT|FIXED|DOLLAR|(?:DATE|TIME|NUMBER)?VALUE|CELL|INFO|MODE[\w.]*|LOOKUP|ADDRESS)\s*\(/i;
 
 /** Programs that compute nothing store this for a result. */
 export const isNothing = (value: CellValue): boolean =>
@@ -235,7 +228,8 @@ export class BookResults implements ResultBook {
           const asked = arrayRange ? first : cell;
           const isMissing = asked !== undefined && lacksResult(asked, wantsResults);
           const formula = first?.formula;
-          const isOld = hasOldResults && !arrayRange && formula !== undefined && isCertain(formula);
+          const isOld =
+            hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
           if (!first || formula === undefined || !(isMissing || isOld)) {
             own[cell.col - 1] = storedValue(cell.value, this.#texts);
             if (formula !== undefined && totals(formula))
