@@ -76,10 +76,11 @@ export function readValueAxis(
 export function readCategoryAxis(
   axis: XmlElement,
   isDate: boolean,
+  dataFormat: string | undefined,
   scope: ChartScope,
 ): SecondaryCatAxis {
   return {
-    ...readAxis(axis, undefined, scope),
+    ...readAxis(axis, dataFormat, scope),
     crossesAt: numberValue(axis, "c:crossesAt"),
     crosses: choiceValue(axis, "c:crosses", ["min", "max"]),
     labelOffsetPercent: numberValue(axis, "c:lblOffset"),
@@ -135,10 +136,11 @@ export function primaryCategoryAxis(
   element: XmlElement,
   valueAxis: XmlElement | undefined,
   isDate: boolean,
+  dataFormat: string | undefined,
   scope: ChartScope,
 ): CatAxisFields {
   return {
-    ...categoryAxisMembers(readCategoryAxis(element, isDate, scope)),
+    ...categoryAxisMembers(readCategoryAxis(element, isDate, dataFormat, scope)),
     ...(element.name === "c:valAx" && { catAxisScale: readScale(element) }),
     catAxisCrosses: choiceValue(valueAxis, "c:crosses", ["min", "max"]),
     catAxisCrossesAt: numberValue(valueAxis, "c:crossesAt"),

@@ -214,7 +214,13 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
     ...(isOnTheRight(valueAxis, categoryAxis) && { chartexPrimaryAxisRight: true }),
     ...(primary &&
       categoryAxis &&
-      primaryCategoryAxis(categoryAxis, valueAxis, hasDates(primary, scope), scope)),
+      primaryCategoryAxis(
+        categoryAxis,
+        valueAxis,
+        hasDates(primary, scope),
+        placeFormat(primary),
+        scope,
+      )),
     ...(secondary &&
       secondaryValues &&
       isShown(secondaryValues) && {
@@ -224,7 +230,12 @@ function readAxes(groups: readonly ReadGroup[], scope: ChartScope): Partial<Char
       secondaryCategories &&
       secondaryCategories !== categoryAxis &&
       isShown(secondaryCategories) && {
-        secondaryCatAxis: readCategoryAxis(secondaryCategories, hasDates(secondary, scope), scope),
+        secondaryCatAxis: readCategoryAxis(
+          secondaryCategories,
+          hasDates(secondary, scope),
+          placeFormat(secondary),
+          scope,
+        ),
       }),
   };
 }
@@ -244,6 +255,11 @@ function dataFormat({ grouping, valueAxis, read }: ReadGroup): string | undefine
   return grouping === "percentStacked"
     ? attribute(child(valueAxis, "c:numFmt"), "formatCode")
     : read[0]?.series.valFormatCode;
+}
+
+/** The places of points in a scatter chart are numbers, too. */
+function placeFormat({ categoryAxis, read }: ReadGroup): string | undefined {
+  return categoryAxis?.name === "c:valAx" ? read[0]?.categories.formatCode : undefined;
 }
 
 function hasDates({ categoryAxis, read }: ReadGroup, { isOn }: ChartScope): boolean {

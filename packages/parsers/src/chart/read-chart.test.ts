@@ -147,6 +147,13 @@ test("each axis of a scatter chart says where it stands on the other", () => {
   });
 });
 
+test("days along a scatter chart are shown as days", () => {
+  const across = axis("valAx", 1, '<c:numFmt formatCode="General" sourceLinked="1"/>');
+  const days = `<c:ser><c:xVal>${numbers([45_292, 45_299], "d/m/yyyy")}</c:xVal></c:ser>`;
+  const chart = `<c:scatterChart>${days}${axes(1, 2)}</c:scatterChart>${across}${axis("valAx", 2)}`;
+  expect(readPlot(chart).catAxisFormatCode).toBe("d/m/yyyy");
+});
+
 test("damaged points make lists neither long nor wrong", () => {
   const points = `<c:numRef><c:numCache><c:ptCount val="4000000000"/>
     <c:pt idx="1"><c:v>7</c:v></c:pt><c:pt idx="2"><c:v>#N/A</c:v></c:pt>
