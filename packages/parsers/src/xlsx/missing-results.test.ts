@@ -21,7 +21,7 @@ const lastOf = (formula: string, parts?: Partial<WorkbookParts>) =>
 
 test.each([
   ["SUM(A1:B1)", 5],
-  ["A1&gt;B1", false],
+  ["=A1&gt;B1", false],
   ['A1&amp;" trees"', "2 trees"],
   ["A1/0", "#DIV/0!"],
   ["'Sheet 2'!A1*'Sheet 2'!B1", 21],

@@ -161,7 +161,8 @@ export class SheetResults extends Calculation {
       formula.includes("[") && formula.length < MOST_LETTERS
         ? withPlaces(formula, this.#name, { row, col }, this.#book.tables)
         : formula;
-    return readFormula(placed, { isInWorkbook: true, place: moved });
+    // Some programs store the sign that people begin formulas with.
+    return readFormula(placed.replace(/^=/, ""), { isInWorkbook: true, place: moved });
   }
 
   override rangeAt(range: FormulaRange): FormulaRange {
