@@ -346,11 +346,11 @@ function paintRuns(
     const shown = inFullCells(withJoiners(run.text, run));
     const stretch = widthScale * run.stretch;
     if (stretch === 1) {
-      ctx.fillText(shown, run.x, run.rise);
+      ctx.fillText(shown, run.x + run.shift, run.rise);
       continue;
     }
     ctx.save();
-    ctx.translate(run.x, run.rise);
+    ctx.translate(run.x + run.shift, run.rise);
     ctx.scale(stretch, 1);
     ctx.fillText(shown, 0, 0);
     ctx.restore();

@@ -36,6 +36,8 @@ export interface TextRun {
   joinsNext: boolean;
   /** Letters of another font than the file's are made to reach those that they join. */
   stretch: number;
+  /** Only the last letter of a word may reach beyond its room, away from the others. */
+  shift: number;
   advance: number;
   /** The distance below the baseline of the first run. */
   rise: number;
@@ -116,7 +118,10 @@ function spacedRuns(pieces: readonly TextPiece[], rules: RunRules): TextRun[] {
     if (rules.isFixed && !run.joinsPrevious && !run.joinsNext) continue;
     const width = rules.measure(withJoiners(run.text, run), run.font);
     if (!rules.isFixed) run.advance += width;
-    else if (run.advance > 0 && width > 0) run.stretch = run.advance / width;
+    else if (run.joinsNext || run.advance > width) {
+      // Some files give all the room of several letters to one of them.
+      run.stretch = Math.max(0, run.advance) / width || 1;
+    } else if (run.level & 1) run.shift = run.advance - width;
   }
   return runs;
 }
@@ -155,6 +160,7 @@ function newRun(text: string, font: string, level: number): TextRun {
     extra: 0,
     ...joins,
     stretch: 1,
+    shift: 0,
     advance: 0,
     rise: 0,
     x: 0,
@@ -183,6 +189,9 @@ interface Cluster {
   letters: number;
 }
 
+/** Scripts of India and around it whose letters form syllables, which are no row of letters. */
+const beginsSyllables = /^[\u0900-\u0dff\u1000-\u109f\u1780-\u17ff]/;
+
 /** Marks stay with their letter, and lam with the alef that it forms one sign with. */
 function groupJoinedClusters(pieces: readonly TextPiece[], levels: readonly number[]): Cluster[] {
   const clusters: Cluster[] = [];
@@ -195,8 +204,10 @@ function groupJoinedClusters(pieces: readonly TextPiece[], levels: readonly numb
       last?.letters === 1 &&
       last.pieces[0]?.text.codePointAt(0) === LAM &&
       alefs.has(text.codePointAt(0) ?? 0);
+    const isSyllabic = () =>
+      last !== undefined && beginsSyllables.test(last.text) && beginsSyllables.test(text);
     const belongs = last?.font === font && last.level === level && text !== "";
-    if (last && belongs && (isMark || isLigature())) {
+    if (last && belongs && (isMark || isLigature() || isSyllabic())) {
       last.text += text;
       last.pieces.push(piece);
       if (!isMark) last.letters += 1;

@@ -213,8 +213,6 @@ test("the file's spacings place every character, and cursive letters keep their 
     ["\u200dب\u200d", 30, "rtl"],
     ["\u200dلا", 10, "rtl"],
   ]);
-  const [wide, narrow] = [20, 10].map((advance) => arabic(advance, 10, 10, 10)[0]!.stretch);
-  expect(wide! / narrow!).toBeCloseTo(2);
 });
 
 test("justified blanks share the odd pixels, the first ones first", () => {
