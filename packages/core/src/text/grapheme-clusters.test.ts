@@ -15,6 +15,8 @@ test.each([
   ["กำ", []],
   ["می‌شود", [1, 3, 4, 5]],
   ["क्षि", []],
+  ["ಸ್ತ್ರೀ", []],
+  ["ශ්\u200dරී ක්ක", [5, 6, 8]],
 ])("%j has characters at %j", (text, offsets) => {
   expect(graphemeClusterOffsets(text)).toEqual(offsets);
 });

@@ -15,18 +15,19 @@ const needsSegmenter = new RegExp(
   "u",
 );
 
-/** They make two consonants one. */
-const linkers = "\\u094d\\u09cd\\u0acd\\u0b4d\\u0c4d\\u0d4d\\u1039\\u17d2\\u1b44\\ua9c0";
+/** They make two consonants one, and so does that of Sinhala with a joiner behind it. */
+const linkers = "\\u094d\\u09cd\\u0acd\\u0b4d\\u0c4d\\u0ccd\\u0d4d\\u1039\\u17d2\\u1b44\\ua9c0";
+const linker = `(?:[${linkers}]|\\u0dca(?=\\u200d))`;
 const letters = new RegExp(
-  `(?:\\p{Lo}[\\p{Mn}\\u200d]{0,4}[${linkers}][\\p{Mn}\\u200d]{0,4}(?=\\p{Lo}))*[^][${marks}]*`,
+  `(?:\\p{Lo}[\\p{Mn}\\u200d]{0,4}${linker}[\\p{Mn}\\u200d]{0,4}(?=\\p{Lo}))*[^][${marks}]*`,
   "gu",
 );
 
 const mark = new RegExp(`[${marks}]`, "gu");
 /** Nothing in the text is longer than a unit, or joins what stands behind it. */
-const partsByMarks = new RegExp(`^[^\\ud800-\\udfff${linkers}]*$`);
+const partsByMarks = new RegExp(`^[^\\ud800-\\udfff${linkers}\\u0dca]*$`);
 
-const joinedConsonants = new RegExp(`[${linkers}][\\p{Mn}\\u200d]{0,4}(?=\\p{Lo})`, "gu");
+const joinedConsonants = new RegExp(`${linker}[\\p{Mn}\\u200d]{0,4}(?=\\p{Lo})`, "gu");
 
 /** How many consonants are written in one sign with the one before them. */
 export function countJoinedConsonants(text: string): number {
