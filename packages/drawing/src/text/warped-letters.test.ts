@@ -9,7 +9,7 @@ import { warpedLetters } from "./warped-letters.ts";
 const unbent = { a: 1, b: 0, c: 0, d: 1, e: 0, f: 0 };
 const box = { x: 0, y: 0, w: 100, h: 20 };
 
-function draw(text: string) {
+function draw(text: string, isRtl = false) {
   const { context, drawn, measured } = textCanvas();
   const font = "10px sans-serif";
   const faces = { faceFamily: "sans-serif", faceFamilyLatin: "sans-serif" };
@@ -23,7 +23,7 @@ function draw(text: string) {
     width: 5 * text.length,
     leading: 0,
     gaps: noGaps,
-    isRtl: false,
+    isRtl,
     readingIndex: 0,
   };
   const bent = { bend: () => unbent, top: 0, bottom: 20, keepsCharacters: true };
@@ -35,6 +35,7 @@ test("bent characters stand side by side, and long texts take no more than their
   expect(draw("one two").drawn.map(({ text, x }) => [text, x])).toEqual(
     Array.from("one two", (character, index) => [character, 5 * index]),
   );
+  expect(draw("אבג", true).drawn.map(({ x }) => x)).toEqual([10, 5, 0]);
   const [short, long] = [100, 1000].map((length) => draw("x".repeat(length)).measuredLength);
   expect(long! / short!).toBeLessThan(12);
 });

@@ -76,13 +76,13 @@ function drawWhole(
 
 /** Small pieces are drawn faster; only letters that join must stay together. */
 function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
-  const { text, x } = piece;
+  const { text, x, width, isRtl } = piece;
   if (Array.from(text).some((character) => joinsToNext(character.codePointAt(0)!))) return [piece];
   const offsets = graphemeClusterOffsets(text);
-  const stretch = piece.width / (context.measureText(text).width || 1);
+  const stretch = width / (context.measureText(text).width || 1);
   const widthOf = (part: string) => stretch * context.measureText(part).width;
   let pen = x;
-  return [0, ...offsets].map((start, index) => {
+  const characters = [0, ...offsets].map((start, index) => {
     const cluster = text.slice(start, offsets[index]);
     const character = { ...piece, text: cluster, shown: cluster, x: pen, width: widthOf(cluster) };
     const next = index < offsets.length ? text.slice(offsets[index], offsets[index + 1]) : "";
@@ -90,4 +90,6 @@ function charactersOf(context: Context2d, piece: PlacedText): PlacedText[] {
     pen += widthOf(cluster + next) - widthOf(next);
     return character;
   });
+  if (!isRtl) return characters;
+  return characters.map((own) => ({ ...own, x: 2 * x + width - own.x - own.width }));
 }
