@@ -410,6 +410,8 @@ export interface MathRun {
   readonly display: boolean;
   readonly fontSize?: number;
   readonly color?: string | undefined;
+  /** What it is marked with, or what lies behind it. */
+  readonly background?: string | undefined;
   readonly jc?: "left" | "right" | "center" | "centerGroup";
   readonly revision?: Revision;
 }

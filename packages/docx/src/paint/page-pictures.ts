@@ -96,6 +96,10 @@ export async function preparePageResources(
           paintFormula(context, formulas.get(key), resource.formula.color, box);
       }
     },
+    groundOf(key) {
+      const resource = resources.get(key);
+      return resource?.kind === "math" ? resource.formula.background : undefined;
+    },
     pictureOf: (fill) => {
       const picture = pictures.get(fill);
       return picture && fillPainter(fill, picture);

@@ -6,6 +6,7 @@ import { paintApart } from "@orvane/core/canvas/paint-apart";
 import { withPatternTransform } from "@orvane/core/canvas/pattern-frame";
 import { colorToCss } from "@orvane/core/drawingml/colours";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
+import { greatest, least } from "../text/extremes.ts";
 import type { RetainedPlacement } from "../text/placement/placement-records.ts";
 import type { RectPt } from "../text/rects.ts";
 import { fillRects } from "./fill-rects.ts";
@@ -81,6 +82,13 @@ function clipToLine(
   context.clip();
 }
 
+/** A marked line has no gaps above its formulas. */
+function equallyHigh<Ground extends { readonly rect: RectPt }>(grounds: readonly Ground[]) {
+  const yPt = least(grounds.map(({ rect }) => rect.yPt));
+  const heightPt = greatest(grounds.map(({ rect }) => rect.yPt + rect.heightPt)) - yPt;
+  return grounds.map((ground) => ({ ...ground, rect: { ...ground.rect, yPt, heightPt } }));
+}
+
 class CanvasVisitor implements PageVisitor {
   #context: Context2d;
   #pointToPixel: Affine;
@@ -98,7 +106,14 @@ class CanvasVisitor implements PageVisitor {
     this.#within(frame, (context) => fillRects(context, rects, color));
 
   grounds: PageVisitor["grounds"] = (lines, frame) => {
-    const grounds = lines.flatMap(({ placements }) => placements.flatMap(groundsOf));
+    const grounds = lines.flatMap(({ placements }) => {
+      const behindText = placements.flatMap(groundsOf);
+      const formulas = placements.flatMap((item) => {
+        const color = item.kind === "resource" && this.#resources.groundOf?.(item.resourceKey);
+        return color ? { rect: item.bounds, color } : [];
+      });
+      return formulas.length > 0 ? equallyHigh([...behindText, ...formulas]) : behindText;
+    });
     if (grounds.length === 0) return;
     this.#within(frame, (context) => {
       for (const { rect, color } of grounds) fillRects(context, [rect], colorToCss(color));

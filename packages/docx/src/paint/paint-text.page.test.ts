@@ -1,3 +1,4 @@
+import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { onPage } from "../document/on-page.fixture.ts";
@@ -5,7 +6,7 @@ import { DocxViewer } from "../viewer/docx-viewer.ts";
 
 async function pixelsOf(lines: readonly string[]): Promise<ImageData> {
   const canvas = document.createElement("canvas");
-  const viewer = new DocxViewer(canvas, { ...onPage, width: 600, dpr: 1 });
+  const viewer = new DocxViewer(canvas, { ...onPage, math: mathRenderer, width: 600, dpr: 1 });
   await viewer.load(documentFile(lines.join("")).slice().buffer);
   const pixels = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
   viewer.destroy();
@@ -51,4 +52,18 @@ test("letters reach over what lies behind the next line", async () => {
     return pixels;
   };
   expect(await dark('<w:highlight w:val="yellow"/>')).toBe(await dark(""));
+});
+
+test("the marking of a line goes on behind its formulas, as high as elsewhere", async () => {
+  const marking = '<w:highlight w:val="yellow"/>';
+  const letter = `<m:r><w:rPr>${marking}</w:rPr><m:t>x</m:t></m:r>`;
+  const formula = `<m:oMath><m:f><m:num>${letter}</m:num><m:den>${letter}</m:den></m:f></m:oMath>`;
+  const line = run("a ", marking) + formula + run(" b", marking);
+  const { width, height, data } = await pixelsOf([paragraph(line)]);
+  const marked = Array.from({ length: height }, (_, y) => {
+    const row = data.subarray(4 * y * width, 4 * (y + 1) * width);
+    return row.filter((blue, at) => at % 4 === 2 && blue < 200).length;
+  }).filter((pixels) => pixels > 0);
+  expect(marked.length).toBeGreaterThan(10);
+  expect(new Set(marked).size).toBe(1);
 });

@@ -9,4 +9,6 @@ import type { RectPt } from "../text/rects.ts";
 export interface ResourcePainter extends Required<Pick<ShapePainting, "pictureOf">> {
   /** Pictures are turned as their document says, or by `turn`. */
   paint(resourceKey: string, rect: RectPt, context: Context2d, turn?: ShapeTransform): void;
+  /** The colour that a formula in the text was marked with. */
+  groundOf?(resourceKey: string): string | undefined;
 }

@@ -128,11 +128,13 @@ export class ParagraphReader {
       this.#place.cascade(readRunLook(child(letters, "w:rPr"), this.#story.part.drawing)),
     );
     if (nodes.length === 0) return;
+    const { highlight, background } = this.#story.document.formats.of(look);
     const equation: Omit<MathRun, "nodes"> = {
       type: "math",
       display,
       fontSize: look.fontSize,
       color,
+      background: highlight ?? background ?? undefined,
       jc: oneOf(justification, ["left", "right", "center", "centerGroup"]),
       revision,
     };
