@@ -1,5 +1,6 @@
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
 import { buildSentinelFont, probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
+import { heapOfMarks, longestShaped } from "@orvane/core/text/letter-runs.fixture";
 import { expect, test } from "vitest";
 import { makeFontRoute } from "./font-routes.ts";
 import { createGlyphDrawProbe } from "./glyph-draw-probe.ts";
@@ -17,6 +18,10 @@ test("a text counts as drawn only by fonts that are there and hold all of it", a
     expect(draws("some words…", '"__drawing_face__", serif')).toBe(false);
     expect(draws("some words", '"No such font", serif')).toBe(false);
     expect(draws("some words", "serif")).toBe(false);
+    // A letter with thousands of accents would take a minute.
+    const longest = longestShaped(() => draws(heapOfMarks, '"__drawing_face__", serif'));
+    expect(longest).toBeGreaterThan(3);
+    expect(longest).toBeLessThan(200);
   } finally {
     releaseRegisteredFaces(sentinels ?? []);
     document.fonts.delete(face);

@@ -11,6 +11,7 @@ import {
   ROUTE_SENTINELS,
   sentinelMeasuringSizePx,
 } from "@orvane/core/fonts/route-sentinels";
+import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { TextMeasurer } from "./shaping-records.ts";
 
@@ -44,7 +45,7 @@ export function createGlyphDrawProbe(
       const font = `${format} ${families}${cssFamilyName(ROUTE_SENTINELS[index]!.family)}`;
       if (fonts[index] !== font) context.font = font;
       fonts[index] = font;
-      return context.measureText(grapheme);
+      return context.measureText(withFewerMarks(grapheme));
     });
     return (
       one?.width === other?.width && one?.actualBoundingBoxAscent === other?.actualBoundingBoxAscent
