@@ -21,6 +21,7 @@ import {
 } from "./data-blocks.tsx";
 import { BillingNotice, NoticeBlockView } from "./notices.tsx";
 import type { MessageRowCallbacks } from "./row-callbacks.ts";
+import { StoppedNote } from "./stopped-note.tsx";
 import {
   CitationBlockView,
   CodeBlockView,
@@ -57,6 +58,8 @@ export function MessageBlockList({
   const hasMaps = useMapsEmbedKey() !== "" && showsMap;
   const mapBlock = useMemo(() => (hasMaps ? blockWithPlace(blocks) : undefined), [hasMaps, blocks]);
   const shown: ReactNode[] = [];
+  // The failure says by itself why there is no more.
+  const hasFailed = blocks.some((block) => block.type === "notice" && block.key === "turn_error");
   for (let index = 0; index < blocks.length; index += 1) {
     const pictures = picturesFrom(blocks, index);
     const block = blocks[index];
@@ -83,6 +86,8 @@ export function MessageBlockList({
           {...context}
         />,
       );
+      if (block.type === "text" && block.isCutOff && !hasFailed)
+        shown.push(<StoppedNote key="stopped" />);
       if (block === mapBlock && block.type === "text")
         shown.push(<MapsPlaceEmbed key="map" text={block.text} />);
     }

@@ -144,6 +144,7 @@ test("An answer to a teammate's message says its words, without tags and half-op
   ]);
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Fern: Pick a da" })).toBeVisible();
+  await expect.element(page.getByText("Stopped", { exact: true })).toBeVisible();
 });
 
 test("An answer to a message that is only a card says what stands on it", async () => {

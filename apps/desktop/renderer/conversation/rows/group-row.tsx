@@ -22,6 +22,7 @@ import { PersonPopover } from "../../prose/people/person-card.tsx";
 import { MapsPlaceEmbed } from "../../prose/place-embed.tsx";
 import { CreditsStopNotice, ErrorRecoveryHint, NoticeBlockView } from "../blocks/notices.tsx";
 import type { MessageRowCallbacks } from "../blocks/row-callbacks.ts";
+import { StoppedNote } from "../blocks/stopped-note.tsx";
 import { ImageGrid } from "../files/image-grid.tsx";
 import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
@@ -344,6 +345,7 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
           onOpenImage={rows.onOpenFile}
         />
       )}
+      {message.is_cut_off && text && !error && <StoppedNote />}
       {isAgent && !error && !specHasRoute(message.ui) && <MapsPlaceEmbed text={text} />}
       {isAgent && error?.recovery_hint && <ErrorRecoveryHint surface="group" />}
     </>
