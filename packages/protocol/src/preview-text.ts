@@ -35,7 +35,7 @@ const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
 const strong =
   /(?<![a-z\d)\]]\*{0,3}(?=\*\*[a-z\d_([]))(\*\*|~~)(?=[^\s*~])((?:(?!\1|\n\s*\n)[\s\S])*[^\s*~])\1/gi;
 /** "count(*)", "*.txt" and "/*" say nothing louder. */
-const slanted = /(?<![\w*)\]./])\*([^\s*.,;:=/?!)\]}](?:[^*]*[^\s*/(])?)\*(?![\w*])/g;
+const slanted = /(?<![\w*)\]./])\*((?:\.\.|[^\s*.,;:=/?!)\]}])(?:[^*]*[^\s*/(])?)\*(?![\w*])/g;
 /** Inside a word "_" belongs to a name, as of a file; "__init__" and "__FILE__" are whole names. */
 const underlined =
   /(?<=^|[\s("'“[{*])(__?)(?!(?:[a-z\d_]+|[A-Z\d_]+)__)([^\s_](?:.{0,300}?[^\s_])?)\1(?![\p{L}\p{N}_/])/gu;

@@ -367,11 +367,13 @@ class MarkReader {
       return this.#keep(at, name[0].length);
     const files = run.startsWith("*") && this.#match(starred, at);
     if (files) return this.#keep(at, files[0].length);
-    const isProduct = isByPerson && run === "*" && /[\p{L}\p{N}]/u.test(before);
+    const isEnd = this.#emphasis.isEndedBy(run, before);
+    const isProduct = isByPerson && !isEnd && run === "*" && /[\p{L}\p{N}]/u.test(before);
     if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
-    const isLast = end === this.#text.length && this.#isUnended;
-    if (isLast && !this.#emphasis.isEndedBy(run, before)) return this.#wait(at);
-    const isMeant = this.#emphasis.read(run, before, this.#text.charAt(end));
+    if (!isEnd && end === this.#text.length && this.#isUnended) return this.#wait(at);
+    // "*...and so on*" is slanted, and "*.txt" isn't.
+    const behind = this.#text.startsWith("..", end) ? "…" : this.#text.charAt(end);
+    const isMeant = this.#emphasis.read(run, before, behind);
     return isMeant ? this.#keep(at, run.length) : end;
   }
 
