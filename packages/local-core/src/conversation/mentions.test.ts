@@ -14,6 +14,7 @@ test.each([
   ["@Mo, not Berg", ["@Mo Mo"]],
   ["> @Ben\n\n@Milo", ["@Milo Milo"]],
   ["`a @Mo b`\n```java\n@Ben\n```\n@Milo `x", ["@Milo Milo"]],
+  ["Hi @everyone, mail ann@all.example, not @allison", ["@everyone all"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],
 ])("%j mentions whoever is meant", (content, expected) => {
   const found = allMentions({ content, entities: [] }, people, [{ name: "Ben Absent" }]) as {
@@ -24,7 +25,7 @@ test.each([
   expect(
     found.map(
       ({ id, offset, length }) =>
-        `${content.slice(offset, offset + length)} ${people[Number(id)]?.name}`,
+        `${content.slice(offset, offset + length)} ${people[Number(id)]?.name ?? id}`,
     ),
   ).toEqual(expected);
 });

@@ -17,6 +17,11 @@ interface Written {
   readonly entities: readonly unknown[];
 }
 
+/** The words that composers write for all, and the one that people know from elsewhere. */
+const everybody = ["all", "所有人", "everyone"].map(
+  (name) => ({ kind: "all", id: "all", name, whole: name }) as const,
+);
+
 /** Between fences, or between marks in a line. */
 const code = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)[^`\n]+\2(?!`)/gm;
 
@@ -46,11 +51,11 @@ export function allMentions(
   const blank = ({ length }: string) => " ".repeat(length);
   const said = content.replace(code, blank).replace(quotedLines, blank);
   const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
-  const byHand = calledIn(said, [...callNames(people), ...absent])
+  const byHand = calledIn(said, [...callNames(people), ...everybody, ...absent])
     .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))
     .map(({ person: { kind, id, name }, at }) => ({
       type: "mention",
-      kind: kind === "agent" ? "agent" : "member",
+      kind: kind === "agent" || kind === "all" ? kind : "member",
       id,
       name,
       offset: at,
@@ -72,7 +77,10 @@ function callNames(people: People) {
   return [...whole, ...first.filter(({ name }) => bearers.get(plainName(name)) === 1)];
 }
 
-/** Teammates write by hand as well. They ask each other in other ways. */
+/**
+ * Teammates write by hand as well. They ask each other in other ways, and only people call
+ * everybody together.
+ */
 export function withPeopleMentioned(
   core: Pick<CoreBase, "store" | "shownToAll">,
   { group_id: groupId }: ConversationRow,
@@ -80,5 +88,5 @@ export function withPeopleMentioned(
 ): GroupBody {
   const group = groupById(core.store, groupId ?? "");
   const mentions = mentionsIn(core, group, { ...body, entities: [] });
-  return { ...body, entities: mentions.filter((mention) => record(mention).kind !== "agent") };
+  return { ...body, entities: mentions.filter((mention) => record(mention).kind === "member") };
 }
