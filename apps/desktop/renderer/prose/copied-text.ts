@@ -83,6 +83,11 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
       first.prepend(markOf(original, around));
     }
   }
+  // The page draws each line of code by itself, and would write an empty one as two.
+  for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code"))
+    code.textContent = Array.from(code.children, (line) =>
+      line.textContent?.replace("\n", ""),
+    ).join("\n");
   // Only what is in the page has lines, and only what it lays out has words.
   copy.className = "message-prose";
   copy.dataset.copy = "";

@@ -311,7 +311,7 @@ test("A note is reached from the text, and the text from the note", async () => 
 
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
   const content =
-    "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
+    "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n\n   more\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
   const container = await show({ content });
   await vi.waitFor(() => expect(container.querySelector(".katex")).not.toBeNull());
   await vi.waitFor(() => expect(container.textContent).toContain("code"));
@@ -320,10 +320,12 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
   container
     .querySelector("li")
     ?.dispatchEvent(new ClipboardEvent("copy", { clipboardData, bubbles: true }));
+  expect(clipboardData.getData("text/plain")).toContain("code\n\nmore");
   expect(clipboardData.getData("text/plain").split(/\n+/)).toEqual([
     "7. so $x^2$",
     "8. on[1]",
     "code",
+    "more",
     "0. none",
     "   - [x] done",
     "1. Note",
