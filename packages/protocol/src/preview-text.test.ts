@@ -23,7 +23,7 @@ test.each([
   ["\\*so\\* `a\\*b` C:\\new \\`x\\`", "*so* a\\*b C:\\new `x`"],
   ["*Keep* *.*, src/**/*.ts and **/*.js", "Keep *.*, src/**/*.ts and **/*.js"],
   ["SELECT a.*, count(*); x**2+y**2, **so**", "SELECT a.*, count(*); x**2+y**2, so"],
-  ["The plan:\n\n## Today\n* tea\n* **cake\nor** pie", "The plan: Today • tea • cake or pie"],
+  ["The plan:\n\n## Today\n* tea\n- **cake\nor** pie", "The plan: Today - tea - cake or pie"],
   ["> Are you\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
   ["So:\n```sh\n# |a| > *b*\n> c\n```\n> ```\n> # d", "So: # |a| > *b* > c # d"],
   ["*...so* and *.ts*", "...so and *.ts*"],

@@ -16,7 +16,7 @@ export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}))/gmu;
 /** Right below words people begin a remark with a single "#". */
 const headingMark = /^[ \t]*(?:(?<![^\n]\n[ \t]*)#|#{2,6})[ \t]+/gm;
 /** A number alone may be that of a day. */
-const firstMark = /^\s*(?:[-+•]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
+const firstMark = /^\s*(?:[-+]\s+|\d+\.\s+(?=.*\n\s*\d+\.\s))/;
 /** Several stars and numbers tell when a program runs. */
 const starOfItem = /^[ \t]*\*[ \t]+(?![\d*/,-]+ [\d*/,-]+ )/gm;
 /** Signs in code, and those behind a backslash, stand for themselves. */
@@ -81,7 +81,7 @@ export function stripPreviewMarkup(preview: string): string {
   const words = plainTables(prose)
     .replace(rule, "$1")
     .replace(headingMark, "")
-    .replace(starOfItem, "• ")
+    .replace(starOfItem, "- ")
     .replace(firstMark, "")
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
       keepSigns(inner ?? mark ?? ""),
