@@ -30,6 +30,14 @@ export function findWords(row: Element, words: string): readonly Range[] {
   return ranges;
 }
 
+/** Some stand in parts that the message's writer has folded away. */
+export function unfold(ranges: readonly Range[]): void {
+  for (const { startContainer } of ranges) {
+    let part = startContainer.parentElement?.closest("details");
+    for (; part; part = part.parentElement?.closest("details")) part.open = true;
+  }
+}
+
 /** Nothing is marked after that without ranges. */
 export function markWords(ranges: readonly Range[] = []): void {
   if (ranges.length > 0) CSS.highlights.set(HIGHLIGHT, new Highlight(...ranges));

@@ -458,6 +458,19 @@ test("A long message shows the words that were looked for, or else its start", a
   await vi.waitFor(() => expect(CSS.highlights.has("found-words")).toBe(false));
 });
 
+test("Words that were looked for are seen where they had been folded away", async () => {
+  const renderItem = () => (
+    <details data-message-id="m1000">
+      <summary>More</summary>
+      <details>
+        <p>A wren</p>
+      </details>
+    </details>
+  );
+  stage = new Stage(1, { renderItem, target: { ...jumpTo("m1000"), words: "wren" } });
+  await expect.element(page.getByText("A wren")).toBeVisible();
+});
+
 test("The second of two quick jumps keeps its marks for its whole time", async () => {
   stage = new Stage(60);
   await settled();

@@ -4,7 +4,7 @@
 // scrolls towards them. Writing the scroll offset then would stop the scrolling, so
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
-import { findWords, markWords } from "./found-words.ts";
+import { findWords, markWords, unfold } from "./found-words.ts";
 import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading-place.ts";
 import {
   anchorDrift,
@@ -328,6 +328,7 @@ export class ScrollKeeper {
     if (this.#found && !this.#found.collapsed && row.contains(this.#found.startContainer))
       return this.#found;
     const ranges = findWords(row, words);
+    unfold(ranges);
     markWords(ranges);
     this.#found = ranges[0];
     return this.#found;
