@@ -58,6 +58,8 @@ describe("What its writer meant as it stands is no mark", () => {
     ["1986. A year", "¦1¦9¦8¦6¦. A year"],
     [" 5\n+ 6\n---\n11", " 5\n¦+ 6\n¦-¦-¦-\n11"],
     ["单价*数量*折扣", "单价¦*数量*折扣"],
+    ["```a\n\n*b```\n2*3\n```\nc``` *d*", "```a¦\n¦\n*b```\n2¦*3\n```¦\nc``` *d*"],
+    ["```a\nb\n``` \n*c*", "```a\nb\n``` \n*c*"],
     ["*one*-*two*", "*one*-*two*"],
     ["web:\n  ports:\n      - 80\n  # so", "web:\n¦ ¦ ports:\n¦ ¦ ¦ ¦ ¦ ¦ - 80\n¦ ¦ ¦# so"],
     ["> if a:\n>   b\n> - c\n>   d", "> if a:\n> ¦ ¦ b\n> - c\n>   d"],

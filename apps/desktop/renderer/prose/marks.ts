@@ -40,11 +40,11 @@ const fence = /(`{3,}|~{3,})([^\n]*)/y;
 const linkEnd =
   /\]\((<[^<>\n]*>|[^\s()<]*(?:\([^\s()<]*\)[^\s()<]*)*)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?\s*\)/y;
 /**
- * Where Chinese goes on behind an address, or a typographer's quotes end, the parser would take
- * all of it for the address.
+ * Where Chinese goes on behind an address, or its quotes end, as in {"a":"https://a.example"}, the
+ * parser would take all of it for the address.
  */
 const address =
-  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》…“”«»]+(?=[。．，、？！：；（）【】「」『』〈〉《》…“”«»])/y;
+  /https?:\/\/[^\s<>。．，、？！：；（）【】「」『』〈〉《》…"“”«»]+(?=[。．，、？！：；（）【】「」『』〈〉《》…"“”«»])/y;
 const outsideAddress = /<(?:(?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/iy;
 const comment = /<!--[\s\S]*?-->/y;
 const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
@@ -306,10 +306,15 @@ class MarkReader {
       const next = text.indexOf("\n", nestedEnd);
       return next < 0 ? text.length : next;
     }
+    // People end code right behind its last word. The parser only knows that of code in a line.
+    const endsInLine =
+      this.#writing.isByPerson && marks.startsWith("`") && !/[^\n]/.test(text.charAt(index - 1));
     let end = from;
     while (end < text.length) {
       const next = text.indexOf("\n", end + 1);
       const lineEnd = next < 0 ? text.length : next;
+      if (endsInLine && /[^`\s][ \t]*`{3,}[ \t]*$/.test(text.slice(end + 1, lineEnd)))
+        return this.#putInLine(from, text.lastIndexOf(marks, lineEnd));
       const inner = text.slice(end + 1, lineEnd).replace(/^[ \t>]+/, "");
       if (inner.startsWith(marks) && /^(.)\1*\s*$/.test(inner)) return lineEnd;
       // The next letters may make it the end of the code.
@@ -317,6 +322,8 @@ class MarkReader {
         return this.#wait(end);
       end = lineEnd;
     }
+    const last = endsInLine ? text.indexOf(marks, from) : -1;
+    if (last >= 0) return this.#putInLine(from, last);
     if (!this.#isUnended) return end;
     // What language it is in isn't told before the line ends.
     if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
@@ -325,6 +332,12 @@ class MarkReader {
       this.#parts.push(` ${unfinished}`);
     }
     return end;
+  }
+
+  #putInLine(from: number, codeEnd: number): number {
+    for (const { index } of this.#text.slice(from, codeEnd).matchAll(/\n/g))
+      this.#keep(from + index, 1);
+    return codeEnd + (/^`+/.exec(this.#text.slice(codeEnd))?.[0].length ?? 0);
   }
 
   #readAddress(at: number): number | undefined {

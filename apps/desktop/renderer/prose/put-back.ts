@@ -78,8 +78,10 @@ function putBackIn(parent: Root | Element, isCode: boolean, isBlock = false): vo
   parent.children = parent.children.flatMap((child): ElementContent[] => {
     if (child.type !== "text") return [formulaOf(child) ?? (child as ElementContent)];
     if (isCode) {
-      const text = { ...child, value: asWritten(child.value) };
-      return isBlock ? [text] : keepOrder(text, true);
+      const value = asWritten(child.value);
+      if (isBlock) return [{ ...child, value }];
+      // What begins below its marks begins there nevertheless.
+      return keepOrder({ ...child, value: value.replace(/^\n/, "") }, true);
     }
     const isInLink = parent.type === "element" && parent.tagName === "a";
     return piecesOf(child.value).flatMap((piece) =>

@@ -414,6 +414,8 @@ describe("search", () => {
     ["`__init__` and *more*", "__init__ and more"],
     ["2*3*4 is __no__ **sum**", "2*3*4 is __no__ sum"],
     ["[ui-submit card=1] Book\nit on Monday", "book it on"],
+    ["```npm run *x*\nnpm test```\n**so** on", "npm run *x* npm test so on"],
+    ["```npm test``` is *done*", "npm test is done"],
     ["The invoices were approved", '"the invoices"'],
     ["Call mina.hart@mail.example", "mina hart"],
     ["新报告和预算", "预算 报告"],

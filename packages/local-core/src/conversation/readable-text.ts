@@ -21,12 +21,18 @@ export function readableText(markdown: string): ReadableText {
   const lines = withoutCardMark(markdown.slice(0, MOST_CLEANED))
     .split("\n")
     .flatMap((line) => {
-      const marks = /^\s{0,3}(```|~~~)/.exec(line)?.[1];
+      const [, marks, first = ""] = /^\s{0,3}(```|~~~)`*(?![^`]+`)\s*(.*)$/.exec(line) ?? [];
       if (marks !== undefined && (fence === undefined || fence === marks)) {
         fence = fence === undefined ? marks : undefined;
-        return [];
+        // One word names a language.
+        return /\s/.test(first) ? [first] : [];
       }
-      return [fence === undefined ? readableLine(line, addresses) : line];
+      if (fence === undefined) return [readableLine(line, addresses)];
+      if (!line.endsWith(fence)) return [line];
+      // People end code right behind its last word.
+      const code = line.slice(0, -fence.length);
+      fence = undefined;
+      return [code];
     });
   return { text: lines.join("\n") + markdown.slice(MOST_CLEANED), addresses };
 }
