@@ -27,6 +27,7 @@ test.each([
   ["> Are you\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
   ["So:\n```sh\n# |a| > *b*\n> c\n```\n> ```\n> # d", "So: # |a| > *b* > c # d"],
   ["```a *b*\nc``` *d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g"],
+  ["```so *on*\nand on\n```", "so *on* and on"],
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],
   ["F***ing s**t, f[x](y) [[1]](https://a.b)", "F***ing s**t, f[x](y) [1]"],

@@ -8,9 +8,12 @@ import { keepSigns, markingBackslash, ownMark, putBackSigns, starredName } from 
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
 
-/** Up to its end, or to where the text was cut. People also end it behind its last word. */
+/**
+ * Up to its end, or to where the text was cut. People also end it behind its last word, and begin
+ * it where others name its language.
+ */
 const fenced =
-  /^(?:[ \t]*>)*[ \t]*(`{3,}(?!.*`)|~{3,})(?!(?:(?!\n[ \t>]*\1)[\s\S])*[^\s>`~][ \t]*\1).*\n?([\s\S]*?)(?:^[ \t>]*\1.*$|(?![\s\S]))/gm;
+  /^(?:[ \t]*>)*[ \t]*(`{3,}(?!.*`)|~{3,})(?!(?:(?!\n[ \t>]*\1)[\s\S])*[^\s>`~][ \t]*\1)(?:[ \t]*[\w+#.-]*(?:[ \t]+.*[={:.].*)?$)?([\s\S]*?)(?:^[ \t>]*\1.*$|(?![\s\S]))/gm;
 /** ">5" is a number. */
 export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}))/gmu;
 /** Right below words people begin a remark with a single "#". */

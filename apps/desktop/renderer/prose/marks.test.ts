@@ -46,6 +46,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["```md\n```py\na\n```\n```\n2*3*4", "```md\n```py\na\n¦`¦`¦`\n```\n2¦*3¦*4"],
     ["```md\n```py\na\n```\n2*3*4", "```md\n```py\na\n```\n2¦*3¦*4"],
     ["|a|b|\n|-|-|\n|`x | y`|2|\n|`x|`|\n\n`x|y`", "|a|b|\n|-|-|\n|`x ¦| y`|2|\n|`x|`|\n\n`x|y`"],
+    ["```npm *i*\n", "¦`¦`¦`npm *i*\n"],
     ["`a<b` a<b\n```\na<b\n```", "`a<b` a¦<b\n```\na<b\n```"],
   ])("%s", (written, read) => {
     expect(marked(written)).toBe(read);

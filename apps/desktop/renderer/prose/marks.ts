@@ -324,7 +324,11 @@ class MarkReader {
     }
     const last = endsInLine ? text.indexOf(marks, from) : -1;
     if (last >= 0) return this.#putInLine(from, last);
-    if (!this.#isUnended) return end;
+    if (!this.#isUnended) {
+      // What stands beside the marks is all that there is.
+      const isAll = line.trimEnd() !== marks && text.slice(from).trim() === "";
+      return isAll ? this.#keep(index, marks.length) : end;
+    }
     // What language it is in isn't told before the line ends.
     if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
     if (this.#writing.isOpen && /^[`~]+\s*mermaid\b/.test(line)) {
