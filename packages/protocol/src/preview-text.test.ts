@@ -24,7 +24,7 @@ test.each([
   ["*Keep* *.*, src/**/*.ts and **/*.js", "Keep *.*, src/**/*.ts and **/*.js"],
   ["SELECT a.*, count(*); x**2+y**2, **so**", "SELECT a.*, count(*); x**2+y**2, so"],
   ["The plan:\n\n## Today\n* tea\n- **cake\nor** pie", "The plan: Today - tea - cake or pie"],
-  ["> Are you\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
+  ["> Are you\n>\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
   ["So:\n```sh\n# |a| > *b*\n> c\n```\n> ```\n> # d", "So: # |a| > *b* > c # d"],
   ["```a *b*\nc``` *d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g"],
   ["```so *on*\nand on\n```", "so *on* and on"],

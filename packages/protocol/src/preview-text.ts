@@ -15,7 +15,7 @@ const LONGEST_PREVIEW = 1000;
 const fenced =
   /^(?:[ \t]*>)*[ \t]*(`{3,}(?!.*`)|~{3,})(?!(?:(?!\n[ \t>]*\1)[\s\S])*[^\s>`~][ \t]*\1)(?:[ \t]*[\w+#.-]*(?:[ \t]+.*[={:.].*)?$)?([\s\S]*?)(?:^[ \t>]*\1.*$|(?![\s\S]))/gm;
 /** ">5" is a number. */
-export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}))/gmu;
+export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}|\n))/gmu;
 /** Right below words people begin a remark with a single "#". */
 const headingMark = /^[ \t]*(?:(?<![^\n]\n[ \t]*)#|#{2,6})[ \t]+/gm;
 /** A number alone may be that of a day. */
