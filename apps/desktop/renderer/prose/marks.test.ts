@@ -16,6 +16,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["Dear <first name>, <b>hello</b>", "Dear ¦<first name>, <b>hello</b>"],
     ["a List<B> of <https://a.example>", "a List¦<B> of <https://a.example>"],
     ["2*3*4, **but** not **Bold**ly", "2¦*3¦*4, **but** not **Bold**ly"],
+    ["**Total:**5, **a,**b", "**Total¦:**5, **a,**b"],
     ["count(*) and sum(*), [*]", "count(¦*) and sum(¦*), [¦*]"],
     ["*.* or *so*, a/**/*.b **c/**", "¦*¦.¦* or *so*, a/¦*¦*¦/¦*¦.¦b **c/**"],
     ['find "*.ts" "*/b/*" (*^_^*) *so*.', 'find "¦*.ts" "¦*/b/¦*" (¦*¦^¦_¦^¦*) *so*.'],

@@ -76,6 +76,9 @@ const product = /\*[^\s*]+\*[\p{L}\p{N}]/uy;
  */
 const comparison =
   /[ \t]*(?:(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)?>=|(?:[-*+]|\d{1,9}[.)])[ \t]+>[ \t]*[$€£¥]?\d|(?<!(?:^|\n)>[^\n]*\n)>[$€£¥]?\d(?![^\n]*\n>)|(?<!(?:^|\n)[ \t]*>[^\n]*\n[ \t]*)>(?=[ \t]*\d+ \|)(?![^\n]*\n[ \t]*>)|>(?=[._:;][<>()|\w.-]{1,2}(?:\s|$)))/y;
+/** "**Total:**5" */
+const endOfLabel = /[:：.!?…"”’)%]/;
+const letter = /[\p{L}\p{N}]/u;
 const loneNumber = /\d{1,9}[.)][ \t]*(?=\n|$)/y;
 const yearFirst = /\d{3,9}[.)](?=[ \t])/y;
 /** "C:\new" and "\\server\new" begin like this. */
@@ -390,6 +393,9 @@ class MarkReader {
     if (!isEnd && end === this.#text.length && this.#isUnended) return this.#wait(at);
     // "*...and so on*" is slanted, and "*.txt" isn't.
     const behind = this.#text.startsWith("..", end) ? "…" : this.#text.charAt(end);
+    // To the parser, loud words never end between a sign and a letter.
+    const isEndOfLabel = isEnd && run === "**" && endOfLabel.test(before) && letter.test(behind);
+    if (isEndOfLabel && at > this.#done) this.#keep(at - 1, 1);
     const isMeant = this.#emphasis.read(run, before, behind);
     return isMeant ? this.#keep(at, run.length) : end;
   }
