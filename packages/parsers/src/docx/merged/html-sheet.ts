@@ -88,7 +88,7 @@ const shorthands = ["background", "border", "font", "margin", "text-decoration"]
 const properties: ReadonlySet<string> = new Set([
   ...shorthands,
   ..."background-color break-before color direction display font-family font-size".split(" "),
-  ..."font-style font-weight height margin-bottom margin-left margin-right".split(" "),
+  ..."font-style font-weight height line-height margin-bottom margin-left margin-right".split(" "),
   ..."margin-top page-break-before text-align text-decoration-line text-indent".split(" "),
   ..."vertical-align white-space width".split(" "),
 ]);

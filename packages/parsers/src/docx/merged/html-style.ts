@@ -16,6 +16,8 @@ export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   readonly hasBorders: boolean;
   /** In pixels; 0 where it isn't said. */
   readonly width: number;
+  /** Of what is around it; 0 where it isn't said. */
+  readonly widthPercent: number;
   readonly height: number;
   readonly attributes: ReadonlyMap<string, string>;
 }
@@ -123,11 +125,17 @@ export function readMarkStyle(
       // The ground of a whole page lies behind more than its letters.
       ...(/^(?:html|body)$/.test(name) && { ground: undefined }),
     },
-    shape: { ...(alignment !== undefined && { alignment }), ...order, ...readMargins(rules) },
+    shape: {
+      ...(alignment !== undefined && { alignment }),
+      ...order,
+      ...readMargins(rules),
+      ...readLineHeight(rules.get("line-height")),
+    },
     keepsSpaces: name === "pre" || (rules.get("white-space") ?? "").startsWith("pre"),
     beginsPage: /^(?:always|page)$/.test(pageBreak),
     hasBorders: numberIn(attributes, "border") > 0 || /solid/.test(rules.get("border") ?? ""),
     width: pixelsOf("width"),
+    widthPercent: percentIn(rules.get("width") ?? attributes.get("width")),
     height: pixelsOf("height"),
     attributes,
   };
@@ -165,6 +173,17 @@ function readMargins(rules: StyleText): ParagraphShape {
   return Object.fromEntries(Object.entries(margins).filter(([, twips]) => twips !== undefined));
 }
 
+const TWIPS_PER_LINE = 240;
+
+/** A bare number is a share, too. */
+function readLineHeight(text = ""): Pick<ParagraphShape, "line" | "lineRule"> {
+  const [, amount, unit] = /^([\d.]{1,9})(em|%)?$/.exec(text) ?? [];
+  const share = Number(amount) / (unit === "%" ? 100 : 1);
+  if (share > 0) return { line: Math.round(share * TWIPS_PER_LINE), lineRule: "auto" };
+  const points = lengthOf(text) ?? 0;
+  return points > 0 ? { line: Math.round(points * TWIPS_PER_POINT), lineRule: "atLeast" } : {};
+}
+
 function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
@@ -194,6 +213,11 @@ function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): Lette
     ...(color && { color }),
     ...(ground && { ground }),
   };
+}
+
+function percentIn(text: string | undefined): number {
+  const [, percent] = /^\s*(\d{1,3})(?:\.\d{1,9})?%/.exec(text ?? "") ?? [];
+  return Math.min(100, Number(percent ?? 0));
 }
 
 export function numberIn(texts: Texts, name: string): number {

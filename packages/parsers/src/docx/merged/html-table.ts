@@ -6,6 +6,7 @@ import {
   TWIPS_PER_PIXEL,
   type WrittenCell,
   type WrittenRow,
+  type WrittenWidth,
 } from "./text-writer.ts";
 
 interface PageCell extends WrittenCell {
@@ -22,12 +23,14 @@ const MOST_CONTINUED = 20_000;
 
 export class HtmlTable {
   #hasBorders: boolean;
+  readonly #width: WrittenWidth | undefined;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageRow[] = [];
 
-  constructor(writer: TextWriter, hasBorders: boolean) {
-    this.#hasBorders = hasBorders;
+  constructor(writer: TextWriter, style: MarkStyle) {
+    this.#hasBorders = style.hasBorders;
+    this.#width = widthOf(style);
     this.#before = writer.blocks;
   }
 
@@ -37,7 +40,7 @@ export class HtmlTable {
 
   /** What is written from here on stands in the cell, until the result is called. */
   beginCell(writer: TextWriter, style: MarkStyle, ground: string | undefined): () => void {
-    const { attributes, width } = style;
+    const { attributes } = style;
     this.#hasBorders ||= style.hasBorders;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
@@ -51,7 +54,7 @@ export class HtmlTable {
         span,
         rows,
         ground,
-        widthTwips: twipsOf(width),
+        width: widthOf(style),
         vertical: style.vertical ?? row.vertical ?? "center",
       });
       writer.blocks = outside;
@@ -61,7 +64,7 @@ export class HtmlTable {
   finish(writer: TextWriter): void {
     writer.blocks = this.#before;
     const rows = this.#wholeRows().filter(({ cells }) => cells.length > 0);
-    if (rows.length > 0) writer.addTable(rows, this.#hasBorders);
+    if (rows.length > 0) writer.addTable(rows, this.#hasBorders, this.#width);
   }
 
   #wholeRows(): readonly WrittenRow[] {
@@ -92,6 +95,11 @@ export class HtmlTable {
       return { cells: row, heightTwips };
     });
   }
+}
+
+function widthOf({ width, widthPercent }: MarkStyle): WrittenWidth | undefined {
+  if (widthPercent) return { percent: widthPercent };
+  return width ? { twips: twipsOf(width) } : undefined;
 }
 
 function twipsOf(pixels = 0): number {

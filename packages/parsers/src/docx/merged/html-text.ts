@@ -20,6 +20,8 @@ const blocks = namesOf(
     "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section table " +
     "td th tr ul",
 );
+/** There is room above and below them. */
+const apart = namesOf("h1 h2 h3 h4 h5 h6 p pre");
 const empty = namesOf("area base br col embed hr img input link meta source track wbr");
 const partsOfTables = namesOf("table tr td th");
 /** They hold paragraphs, which don't end with those around them. */
@@ -208,7 +210,11 @@ class HtmlReader {
       ...outer,
       ...style.names,
       look: { ...outer.look, ...(styleId === undefined && lookOfMark(name)), ...style.look },
-      shape: shapeWithin(outer.shape, style.shape, blocks.has(name)),
+      shape: {
+        ...shapeWithin(outer.shape, style.shape, blocks.has(name)),
+        // The document's own headings know how far they stand apart.
+        ...(blocks.has(name) && { isBlockOfPage: apart.has(name) && styleId === undefined }),
+      },
       keepsSpaces: outer.keepsSpaces || style.keepsSpaces,
       finish: undefined,
     };
@@ -262,7 +268,7 @@ class HtmlReader {
   }
 
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
-    const table = new HtmlTable(this.#writer, style.hasBorders);
+    const table = new HtmlTable(this.#writer, style);
     const finish = () => table.finish(this.#writer);
     return { ...mark, shape: {}, table, tableDepth: mark.tableDepth + 1, list: undefined, finish };
   }

@@ -262,6 +262,19 @@ test("the ground of a row fills its cells, and the last of equal rules counts", 
   expect(body).toMatchObject([{ rows: [{ cells: [head, { background: "00FF00" }] }] }]);
 });
 
+test("paragraphs of a web page stand apart, and its tables are as wide as they say", () => {
+  const page = `<style>p { line-height: 150% }</style><p>a<div>b</div>
+    <table width="100%"><tr><td style="width:30%">c</table>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const lineSpacing = { rule: "auto", value: 1.5 };
+  expect(body).toMatchObject([
+    { beforeAutospacing: true, afterAutospacing: true, lineSpacing },
+    { runs: [{ text: "b" }] },
+    { widthPct: 1, rows: [{ cells: [{ widthPct: 0.3 }] }] },
+  ]);
+  expect(body[1]).not.toHaveProperty("beforeAutospacing", true);
+});
+
 test("pages of many marks and many rules cost no more than their length", () => {
   const rules = Array.from({ length: 20_000 }, (_, at) => `b i p { color: #${100_000 + at} }`);
   const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(20_000)}`;

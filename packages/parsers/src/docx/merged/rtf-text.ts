@@ -540,7 +540,7 @@ class RtfReader {
     const cells = this.#cells.map((blocks, at): RichCell => {
       const { right, ...frame } = frames[at] ?? {};
       const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
-      return { blocks, ...frame, widthTwips, right };
+      return { blocks, ...frame, width: widthTwips ? { twips: widthTwips } : undefined, right };
     });
     if (cells.length > 0)
       this.#rows.push({ cells, heightTwips: Math.abs(height), isExact: height < 0 });

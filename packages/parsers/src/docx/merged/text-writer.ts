@@ -39,6 +39,8 @@ export interface ParagraphShape {
   readonly firstLine?: number;
   readonly before?: number;
   readonly after?: number;
+  /** Blocks of web pages keep away from one another, unless they say how far. */
+  readonly isBlockOfPage?: boolean;
   readonly line?: number;
   readonly lineRule?: "auto" | "exact" | "atLeast";
   readonly isRightToLeft?: boolean;
@@ -47,13 +49,16 @@ export interface ParagraphShape {
   readonly isRule?: boolean;
 }
 
+/** Of a table or cell, in twentieths of a point, or in percent of what is around it. */
+export type WrittenWidth = { readonly twips: number } | { readonly percent: number };
+
 export interface WrittenCell {
   readonly blocks: readonly XmlElement[];
   readonly span?: number;
   /** How it belongs to the cell above it, or beside it. */
   readonly down?: "restart" | "continue";
   readonly across?: "restart" | "continue";
-  readonly widthTwips?: number;
+  readonly width?: WrittenWidth | undefined;
   readonly ground?: string;
   /** Where its text stands in a higher row. */
   readonly vertical?: "top" | "center" | "bottom";
@@ -165,13 +170,16 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable(rows: readonly WrittenRow[], hasBorders: boolean): void {
+  addTable(rows: readonly WrittenRow[], hasBorders: boolean, width?: WrittenWidth): void {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const borders = hasBorders && sides.map((side) => element(`w:${side}`, line));
     this.blocks.push(
       element("w:tbl", {}, [
-        element("w:tblPr", {}, borders ? [element("w:tblBorders", {}, borders)] : []),
+        element("w:tblPr", {}, [
+          widthMarkup("w:tblW", width),
+          borders ? element("w:tblBorders", {}, borders) : undefined,
+        ]),
         ...rows.map(rowMarkup),
       ]),
     );
@@ -194,10 +202,10 @@ function rowMarkup({ cells, heightTwips, isExact }: WrittenRow): XmlElement {
 }
 
 function cellMarkup(cell: WrittenCell): XmlElement {
-  const { blocks, span, down, across, widthTwips, ground, vertical } = cell;
+  const { blocks, span, down, across, width, ground, vertical } = cell;
   return element("w:tc", {}, [
     element("w:tcPr", {}, [
-      widthTwips ? element("w:tcW", { "w:w": widthTwips, "w:type": "dxa" }) : undefined,
+      widthMarkup("w:tcW", width),
       stated("w:gridSpan", span === 1 ? undefined : span),
       stated("w:hMerge", across),
       stated("w:vMerge", down),
@@ -206,6 +214,13 @@ function cellMarkup(cell: WrittenCell): XmlElement {
     ]),
     ...(blocks.length > 0 ? blocks : [element("w:p")]),
   ]);
+}
+
+function widthMarkup(name: string, width: WrittenWidth | undefined): XmlElement | undefined {
+  if (!width) return undefined;
+  return "twips" in width
+    ? element(name, { "w:w": width.twips, "w:type": "dxa" })
+    : element(name, { "w:w": width.percent * 50, "w:type": "pct" });
 }
 
 function letterMarkup(look: LetterLook): readonly (XmlElement | undefined)[] {
@@ -236,7 +251,8 @@ function letterMarkup(look: LetterLook): readonly (XmlElement | undefined)[] {
 function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefined)[] {
   const { left, right, firstLine, before, after, line, lineRule } = shape;
   const isIndented = left !== undefined || right !== undefined || firstLine !== undefined;
-  const isSpaced = before !== undefined || after !== undefined || line !== undefined;
+  const isApart = shape.isBlockOfPage;
+  const isSpaced = isApart || before !== undefined || after !== undefined || line !== undefined;
   const rule = element("w:bottom", { "w:val": "single", "w:sz": 6, "w:space": 1 });
   return [
     stated("w:pStyle", shape.style),
@@ -255,6 +271,8 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
       ? element("w:spacing", {
           "w:before": before,
           "w:after": after,
+          "w:beforeAutospacing": isApart && before === undefined ? 1 : undefined,
+          "w:afterAutospacing": isApart && after === undefined ? 1 : undefined,
           "w:line": line,
           "w:lineRule": lineRule,
         })
