@@ -1,11 +1,17 @@
 // What the marks of a web page say about the text within them.
 
 import { entryOf } from "@orvane/core/entry-of";
-import { rgb } from "d3-color";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
+import { colorIn, readLineHeight, readLines, readMargins, readRoom } from "./html-box.ts";
 import { cascade, type MarkNames, readDeclarations } from "./html-sheet.ts";
 import { decodeSigns } from "./html-signs.ts";
-import type { LetterLook, ParagraphShape, WrittenCell } from "./text-writer.ts";
+import type {
+  LetterLook,
+  ParagraphShape,
+  WrittenCell,
+  WrittenLine,
+  WrittenSides,
+} from "./text-writer.ts";
 
 export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   readonly names: MarkNames;
@@ -13,7 +19,11 @@ export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   readonly shape: ParagraphShape;
   readonly keepsSpaces: boolean;
   readonly beginsPage: boolean;
-  readonly hasBorders: boolean;
+  readonly lines: WrittenSides<WrittenLine> | undefined;
+  /** Of a table, around all of its cells. */
+  readonly hasGrid: boolean;
+  /** Between the lines and what they surround. */
+  readonly room: WrittenSides<number>;
   /** In pixels; 0 where it isn't said. */
   readonly width: number;
   /** Of what is around it; 0 where it isn't said. */
@@ -81,7 +91,6 @@ const places: Readonly<Record<string, LetterLook["place"]>> = {
   sub: "subscript",
 };
 const POINTS_PER_PIXEL = 0.75;
-const TWIPS_PER_POINT = 20;
 const USUAL_SIZE_PT = 12;
 /** Documents have no larger letters. */
 const MOST_SIZE_PT = 1638;
@@ -133,7 +142,9 @@ export function readMarkStyle(
     },
     keepsSpaces: name === "pre" || (rules.get("white-space") ?? "").startsWith("pre"),
     beginsPage: /^(?:always|page)$/.test(pageBreak),
-    hasBorders: numberIn(attributes, "border") > 0 || /solid/.test(rules.get("border") ?? ""),
+    lines: readLines(rules),
+    hasGrid: numberIn(attributes, "border") > 0,
+    room: readRoom(rules),
     width: pixelsOf("width"),
     widthPercent: percentIn(rules.get("width") ?? attributes.get("width")),
     height: pixelsOf("height"),
@@ -157,33 +168,6 @@ function readAttributes(written: string): Texts {
 /** Size and families in one rule, as pages have it where they fill the gap behind a list's label. */
 const shortFont = /(?:^|\s)([\d.]{1,9}[a-z]{2})(?:\/\S+)?\s+(\S.*)/;
 
-function readMargins(rules: StyleText): ParagraphShape {
-  const [top, right = top, bottom = top, left = right] = rules.get("margin")?.split(/\s+/) ?? [];
-  const twipsOf = (name: string, usual?: string) => {
-    const points = lengthOf(rules.get(name) ?? usual);
-    return points === undefined ? undefined : Math.round(points * TWIPS_PER_POINT);
-  };
-  const margins = {
-    before: twipsOf("margin-top", top),
-    after: twipsOf("margin-bottom", bottom),
-    left: twipsOf("margin-left", left),
-    right: twipsOf("margin-right", right),
-    firstLine: twipsOf("text-indent"),
-  };
-  return Object.fromEntries(Object.entries(margins).filter(([, twips]) => twips !== undefined));
-}
-
-const TWIPS_PER_LINE = 240;
-
-/** A bare number is a share, too. */
-function readLineHeight(text = ""): Pick<ParagraphShape, "line" | "lineRule"> {
-  const [, amount, unit] = /^([\d.]{1,9})(em|%)?$/.exec(text) ?? [];
-  const share = Number(amount) / (unit === "%" ? 100 : 1);
-  if (share > 0) return { line: Math.round(share * TWIPS_PER_LINE), lineRule: "auto" };
-  const points = lengthOf(text) ?? 0;
-  return points > 0 ? { line: Math.round(points * TWIPS_PER_POINT), lineRule: "atLeast" } : {};
-}
-
 function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
@@ -195,12 +179,10 @@ function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): Lette
   const statedSize = sizeOf(rules.get("font-size") ?? shortSize, outer.sizePt);
   const size = statedSize ?? numberedSizes[numberIn(attributes, "size") - 1];
   const families = rules.get("font-family") ?? shortFamilies ?? attributes.get("face");
-  const [, family] = /^\s*["']?([^"',]+)/.exec(families ?? "") ?? [];
-  const color = colorOf(rules.get("color") ?? attributes.get("color"));
+  const family = familyOf(families);
+  const color = colorIn(rules.get("color") ?? attributes.get("color"));
   const background = rules.get("background-color") ?? rules.get("background");
-  // Rules for the ground may name a picture and its place, too.
-  const grounds = (background ?? attributes.get("bgcolor"))?.match(/\w+\([^)]{0,99}\)|\S+/g);
-  const ground = grounds?.map(colorOf).find((known) => known !== undefined);
+  const ground = colorIn(background ?? attributes.get("bgcolor"));
   return {
     ...(isLink && { link: address, isUnderlined: true, color: LINK_COLOR }),
     ...(weight && { isBold: /^bold|^[6-9]\d\d$/.test(weight) }),
@@ -209,10 +191,24 @@ function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): Lette
     ...(rules.get("display") === "none" && { isHidden: true }),
     ...(size && { sizePt: size }),
     ...(place && { place }),
-    ...(family && { family: family.trim() }),
+    ...(family && { family }),
     ...(color && { color }),
     ...(ground && { ground }),
   };
+}
+
+/** What pages call the fonts of whichever system they are on. */
+const systemFamilies: Readonly<Record<string, string>> = {
+  serif: "Times New Roman",
+  "sans-serif": "Arial",
+  monospace: "Courier New",
+};
+
+/** The first that is the name of a font. */
+function familyOf(families = ""): string | undefined {
+  const names = families.split(",", 20).map((name) => name.replace(/["']/g, "").trim());
+  const name = names.find((one) => one !== "" && !/^(?:-|ui-|system-ui|blinkmac)/.test(one));
+  return name && (entryOf(systemFamilies, name) ?? name);
 }
 
 function percentIn(text: string | undefined): number {
@@ -230,10 +226,4 @@ function sizeOf(size: string | undefined, outerPt = USUAL_SIZE_PT): number | und
   const ofPt = unit === "rem" ? USUAL_SIZE_PT : unit === "%" ? outerPt / 100 : outerPt;
   const points = share === undefined ? lengthOf(size) : Number(share) * ofPt;
   return points && points > 0 ? Math.min(points, MOST_SIZE_PT) : undefined;
-}
-
-function colorOf(text: string | undefined): string | undefined {
-  const known = text === undefined ? undefined : rgb(text);
-  if (!known || Number.isNaN(known.r) || known.opacity === 0) return undefined;
-  return known.formatHex().slice(1).toUpperCase();
 }

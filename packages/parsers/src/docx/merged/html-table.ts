@@ -22,15 +22,13 @@ const MOST_COLUMNS = 63;
 const MOST_CONTINUED = 20_000;
 
 export class HtmlTable {
-  #hasBorders: boolean;
-  readonly #width: WrittenWidth | undefined;
+  readonly #style: MarkStyle;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageRow[] = [];
 
   constructor(writer: TextWriter, style: MarkStyle) {
-    this.#hasBorders = style.hasBorders;
-    this.#width = widthOf(style);
+    this.#style = style;
     this.#before = writer.blocks;
   }
 
@@ -40,8 +38,7 @@ export class HtmlTable {
 
   /** What is written from here on stands in the cell, until the result is called. */
   beginCell(writer: TextWriter, style: MarkStyle, ground: string | undefined): () => void {
-    const { attributes } = style;
-    this.#hasBorders ||= style.hasBorders;
+    const { attributes, lines, room } = style;
     if (this.#rows.length === 0) this.beginRow();
     const row = this.#rows.at(-1)!;
     const span = Math.min(Math.max(1, numberIn(attributes, "colspan")), MOST_COLUMNS);
@@ -55,6 +52,8 @@ export class HtmlTable {
         rows,
         ground,
         width: widthOf(style),
+        lines,
+        room,
         vertical: style.vertical ?? row.vertical ?? "center",
       });
       writer.blocks = outside;
@@ -64,7 +63,8 @@ export class HtmlTable {
   finish(writer: TextWriter): void {
     writer.blocks = this.#before;
     const rows = this.#wholeRows().filter(({ cells }) => cells.length > 0);
-    if (rows.length > 0) writer.addTable(rows, this.#hasBorders, this.#width);
+    const { hasGrid, lines } = this.#style;
+    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width: widthOf(this.#style) });
   }
 
   #wholeRows(): readonly WrittenRow[] {

@@ -5,6 +5,7 @@ import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
 import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
+import { linesOfBlock } from "./html-box.ts";
 import { HtmlSheet, type MarkNames } from "./html-sheet.ts";
 import { decodeSigns } from "./html-signs.ts";
 import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-style.ts";
@@ -214,6 +215,7 @@ class HtmlReader {
         ...shapeWithin(outer.shape, style.shape, blocks.has(name)),
         // The document's own headings know how far they stand apart.
         ...(blocks.has(name) && { isBlockOfPage: apart.has(name) && styleId === undefined }),
+        ...(blocks.has(name) && !partsOfTables.has(name) && linesOfBlock(style.lines)),
       },
       keepsSpaces: outer.keepsSpaces || style.keepsSpaces,
       finish: undefined,

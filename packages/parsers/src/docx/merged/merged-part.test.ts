@@ -203,7 +203,7 @@ test("a web page may state lines and widths for the cells of a table", () => {
   const page = '<table><tr><td width="96" style="border: 1px solid #000000">a</table>';
   const { body } = readDocument(chunk, holding("a.html", page));
   expect(body).toMatchObject([
-    { borders: { top: { style: "single" } }, rows: [{ cells: [{ widthPt: 72 }] }] },
+    { rows: [{ cells: [{ borders: { top: { style: "single" } }, widthPt: 72 }] }] },
   ]);
 });
 
@@ -263,14 +263,21 @@ test("the ground of a row fills its cells, and the last of equal rules counts", 
 });
 
 test("paragraphs of a web page stand apart, and its tables are as wide as they say", () => {
-  const page = `<style>p { line-height: 150% }</style><p>a<div>b</div>
+  const page = `<style>p { line-height: 150%; font-family: -apple-system, "Segoe UI" }
+    td { border: 1px solid #CCC; border-left: none; padding: 4px 8px }</style><p>a<div>b</div>
     <table width="100%"><tr><td style="width:30%">c</table>`;
   const { body } = readDocument(chunk, holding("a.html", page));
   const lineSpacing = { rule: "auto", value: 1.5 };
+  const borders = { top: { style: "single", color: "CCCCCC", width: 0.75 } };
   expect(body).toMatchObject([
-    { beforeAutospacing: true, afterAutospacing: true, lineSpacing },
+    {
+      beforeAutospacing: true,
+      afterAutospacing: true,
+      lineSpacing,
+      runs: [{ fontFamily: "segoe ui" }],
+    },
     { runs: [{ text: "b" }] },
-    { widthPct: 1, rows: [{ cells: [{ widthPct: 0.3 }] }] },
+    { widthPct: 1, rows: [{ cells: [{ widthPct: 0.3, marginTop: 3, marginLeft: 6, borders }] }] },
   ]);
   expect(body[1]).not.toHaveProperty("beforeAutospacing", true);
 });

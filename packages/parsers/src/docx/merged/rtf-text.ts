@@ -553,7 +553,8 @@ class RtfReader {
     if (this.#writer.blocks.length > 0) this.#cells.push(this.#writer.blocks);
     this.#endRow();
     this.#writer.blocks = this.#before;
-    if (this.#rows.length > 0) this.#writer.addTable(inColumns(this.#rows), this.#hasBorders);
+    if (this.#rows.length > 0)
+      this.#writer.addTable({ rows: inColumns(this.#rows), hasGrid: this.#hasBorders });
     this.#before = undefined;
     this.#rows = [];
     this.#hasBorders = false;

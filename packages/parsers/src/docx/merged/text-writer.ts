@@ -47,6 +47,27 @@ export interface ParagraphShape {
   readonly tabStops?: readonly TabStop[];
   readonly beginsPage?: boolean;
   readonly isRule?: boolean;
+  readonly lines?: WrittenSides<WrittenLine> | undefined;
+}
+
+/** What isn't stated is as usual. */
+export type WrittenSides<Value> = {
+  readonly [Side in "top" | "left" | "bottom" | "right"]?: Value | undefined;
+};
+
+export interface WrittenLine {
+  /** As documents name them; "nil" is none. */
+  readonly kind: string;
+  readonly widthPt: number;
+  readonly color: string | undefined;
+}
+
+interface WrittenTable {
+  readonly rows: readonly WrittenRow[];
+  /** Plain lines around all cells. */
+  readonly hasGrid: boolean;
+  readonly lines?: WrittenSides<WrittenLine> | undefined;
+  readonly width?: WrittenWidth | undefined;
 }
 
 /** Of a table or cell, in twentieths of a point, or in percent of what is around it. */
@@ -59,6 +80,9 @@ export interface WrittenCell {
   readonly down?: "restart" | "continue";
   readonly across?: "restart" | "continue";
   readonly width?: WrittenWidth | undefined;
+  readonly lines?: WrittenSides<WrittenLine> | undefined;
+  /** Between its lines and its text, in twentieths of a point. */
+  readonly room?: WrittenSides<number>;
   readonly ground?: string;
   /** Where its text stands in a higher row. */
   readonly vertical?: "top" | "center" | "bottom";
@@ -170,15 +194,15 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable(rows: readonly WrittenRow[], hasBorders: boolean, width?: WrittenWidth): void {
+  addTable({ rows, hasGrid, lines, width }: WrittenTable): void {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
-    const borders = hasBorders && sides.map((side) => element(`w:${side}`, line));
+    const grid = sides.map((side) => element(`w:${side}`, line));
     this.blocks.push(
       element("w:tbl", {}, [
         element("w:tblPr", {}, [
           widthMarkup("w:tblW", width),
-          borders ? element("w:tblBorders", {}, borders) : undefined,
+          hasGrid ? element("w:tblBorders", {}, grid) : linesMarkup("w:tblBorders", lines),
         ]),
         ...rows.map(rowMarkup),
       ]),
@@ -202,18 +226,39 @@ function rowMarkup({ cells, heightTwips, isExact }: WrittenRow): XmlElement {
 }
 
 function cellMarkup(cell: WrittenCell): XmlElement {
-  const { blocks, span, down, across, width, ground, vertical } = cell;
+  const { blocks, span, down, across, width, lines, room = {}, ground, vertical } = cell;
+  const margins = Object.entries(room).flatMap(([side, twips]) =>
+    twips === undefined ? [] : element(`w:${side}`, { "w:w": twips, "w:type": "dxa" }),
+  );
   return element("w:tc", {}, [
     element("w:tcPr", {}, [
       widthMarkup("w:tcW", width),
       stated("w:gridSpan", span === 1 ? undefined : span),
       stated("w:hMerge", across),
       stated("w:vMerge", down),
+      linesMarkup("w:tcBorders", lines),
       ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+      margins.length > 0 ? element("w:tcMar", {}, margins) : undefined,
       stated("w:vAlign", vertical),
     ]),
     ...(blocks.length > 0 ? blocks : [element("w:p")]),
   ]);
+}
+
+function linesMarkup(name: string, lines: WrittenSides<WrittenLine> | undefined, space = 0) {
+  if (!lines) return undefined;
+  const sides = Object.entries(lines).flatMap(([side, line]) => {
+    if (!line) return [];
+    const { kind, widthPt, color = "auto" } = line;
+    const size = Math.min(96, Math.max(2, Math.round(widthPt * 8)));
+    return element(`w:${side}`, {
+      "w:val": kind,
+      "w:sz": size,
+      "w:space": space,
+      "w:color": color,
+    });
+  });
+  return element(name, {}, sides);
 }
 
 function widthMarkup(name: string, width: WrittenWidth | undefined): XmlElement | undefined {
@@ -257,7 +302,7 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
   return [
     stated("w:pStyle", shape.style),
     stated("w:pageBreakBefore", shape.beginsPage),
-    shape.isRule ? element("w:pBdr", {}, [rule]) : undefined,
+    shape.isRule ? element("w:pBdr", {}, [rule]) : linesMarkup("w:pBdr", shape.lines, 1),
     shape.tabStops &&
       element(
         "w:tabs",

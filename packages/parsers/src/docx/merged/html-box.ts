@@ -1,0 +1,99 @@
+// What lies around the content of a mark of a web page: margins, lines, and the room within
+// these. Rules state a side by itself, or all of them at once.
+
+import { entryOf } from "@orvane/core/entry-of";
+import { rgb } from "d3-color";
+import { lengthOf, type StyleText } from "../../vml/style-text.ts";
+import type { ParagraphShape, WrittenLine, WrittenSides } from "./text-writer.ts";
+
+const TWIPS_PER_POINT = 20;
+const TWIPS_PER_LINE = 240;
+
+export function readMargins(rules: StyleText): ParagraphShape {
+  const { top, right, bottom, left } = sidesOf(rules, "margin");
+  const margins = { before: top, right, after: bottom, left };
+  const firstLine = twipsOf(rules.get("text-indent"));
+  return Object.fromEntries(
+    Object.entries({ ...margins, firstLine }).filter(([, twips]) => twips !== undefined),
+  );
+}
+
+/** A bare number is a share, too. */
+export function readLineHeight(text = ""): Pick<ParagraphShape, "line" | "lineRule"> {
+  const [, amount, unit] = /^([\d.]{1,9})(em|%)?$/.exec(text) ?? [];
+  const share = Number(amount) / (unit === "%" ? 100 : 1);
+  if (share > 0) return { line: Math.round(share * TWIPS_PER_LINE), lineRule: "auto" };
+  const twips = twipsOf(text) ?? 0;
+  return twips > 0 ? { line: twips, lineRule: "atLeast" } : {};
+}
+
+export function readRoom(rules: StyleText): WrittenSides<number> {
+  return sidesOf(rules, "padding");
+}
+
+export function readLines(rules: StyleText): WrittenSides<WrittenLine> | undefined {
+  const all = lineOf(rules.get("border"));
+  const side = (name: string) => (rules.has(name) ? lineOf(rules.get(name)) : all);
+  const lines = {
+    top: side("border-top"),
+    left: side("border-left"),
+    bottom: side("border-bottom"),
+    right: side("border-right"),
+  };
+  return Object.values(lines).some(Boolean) ? lines : undefined;
+}
+
+/** A box around several blocks is that of each; they needn't have another one of their own. */
+export function linesOfBlock(lines: WrittenSides<WrittenLine> = {}): Pick<ParagraphShape, "lines"> {
+  return Object.values(lines).some((line) => line && line.kind !== "nil") ? { lines } : {};
+}
+
+function twipsOf(text: string | undefined): number | undefined {
+  const points = lengthOf(text);
+  return points === undefined ? undefined : Math.round(points * TWIPS_PER_POINT);
+}
+
+function sidesOf(rules: StyleText, name: string): WrittenSides<number> {
+  const [top, right = top, bottom = top, left = right] = rules.get(name)?.split(/\s+/) ?? [];
+  return {
+    top: twipsOf(rules.get(`${name}-top`) ?? top),
+    right: twipsOf(rules.get(`${name}-right`) ?? right),
+    bottom: twipsOf(rules.get(`${name}-bottom`) ?? bottom),
+    left: twipsOf(rules.get(`${name}-left`) ?? left),
+  };
+}
+
+const lineKinds: Readonly<Record<string, string>> = {
+  solid: "single",
+  dashed: "dashed",
+  dotted: "dotted",
+  double: "double",
+  groove: "single",
+  ridge: "single",
+  inset: "single",
+  outset: "single",
+};
+const USUAL_WIDTH_PT = 0.75;
+
+function lineOf(text: string | undefined): WrittenLine | undefined {
+  if (text === undefined) return undefined;
+  const words = wordsOf(text);
+  const kind = words.map((word) => entryOf(lineKinds, word)).find(Boolean);
+  const width = words.map((word) => lengthOf(word)).find((points) => points !== undefined);
+  if (!kind || width === 0) return { kind: "nil", widthPt: 0, color: undefined };
+  return { kind, widthPt: width ?? USUAL_WIDTH_PT, color: colorIn(text) };
+}
+
+/** Rules for the ground and for lines name their colour among other things. */
+export function colorIn(text: string | undefined): string | undefined {
+  for (const word of wordsOf(text)) {
+    const known = rgb(word);
+    if (!Number.isNaN(known.r) && known.opacity > 0)
+      return known.formatHex().slice(1).toUpperCase();
+  }
+  return undefined;
+}
+
+function wordsOf(text = ""): readonly string[] {
+  return text.match(/\w+\([^)]{0,99}\)|\S+/g) ?? [];
+}
