@@ -179,3 +179,13 @@ test.each<[string, string, (readonly string[])?, number?]>([
   const places = placesOf(table, rows, mode).map((place) => place.join(" "));
   expect(places.join(" | ")).toBe(expected);
 });
+
+test.each([14, 15])("text of a table within a cell stays on its line in mode %i", (mode) => {
+  const lines = ["left", "right"].map((side) => `<w:${side} w:val="single" w:sz="8"/>`).join("");
+  const table = (content: string, properties = "") =>
+    `<w:tbl><w:tblPr>${properties}${margins}</w:tblPr><w:tr><w:tc>${content}</w:tc></w:tr></w:tbl>`;
+  const text = "<w:p><w:r><w:t>abc de</w:t></w:r></w:p>";
+  const inner = table(text, `<w:tblBorders>${lines}</w:tblBorders>`);
+  const [page1] = pagesOf(`${table(`${inner}<w:p/>`)}<w:p/>${page}`, { settings: inMode(mode) });
+  expect(page1!.roots[0]!.node.flowBounds.heightPt).toBe(10);
+});

@@ -16,6 +16,7 @@ import { mostWidths } from "./letter-widths.ts";
 import type { GridCell } from "./table-grid.ts";
 import {
   authoredWidth,
+  edgeRulesPt,
   type TableBandWidth,
   type TableFrame,
   tableFrameAt,
@@ -187,7 +188,9 @@ export function tableIntrinsicWidths(
     table.widthPt ?? 0,
   );
   const naturalPt = Math.min(band.widthPt, naturalTableWidth(columns));
-  return { minWidthPt, maxWidthPt: Math.max(minWidthPt, table.widthPt ?? naturalPt) };
+  const maxWidthPt = Math.max(minWidthPt, table.widthPt ?? naturalPt);
+  const edgePt = edgeRulesPt(table, band);
+  return { minWidthPt: minWidthPt + edgePt, maxWidthPt: maxWidthPt + edgePt };
 }
 
 const nothing: IntrinsicWidths = { minWidthPt: 0, maxWidthPt: 0 };

@@ -103,10 +103,7 @@ export function wantedWidth(
   const { widthPt: columnPt, isNested, compat } = band;
   const { tblInd = 0, bidiVisual, colWidths } = table;
   const isNew = compat.tableMode15Geometry;
-  const rulesPt = sumOf(["left", "right"] as const, (side) =>
-    borderWidthPt(borderOf(undefined, table, side, true)),
-  );
-  const edgePt = isNew || standsApart(table) ? rulesPt / 2 : 0;
+  const edgePt = edgeRulesPt(table, band);
   const authoredPt = authoredWidth(table, band);
   if (authoredPt === undefined) return { mostPt: Math.max(0, unstatedWidth(table, band) - edgePt) };
   const mostPt = Math.max(0, offeredWidth(table, band) + hangingMarginsPt(table, band) - edgePt);
@@ -117,6 +114,13 @@ export function wantedWidth(
   const isFree = isNew && isLeading(table.jc) && !bidiVisual && table.widthPct === undefined;
   const widestPt = Math.max(mostPt, reachPt, isFree ? authoredPt : Math.min(authoredPt, gridPt));
   return { wantedPt: Math.min(widestPt, authoredPt), mostPt: widestPt };
+}
+
+/** The part of the lines at both sides of a table that lies outside its columns. */
+export function edgeRulesPt(table: Table, { compat }: Pick<TableBandWidth, "compat">): number {
+  if (!compat.tableMode15Geometry && !standsApart(table)) return 0;
+  const sides = ["left", "right"] as const;
+  return sumOf(sides, (side) => borderWidthPt(borderOf(undefined, table, side, true))) / 2;
 }
 
 /** How far text may widen a table whose file leaves its width open. */
