@@ -111,6 +111,7 @@ test.each([
     '<ul><li style="display:none">a<hr><br><li>b</ul><table style="display:none"><tr><td>c</table>',
     ["\u2022\tb"],
   ],
+  ["tables.html", "<table><tr><td>a</table><table><tr><td>b</table>", ["table", "", "table"]],
   ["signs.html", "<p>&alpha;&Omega;&sigma;&le;&none;", ["\u03b1\u03a9\u03c3\u2264&none;"]],
   [
     "long.html",

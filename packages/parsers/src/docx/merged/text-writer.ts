@@ -95,6 +95,8 @@ export interface WrittenRow {
   readonly isExact?: boolean;
 }
 
+const leastShape: ParagraphShape = { before: 0, after: 0, line: 20, lineRule: "exact" };
+
 interface PictureSize {
   readonly widthEmu: number;
   readonly heightEmu: number;
@@ -198,6 +200,8 @@ export class TextWriter {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const grid = sides.map((side) => element(`w:${side}`, line));
+    // Documents take neighbouring tables for one.
+    if (this.blocks.at(-1)?.name === "w:tbl") this.endParagraph(leastShape);
     this.blocks.push(
       element("w:tbl", {}, [
         element("w:tblPr", {}, [
