@@ -17,11 +17,9 @@ import { record, text } from "../input.ts";
 import type { MadeFile } from "../teammates/answers/reply.ts";
 import { decideElsewhere, endApproval } from "../teammates/approvals.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { MOST_MADE, MOST_MADE_BYTES } from "../teammates/minds/new-files.ts";
 import type { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SentFile, SentPart, WorkNews, WorkOrder } from "./work.ts";
-
-const MOST_FILES = 10;
-const MOST_FILE_BYTES = 32 * 1024 * 1024;
 
 interface Owner {
   readonly id: string;
@@ -125,10 +123,10 @@ export class MemberWork {
   }
 
   async #end(files: readonly SentFile[], isStopped: boolean): Promise<void> {
-    const arrived = files.slice(0, MOST_FILES).map(({ handle, name, mimeType }) =>
+    const arrived = files.slice(0, MOST_MADE).map(({ handle, name, mimeType }) =>
       this.#core.arrivals.take(this.#owner.id, handle, async (path) => {
         const { size } = await stat(path);
-        return size > MOST_FILE_BYTES ? [] : [{ name, mimeType, bytes: await readFile(path) }];
+        return size > MOST_MADE_BYTES ? [] : [{ name, mimeType, bytes: await readFile(path) }];
       }),
     );
     const kept = await Promise.allSettled(arrived);

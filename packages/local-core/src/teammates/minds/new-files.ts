@@ -8,8 +8,8 @@ import type { MadeFile } from "../answers/reply.ts";
 /** Enough for what people ask for; a project that was fetched is none of it. */
 const ATTACHED = 10;
 /** A chart for each month, or the pages of a document. */
-const MOST_PIECES = 30;
-const ATTACHED_BYTES = 32 * 1024 * 1024;
+export const MOST_MADE = 30;
+export const MOST_MADE_BYTES = 32 * 1024 * 1024;
 const LOOKED_AT = 5000;
 const DEPTH = 4;
 const leftOut = /^(?:\..*|node_modules|__pycache__|target|dist|build)$/;
@@ -48,14 +48,14 @@ export function newFiles(folder: string, before: ReadonlyMap<string, number>): M
     before.get(path) === state ? [] : [path],
   );
   const pieces = paths.filter((path) => !toldAsText.test(mimeTypeOf(path)));
-  const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_PIECES;
+  const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_MADE;
   const handedOver = paths.length <= ATTACHED ? paths : arePieces ? pieces : [];
   const inOrder = handedOver.sort((one, other) =>
     one.localeCompare(other, "en", { numeric: true }),
   );
   return inOrder.flatMap((path) => {
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
-    if (size === 0 || size > ATTACHED_BYTES) return [];
+    if (size === 0 || size > MOST_MADE_BYTES) return [];
     return [{ name: basename(path), mimeType: mimeTypeOf(path), bytes: readFileSync(path) }];
   });
 }
