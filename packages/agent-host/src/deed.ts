@@ -129,21 +129,22 @@ export function toldAnew(before: Fields, given: Fields): Fields {
 type Command = Omit<Extract<Deed, { kind: "command" }>, "kind" | "paths">;
 
 function commandIn(input: Fields): Command | undefined {
-  const name = commandNames.find((one) => wordsOf(input[one]) !== "");
+  const name = commandNames.find((one) => commandLine(input[one]) !== "");
   if (name === undefined) return undefined;
   const folder = folderNames.find((one) => typeof input[one] === "string");
   const environment = environmentNames.find((one) => isFields(input[one]));
-  const hasArguments = wordsOf(input.args) !== "";
+  const hasArguments = commandLine(input.args) !== "";
   const told = [name, folder, environment, hasArguments && "args"];
   return {
-    command: [wordsOf(input[name]), wordsOf(input.args)].filter(Boolean).join(" "),
+    command: [commandLine(input[name]), commandLine(input.args)].filter(Boolean).join(" "),
     cwd: folder === undefined ? null : String(input[folder]),
     env: environment === undefined ? null : (input[environment] as Fields),
     rest: without(input, (one) => told.includes(one)),
   };
 }
 
-function wordsOf(value: unknown): string {
+/** Some give a command as the list of its words. Empty for what is none. */
+export function commandLine(value: unknown): string {
   if (Array.isArray(value)) return value.map(quoted).join(" ");
   return typeof value === "string" && value.trim() !== "" ? value : "";
 }

@@ -1,5 +1,5 @@
 export { AgentHost, type OwnProgram } from "./agent-host.ts";
-export { type Deed, deedOf } from "./deed.ts";
+export { commandLine, type Deed, deedOf } from "./deed.ts";
 export { isInside, readPlainFile, truePath, wholePath } from "./folder.ts";
 export { knownPrograms, programSettings } from "./known-programs.ts";
 export { startCommand } from "./lifeline.ts";

@@ -332,6 +332,8 @@ test("a model hears where the text of a command or a file is cut, and each lette
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
     /^bb(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
   );
+  const words = ["printf", "%s", "a  b"];
+  expect(await told("run_command", { command: words })).toMatch(/^a {2}b\n/);
   const coloured = "printf '\\033[32moak\\033[0m'";
   expect(await told("run_command", { command: coloured })).toBe("oak\nIt ended with code 0.");
   const long = `i=0; while [ $i -lt 5000 ]; do ${coloured}; i=$((i+1)); done`;

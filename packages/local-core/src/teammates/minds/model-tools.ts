@@ -3,7 +3,7 @@
 
 import { isAbsolute } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { truePath } from "@orvane/agent-host";
+import { commandLine, truePath } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
@@ -25,7 +25,15 @@ import { type HandingOnNeeds, handingOn, scheduling } from "./handing-on.ts";
 import { MadeThings } from "./made-things.ts";
 import { memoryTools } from "./memory-tools.ts";
 import type { AnswerSheet, AskedWish, Draft, Task } from "./mind.ts";
-import { type Input, needingAll, type OwnTool, record, type Told, text } from "./tool-schema.ts";
+import {
+  type Input,
+  list,
+  needingAll,
+  type OwnTool,
+  record,
+  type Told,
+  text,
+} from "./tool-schema.ts";
 import { shortened } from "./tool-uses.ts";
 
 export interface ModelToolNeeds extends HandingOnNeeds {
@@ -165,7 +173,11 @@ export class ModelTools {
         description: `Runs a shell command on the person's computer, in ${link.folder}, after they said yes. All that it started ends with it: a server can't be left running.`,
         parameters: record({ command: text() }, "command"),
         run: async ({ command }) => {
-          const input = { command: String(command), cwd: await placeOf(link.folder) };
+          const words = list(command);
+          const input = {
+            command: words.length > 0 ? commandLine(words) : String(command),
+            cwd: await placeOf(link.folder),
+          };
           return this.#onComputer("exec", input, async () => {
             await unmoved(input.cwd);
             return runCommand(this.#core, input, this.#sheet.stopped);
