@@ -328,7 +328,9 @@ test("a model hears where the text of a command or a file is cut, and each lette
     await core.until(async () => (await chat()).pending === null, 20_000);
     return server.requests.at(-1)?.messages.findLast(({ role }) => role === "tool")?.content;
   };
-  expect(await told("read_file", { path })).toMatch(/^bb(?:\u{1f333}a)+\n… \(cut off\)$/u);
+  expect(await told("read_file", { path: "~/long.txt" })).toMatch(
+    /^bb(?:\u{1f333}a)+\n… \(cut off\)$/u,
+  );
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
     /^bb(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
   );

@@ -1,9 +1,8 @@
 // What a model can do beside talking: make things, look them up, remember, hand work on,
 // and, after a yes, use the computer and the accounts of the person.
 
-import { isAbsolute } from "node:path";
 import { isDeepStrictEqual } from "node:util";
-import { commandLine, truePath } from "@orvane/agent-host";
+import { commandLine, truePath, wholePath } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
@@ -167,6 +166,8 @@ export class ModelTools {
     const canAsk = link?.account_id === this.#task.place.conversation.owner_id;
     if (!link || !canAsk || isPaused(this.#core)) return [];
     const path = text("Absolute");
+    // The file itself is asked about, and not the link that leads to it.
+    const placeOf = (wanted: unknown) => truePath(wholePath(link.folder, String(wanted)));
     return [
       {
         name: "run_command",
@@ -176,7 +177,7 @@ export class ModelTools {
           const words = list(command);
           const input = {
             command: words.length > 0 ? commandLine(words) : String(command),
-            cwd: await placeOf(link.folder),
+            cwd: await truePath(link.folder),
           };
           return this.#onComputer("exec", input, async () => {
             await unmoved(input.cwd);
@@ -271,12 +272,6 @@ function titleOf(name: string, input: Input): string {
   );
   const about = told.find((value) => typeof value === "string" || Array.isArray(value)) ?? "";
   return inOneLine(`${humanizeToolName(name)}: ${about}`.replace(/: $/, ""));
-}
-
-/** The file itself is asked about, and not the link that leads to it. */
-async function placeOf(path: unknown): Promise<string> {
-  if (typeof path !== "string" || !isAbsolute(path)) throw new Error("The path is not absolute");
-  return truePath(path);
 }
 
 /** A link may have taken its place while the question was open. */
