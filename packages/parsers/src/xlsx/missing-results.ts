@@ -230,10 +230,10 @@ export class BookResults implements ResultBook {
           const formula = first?.formula;
           const isOld =
             hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
+          if (formula !== undefined && totals(formula))
+            knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
           if (!first || formula === undefined || !(isMissing || isOld)) {
             own[cell.col - 1] = storedValue(cell.value, this.#texts);
-            if (formula !== undefined && totals(formula))
-              knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
             continue;
           }
           const stored = isMissing ? undefined : storedValue(cell.value, this.#texts);
