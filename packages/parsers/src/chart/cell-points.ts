@@ -15,6 +15,8 @@ export interface CellPoint {
 }
 
 export interface CellReader {
+  /** The cells are yet to be computed as the file is opened, so that what charts keep is old. */
+  readonly hasNewerPoints?: boolean;
   /** The cells that a formula names, column by column; empty when it names none. */
   read(formula: string): readonly (readonly CellPoint[])[];
   /** Which of them are hidden; empty when none is. Costs far less than reading them. */
@@ -69,7 +71,8 @@ function filledReference(
   const formula = child(reference, "c:f");
   if (!formula) return reference;
   const cache = reference.children.find(({ name }) => name.endsWith("Cache"));
-  const stored = cache && !isEmpty(cache) && !holdsWords(cache) ? cache : undefined;
+  const isUsable = cache && !isEmpty(cache) && !holdsWords(cache) && !cells.hasNewerPoints;
+  const stored = isUsable ? cache : undefined;
   const columns = stored ? [] : cells.read(formula.text);
   if (!stored && columns.flat().length === 0) return reference;
   const hidden = showsHidden ? [] : cells.readHidden(formula.text);

@@ -63,6 +63,7 @@ export function cellReader(workbook: WorkbookFile): CellReader {
     return { ...area, endRow };
   };
   return {
+    hasNewerPoints: workbook.wantsResults,
     read: (formula) =>
       columnsOf(knownAreas(formula).map(withinSheet), (area, col) => {
         const rows = cellsOf(area.sheet);

@@ -268,6 +268,18 @@ test.each([
   expect(drawn?.chart.series).toMatchObject([{ values: [0.3], valFormatCode: shown }]);
 });
 
+test.each([
+  [false, 0],
+  [true, 6],
+])("a chart follows formulas that are yet to be computed: %s", (wantsResults, value) => {
+  const sheets = ["<sheetData><row><c><f>2*3</f><v>0</v></c></row></sheetData>"];
+  const cache = '<c:numCache><c:pt idx="0"><c:v>0</c:v></c:pt></c:numCache>';
+  const series = `<c:ser><c:val><c:numRef><c:f>'Sheet 1'!$A$1</c:f>${cache}</c:numRef></c:val></c:ser>`;
+  const charts = [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`];
+  const [drawn] = elementsOn(readSheet(openWorkbook({ sheets, charts, wantsResults })), "chart");
+  expect(drawn?.chart.series[0]?.values).toEqual([value]);
+});
+
 test("a chart of whole columns ends with the last row of their sheet", () => {
   const sheet =
     '<sheetData><row><c><v>3</v></c></row><row hidden="1"><c><v>4</v></c></row><row r="3"><c><v>5</v></c></row></sheetData>';
