@@ -33,3 +33,9 @@ test.each([
 ])("%s", (link, target) => {
   expect(resolveAppLink(link, "W", settings)).toMatchObject(target);
 });
+
+test("an address that is made to be slow is read at once", () => {
+  const start = performance.now();
+  resolveAppLink(`https://orvane.app/${"/".repeat(50_000)}x`, "W", settings);
+  expect(performance.now() - start).toBeLessThan(500);
+});

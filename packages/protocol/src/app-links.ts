@@ -81,7 +81,7 @@ export function resolveAppLink(
   if (!/^https?:$/.test(url.protocol)) return unsupported;
   if (!hosts.includes(url.host)) return outside;
 
-  const path = url.pathname.replace(/\/+$/, "") || "/";
+  const path = url.pathname.replace(/(?<!\/)\/+$/, "") || "/";
   const query = (name: string) => url.searchParams.get(name) ?? undefined;
   if (/^\/api\/(?:app\/files|storage\/file)\//.test(path)) {
     const fileName = query("name");

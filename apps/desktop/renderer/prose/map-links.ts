@@ -14,7 +14,7 @@ export function rewriteMapSearchLink(address: string, searchHost = SEARCH_HOST):
   const isSearch =
     /^https?:$/.test(url.protocol) &&
     url.hostname.toLowerCase() === searchHost.toLowerCase() &&
-    url.pathname.replace(/\/+$/, "") === "/search";
+    /^\/search\/*$/.test(url.pathname);
   if (!isSearch) return address;
   const wanted = ["city", "keyword"]
     .map((name) => url.searchParams.get(name)?.trim())

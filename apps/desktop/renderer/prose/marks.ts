@@ -348,7 +348,7 @@ class MarkReader {
   }
 
   #readAddress(at: number): number | undefined {
-    const found = this.#match(address, at)?.[0].replace(/[*_~`'".,:;!?]+$/, "");
+    const found = this.#match(address, at)?.[0].replace(/(?<![*_~`'".,:;!?])[*_~`'".,:;!?]+$/, "");
     return found === undefined ? undefined : this.#exchange(at, asStretch(found, "address"));
   }
 

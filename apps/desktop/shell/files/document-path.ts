@@ -14,7 +14,7 @@ const DOCUMENT_EXTENSIONS = new Set(
 
 export function isDocumentPath(path: string): boolean {
   // Windows opens "setup.exe. " as it opens "setup.exe".
-  const name = (path.split(/[/\\]/).at(-1) ?? "").replace(/[. ]+$/, "");
+  const name = (path.split(/[/\\]/).at(-1) ?? "").replace(/(?<![. ])[. ]+$/, "");
   const dot = name.lastIndexOf(".");
   return dot > 0 && DOCUMENT_EXTENSIONS.has(name.slice(dot).toLowerCase());
 }

@@ -8,7 +8,7 @@ export function safeFileName(name: string): string {
   const whole = basename(name.replaceAll("\\", "/"))
     // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what must go
     .replace(/[\u0000-\u001f\u007f<>:"|?*\u202a-\u202e\u2066-\u2069]/g, "_")
-    .replace(/[. ]+$/, "");
+    .replace(/(?<![. ])[. ]+$/, "");
   const last = Buffer.from(whole)
     .subarray(-MOST_BYTES)
     .toString()

@@ -22,7 +22,7 @@ export interface DisplayPath {
 export function splitDisplayPath(path: string): DisplayPath {
   const fullPath = path.trim();
   const shortenedPath = shortenHomePath(
-    fullPath.replaceAll("\\", "/").replace(/\/+$/, "") || fullPath,
+    fullPath.replaceAll("\\", "/").replace(/(?<!\/)\/+$/, "") || fullPath,
   );
   const slash = shortenedPath.lastIndexOf("/");
   return {

@@ -24,7 +24,7 @@ interface SavedFile {
 export function savedFile({ path, name }: Pick<ToolInput, "path" | "name">): SavedFile {
   const trimmed = path.trim();
   if (/[\\/]$/.test(trimmed)) {
-    const folder = shortenHomePath(trimmed.replace(/[\\/]+$/, "")) || "/";
+    const folder = shortenHomePath(trimmed.replace(/(?<![\\/])[\\/]+$/, "")) || "/";
     return { shownName: name, sourceName: "", folder };
   }
   const { fileName, dirPath } = splitDisplayPath(path);

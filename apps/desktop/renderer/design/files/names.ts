@@ -30,7 +30,7 @@ export function candidateExtensions({ name, url }: Pick<FileFacts, "name" | "url
 export function fileNameWithExtension(file: Pick<FileFacts, "name" | "url">): string {
   const [own, ...others] = candidateExtensions(file);
   const found = others.find(Boolean);
-  return own || !found ? file.name : `${file.name.replace(/\.+$/, "")}.${found}`;
+  return own || !found ? file.name : `${file.name.replace(/(?<!\.)\.+$/, "")}.${found}`;
 }
 
 /** Some files of code are known by their whole name. */
