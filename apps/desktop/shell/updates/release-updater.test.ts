@@ -34,6 +34,7 @@ interface Offer {
   readonly signedBy?: typeof makers;
   readonly changed?: boolean;
   readonly askedTwice?: boolean;
+  readonly askedLaterOffline?: boolean;
 }
 
 function inTwoParts(bytes: Uint8Array): ReadableStream {
@@ -56,6 +57,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   const key = (offer.signedBy ?? makers).privateKey;
   const signature = sign(null, Buffer.from(release), key).toString("base64");
   const feed = { release: offer.changed ? release.replace("1.10", "1.11") : release, signature };
+  let isOnline = true;
   const answers: Readonly<Record<string, () => string | ReadableStream>> = {
     [FEED]: () => JSON.stringify(feed),
     "https://releases.example/stable/orvane.tar.gz": () => inTwoParts(sent),
@@ -71,7 +73,10 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     system: "linux-x64",
     installation,
     downloadsDir: join(folder, "releases"),
-    fetch: async (url) => new Response(answers[String(url)]?.()),
+    fetch: async (url) => {
+      if (!isOnline) throw new Error("offline");
+      return new Response(answers[String(url)]?.());
+    },
     quit: () => undefined,
   });
   const heard: string[] = [];
@@ -88,6 +93,10 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
     () => settled,
     () => heard.push("error"),
   );
+  if (offer.askedLaterOffline) {
+    isOnline = false;
+    await updater.check();
+  }
   updater.installOnQuit();
   const left = [...readdirSync(folder), ...readdirSync(join(folder, "versions"))];
   expect(left.filter((name) => /^(?:releases|\.)/.test(name))).toEqual([]);
@@ -97,6 +106,7 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
 test.each<[string, Offer, string, string?]>([
   ["a newer release", {}, "downloaded", "1.10.0"],
   ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", "1.10.0"],
+  ["a newer release, and no feed later", { askedLaterOffline: true }, "downloaded", "1.10.0"],
   ["an archive with another version in it", { version: "1.11.0" }, "error"],
   ["the version that runs", { version: "1.9.0" }, "notAvailable"],
   ["an older version, put back by the makers", { version: "1.8.3" }, "notAvailable"],

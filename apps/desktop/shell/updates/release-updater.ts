@@ -50,9 +50,15 @@ export class ReleaseUpdater implements Updater {
   }
 
   check(): Promise<void> {
-    this.#checking ??= this.#look().finally(() => {
-      this.#checking = undefined;
-    });
+    this.#checking ??= this.#look()
+      .catch((error) => {
+        if (!this.#ready) throw error;
+        // It comes with the next end, whatever has become of the feed.
+        this.#said.fire({ kind: "downloaded", version: this.#ready, notes: null });
+      })
+      .finally(() => {
+        this.#checking = undefined;
+      });
     return this.#checking;
   }
 
