@@ -41,7 +41,7 @@ test("a new window doesn't cover others whole while there is room beside them", 
   screens.workAreas = [laptop];
   const others: Rect[] = [];
   for (let count = 0; count < 4; count += 1)
-    others.push(screens.free({ x: 0, y: 0, width: 900, height: 600 }, others));
+    others.push(screens.beside({ x: 190, y: 60, width: 900, height: 600 }, others));
   expect(others.map(({ x, y }) => [x, y])).toEqual([
     [190, 60],
     [222, 92],

@@ -56,18 +56,20 @@ export class Screens {
     };
   }
 
-  /** In the middle, but not exactly over one of the others, which nobody would see then. */
-  free(window: Rect, others: readonly Rect[]): Rect {
-    const middle = this.centered(window);
-    let place = middle;
+  /** Exactly over another one a window would hide it: it steps aside while there is room. */
+  beside(window: Rect, others: readonly Rect[]): Rect {
+    let place = window;
     // Window managers may put a window a little beside the place that it is given.
-    const isNear = ({ x, y }: Rect) => Math.abs(x - place.x) < STEP && Math.abs(y - place.y) < STEP;
-    while (others.some(isNear)) place = { ...place, x: place.x + STEP, y: place.y + STEP };
-    const [area = place] = this.workAreas ?? [];
+    const isHidden = (other: Rect) =>
+      (["x", "y", "width", "height"] as const).every(
+        (at) => Math.abs(other[at] - place[at]) < STEP,
+      );
+    while (others.some(isHidden)) place = { ...place, x: place.x + STEP, y: place.y + STEP };
+    const area = this.#areaOf(window) ?? window;
     const fits =
       place.x + place.width <= area.x + area.width &&
       place.y + place.height <= area.y + area.height;
-    return fits ? place : middle;
+    return fits ? place : window;
   }
 
   /** A window need not be larger than the screen that it is on. */

@@ -34,6 +34,8 @@ export class ChromiumWindow implements HostWindow {
   #windowId: number | undefined;
   #current: Rect;
   #normal: Rect;
+  /** Where it is being put. What its page tells meanwhile is from the way there. */
+  #goal: Rect | undefined;
   #state: WindowState = "normal";
   #visible: boolean;
   #painted = false;
@@ -98,21 +100,27 @@ export class ChromiumWindow implements HostWindow {
     this.#session = session;
     const color = this.#options.background && readColor(this.#options.background);
     if (color) session.tell("Emulation.setDefaultBackgroundColorOverride", { color });
+    const wanted = this.#normal;
     const { windowId } = await session.call("Browser.getWindowForTarget");
     this.#windowId = windowId;
     await this.#screens.ask(session);
-    this.#normal = this.#isPlaced
-      ? this.#screens.fitted(this.#normal)
-      : this.#screens.free(this.#normal, this.#others());
+    const place = this.#isPlaced ? this.#screens.fitted(wanted) : this.#screens.centered(wanted);
+    const goal = this.#screens.beside(place, this.#others());
+    this.#normal = goal;
+    this.#goal = goal;
     this.#isPlaced = true;
     this.#painted = false;
-    const { x: left, y: top, width, height } = this.#normal;
+    const { x: left, y: top, width, height } = goal;
     await session.call("Browser.setWindowBounds", {
       windowId,
       bounds: { left, top, width, height },
     });
+    if (this.#state === "normal" && canStartHidden()) {
+      void this.#standAt(goal);
+      return;
+    }
+    this.#goal = undefined;
     if (this.#state !== "normal") this.#applyState(this.#state);
-    else if (canStartHidden()) void this.#standAt(this.#normal);
   }
 
   show(): void {
@@ -156,7 +164,9 @@ export class ChromiumWindow implements HostWindow {
    * The browser moves no minimized window, and the window manager has its own idea where one comes
    * up: it has to be seen in its place for a while.
    */
-  async #standAt({ x: left, y: top, width, height }: Rect): Promise<void> {
+  async #standAt(goal: Rect): Promise<void> {
+    this.#goal = goal;
+    const { x: left, y: top, width, height } = goal;
     const end = performance.now() + PLACING_MS;
     let seenThere = 0;
     do {
@@ -167,7 +177,8 @@ export class ChromiumWindow implements HostWindow {
       seenThere = isThere ? seenThere + 1 : 0;
       if (!isThere) this.#place({ left, top, width, height });
       await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
-    } while (this.#visible && seenThere < 3 && performance.now() < end);
+    } while ((this.#visible || !this.#painted) && seenThere < 3 && performance.now() < end);
+    if (this.#goal === goal) this.#goal = undefined;
   }
 
   minimize(): void {
@@ -228,7 +239,7 @@ export class ChromiumWindow implements HostWindow {
   }
 
   bounds = () => this.#current;
-  normalBounds = () => this.#normal;
+  normalBounds = () => this.#goal ?? this.#normal;
 
   /** Chromium's windows have the frame of their system, which we can't change. */
   setButtonsVisible(): void {}
