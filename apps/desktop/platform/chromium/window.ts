@@ -155,9 +155,15 @@ export class ChromiumWindow implements HostWindow {
   }
 
   center(): void {
+    void this.#standInTheMiddle();
+  }
+
+  async #standInTheMiddle(): Promise<void> {
+    // Since the last window was made, a screen may have come or gone.
+    if (this.#session) await this.#screens.ask(this.#session);
     // One that was made unseen may not have had its size yet.
     this.#normal = this.#screens.centered({ ...this.#normal, ...this.#allowed(this.#normal) });
-    void this.#standAt(this.#normal);
+    await this.#standAt(this.#normal);
   }
 
   /**
