@@ -81,7 +81,9 @@ export function JoinDialog({ open, invitation, onClose }: JoinDialogProps) {
   const { t } = useI18n();
   const openWorkspace = useOpenWorkspace();
   const { execute: keep } = useCoreCommand("auth.setPendingInviteCode");
+  /** Until the core has forgotten it. */
   const [dismissed, setDismissed] = useState<string | null>(null);
+  if (dismissed !== null && invitation === null) setDismissed(null);
   const isOpen = open || (invitation !== null && invitation !== dismissed);
   useModalScreen("workspace_join", isOpen);
   const close = () => {

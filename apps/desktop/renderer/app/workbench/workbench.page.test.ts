@@ -4,6 +4,7 @@ import { page, userEvent } from "vitest/browser";
 import type { CoreDouble } from "../../dev/core-double.ts";
 import { inboxOf, orchardCore, orchardShell } from "../../dev/orchard.ts";
 import { showApplication } from "../../dev/show.tsx";
+import { bootstrap } from "../../dev/workspace-answers.ts";
 
 let core: CoreDouble;
 let remove = () => undefined as unknown;
@@ -321,4 +322,27 @@ test("The focus goes on when what had it goes away", async () => {
   (page.getByRole("button", { name: "Members" }).element() as HTMLElement).focus();
   core.emit("navigation", "navigate_to", { workspaceId: "", panel: "toggle_sidebar" });
   await expect.element(composer).toHaveFocus();
+});
+
+test("An invitation that was closed opens again when its link is followed again", async () => {
+  const follow = (code: string | null) => {
+    core.answers["auth.getBootstrap"] = {
+      ...bootstrap,
+      shell: orchardShell,
+      pending_invite_code: code,
+    };
+    core.emit("auth", "invite_code_changed");
+  };
+  core.answers["auth.setPendingInviteCode"] = ({ code }: { readonly code: string | null }) => {
+    follow(code);
+    return { code };
+  };
+  await open();
+  const dialog = page.getByRole("dialog");
+  for (let time = 0; time < 2; time += 1) {
+    follow("https://orchard.example/app/join/apples");
+    await expect.element(dialog).toBeVisible();
+    await userEvent.keyboard("{Escape}");
+    await expect.element(dialog).not.toBeInTheDocument();
+  }
 });
