@@ -102,16 +102,21 @@ test("menus open by key and pointer; their accelerators never reach the page", a
     click: ({ byAccelerator }) => chosen.push(byAccelerator ? `${label} by key` : label),
     ...more,
   });
-  host.menus.setApplicationMenu([
+  const menu = [
     { label: "File", submenu: [item("New", { accelerator: "CommandOrControl+N" }), item("Open")] },
     {
       label: "Go",
-      submenu: [{ type: "separator" }, item("Back"), item("Next", { enabled: false })],
+      submenu: [{ type: "separator" } as const, item("Back"), item("Next", { enabled: false })],
     },
-  ]);
+  ];
+  host.menus.setApplicationMenu(menu);
   // The menu is there once the page answers.
   await page.evaluate("0");
-  await press(page, "n", "KeyN", CTRL);
+  // The menu changes before the shell has heard of the key.
+  const pressed = press(page, "n", "KeyN", CTRL);
+  await Promise.resolve();
+  host.menus.setApplicationMenu(menu);
+  await pressed;
   await press(page, "F10");
   await press(page, "ArrowDown");
   await press(page, "Enter");

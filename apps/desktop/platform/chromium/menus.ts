@@ -43,6 +43,9 @@ const findKeys = ["CommandOrControl+F", "F3", "Shift+F3"];
 const altKeys = ["Left", "Right", "Home", "D", "E", "F"].map((key) => `Alt+${key}`);
 const developerKeys = ["F12", ...[..."IJC"].map((key) => `CommandOrControl+Shift+${key}`)];
 
+/** The menu changes a few times in a row when somebody signs in, or has another language. */
+const MENUS_KEPT = 8;
+
 export class DrawnMenus implements Menus {
   #lastNumber = 0;
   #lastPopup = 0;
@@ -50,7 +53,8 @@ export class DrawnMenus implements Menus {
   #keys: readonly MenuKey[] = [];
   /** Keys of items that can't be chosen now: the browser must not act on them either. */
   #idle: readonly KeyChord[] = [];
-  #barActions = new Map<number, MenuItem>();
+  /** The latest is first. What somebody chose just before the menu changed is done all the same. */
+  #barActions: readonly ReadonlyMap<number, MenuItem>[] = [];
   readonly #popups = new Map<
     number,
     { readonly actions: ReadonlyMap<number, MenuItem>; readonly onClose?: () => void }
@@ -79,9 +83,10 @@ export class DrawnMenus implements Menus {
   }
 
   setApplicationMenu(template: readonly MenuItem[]): void {
-    this.#barActions = new Map();
-    this.#bar = this.#draw(template, this.#barActions);
-    const keys = [...this.#barActions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
+    const actions = new Map<number, MenuItem>();
+    this.#bar = this.#draw(template, actions);
+    this.#barActions = [actions, ...this.#barActions].slice(0, MENUS_KEPT);
+    const keys = [...actions].flatMap(([item, { role, showOnly, enabled, ...more }]) => {
       const accelerator = more.accelerator ?? (role && ownRoleKeys.has(role) && roleKeys[role]);
       return accelerator && !showOnly
         ? [{ item, chord: parseAccelerator(accelerator, this.#app.os), isIdle: enabled === false }]
@@ -124,7 +129,10 @@ export class DrawnMenus implements Menus {
   }
 
   chosen(window: ChromiumWindow, number: number, byAccelerator: boolean): void {
-    const lists = [this.#barActions, ...[...this.#popups.values()].map(({ actions }) => actions)];
+    const lists = [
+      ...this.#barActions,
+      ...[...this.#popups.values()].map(({ actions }) => actions),
+    ];
     const item = lists.map((actions) => actions.get(number)).find(Boolean);
     if (!item) return;
     item.click?.({ window, byAccelerator });
