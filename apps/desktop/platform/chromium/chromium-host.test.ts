@@ -146,17 +146,23 @@ test("a right click tells whether there is anything to paste, and the page hears
     <script>pasted = 0; addEventListener("paste", () => { pasted += 1; }, true)</script>`);
   const canPaste: boolean[] = [];
   page.onContextMenu(({ can }) => canPaste.push(can.paste));
+  const rightClick = async () => {
+    const place = { x: 50, y: 50, button: "right", clickCount: 1 };
+    for (const type of ["mousePressed", "mouseReleased"])
+      await page.protocol("Input.dispatchMouseEvent", { type, ...place });
+  };
   // The browser drops clicks on a page that it hasn't drawn yet.
   const rightClickTells = (wanted: boolean) =>
     vi.waitFor(async () => {
-      const place = { x: 50, y: 50, button: "right", clickCount: 1 };
-      for (const type of ["mousePressed", "mouseReleased"])
-        await page.protocol("Input.dispatchMouseEvent", { type, ...place });
+      await rightClick();
       expect(canPaste.at(-1)).toBe(wanted);
     });
   await rightClickTells(false);
   await page.relays.evaluate(`navigator.clipboard.writeText("words")`);
   await rightClickTells(true);
+  const told = canPaste.length;
+  await Promise.all([rightClick(), rightClick(), rightClick()]);
+  await vi.waitFor(() => expect(canPaste.length).toBeGreaterThanOrEqual(told + 3));
   expect(await page.evaluate(`[pasted, document.querySelector("input").value]`)).toEqual([0, ""]);
   page.edit("paste");
   await vi.waitFor(async () => expect(await page.evaluate("pasted")).toBe(1));

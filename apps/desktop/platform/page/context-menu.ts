@@ -69,20 +69,24 @@ function wordAt(field: HTMLElement, x: number, y: number): typeof clickedWord {
   };
 }
 
+/** The menu waits no longer for a page that is busy. */
 const PASTE_MS = 1000;
+/** A paste that hasn't come by then never will, and the next one is the person's. */
+const LATEST_PASTE_MS = 2000;
 
-/** Whoever waits for the next paste, which then ends here. */
-let heldPaste: ((isFilled: boolean) => void) | undefined;
+/** Those who wait for the pastes that the host has begun, one for each. */
+const heldPastes: ((isFilled: boolean) => void)[] = [];
 
 /** This has to listen before the page does. */
 export function watchPaste(): void {
   addEventListener(
     "paste",
     (event) => {
-      if (!heldPaste) return;
+      const tell = heldPastes.shift();
+      if (!tell) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      heldPaste((event.clipboardData?.types.length ?? 0) > 0);
+      tell((event.clipboardData?.types.length ?? 0) > 0);
     },
     { capture: true },
   );
@@ -93,11 +97,12 @@ export function watchPaste(): void {
  * the page never hears of it.
  */
 export function holdNextPaste(): Promise<boolean> {
-  return new Promise<boolean>((resolve) => {
-    heldPaste = resolve;
+  return new Promise((resolve) => {
+    heldPastes.push(resolve);
     setTimeout(resolve, PASTE_MS, true);
-  }).finally(() => {
-    heldPaste = undefined;
+    setTimeout(() => {
+      if (heldPastes.includes(resolve)) heldPastes.splice(heldPastes.indexOf(resolve), 1);
+    }, LATEST_PASTE_MS);
   });
 }
 
