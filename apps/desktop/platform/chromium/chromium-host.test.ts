@@ -162,7 +162,7 @@ test("a right click tells whether there is anything to paste, and the page hears
   await rightClickTells(true);
   const told = canPaste.length;
   await Promise.all([rightClick(), rightClick(), rightClick()]);
-  await vi.waitFor(() => expect(canPaste.length).toBeGreaterThanOrEqual(told + 3));
+  await vi.waitFor(() => expect(canPaste.length).toBeGreaterThan(told));
   expect(await page.evaluate(`[pasted, document.querySelector("input").value]`)).toEqual([0, ""]);
   page.edit("paste");
   await vi.waitFor(async () => expect(await page.evaluate("pasted")).toBe(1));

@@ -67,6 +67,7 @@ export class ChromiumPage implements Page {
   readonly #newWindow = new Signal<[url: string]>();
   readonly #console = new Signal<[ConsoleMessage]>();
   readonly #contextMenu = new Signal<[ContextMenuRequest]>();
+  #lastRightClick: object | undefined;
 
   readonly id: number;
   readonly #scripts: PageScripts;
@@ -401,6 +402,7 @@ export class ChromiumPage implements Page {
     request,
     word,
   }: Extract<RelayReport, { kind: "contextMenu" }>): Promise<void> {
+    this.#lastRightClick = request;
     const hasText = request.selection !== "";
     const { editable } = request;
     const found = word === "" ? undefined : this.#hooks.corrections(word);
@@ -411,6 +413,8 @@ export class ChromiumPage implements Page {
       return undefined;
     });
     const misspelled = suggestions ? word : "";
+    // Its corrections would go to the word that was clicked since.
+    if (this.#lastRightClick !== request) return;
     this.#contextMenu.fire({ ...request, can, misspelled, suggestions: suggestions ?? [] });
   }
 }
