@@ -117,6 +117,7 @@ test("menus open by key and pointer; their accelerators never reach the page", a
   await Promise.resolve();
   host.menus.setApplicationMenu(menu);
   await pressed;
+  await page.evaluate("0");
   await press(page, "F10");
   await press(page, "ArrowDown");
   await press(page, "Enter");
