@@ -31,3 +31,12 @@ test("the check box begins with the page's wish, or with what holds for an exist
   expect(await checkboxOf("new")).toBe(false);
   expect(await checkboxOf("confirm")).toBe(true);
 });
+
+test("whatever a service calls its workspace, the question says where it is", async () => {
+  const workspace_name = `Studio\u202e\n${"x".repeat(5000)}`;
+  const answers = { "host.getConnectPrompt": { ...prompt, workspace_name } };
+  const { openMain, host } = createTestShell({ answers });
+  await openMain().page.call("core:command", ["host.connectSpace", { workspaceId: "w" }]);
+  const { message } = host.asked[0] as MessageOptions;
+  expect(message).toMatch(/^Connect this computer to “Studio x{50,80}…?” on orvane\.app\?$/);
+});

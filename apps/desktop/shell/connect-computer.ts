@@ -4,7 +4,9 @@
 import { coreFailure } from "@orvane/protocol/core-protocol";
 import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
+import { nameFrom } from "@orvane/protocol/names";
 import type { ConnectPrompt } from "@orvane/protocol/records/computers";
+import { LONGEST_WORKSPACE_NAME } from "@orvane/protocol/records/workspace";
 import type { Dialogs, HostWindow, MessageOptions } from "../platform/host.ts";
 import type { CoreHost } from "./core/core-host.ts";
 import type { PageCommands } from "./page-command.ts";
@@ -41,8 +43,10 @@ async function ask(
   prompt: ConnectPrompt,
   wantsComputerUse: boolean,
 ) {
-  if (prompt.workspace_name === null) return undefined;
-  const options = connectDialog({ ...prompt, workspace: prompt.workspace_name }, wantsComputerUse);
+  // Another service may have named it, and must not turn or push away what stands behind it.
+  const workspace = nameFrom(prompt.workspace_name ?? "", LONGEST_WORKSPACE_NAME);
+  if (workspace === "") return undefined;
+  const options = connectDialog({ ...prompt, workspace }, wantsComputerUse);
   const { button, checked } = await dialogs.message(window, options);
   return button === CONNECT ? { confirmedByMain: true, computerUse: checked } : undefined;
 }

@@ -45,10 +45,11 @@ button { border: 0; background: none; text-align: start; }
 .dialog {
   inset: 0; margin: auto; width: min(420px, calc(100vw - 32px)); height: fit-content;
   max-height: calc(100vh - 32px); overflow: auto; padding: 20px; border-radius: 14px;
+  overflow-wrap: anywhere;
 }
 .dialog::backdrop { background: rgb(0 0 0 / 0.35); }
 .dialog h2 { margin: 0 0 6px; font: 600 15px/21px var(--ui-font, system-ui, sans-serif); }
-.dialog p { margin: 0 0 12px; white-space: pre-wrap; overflow-wrap: anywhere; }
+.dialog p { margin: 0 0 12px; white-space: pre-wrap; }
 .dialog .detail { color: var(--muted-foreground, light-dark(#5f6579, #a0a6ba)); }
 .dialog label { display: flex; gap: 8px; align-items: center; margin-bottom: 12px; }
 .dialog .buttons { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 8px; }
