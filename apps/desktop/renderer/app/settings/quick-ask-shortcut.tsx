@@ -5,6 +5,7 @@ import { classifyGlobalShortcut, type ShortcutProblem } from "@orvane/protocol/s
 import { ChevronRight, Keyboard } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
+import { useWish } from "../../data/wish.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Kbd } from "../../design/kbd.tsx";
 import {
@@ -29,6 +30,12 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
   const messageId = useId();
   const { data: state, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
   const { execute: toggle } = useCoreCommand("system.setQuickAskShortcut");
+  // Some desktops ask the person first.
+  const [isEnabled, setEnabled] = useWish(state?.enabled ?? false, async (enabled) => {
+    const { ok } = await toggle({ enabled });
+    await refetch();
+    return ok;
+  });
   // What is wrong with a chord is said beside it.
   const { execute: change } = useCoreCommand("system.setQuickAskShortcut", {
     reasons: { INVALID_SHORTCUT: null, SHORTCUT_TAKEN: null },
@@ -110,9 +117,9 @@ export function QuickAskShortcutSetting({ onShowAll }: { readonly onShowAll: () 
           </button>
           <ToggleSwitch
             aria-label={t("desktop.settings.quick_ask_toggle")}
-            checked={state?.enabled ?? false}
+            checked={isEnabled}
             disabled={!state}
-            onCheckedChange={(enabled) => void toggle({ enabled }).then(() => refetch())}
+            onCheckedChange={(enabled) => void setEnabled(enabled)}
           />
         </LabeledControlRow>
         {message && (

@@ -76,6 +76,21 @@ test("A shortcut for everywhere is recorded, unless something speaks against it"
   await userEvent.keyboard("{Control>}{Alt>}j{/Alt}{/Control}");
   await expect.element(page.getByText(/The disk is full/)).toBeVisible();
   await expect.element(recorder).toHaveTextContent("Ctrl+Shift+Space");
+
+  // Where a desktop takes its time, a second click is about what the first one chose.
+  core.answers["system.setQuickAskShortcut"] = {};
+  const release = core.hold("system.setQuickAskShortcut");
+  const isOn = page.getByRole("switch", { name: "Turn on the Quick Ask shortcut" });
+  await isOn.click();
+  await expect.element(isOn).not.toBeChecked();
+  await isOn.click();
+  release();
+  await vi.waitFor(() =>
+    expect(core.called("system.setQuickAskShortcut").slice(-2)).toEqual([
+      { enabled: false },
+      { enabled: true },
+    ]),
+  );
 });
 
 test("The workspace can't be left behind by mistake", async () => {
