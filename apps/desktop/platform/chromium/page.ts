@@ -398,6 +398,15 @@ export class ChromiumPage implements Page {
     return (await this.relays.evaluate("heldPaste")) === true;
   }
 
+  async #correctionsOf(word: string): Promise<readonly string[] | undefined> {
+    try {
+      return word === "" ? undefined : await this.#hooks.corrections(word);
+    } catch (error) {
+      console.warn("[Windows] a word can't be checked:", error);
+      return undefined;
+    }
+  }
+
   async #rightClicked({
     request,
     word,
@@ -405,13 +414,10 @@ export class ChromiumPage implements Page {
     this.#lastRightClick = request;
     const hasText = request.selection !== "";
     const { editable } = request;
-    const found = word === "" ? undefined : this.#hooks.corrections(word);
+    const found = this.#correctionsOf(word);
     const paste = editable && (await this.#canPaste().catch(() => true));
     const can = { cut: editable && hasText, copy: hasText, paste, selectAll: true };
-    const suggestions = await found?.catch((error) => {
-      console.warn("[Windows] a word can't be checked:", error);
-      return undefined;
-    });
+    const suggestions = await found;
     const misspelled = suggestions ? word : "";
     // Its corrections would go to the word that was clicked since.
     if (this.#lastRightClick !== request) return;
