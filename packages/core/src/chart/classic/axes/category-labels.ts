@@ -45,8 +45,9 @@ export const noCategoryLabels: CategoryLabels = {
 };
 
 const MOST_LINES = 4;
-/** Words, except in scripts that break between any two characters. */
-const unbreakable = /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]+/gu;
+/** Words, except in scripts that write them without spaces. */
+const unbreakable =
+  /[^\s\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]+/gu;
 /** Neighbouring labels stay this many points apart. */
 const SPACING = 4;
 /** Leaning and standing labels take at most this share of the chart's height. */

@@ -216,6 +216,12 @@ describe("the texts of a chart", () => {
     );
   });
 
+  test("wrap where words are written without spaces", () => {
+    const name = "คำที่ยาวมากในภาษาไทยซึ่งไม่มีช่องว่าง";
+    const { words } = paint({ ...plain, categories: [name, "ก", "ข", "ค"], valAxisHidden: true });
+    expect(words.join("")).toBe(`${name}กขค`);
+  });
+
   test("leave out years for which there is no room", () => {
     const chart = { ...plain, categories: years, categoriesNumeric: true, valAxisHidden: true };
     const { words } = paint(chart);
