@@ -193,7 +193,9 @@ export function paintRoomLabels(
   const { labelRotation } = values.axis;
   const outward = roles.isHorizontal ? { dx: 0, dy: 1 } : { dx: -1, dy: 0 };
   const valueWidth = values.width + LABEL_SPACING * scale;
-  for (const { text, x, y } of withoutCrowding(valueLabels, valueWidth, values.height)) {
+  const apart = withoutCrowding(valueLabels, valueWidth, values.height);
+  // An axis that points at the reader shows nothing of its length.
+  for (const { text, x, y } of apart.length > 1 ? apart : []) {
     const near = y - (outward.dy * values.fontPx) / 2;
     if (labelRotation) writeTurned(context, text, x, near, outward, values.fontPx, labelRotation);
     else context.fillText(text, x, y);

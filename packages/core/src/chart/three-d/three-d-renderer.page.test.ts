@@ -97,6 +97,15 @@ test("a surface has the colours of the steps that it passes", () => {
   expect([...found]).toEqual(expect.arrayContaining(["255 0 0", "0 0 255"]));
 });
 
+test("a surface that is seen from above shows no values beside it", () => {
+  const series = [testSeries([0, 10]), testSeries([0, 10])];
+  const chart = { chartType: "surface", categories: ["a", "b"], series } as const;
+  const wordsFrom = (rotX: number) =>
+    paint({ ...chart, view3D: { rotX, rotY: 0 } }, 1, 0, threeDRenderer).words;
+  expect(wordsFrom(15)).toContain("0");
+  expect(wordsFrom(90)).not.toContain("0");
+});
+
 test("the wires of a surface leave the room between them free", () => {
   const series = [testSeries([5, 5], red), testSeries([5, 5], red)];
   const fields = {
