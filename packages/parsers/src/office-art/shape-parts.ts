@@ -25,11 +25,15 @@ export function showsPicture({ kind, properties }: ArtShape, surroundings: ArtSu
   );
 }
 
-/** A frame without a picture is what is left of one that was taken apart into shapes. */
-export function isNeverSeen({ kind, properties, isDeleted }: ArtShape): boolean {
+/**
+ * A frame without a picture is what is left of one that was taken apart into shapes, unless it
+ * stands for an object of the file.
+ */
+export function isNeverSeen({ kind, properties, isDeleted, clientData }: ArtShape): boolean {
   const names = [artProperty.picture, artProperty.pictureName];
-  const isEmptyFrame = kind === PICTURE_KIND && !names.some((name) => properties.number(name));
-  return isDeleted || isEmptyFrame || properties.isOn(artSwitch.isHidden) === true;
+  const isEmpty = !clientData && !names.some((name) => properties.number(name));
+  const isLeftOver = kind === PICTURE_KIND && isEmpty;
+  return isDeleted || isLeftOver || properties.isOn(artSwitch.isHidden) === true;
 }
 
 const UNITS_PER_DEGREE = 60_000;

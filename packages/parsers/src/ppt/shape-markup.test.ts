@@ -72,8 +72,7 @@ test("a title in a plain box keeps the size that a placeholder has from its mast
 
 test("a picture that stands for a sound leads to it", () => {
   const clientData = record(artType.clientData, [...header(pptType.embeddedObject, 4), 7, 0, 0, 0]);
-  const stated = { ...record(artType.properties, [0x04, 0x41, 1, 0, 0, 0]), instance: 1 };
-  const shape = { ...usual, kind: 75, clientData, properties: new ArtProperties([stated]) };
+  const shape = { ...usual, kind: 75, clientData };
   const markup = shapeMarkup(shape, { ...sources, soundOf: (object) => `sound/${object}` });
   const link = descendant(markup, "p:nvPicPr", "p:nvPr", "a:wavAudioFile");
   expect(link?.attributes.get("r:embed")).toBe("sound/7");
