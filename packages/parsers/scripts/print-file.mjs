@@ -33,10 +33,13 @@ const limits = {
   maxArchiveEntries: 0,
   internalLimitScale: 1,
 };
-const source = new Source(new OfficePackage(readFileSync(file), limits), limits);
+const parts = new OfficePackage(readFileSync(file), limits);
+const source = new Source(parts, limits);
 
 if (values.markdown) {
-  for (const piece of source.writeMarkdown()) console.log(`${piece}\n`);
+  const { writeMarkdown } = await load("docx/markdown");
+  const words = format === "docx" ? writeMarkdown(parts) : source.writeMarkdown();
+  for (const piece of words) console.log(`${piece}\n`);
 } else {
   /** @param {unknown} record */
   const print = (record) => console.log(JSON.stringify(record, null, 2));

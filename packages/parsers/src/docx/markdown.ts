@@ -15,6 +15,7 @@ import {
   markdownTable,
   pictureText,
 } from "../markdown/markdown-text.ts";
+import { readableSigns } from "../markdown/readable-signs.ts";
 import type { OfficeParts } from "../package/office-package.ts";
 import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
@@ -91,8 +92,11 @@ class BlockWriter {
   #framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
     const style = (styleId && this.#styleName(styleId)) || styleId || "";
     const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
-    const label = numbering?.text ?? "";
-    const isNumber = /[\p{L}\p{N}]/u.test(label) && !/[\ue000-\uf8ff]/.test(label);
+    const { text: label = "", fontFamily } = numbering ?? {};
+    const sign = readableSigns(label, fontFamily);
+    // The second bullet of most lists is an "o" as typewriters have it.
+    const isBullet = sign === "o" && fontFamily === "Courier New";
+    const isNumber = /[\p{L}\p{N}]/u.test(sign) && !isBullet;
     if (/^title$/i.test(style)) return `# ${text}`;
     if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${label} ` : ""}${text}`;
     if (!numbering) return text;
@@ -126,7 +130,8 @@ class BlockWriter {
     if (run.type === "math") return run.nodes.length > 0 ? equationText(run.nodes) : "";
     if (run.type === "image") return this.#picture(run);
     if (run.type !== "text" && run.type !== "field") return "";
-    const text = run.type === "field" ? run.fallbackText : run.text;
+    const stored = run.type === "field" ? run.fallbackText : run.text;
+    const text = readableSigns(stored, run.fontFamily);
     if (run.type === "text" && run.noteRef) {
       const { kind, id } = run.noteRef;
       return id === "" ? "" : `[^${kind === "endnote" ? "e" : ""}${id}]`;

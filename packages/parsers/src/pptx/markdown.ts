@@ -18,6 +18,7 @@ import {
   markdownTable,
   pictureText,
 } from "../markdown/markdown-text.ts";
+import { readableSigns } from "../markdown/readable-signs.ts";
 
 /** One slide after the other. */
 export function* writeMarkdown(slides: Iterable<Slide>): Generator<string> {
@@ -82,14 +83,16 @@ function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
   return runs
     .map((run) => {
       switch (run.type) {
-        case "text":
+        case "text": {
           if (run.fieldType === "slidenum") return "";
+          const text = readableSigns(run.text, run.fontFamily, run.fontFamilySym);
           return struck(
             run,
             run.hyperlink?.kind === "external"
-              ? markdownLink(run.text, run.hyperlink.url)
-              : escapeMarkdown(run.text),
+              ? markdownLink(text, run.hyperlink.url)
+              : escapeMarkdown(text),
           );
+        }
         case "break":
           return lineBreak;
         default:

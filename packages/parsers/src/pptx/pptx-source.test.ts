@@ -68,11 +68,13 @@ test("writes the texts of a deck as Markdown", () => {
   const point = (mark: string, level: number, text: string, look = "") =>
     `<a:p><a:pPr lvl="${level}">${mark}</a:pPr><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
   const body = `<a:bodyPr/>${point(number, 0, "One")}${point('<a:buChar char="-"/>', 1, "1 * 2")}${point(number, 0, "Two", 'strike="sngStrike"')}${point("<a:buNone/>", 0, "")}${point(number, 0, "New")}`;
+  const check = '<a:p><a:r><a:rPr><a:latin typeface="Wingdings"/></a:rPr><a:t>ü</a:t></a:r></a:p>';
   const drawings =
     shape(2, frame(0, 0, 1, 1), { text: paragraph("Plan") }) +
-    shape(3, frame(0, 0, 1, 1), { text: body });
+    shape(3, frame(0, 0, 1, 1), { text: body }) +
+    shape(4, frame(0, 0, 1, 1), { text: check });
   expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
-    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~\n1. New",
+    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~\n1. New\n\n✓",
   ]);
 });
 

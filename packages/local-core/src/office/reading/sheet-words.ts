@@ -15,6 +15,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import { pictureText } from "@orvane/parsers/markdown/markdown-text";
+import { readableSigns } from "@orvane/parsers/markdown/readable-signs";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { readableFormula } from "../sheets/formulas/stored-formula.ts";
@@ -137,13 +138,15 @@ function rowWords(
 const struck = (text: string, isStruck: boolean | undefined): string =>
   isStruck && text.trim() !== "" ? `~~${text}~~` : text;
 
-const richWords = ({ text, runs }: RichText): string =>
-  runs?.map((run) => struck(run.text, run.font?.strike)).join("") ?? text;
+const richWords = ({ text, runs }: RichText, family?: string): string =>
+  runs
+    ?.map(({ text: own, font }) => struck(readableSigns(own, font?.name ?? family), font?.strike))
+    .join("") ?? readableSigns(text, family);
 
 function cellText(cell: SheetCell, book: WorkbookModel, codeOf: CodeOf): string {
   const format = book.styles.cellXfs[cell.styleIndex ?? 0];
-  const isStruck = format && book.styles.fonts[format.fontId]?.strike;
-  return struck(valueText(cell, book, codeOf), isStruck);
+  const font = format && book.styles.fonts[format.fontId];
+  return struck(valueText(cell, book, codeOf, font?.name), font?.strike);
 }
 
 type CodeOf = (styleIndex?: number) => string;
@@ -152,12 +155,13 @@ function valueText(
   { value, styleIndex }: SheetCell,
   { sharedStrings, workbook }: WorkbookModel,
   codeOf: CodeOf,
+  family: string | undefined,
 ): string {
   switch (value.type) {
     case "text":
-      return richWords(value);
+      return richWords(value, family);
     case "shared":
-      return richWords(sharedStrings[value.si] ?? { text: "" });
+      return richWords(sharedStrings[value.si] ?? { text: "" }, family);
     case "number":
       return formatNumberText(value.number, codeOf(styleIndex), workbook.date1904, "en").trim();
     case "boolean":

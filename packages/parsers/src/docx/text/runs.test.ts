@@ -379,6 +379,7 @@ test("writes a document as Markdown", () => {
       "<m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>",
     ) +
     paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
+    paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
     paragraph(
       `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
@@ -389,6 +390,7 @@ test("writes a document as Markdown", () => {
     "## Plan \\*A\\*",
     "$\\frac{a}{2}$",
     "1. First",
+    "✓",
     "Why[^3]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| c | d |",
     "[^3]: Because",
