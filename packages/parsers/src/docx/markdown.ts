@@ -47,6 +47,8 @@ class BlockWriter {
   readonly #styleName: (id: string) => string | undefined;
   readonly #comments: ReadonlyMap<string, string>;
   readonly #told = new Set<string>();
+  /** A large letter that stands in a paragraph before its word. */
+  #initial = "";
 
   /** Styles go by their English names, whatever language the document was written in. */
   constructor(comments: readonly Comment[] = [], styleName: (id: string) => string | undefined) {
@@ -75,7 +77,10 @@ class BlockWriter {
   blocks(block: Block): string[] {
     if (block.type === "table") return [this.#table(block)];
     if (block.type !== "paragraph") return [];
-    const text = this.#paragraph(block, "  \n").trim();
+    const text = this.#initial + this.#paragraph(block, "  \n").trim();
+    const isInitial = block.framePr?.framed === "dropCap";
+    this.#initial = isInitial ? text : "";
+    if (isInitial) return [];
     return [
       ...(text === "" ? [] : [this.#framed(block, text)]),
       ...block.runs.flatMap((run) => this.#object(run)),

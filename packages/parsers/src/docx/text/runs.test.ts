@@ -380,6 +380,8 @@ test("writes a document as Markdown", () => {
     ) +
     paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
     paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
+    paragraph(run("O"), '<w:framePr w:dropCap="drop" w:lines="3"/>') +
+    paragraph(run("nce")) +
     paragraph(
       `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
@@ -391,6 +393,7 @@ test("writes a document as Markdown", () => {
     "$\\frac{a}{2}$",
     "1. First",
     "✓",
+    "Once",
     "Why[^3]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| c | d |",
     "[^3]: Because",
