@@ -395,3 +395,12 @@ test("What belongs to a task stands below it, and is ticked by itself", async ()
   await userEvent.click(picnic as Element);
   expect(send).toHaveBeenCalledExactlyOnceWith("✓ Picnic");
 });
+
+test.each(["- [x] Done\n- Tea", "- [x] Done\n\n- Tea"])(
+  "A ticked item is struck: %j",
+  async (content) => {
+    const container = await show({ content });
+    const item = container.querySelector("input")?.parentElement;
+    expect(getComputedStyle(item as Element).textDecorationLine).toBe("line-through");
+  },
+);
