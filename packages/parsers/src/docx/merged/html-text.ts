@@ -207,15 +207,24 @@ class HtmlReader {
     const outer = this.#last;
     const heading = /^h[1-6]$/.test(name) ? Number(name[1]) : 0;
     const styleId = heading > 0 ? this.#surroundings.headingStyle(heading) : undefined;
+    const isBlock = blocks.has(name);
+    const holdsLines = isBlock && !partsOfTables.has(name);
+    const { ground, ...letters } = style.look;
     const mark: OpenMark = {
       ...outer,
       ...style.names,
-      look: { ...outer.look, ...(styleId === undefined && lookOfMark(name)), ...style.look },
+      look: {
+        ...outer.look,
+        ...(styleId === undefined && lookOfMark(name)),
+        ...letters,
+        ...(ground && !holdsLines && { ground }),
+      },
       shape: {
-        ...shapeWithin(outer.shape, style.shape, blocks.has(name)),
+        ...shapeWithin(outer.shape, style.shape, isBlock),
         // The document's own headings know how far they stand apart.
-        ...(blocks.has(name) && { isBlockOfPage: apart.has(name) && styleId === undefined }),
-        ...(blocks.has(name) && !partsOfTables.has(name) && linesOfBlock(style.lines)),
+        ...(isBlock && { isBlockOfPage: apart.has(name) && styleId === undefined }),
+        ...(holdsLines && linesOfBlock(style.lines)),
+        ...(holdsLines && ground && { ground }),
       },
       keepsSpaces: outer.keepsSpaces || style.keepsSpaces,
       finish: undefined,
@@ -272,7 +281,16 @@ class HtmlReader {
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
     const table = new HtmlTable(this.#writer, style);
     const finish = () => table.finish(this.#writer);
-    return { ...mark, shape: {}, table, tableDepth: mark.tableDepth + 1, list: undefined, finish };
+    const look = { ...mark.look, ground: mark.look.ground ?? mark.shape.ground };
+    return {
+      ...mark,
+      look,
+      shape: {},
+      table,
+      tableDepth: mark.tableDepth + 1,
+      list: undefined,
+      finish,
+    };
   }
 
   #close(name: string): void {

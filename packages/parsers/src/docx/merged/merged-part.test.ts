@@ -283,6 +283,21 @@ test("paragraphs of a web page stand apart, and its tables are as wide as they s
   expect(body[1]).not.toHaveProperty("beforeAutospacing", true);
 });
 
+test("cells and paragraphs of rich text have their own lines and ground", () => {
+  const rich = `{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\trowd\\trbrdrl\\brdrs
+    \\clbrdrt\\brdrdb\\brdrw20\\brdrcf1\\clbrdrb\\brdrnone\\cellx900 a\\cell\\row
+    \\pard\\brdrl\\brdrdot\\cbpat1 b\\par\\pard c\\par}`;
+  const { body } = readDocument(chunk, holding("a.rtf", rich));
+  const top = { style: "double", width: 1, color: "FF0000" };
+  expect(body).toMatchObject([
+    { rows: [{ cells: [{ borders: { top } }] }] },
+    { shading: "FF0000", borders: { left: { style: "dotted" } } },
+    { runs: [{ text: "c" }] },
+  ]);
+  expect(body[0]).not.toHaveProperty("borders.left");
+  expect(body[2]).not.toHaveProperty("borders.left");
+});
+
 test("pages of many marks and many rules cost no more than their length", () => {
   const rules = Array.from({ length: 20_000 }, (_, at) => `b i p { color: #${100_000 + at} }`);
   const page = `<html><style>${rules.join("")}/*</style>${"<p>a".repeat(20_000)}`;

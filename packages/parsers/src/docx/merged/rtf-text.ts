@@ -13,7 +13,9 @@ import {
   type TextWriter,
   TWIPS_PER_PIXEL,
   type WrittenCell,
+  type WrittenLine,
   type WrittenRow,
+  type WrittenSides,
 } from "./text-writer.ts";
 
 /** Groups whose content is no text of the page. */
@@ -80,6 +82,25 @@ const verticals: ReadonlyMap<string, WrittenCell["vertical"]> = new Map([
 /** Each paragraph tells them anew. */
 const MOST_TAB_STOPS = 64;
 
+/** Of lines. Those that aren't here are single ones. */
+const lineKinds: ReadonlyMap<string, string> = new Map([
+  ["brdrdb", "double"],
+  ["brdrdot", "dotted"],
+  ["brdrdash", "dashed"],
+  ["brdrdashsm", "dashed"],
+  ["brdrnone", "nil"],
+  ["brdrnil", "nil"],
+  ["brdrtbl", "nil"],
+]);
+const sides: ReadonlyMap<string, keyof WrittenSides<WrittenLine>> = new Map([
+  ["t", "top"],
+  ["l", "left"],
+  ["b", "bottom"],
+  ["r", "right"],
+]);
+const plainLine: WrittenLine = { kind: "single", widthPt: 0.5, color: undefined };
+const TWIPS_PER_POINT = 20;
+
 const pictureTypes: ReadonlyMap<string, string> = new Map([
   ["pngblip", "png"],
   ["jpegblip", "jpg"],
@@ -118,7 +139,7 @@ interface Picture {
 }
 
 /** What is said of a cell before its right edge. */
-interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground" | "vertical"> {
+interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground" | "vertical" | "lines"> {
   readonly right: number;
 }
 
@@ -161,6 +182,8 @@ class RtfReader {
   #shape = plainShape;
   /** Of the tab stop that is to follow. */
   #tabAlignment = "left";
+  /** Changes the line that is being described. */
+  #changeLine: (change: Partial<WrittenLine>) => void = () => {};
   #usualPage = 1252;
   #usualFont: number | undefined;
   #bytes: number[] = [];
@@ -403,8 +426,37 @@ class RtfReader {
     else if (tabAlignments.has(word)) this.#tabAlignment = tabAlignments.get(word)!;
     else if (word.startsWith("ul") && word !== "ulc")
       this.#setLook({ isUnderlined: isOn && word !== "ulnone" });
+    else if (/^(?:cl)?brdr[tlbr]$|^box$/.test(word)) this.#beginLine(word);
+    else if (word.startsWith("brdr")) this.#describeLine(word, value);
     else if (word.startsWith("cl") || word.startsWith("tr")) this.#obeyInRow(word, value);
     else this.#obeyOther(word, value);
+  }
+
+  /** What it looks like is told by the words that follow. */
+  #beginLine(word: string): void {
+    const side = sides.get(word.at(-1)!);
+    const lines = (known: WrittenSides<WrittenLine> = {}, change: Partial<WrittenLine>) => {
+      const changed = side ? [side] : sides.values();
+      const own = Array.from(changed, (at) => [at, { ...plainLine, ...known[at], ...change }]);
+      return { ...known, ...Object.fromEntries(own) };
+    };
+    this.#changeLine = word.startsWith("cl")
+      ? (change) => {
+          const { next } = this.#row;
+          this.#row.next = { ...next, lines: lines(next.lines, change) };
+        }
+      : (change) => {
+          this.#shape = { ...this.#shape, lines: lines(this.#shape.lines, change) };
+        };
+    this.#changeLine({});
+  }
+
+  #describeLine(word: string, value = 0): void {
+    // Lines between paragraphs, and beside them, aren't shown.
+    if (word === "brdrbtw" || word === "brdrbar") this.#changeLine = () => {};
+    else if (word === "brdrw") this.#changeLine({ widthPt: value / TWIPS_PER_POINT });
+    else if (word === "brdrcf") this.#changeLine({ color: this.#colors[value] });
+    else this.#changeLine({ kind: lineKinds.get(word) ?? "single" });
   }
 
   #obeyOther(word: string, value: number | undefined): void {
@@ -464,6 +516,9 @@ class RtfReader {
         return;
       case "ltrch":
         this.#setLook({ isRightToLeft: undefined });
+        return;
+      case "cbpat":
+        this.#shape = { ...this.#shape, ground: this.#colors[value ?? 0] };
         return;
       case "rtlpar":
         this.#shape = { ...this.#shape, isRightToLeft: true };
@@ -544,7 +599,7 @@ class RtfReader {
     });
     if (cells.length > 0)
       this.#rows.push({ cells, heightTwips: Math.abs(height), isExact: height < 0 });
-    this.#hasBorders ||= hasBorders;
+    this.#hasBorders ||= hasBorders && frames.every(({ lines }) => lines === undefined);
     this.#cells = [];
   }
 
@@ -566,8 +621,12 @@ class RtfReader {
     else if (word === "trleft") row.left = value;
     else if (word === "trrh") row.height = value;
     else if (verticals.has(word)) row.next = { ...row.next, vertical: verticals.get(word) };
-    else if (/^(?:cl|tr)brdr[tlbr]$/.test(word)) row.hasBorders = true;
-    else if (word === "clvmgf") row.next = { ...row.next, down: "restart" };
+    else if (/^trbrdr[tlbr]$/.test(word)) {
+      row.hasBorders = true;
+      this.#changeLine = ({ kind }) => {
+        if (kind === "nil") row.hasBorders = false;
+      };
+    } else if (word === "clvmgf") row.next = { ...row.next, down: "restart" };
     else if (word === "clvmrg") row.next = { ...row.next, down: "continue" };
     else if (word === "clmgf") row.next = { ...row.next, across: "restart" };
     else if (word === "clmrg") row.next = { ...row.next, across: "continue" };

@@ -48,6 +48,7 @@ export interface ParagraphShape {
   readonly beginsPage?: boolean;
   readonly isRule?: boolean;
   readonly lines?: WrittenSides<WrittenLine> | undefined;
+  readonly ground?: string | undefined;
 }
 
 /** What isn't stated is as usual. */
@@ -241,7 +242,7 @@ function cellMarkup(cell: WrittenCell): XmlElement {
       stated("w:hMerge", across),
       stated("w:vMerge", down),
       linesMarkup("w:tcBorders", lines),
-      ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+      ground ? groundMarkup(ground) : undefined,
       margins.length > 0 ? element("w:tcMar", {}, margins) : undefined,
       stated("w:vAlign", vertical),
     ]),
@@ -263,6 +264,10 @@ function linesMarkup(name: string, lines: WrittenSides<WrittenLine> | undefined,
     });
   });
   return element(name, {}, sides);
+}
+
+function groundMarkup(color: string): XmlElement {
+  return element("w:shd", { "w:val": "clear", "w:fill": color });
 }
 
 function widthMarkup(name: string, width: WrittenWidth | undefined): XmlElement | undefined {
@@ -291,7 +296,7 @@ function letterMarkup(look: LetterLook): readonly (XmlElement | undefined)[] {
     look.isUnderlined === undefined
       ? undefined
       : stated("w:u", look.isUnderlined ? "single" : "none"),
-    ground ? element("w:shd", { "w:val": "clear", "w:fill": ground }) : undefined,
+    ground ? groundMarkup(ground) : undefined,
     stated("w:vertAlign", look.place),
     stated("w:rtl", look.isRightToLeft),
   ];
@@ -315,6 +320,7 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
           element("w:tab", { "w:val": alignment, "w:pos": position }),
         ),
       ),
+    shape.ground ? groundMarkup(shape.ground) : undefined,
     stated("w:bidi", shape.isRightToLeft),
     isSpaced
       ? element("w:spacing", {
