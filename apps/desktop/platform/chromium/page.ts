@@ -252,7 +252,9 @@ export class ChromiumPage implements Page {
   }
 
   replaceWord(replacement: string): void {
-    void this.relays.evaluate(`orvaneReplaceWord(${JSON.stringify(replacement)})`);
+    this.relays
+      .evaluate(`orvaneReplaceWord(${JSON.stringify(replacement)})`)
+      .catch((error) => console.warn("[Windows] the word was not replaced:", error));
   }
 
   copyImage(): void {
