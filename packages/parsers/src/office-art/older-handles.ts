@@ -39,7 +39,6 @@ const brace = handles([1_800, HALF], ([bend = 0, middle = 0], _w, h) => [bend * 
 const scroll = handles([2_700], (values) => values);
 /** Widths of the shaft and the head. */
 const bend = ([head = 0, shaft = 0]: Values) => [2 * shaft - FULL - head, FULL - head] as const;
-const BENT_ARROW_MIDDLE = 6_079;
 
 const byKind: Readonly<Record<number, Handles>> = {
   22: handles([5_400], ([lid = 0], _w, h) => [lid * h]),
@@ -70,12 +69,6 @@ const byKind: Readonly<Record<number, Handles>> = {
   86: bracket,
   87: brace,
   88: brace,
-  91: handles([15_126, 2_912], ([head = 0, shaft = 0], w) => [
-    2 * (BENT_ARROW_MIDDLE - shaft),
-    BENT_ARROW_MIDDLE,
-    (FULL - head) * w,
-    9_450,
-  ]),
   92: star,
   93: handles([16_200, 5_400], ([head = 0, shaft = 0], w) => [FULL - 2 * shaft, (FULL - head) * w]),
   96: handles([17_520], ([mouth = 0]) => [mouth - 16_515]),

@@ -145,8 +145,33 @@ const places = new Map([
   ] as const),
 ]);
 
+/** Those with bends of their own. */
+const bentOutlines: Readonly<
+  Record<
+    number,
+    Pick<VmlOutline, "path" | "textRects" | "formulas"> & { readonly usual: readonly number[] }
+  >
+> = {
+  23: {
+    path: "m0,10800qy10800,0,21600,10800,10800,21600,0,10800xm@0,10800qy10800,@1,@1,10800,10800,@0,@0,10800xe",
+    textRects: "3163,3163,18437,18437",
+    formulas: ["val #0", "sum width 0 @0"],
+    usual: [5_400],
+  },
+  91: {
+    path: "m21600,6079l@0,0,@0,@1,12427,@1qx0,12158l0,21600,@3,21600,@3,12158qy12427,@2l@0,@2,@0,12158xe",
+    textRects: "12427,@1,21600,@2",
+    formulas: ["val #0", "val #1", "sum 12158 0 #1", "sum @2 0 #1"],
+    usual: [15_126, 2_912],
+  },
+  101: {
+    path: "m15662,14285l21600,8310,18630,8310qy9250,0,0,8485l0,21600,6110,21600,6110,8310qy8907,5842l9725,5842qx12520,8310l9550,8310xe",
+    formulas: [],
+    usual: [],
+  },
+};
+
 const ARC_KIND = 19;
-const RING_KIND = 23;
 const BLOCK_ARC_KIND = 95;
 const CIRCULAR_ARROW_KIND = 99;
 /** Angles are stored in 65,536ths of a degree. */
@@ -155,7 +180,6 @@ const HALF_TURN = 180 * 65_536;
 /** Nothing for presets that look alike in both. */
 export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutline | undefined {
   if (kind === ARC_KIND) return arcOf(properties);
-  if (kind === RING_KIND) return ringOf(properties);
   if (kind === BLOCK_ARC_KIND) {
     const [start = 0, inner = 0] = adjustmentsOf(properties, [HALF_TURN, 5_400]);
     return ringPart(start, HALF_TURN - start, inner, false);
@@ -163,6 +187,11 @@ export function olderOutlineOf(kind: number, properties: ArtProperties): VmlOutl
   if (kind === CIRCULAR_ARROW_KIND) {
     const [start = 0, end = 0, inner = 0] = adjustmentsOf(properties, [HALF_TURN, 0, 5_400]);
     return ringPart(start, end, inner, true);
+  }
+  const bent = bentOutlines[kind];
+  if (bent) {
+    const { usual, ...shape } = bent;
+    return { ...shape, adjustments: adjustmentsOf(properties, usual), space: wholeSpace };
   }
   const outline = outlines[kind];
   if (!outline) return undefined;
@@ -194,14 +223,6 @@ function arcOf(properties: ArtProperties): VmlOutline {
     adjustments: adjustmentsOf(properties, [-90 * 65_536, 0]),
     space: spaceOf(properties) ?? wholeSpace,
   };
-}
-
-function ringOf(properties: ArtProperties): VmlOutline {
-  const [near = 0] = adjustmentsOf(properties, [5_400]);
-  const far = USUAL_SIDE - near;
-  const ring = `m0,${MIDDLE}qy${MIDDLE},0,${USUAL_SIDE},${MIDDLE},${MIDDLE},${USUAL_SIDE},0,${MIDDLE}x`;
-  const hole = `m${near},${MIDDLE}qy${MIDDLE},${far},${far},${MIDDLE},${MIDDLE},${near},${near},${MIDDLE}x`;
-  return { path: `${ring}${hole}e`, formulas: [], adjustments: [], space: wholeSpace };
 }
 
 /** Part of a ring, from one angle to another. An arrow's head is wider, and reaches beyond the shape. */
