@@ -194,6 +194,8 @@ test("A chart draws its series, and a card of nothing says so", async () => {
     expect(document.querySelectorAll(".recharts-bar-rectangle")).toHaveLength(2),
   );
   expect(document.querySelectorAll(".recharts-line-curve")).toHaveLength(1);
+  const count = (part: string) => document.querySelectorAll(`.recharts-${part}`).length;
+  expect(count("cartesian-grid-horizontal line")).toBe(count("yAxis-tick-labels text"));
   show({ spec: { children: [] } });
   await expect
     .element(page.getByText("This interactive content could not be displayed."))

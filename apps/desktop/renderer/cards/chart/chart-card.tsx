@@ -69,7 +69,12 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
             data={[...points]}
             margin={{ top: 8, right: usesRight ? 0 : 8, bottom: 0, left: 0 }}
           >
-            <CartesianGrid vertical={false} strokeDasharray="3 3" stroke="var(--border)" />
+            <CartesianGrid
+              yAxisId={series.every(({ right }) => right) ? "right" : "left"}
+              vertical={false}
+              strokeDasharray="3 3"
+              stroke="var(--border)"
+            />
             <XAxis
               dataKey="x"
               tick={tick}
