@@ -89,7 +89,9 @@ const plusRow = /[ \t]*\+(?=[ \t])/y;
 /** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
 const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
-const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?)?)?[ \t]*$/y;
+const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?)?[ \t]*$/y;
+/** What a table without spaces begins with is told by the next "|". */
+const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?[ \t]*$/y;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
 
@@ -152,7 +154,12 @@ class MarkReader {
     const text = this.#parts.join("") + this.#text.slice(this.#done);
     if (!this.#isUnended) return text;
     const ending = this.#ending + this.#emphasis.ending;
-    return withTableBegun(ending === "" ? text : text.trimEnd() + ending);
+    if (ending === "") return withTableBegun(text);
+    // Behind the last marks nothing can be seen yet, as in "**[".
+    const [begun = ""] = /[*_]+$/.exec(text) ?? [];
+    const isBare = begun !== "" && ending.startsWith(begun);
+    const shown = isBare ? text.slice(0, -begun.length) : text;
+    return withTableBegun(shown.trimEnd() + ending.slice(isBare ? begun.length : 0));
   }
 
   #match(pattern: RegExp, at: number): RegExpExecArray | null {
@@ -277,6 +284,7 @@ class MarkReader {
   #isBegun(at: number): boolean {
     if (this.#match(onlyMarks, at)) return true;
     if (!this.#writing.isOpen) return false;
+    if (this.#match(begunCell, at)) return true;
     const above = this.#lineAbove(at);
     if (this.#match(begunNumber, at)) return /^$|:$|^\s*(?:[-*+]|\d+[.)]) |^\s/.test(above);
     return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(above);

@@ -21,8 +21,8 @@ export function withTableBegun(text: string): string {
   const hasDelimiters = row.test(before) && delimiters.test(last);
   const head = hasDelimiters ? before : last;
   const above = hasDelimiters ? (lines.at(-2) ?? "") : before;
-  // "|x|" is a size to whoever writes no spaces.
-  if (!/^[ \t]*\|(?:\s|.*\|\s*$)/.test(head)) return text;
+  // "|x| is" tells a size to whoever writes no spaces.
+  if (!/^[ \t]*\|(?:\s|[^|]*\|\S|.*\|\s*$)/.test(head)) return text;
   // Whoever draws a frame of "+" and "-" has no need of it.
   if (!row.test(head) || row.test(above) || frame.test(above) || head.trim() === "|") return text;
   const given = last.trim().replace(/^\|/, "").split("|");
