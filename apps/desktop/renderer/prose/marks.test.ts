@@ -104,6 +104,8 @@ test.each([
   ["| a | b", "| a | b\n|-|-|"],
   ["|a|b", "|a|b\n|-|-|"],
   ["so:\n|Nam", "so:"],
+  ["so:\n1. **", "so:"],
+  ["see <htt", "see htt"],
   ["see **[", "see"],
   ["*so **`", "*so*"],
   ["so:\n- [x] **", "so:"],

@@ -50,7 +50,7 @@ const comment = /<!--[\s\S]*?-->/y;
 const begunComment = /<!(?:-(?:-[\s\S]*)?)?$/y;
 const characterName = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/iy;
 const begunName = /&#?[a-z\d]{0,31}$/iy;
-const begunAddress = /<https?:\/\/[^\s<>]*$/iy;
+const begunAddress = /<(?:https?:\/\/[^\s<>]*|htt?p?s?:?\/?)$/iy;
 const note = /\[\^([^\s[\]^]{1,60})\]/y;
 const definition = /\[[^[\]\n]+\]:/y;
 /** With the next bracket kept, all up to the first that closes could define a link. */
@@ -92,7 +92,7 @@ const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
 const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?)?[ \t]*$/y;
 /** What a table without spaces begins with is told by the next "|". */
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
-const begunNumber = /[ \t>]*\d{1,2}[.)]?[ \t]*$/y;
+const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
 
 /** Names of links are the same in small and large letters, however their words stand apart. */
