@@ -19,6 +19,8 @@ export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   readonly shape: ParagraphShape;
   readonly keepsSpaces: boolean;
   readonly beginsPage: boolean;
+  /** A block with the same room at both sides, however much there is. */
+  readonly isInMiddle: boolean;
   readonly lines: WrittenSides<WrittenLine> | undefined;
   /** Of a table, around all of its cells. */
   readonly hasGrid: boolean;
@@ -142,6 +144,7 @@ export function readMarkStyle(
     },
     keepsSpaces: name === "pre" || (rules.get("white-space") ?? "").startsWith("pre"),
     beginsPage: /^(?:always|page)$/.test(pageBreak),
+    isInMiddle: /auto/.test(rules.get("margin-left") ?? rules.get("margin") ?? ""),
     lines: readLines(rules),
     hasGrid: numberIn(attributes, "border") > 0,
     room: readRoom(rules),

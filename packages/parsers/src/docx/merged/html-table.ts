@@ -23,12 +23,16 @@ const MOST_CONTINUED = 20_000;
 
 export class HtmlTable {
   readonly #style: MarkStyle;
+  readonly #alignment: string | undefined;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageRow[] = [];
 
-  constructor(writer: TextWriter, style: MarkStyle) {
+  /** `alignment`: that of what stands around it. */
+  constructor(writer: TextWriter, style: MarkStyle, alignment: string | undefined) {
     this.#style = style;
+    const own = style.isInMiddle ? "center" : style.attributes.get("align")?.toLowerCase();
+    this.#alignment = [own, alignment].find((one) => one === "center" || one === "right");
     this.#before = writer.blocks;
   }
 
@@ -64,7 +68,8 @@ export class HtmlTable {
     writer.blocks = this.#before;
     const rows = this.#wholeRows().filter(({ cells }) => cells.length > 0);
     const { hasGrid, lines } = this.#style;
-    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width: widthOf(this.#style) });
+    const [width, alignment] = [widthOf(this.#style), this.#alignment];
+    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width, alignment });
   }
 
   #wholeRows(): readonly WrittenRow[] {

@@ -279,7 +279,7 @@ class HtmlReader {
   }
 
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
-    const table = new HtmlTable(this.#writer, style);
+    const table = new HtmlTable(this.#writer, style, this.#last.shape.alignment);
     const finish = () => table.finish(this.#writer);
     const look = { ...mark.look, ground: mark.look.ground ?? mark.shape.ground };
     return {

@@ -283,6 +283,16 @@ test("paragraphs of a web page stand apart, and its tables are as wide as they s
   expect(body[1]).not.toHaveProperty("beforeAutospacing", true);
 });
 
+test.each([
+  ["<center><table>", "center"],
+  ['<table align="right">', "right"],
+  ['<table style="margin: 0 auto">', "center"],
+  ['<table style="text-align: center">', undefined],
+])("a table of a web page stands where %s says", (opening, jc) => {
+  const { body } = readDocument(chunk, holding("a.html", `<p>a${opening}<tr><td>b</table>`));
+  expect(body.map((block) => block.type === "table" && block.jc)).toEqual([false, jc]);
+});
+
 test("cells and paragraphs of rich text have their own lines and ground", () => {
   const rich = `{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\trowd\\trbrdrl\\brdrs
     \\clbrdrt\\brdrdb\\brdrw20\\brdrcf1\\clbrdrb\\brdrnone\\cellx900 a\\cell\\row

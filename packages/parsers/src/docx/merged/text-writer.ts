@@ -64,6 +64,7 @@ export interface WrittenLine {
 }
 
 interface WrittenTable {
+  readonly alignment?: string | undefined;
   readonly rows: readonly WrittenRow[];
   /** Plain lines around all cells. */
   readonly hasGrid: boolean;
@@ -197,7 +198,7 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable({ rows, hasGrid, lines, width }: WrittenTable): void {
+  addTable({ rows, hasGrid, lines, width, alignment }: WrittenTable): void {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const grid = sides.map((side) => element(`w:${side}`, line));
@@ -207,6 +208,7 @@ export class TextWriter {
       element("w:tbl", {}, [
         element("w:tblPr", {}, [
           widthMarkup("w:tblW", width),
+          stated("w:jc", alignment),
           hasGrid ? element("w:tblBorders", {}, grid) : linesMarkup("w:tblBorders", lines),
         ]),
         ...rows.map(rowMarkup),
