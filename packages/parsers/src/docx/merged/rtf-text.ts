@@ -8,6 +8,19 @@ import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageLabel } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import {
+  alignments,
+  knownGroups,
+  lengths,
+  letters,
+  lineKinds,
+  pictureTypes,
+  sides,
+  silent,
+  switches,
+  tabAlignments,
+  verticals,
+} from "./rtf-words.ts";
+import {
   type LetterLook,
   type ParagraphShape,
   type TextWriter,
@@ -18,95 +31,11 @@ import {
   type WrittenSides,
 } from "./text-writer.ts";
 
-/** Groups whose content is no text of the page. */
-const silent: ReadonlySet<string> = new Set(
-  (
-    "fonttbl colortbl stylesheet info header headerl headerr headerf footer footerl footerr " +
-    "footerf xe tc objdata listtable listoverridetable themedata filetbl revtbl nonshppict shprslt " +
-    "nonesttables sn"
-  ).split(" "),
-);
-/** Groups that are marked as unknown to many readers, but not to this one. */
-const knownGroups: ReadonlySet<string> = new Set(["shppict", "shpinst"]);
-const letters: ReadonlyMap<string, string> = new Map([
-  ["tab", "\t"],
-  ["line", "\n"],
-  ["emdash", "\u2014"],
-  ["endash", "\u2013"],
-  ["lquote", "\u2018"],
-  ["rquote", "\u2019"],
-  ["ldblquote", "\u201c"],
-  ["rdblquote", "\u201d"],
-  ["bullet", "\u2022"],
-  ["emspace", "\u2003"],
-  ["enspace", "\u2002"],
-  ["~", "\u00a0"],
-  ["-", "\u00ad"],
-  ["_", "\u2011"],
-  ["\\", "\\"],
-  ["{", "{"],
-  ["}", "}"],
-]);
-
-const switches: ReadonlyMap<string, keyof LetterLook> = new Map([
-  ["b", "isBold"],
-  ["i", "isItalic"],
-  ["strike", "isStruck"],
-  ["striked", "isStruck"],
-  ["v", "isHidden"],
-  ["deleted", "isHidden"],
-]);
-const lengths: ReadonlyMap<string, keyof ParagraphShape> = new Map([
-  ["li", "left"],
-  ["ri", "right"],
-  ["fi", "firstLine"],
-  ["sb", "before"],
-  ["sa", "after"],
-]);
-const alignments: ReadonlyMap<string, string> = new Map([
-  ["ql", "left"],
-  ["qc", "center"],
-  ["qr", "right"],
-  ["qj", "both"],
-]);
-const tabAlignments: ReadonlyMap<string, string> = new Map([
-  ["tqr", "right"],
-  ["tqc", "center"],
-  ["tqdec", "decimal"],
-]);
-const verticals: ReadonlyMap<string, WrittenCell["vertical"]> = new Map([
-  ["clvertalt", "top"],
-  ["clvertalc", "center"],
-  ["clvertalb", "bottom"],
-]);
 /** Each paragraph tells them anew. */
 const MOST_TAB_STOPS = 64;
 
-/** Of lines. Those that aren't here are single ones. */
-const lineKinds: ReadonlyMap<string, string> = new Map([
-  ["brdrdb", "double"],
-  ["brdrdot", "dotted"],
-  ["brdrdash", "dashed"],
-  ["brdrdashsm", "dashed"],
-  ["brdrnone", "nil"],
-  ["brdrnil", "nil"],
-  ["brdrtbl", "nil"],
-]);
-const sides: ReadonlyMap<string, keyof WrittenSides<WrittenLine>> = new Map([
-  ["t", "top"],
-  ["l", "left"],
-  ["b", "bottom"],
-  ["r", "right"],
-]);
 const plainLine: WrittenLine = { kind: "single", widthPt: 0.5, color: undefined };
 const TWIPS_PER_POINT = 20;
-
-const pictureTypes: ReadonlyMap<string, string> = new Map([
-  ["pngblip", "png"],
-  ["jpegblip", "jpg"],
-  ["emfblip", "emf"],
-  ["wmetafile", "wmf"],
-]);
 
 const SYMBOLS = 2;
 
