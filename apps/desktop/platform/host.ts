@@ -181,7 +181,7 @@ export interface HostWindow {
   onLeaveFullScreen(callback: () => void): Off;
   /** The place of the window in screen coordinates. */
   bounds(): Rect;
-  /** The bounds that the window has when it is not maximized. */
+  /** The bounds that the window has when it is neither maximized nor in full screen. */
   normalBounds(): Rect;
   setButtonsVisible(visible: boolean): void;
   onReadyToShow(callback: () => void): void;

@@ -119,6 +119,7 @@ export class MemoryWindow implements HostWindow {
   buttonsVisible = true;
   #visible: boolean;
   #place: Rect;
+  #normal: Rect;
   readonly #closing = new Signal<[{ cancel(): void }]>();
 
   readonly page: MemoryPage;
@@ -129,6 +130,7 @@ export class MemoryWindow implements HostWindow {
     this.options = options;
     const { x = 0, y = 0, width, height, show } = options;
     this.#place = { x, y, width, height };
+    this.#normal = this.#place;
     this.#visible = show;
     page.onDestroyed(() => this.closed.fire());
   }
@@ -136,6 +138,7 @@ export class MemoryWindow implements HostWindow {
   /** A person moves or resizes the window. */
   moveTo(bounds: Rect): void {
     this.#place = bounds;
+    if (this.state === "normal") this.#normal = bounds;
     this.moved.fire();
     this.resized.fire();
   }
@@ -190,7 +193,7 @@ export class MemoryWindow implements HostWindow {
   isMaximized = () => this.state === "maximized";
   isFullScreen = () => this.state === "fullscreen";
   bounds = () => this.#place;
-  normalBounds = () => this.#place;
+  normalBounds = () => this.#normal;
 
   onReadyToShow = this.readyToShow.on;
   onClose = this.#closing.on;

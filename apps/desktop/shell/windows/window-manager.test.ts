@@ -20,6 +20,8 @@ test("a conversation has one window, which opens where it stood", () => {
   const window = detach(shell);
   expect(detach(shell)).toBe(window);
   window.moveTo({ x: 300, y: 200, width: 700, height: 600 });
+  window.setFullScreen(true);
+  window.moveTo({ x: 0, y: 0, width: 1920, height: 1080 });
   vi.advanceTimersByTime(250);
   window.close();
   const later = detach(createTestShell({ dataDir: shell.dataDir }));

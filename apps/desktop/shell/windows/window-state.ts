@@ -80,9 +80,9 @@ export class WindowStateStore {
 
   #save(key: string, window: HostWindow): void {
     if (window.isDestroyed()) return;
-    const isMaximized = window.isMaximized();
-    const { x, y, width, height } = isMaximized ? window.normalBounds() : window.bounds();
-    this.#cache[key] = { x, y, width, height, isMaximized };
+    // One that fills the screen shall get its own size back.
+    const { x, y, width, height } = window.normalBounds();
+    this.#cache[key] = { x, y, width, height, isMaximized: window.isMaximized() };
     try {
       writeSettingsFile(this.#filePath, this.#cache);
     } catch (error) {
