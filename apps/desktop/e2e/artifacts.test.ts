@@ -203,6 +203,8 @@ test("files open beside their conversation, below the page's menus", {
     // What the shell lays over a page stands beside its body.
     const inView = await middleOf(panel);
     await app.until(`document.elementFromPoint(${inView}).matches("html > div")`);
+    // A window that grows by that moves under the wheel.
+    expect(await app.evaluate("document.documentElement.scrollHeight - innerHeight")).toBe(0);
     // The panel's edge can be taken on either side of its line.
     const edge = `${panel}.querySelector("[role=separator]")`;
     const [x, y] = await middleOf(edge);

@@ -62,7 +62,7 @@ button { border: 0; background: none; text-align: start; }
   color: var(--primary-foreground, light-dark(#fff, #10121a));
 }
 .dialog button:focus-visible { outline: 2px solid var(--ring, #7e8aec); outline-offset: 2px; }
-.spoken { position: absolute; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
+.spoken { position: fixed; top: 0; width: 1px; height: 1px; overflow: hidden; clip-path: inset(50%); }
 `;
 
 export class Layer {
