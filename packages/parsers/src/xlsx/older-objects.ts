@@ -264,12 +264,10 @@ function choiceReader(
   sheetPart: string,
   cells: CellReader,
 ): SheetTexts["choiceOf"] {
-  const own = workbook.sheets.find((sheet) => workbook.partOfSheet(sheet) === sheetPart);
   return (facts) => {
     const range = child(facts, "xvml:FmlaRange")?.text.trim();
     if (!range) return undefined;
-    const sheet = range.includes("!") ? "" : `'${own?.name.replaceAll("'", "''")}'!`;
-    const [column = []] = cells.read(`${sheet}${range}`);
+    const [column = []] = cells.read(workbook.fullRange(range, sheetPart));
     const chosen = Number(child(facts, "xvml:Sel")?.text) || 0;
     return { items: column.map(({ text = "" }) => text), chosen };
   };

@@ -1,6 +1,8 @@
 // What is written beside the cells of a sheet: in text boxes, and on shapes.
 
-import { child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import { formatTextValue } from "@orvane/core/excel-number-format/format-number";
+import type { CellPoint } from "../chart/cell-points.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
 export function readTextBoxes({ file }: WorkbookFile, sheetPart: string): string[] {
@@ -16,4 +18,28 @@ function textsIn(element: XmlElement): string[] {
   );
   const text = paragraphs.join("\n");
   return text.trim() === "" ? [] : [text.trim()];
+}
+
+/** Shapes may show what stands in a cell, and keep a copy that may be old. */
+export function withLinkedTexts(
+  element: XmlElement,
+  readCell: (range: string) => CellPoint | undefined,
+  date1904: boolean,
+): XmlElement {
+  const link = element.name === "p:sp" ? attribute(element, "textlink") : undefined;
+  const cell = link ? readCell(link) : undefined;
+  if (!cell) {
+    const inner = element.children.map((one) => withLinkedTexts(one, readCell, date1904));
+    return { ...element, children: inner };
+  }
+  const { text = "", isNumeric, formatCode } = cell;
+  return withField(element, isNumeric ? formatTextValue(text, formatCode, date1904) : text);
+}
+
+function withField(element: XmlElement, text: string): XmlElement {
+  const isText = element.name === "a:fld";
+  const children = element.children.map((one) =>
+    isText && one.name === "a:t" ? { ...one, text } : withField(one, text),
+  );
+  return { ...element, children };
 }

@@ -132,6 +132,12 @@ export class WorkbookFile {
     return sheet && this.partOfSheet(sheet);
   }
 
+  /** What a range on one of the sheets is called on all others. */
+  fullRange(range: string, sheetPart: string): string {
+    const own = this.sheets.find((sheet) => this.partOfSheet(sheet) === sheetPart);
+    return range.includes("!") ? range : `'${own?.name.replaceAll("'", "''")}'!${range}`;
+  }
+
   drawingContextOf(part: string): DrawingContext {
     return drawingContext(this.theme, standardColorMap, pictureFinder(this.file, part));
   }

@@ -30,6 +30,7 @@ import {
 } from "./sheet-measures.ts";
 import { readTables } from "./sheet-tables.ts";
 import { readSparklines } from "./sparklines.ts";
+import { withLinkedTexts } from "./text-boxes.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 import type { SheetObjects } from "./worksheet-units.ts";
 
@@ -110,9 +111,13 @@ export function readObjects(
   const older = readOlderObjects(workbook, sheetPart, root, cells);
   const part = file.relationshipsOf(sheetPart).firstPart("drawing");
   if (part === undefined) return { ...older, objects: [...older.objects.values()] };
+  const readCell = (range: string) => cells.read(workbook.fullRange(range, sheetPart))[0]?.[0];
   const drawing = {
     file,
     part,
+    ...(workbook.wantsResults && {
+      root: withLinkedTexts(file.readXml(part), readCell, workbook.usesDate1904),
+    }),
     context: workbook.drawingContextOf(part),
     readChart: (chart: string | undefined, context: DrawingContext) =>
       readChart(file, chart, context, cells),

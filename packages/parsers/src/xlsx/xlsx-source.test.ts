@@ -280,6 +280,16 @@ test.each([
   expect(drawn?.chart.series[0]?.values).toEqual([value]);
 });
 
+test("a shape with the text of a cell follows formulas that are yet to be computed", () => {
+  const sheets = ['<sheetData><row><c s="1"><f>1/4</f><v>0</v></c></row></sheetData>'];
+  const text = '<a:p><a:fld id="{1}" type="TxLink"><a:rPr/><a:t>0%</a:t></a:fld></a:p>';
+  const shape = `<xdr:sp textlink="$A$1"><xdr:txBody>${text}</xdr:txBody></xdr:sp>`;
+  const drawings = `<xdr:oneCellAnchor>${shape}</xdr:oneCellAnchor>`;
+  const styles = '<cellXfs><xf/><xf numFmtId="9"/></cellXfs>';
+  const workbook = openWorkbook({ sheets, drawings, styles, wantsResults: true });
+  expect(JSON.stringify(readSheet(workbook).objects)).toContain('"25%"');
+});
+
 test("a chart of whole columns ends with the last row of their sheet", () => {
   const sheet =
     '<sheetData><row><c><v>3</v></c></row><row hidden="1"><c><v>4</v></c></row><row r="3"><c><v>5</v></c></row></sheetData>';
