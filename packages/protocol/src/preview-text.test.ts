@@ -10,6 +10,7 @@ test.each([
   ["2*3*4 = 24, 20~25 °C", "2*3*4 = 24, 20~25 °C"],
   ["24. Dezember", "24. Dezember"],
   ["The plan:\n| Day | **What** |\n|:--|---:|\n| Mon | Go |", "The plan: Day · What Mon · Go"],
+  ["## A\n| # | B |\n|--|--|\n| 1 | c |", "A # · B 1 · c"],
   ["| Run | Why |\n|--|--|\n| `a \\| b` | c |", "Run · Why a | b · c"],
   ["See [it](https://a.b/x_(y)), ``x ` y`` ![](a/b.png?w=1) [](c.d)", "See it, x ` y b.png c.d"],
   ["1\\. So \\- <https://a.b> or <B>", "1. So - https://a.b or <B>"],

@@ -80,10 +80,10 @@ export function stripPreviewMarkup(preview: string): string {
     .replace(fenced, (found, _marks, code: string) =>
       keepSigns(/^\s*>/.test(found) ? code.replace(quoteMarks, "") : code),
     )
-    .replace(quoteMarks, "");
+    .replace(quoteMarks, "")
+    .replace(headingMark, "");
   const words = plainTables(prose)
     .replace(rule, "$1")
-    .replace(headingMark, "")
     .replace(starOfItem, "- ")
     .replace(firstMark, "")
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
