@@ -2,6 +2,7 @@
 // chart is read, its markup gets the points that other files store beside the name. Where
 // stored points include hidden cells, it learns which they are.
 
+import { formatTextValue } from "@orvane/core/excel-number-format/format-number";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
@@ -15,6 +16,7 @@ export interface CellPoint {
 }
 
 export interface CellReader {
+  readonly usesDate1904?: boolean;
   /** The cells are yet to be computed as the file is opened, so that what charts keep is old. */
   readonly hasNewerPoints?: boolean;
   /** The cells that a formula names, column by column; empty when it names none. */
@@ -95,6 +97,8 @@ function filledReference(
     return withFormat(marked, stored, () => cells.formatOf?.(formula.text));
   }
   const points = columns.flat();
+  const asShown = (list: readonly CellPoint[]) =>
+    list.map((point) => ({ ...point, text: shownText(point, cells.usesDate1904) }));
   const fill = (name: string, filled: XmlElement) => ({
     ...reference,
     name,
@@ -106,7 +110,7 @@ function filledReference(
     (reference.name === "c:multiLvlStrRef" && columns);
   if (levels) {
     const innermostFirst = levels.toReversed();
-    const nodes = innermostFirst.map((level) => element("c:lvl", {}, pointNodes(level)));
+    const nodes = innermostFirst.map((level) => element("c:lvl", {}, pointNodes(asShown(level))));
     const count = valueElement("c:ptCount", levels[0]!.length);
     return fill("c:multiLvlStrRef", element("c:multiLvlStrCache", {}, [count, ...nodes]));
   }
@@ -114,13 +118,21 @@ function filledReference(
   const isNumeric = points.every((point) => point.isNumeric || point.text === undefined);
   const count = valueElement("c:ptCount", points.length);
   if (reference.name === "c:strRef" || !isNumeric)
-    return fill("c:strRef", element("c:strCache", {}, [count, ...pointNodes(points)]));
+    return fill("c:strRef", element("c:strCache", {}, [count, ...pointNodes(asShown(points))]));
   const format = element(
     "c:formatCode",
     {},
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
   return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
+}
+
+/** Names may be days, as they stand above the columns of a plan. */
+export function shownText(
+  { text, isNumeric, formatCode }: CellPoint,
+  date1904?: boolean,
+): string | undefined {
+  return text !== undefined && isNumeric ? formatTextValue(text, formatCode, date1904) : text;
 }
 
 /** Some programs store "General", whatever format the cells have. */

@@ -124,6 +124,7 @@ export class XlsCharts {
         return rows.map((row) => read(sheet, row, column));
       });
     return {
+      usesDate1904: this.#globals.date1904,
       read: (name) =>
         columns(name, (sheet, row, column) => {
           const cell = sheet?.cells.cellAt(row, column);

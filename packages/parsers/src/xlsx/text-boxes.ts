@@ -1,7 +1,6 @@
 // What is written beside the cells of a sheet: in text boxes, and on shapes.
 
-import { formatTextValue } from "@orvane/core/excel-number-format/format-number";
-import type { CellPoint } from "../chart/cell-points.ts";
+import { type CellPoint, shownText } from "../chart/cell-points.ts";
 import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
 
@@ -32,8 +31,7 @@ export function withLinkedTexts(
     const inner = element.children.map((one) => withLinkedTexts(one, readCell, date1904));
     return { ...element, children: inner };
   }
-  const { text = "", isNumeric, formatCode } = cell;
-  return withField(element, isNumeric ? formatTextValue(text, formatCode, date1904) : text);
+  return withField(element, shownText(cell, date1904) ?? "");
 }
 
 function withField(element: XmlElement, text: string): XmlElement {

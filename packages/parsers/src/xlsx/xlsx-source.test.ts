@@ -280,6 +280,15 @@ test.each([
   expect(drawn?.chart.series[0]?.values).toEqual([value]);
 });
 
+test("names of series are days where these stand above their columns", () => {
+  const sheets = ['<sheetData><row><c s="1"><v>45658</v></c></row></sheetData>'];
+  const series = "<c:ser><c:tx><c:strRef><c:f>'Sheet 1'!A1</c:f></c:strRef></c:tx></c:ser>";
+  const charts = [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`];
+  const styles = '<cellXfs><xf/><xf numFmtId="17"/></cellXfs>';
+  const [drawn] = elementsOn(readSheet(openWorkbook({ sheets, charts, styles })), "chart");
+  expect(drawn?.chart.series[0]?.name).toBe("Jan-25");
+});
+
 test("a shape with the text of a cell follows formulas that are yet to be computed", () => {
   const sheets = ['<sheetData><row><c s="1"><f>1/4</f><v>0</v></c></row></sheetData>'];
   const text = '<a:p><a:fld id="{1}" type="TxLink"><a:rPr/><a:t>0%</a:t></a:fld></a:p>';
