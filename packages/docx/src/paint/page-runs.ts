@@ -50,7 +50,7 @@ export interface PageRun {
   readonly sourceRunIndex?: number | undefined;
 }
 
-/** What a picture or formula says to those who can't see it. */
+/** What a picture says to those who can't see it. */
 export interface DescribedPicture extends Pick<RunParagraph, "parts"> {
   readonly description: string;
   /** Where it leads. */
@@ -138,9 +138,9 @@ export function collectPageText(
       last = { run: { ...run, pointToPage, paragraph, visibleBounds }, order };
       pieces.push(last);
     };
-    const addTab = (bounds: RectPt) =>
+    const addSign = (text: string, bounds: RectPt, more: Partial<PageRun> = {}) =>
       add({
-        text: "\t",
+        text,
         font: "",
         letterSpacingPt: 0,
         scaleX: 1,
@@ -149,13 +149,25 @@ export function collectPageText(
         bounds,
         textBounds: bounds,
         clusterBoxes: [],
+        ...more,
       });
+    const addTab = (bounds: RectPt) => addSign("\t", bounds);
     // They come from left to right, which is not how every language is read.
     const inOrder = items.toSorted((one, other) => one.range.start - other.range.start);
     for (const [index, item] of inOrder.entries()) {
       if (item.kind === "tab") addTab(item.bounds);
       if (item.kind !== "text") {
         const { sourceRunIndex = -1 } = item;
+        const formula =
+          item.kind === "resource" && item.resourceKind === "math"
+            ? node.descriptions?.get(sourceRunIndex)
+            : undefined;
+        if (formula) {
+          const { widthPt } = item.bounds;
+          const whole = { start: 0, end: formula.length, xPt: 0, widthPt, rtl: false };
+          addSign(formula, item.bounds, { clusterBoxes: [whole], sourceRunIndex });
+          continue;
+        }
         const link = node.pictureLinks?.get(sourceRunIndex);
         const target = link?.kind === "external" ? link.url : link?.ref;
         const description = node.descriptions?.get(sourceRunIndex) ?? target;

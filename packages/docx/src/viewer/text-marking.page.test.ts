@@ -1,3 +1,4 @@
+import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { heapOfMarks } from "@orvane/core/text/letter-runs.fixture";
 import { documentFile } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -14,7 +15,7 @@ beforeEach(() => {
   container.style.cssText = "position:fixed;inset:0 auto auto 0;width:632px;height:500px";
   document.body.append(container);
   onLateCopy.mockReset();
-  const options = { ...onPage, enableTextSelection: true, dpr: 1, onLateCopy };
+  const options = { ...onPage, enableTextSelection: true, dpr: 1, onLateCopy, math: mathRenderer };
   viewer = new DocxScrollViewer(container, options);
 });
 
@@ -96,6 +97,18 @@ test("cells are copied with tabs, also around empty ones, and columns one by one
   const [one, three] = [boxOf("Line 1."), boxOf("Line 3.")];
   drag([one.x - 10, one.y + 5], [three.right + 100, three.y + 5]);
   expect(copied()).toBe("Line 1.\nLine 2.\nLine 3.");
+});
+
+test("formulas are copied and found with the words around them", async () => {
+  const letter = (name: string) => `<m:r><m:t>${name}</m:t></m:r>`;
+  const fraction = `<m:f><m:num>${letter("a")}</m:num><m:den>${letter("b+1")}</m:den></m:f>`;
+  const run = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`;
+  await open(`<w:p>${run("Let ")}<m:oMath>${fraction}</m:oMath>${run(" be small")}</w:p>`);
+  const { x, y } = boxOf("Let");
+  drag([x + 1, y + 5], [x + 1, y + 5], { detail: 3 });
+  expect(copied()).toBe("Let a/(b+1) be small");
+  expect(await viewer.findText("let a/(b")).toHaveLength(1);
+  expect(container.querySelectorAll("[data-active]")).toHaveLength(2);
 });
 
 test("text from right to left is marked as it is read", async () => {

@@ -15,5 +15,5 @@ test("a formula reads as one line", () => {
     },
     { kind: "phant", base: [run("hidden")], show: false },
   ];
-  expect(mathLinearText(formula)).toBe("x = a^2 + b/√c");
+  expect(mathLinearText(formula)).toBe("x = (a^2 + b)/√c");
 });
