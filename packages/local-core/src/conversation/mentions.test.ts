@@ -15,6 +15,7 @@ test.each([
   ["> @Ben\n\n@Milo", ["@Milo Milo"]],
   ["`a @Mo b`\n```java\n@Ben\n```\n@Milo `x", ["@Milo Milo"]],
   ["Hi @everyone, mail ann@all.example, not @allison", ["@everyone all"]],
+  ["```a @Mo\n@Ben``` @Milo", ["@Milo Milo"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],
 ])("%j mentions whoever is meant", (content, expected) => {
   const found = allMentions({ content, entities: [] }, people, [{ name: "Ben Absent" }]) as {

@@ -23,7 +23,7 @@ const everybody = ["all", "所有人", "everyone"].map(
 );
 
 /** Between fences, or between marks in a line. */
-const code = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)[^`\n]+\2(?!`)/gm;
+const code = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:\1|(?![\s\S]))|(?<!`)(`+)(?!`)[^`\n]+\2(?!`)/gm;
 
 export function mentionsIn(
   { shownToAll }: Pick<CoreBase, "shownToAll">,
