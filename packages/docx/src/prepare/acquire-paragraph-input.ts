@@ -1,6 +1,7 @@
 // This turns a prepared paragraph into the record that its layout reads. What the parser keeps
 // beside the runs becomes members of theirs, and what is painted gets its key.
 
+import { mathLinearText } from "@orvane/core/equations/linear-text";
 import type { AnchorAcquisition } from "@orvane/core/models/word-drawings";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { buildFontFactsShapeInput, paragraphFontSize } from "../paragraph/font-shape-input.ts";
@@ -12,7 +13,6 @@ import {
   sourceKey,
 } from "../paragraph/resource-keys.ts";
 import type { StorySource } from "../paragraph/story-source.ts";
-import { mathLinearText } from "../text/runs/math-linear-text.ts";
 import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import type { TextRange } from "../text/shaping/shaping-records.ts";
 import { isAnchorCarrier } from "./anchor-carriers.ts";

@@ -19,6 +19,8 @@ export type ResolvedBullet =
   | {
       readonly kind: "label";
       readonly text: string;
+      /** What it shows, in signs that other fonts have as well. */
+      readonly plainText: string;
       readonly font: string;
       readonly family: string;
       readonly sizePx: number;
@@ -31,6 +33,8 @@ export type ResolvedBullet =
       readonly imagePath: string;
       readonly sizePx: number;
     };
+
+type BulletLabel = Extract<ResolvedBullet, { readonly kind: "label" }>;
 
 /** Nothing for paragraphs without a bullet and without content. Counts in `counters`. */
 export function resolveBullet(
@@ -79,14 +83,15 @@ function labelFace(
   authored: string | undefined,
   sizePx: number,
   { paint }: TextSetting,
-): { text: string; family: string; font: string } {
+): Pick<BulletLabel, "text" | "plainText" | "family" | "font"> {
   const family = resolveFontFamily(authored, paint);
   const fontOf = (name: string, text: string, share = 1) => {
     const options = { text, officeRoutes: Boolean(authored) };
     return runFontString(false, false, share * sizePx, name, paint, options);
   };
   const font = fontOf(family, label);
-  if (!isSymbolFont(authoredFamilyOf(family, paint))) return { text: label, family, font };
+  if (!isSymbolFont(authoredFamilyOf(family, paint)))
+    return { text: label, plainText: label, family, font };
 
   const signs = Array.from(label, (character) => ({
     character,
@@ -94,15 +99,16 @@ function labelFace(
   }));
   const isMapped = signs.some(({ form }) => form.mapped);
   const isDrawn = signs.some(({ character }) => paint.symbolFaces?.draws(character, font));
+  const plainText = signs.map(({ form }) => form.text).join("");
   if (isMapped && !isDrawn) {
-    const text = signs.map(({ form }) => form.text).join("");
+    const text = plainText;
     if (discsAndSquares.signs.test(text)) {
       const { family, share } = discsAndSquares;
-      return { text, family, font: fontOf(family, text, share) };
+      return { text, plainText, family, font: fontOf(family, text, share) };
     }
     const family = familyOfSigns(text) ?? "sans-serif";
-    return { text, family, font: fontOf(family, text) };
+    return { text, plainText, family, font: fontOf(family, text) };
   }
   const text = signs.map(({ character, form }) => (form.mapped ? character : form.text)).join("");
-  return { text, family, font };
+  return { text, plainText, family, font };
 }

@@ -3,8 +3,9 @@
 
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { mathLinearText } from "@orvane/core/equations/linear-text";
 import type { DrawableImage } from "@orvane/core/image/content-frame";
-import type { PlacedBullet, PlacedLine, PlacedPiece, PlacedText } from "./line-placement.ts";
+import type { PlacedBullet, PlacedLine, PlacedPiece } from "./line-placement.ts";
 import {
   paintBlank,
   paintHighlight,
@@ -25,7 +26,7 @@ export interface LetterSetting {
 
 export interface PaintedPart extends LetterSetting {
   readonly text: string;
-  readonly style: TextStyle;
+  readonly style: Pick<TextStyle, "font" | "drawSizePx" | "hyperlink">;
   /** What follows begins on a new line, however wide the box is. */
   readonly endsLine?: boolean;
   readonly paragraphIndex: number;
@@ -64,8 +65,15 @@ function paintLine(line: PlacedLine, painting: LinePainting): void {
 
 /** Texts are told in the order of reading, which is not always that from left to right. */
 function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"]>): void {
+  const { bullet, top: y, height: h, paragraphIndex } = line;
+  if (bullet?.look.kind === "label") {
+    const { x, width: w, isRtl, look } = bullet;
+    const style = { font: look.font, drawSizePx: look.sizePx };
+    report({ text: `${look.plainText}\t`, style, paragraphIndex, isRtl }, { x, y, w, h });
+  }
   const texts = line.pieces
-    .filter((piece) => isWritten(piece))
+    .map((piece) => ({ ...piece, text: textOf(piece) }))
+    .filter(({ text }) => text !== "")
     .toSorted((one, other) => one.readingIndex - other.readingIndex);
   const last = texts.at(-1);
   for (const piece of texts) {
@@ -78,17 +86,17 @@ function reportTexts(line: PlacedLine, report: NonNullable<LinePainting["report"
       ...piece,
       text,
       endsLine: isLast && line.isClosed,
-      paragraphIndex: line.paragraphIndex,
+      paragraphIndex,
       letterSpacingPx: (style.letterSpacingPx ?? 0) + gaps.letterPx,
       wordSpacingPx: gaps.wordPx,
       isRtl,
     };
-    report(part, { x, y: line.top, w: width, h: line.height });
+    report(part, { x, y, w: width, h });
   }
 }
 
-function isWritten(piece: PlacedPiece): piece is PlacedText {
-  return piece.kind === "text" && piece.text !== "";
+function textOf(piece: PlacedPiece): string {
+  return piece.kind === "text" ? piece.text : mathLinearText(piece.equation.nodes);
 }
 
 function paintBullet(

@@ -18,7 +18,7 @@ async function runsOf(elements: readonly SlideElement[], members = {}) {
 
 const written = (...lines: string[]) => textBody(lines.map((line) => paragraph(line)));
 
-test("a slide is copied line by line, its tables with tabs, and its footer only by itself", async () => {
+test("a slide is copied line by line, with the signs of lists, formulas and tabs between cells", async () => {
   const cell = (text: string): SlideCell => (text ? { textBody: written(text) } : {});
   const rows = [
     ["a", "", "b"],
@@ -27,13 +27,18 @@ test("a slide is copied line by line, its tables with tabs, and its footer only 
   const footer = shapeAt([0, 80, 100, 20], { textBody: written("7") });
   const title = shapeAt([0, 0, 100, 40], { textBody: written("One", "Two") });
   const table = tableOf([0, 40, 100, 30], [33, 33, 33], rows);
-  const elementSources = [{ origin: "layout" }, { origin: "slide" }, { origin: "slide" }];
-  const runs = await runsOf([footer, title, table], { elementSources });
+  const bullet = { type: "autoNum", numType: "arabicPeriod" } as const;
+  const formula = { type: "math", nodes: [{ kind: "run", text: "x" }], display: false } as const;
+  const points = [paragraph("Costs", { bullet }), paragraph("Let ", { bullet })];
+  points[1] = { ...points[1]!, runs: [...points[1]!.runs, formula] };
+  const list = shapeAt([0, 70, 100, 10], { textBody: textBody(points) });
+  const elementSources = ["layout", "slide", "slide", "slide"].map((origin) => ({ origin }));
+  const runs = await runsOf([footer, title, table, list], { elementSources });
   const marked = { ...wholeDocument, startsAside: undefined, endsAside: undefined };
   const reading = { asideOf: slideAsideOf, textBetween: textBetweenOnSlide };
   const copied = new CopiedText(marked, reading);
   copied.add(0, { runs });
-  expect(copied.text).toBe("One\nTwo\na\t\tb\n\tc");
+  expect(copied.text).toBe("One\nTwo\na\t\tb\n\tc\n1.\tCosts\n2.\tLet x");
 });
 
 test("a pointer finds the letters of a shape that is turned", async () => {
@@ -94,8 +99,10 @@ test("titles, lists, tables and pictures are heard as what they are, and in thei
     "img A tower",
     "list",
     "  listitem 1",
+    "    •",
     "    Costs",
     "  listitem 2",
+    "    •",
     "    Bread",
     "paragraph",
     "  Plain",

@@ -1,6 +1,6 @@
 import type { MathNode } from "@orvane/core/models/equation";
 import { expect, test } from "vitest";
-import { mathLinearText } from "./math-linear-text.ts";
+import { mathLinearText } from "./linear-text.ts";
 
 const run = (text: string): MathNode => ({ kind: "run", text });
 
