@@ -55,7 +55,7 @@ export interface SentWords extends Pick<SentRun, "paragraph" | "endsLine"> {
 }
 
 /** All that searches and copies ask about a paragraph. */
-type ReadParagraph = Pick<RunParagraph, "id" | "source" | "layer">;
+type ReadParagraph = Pick<RunParagraph, "id" | "source" | "layer" | "isRepeated">;
 
 const unplaced: Omit<RunParagraph, keyof ReadParagraph> = {
   continuation: { continuesFromPrevious: false, continuesOnNext: false },

@@ -48,7 +48,12 @@ class PageWriter {
     const record: SentRecord = {
       paragraphs: this.#isPlaced
         ? paragraphs
-        : paragraphs.map(({ id, source, layer }) => ({ id, source, layer })),
+        : paragraphs.map(({ id, source, layer, isRepeated }) => ({
+            id,
+            source,
+            layer,
+            isRepeated,
+          })),
       fonts: this.#fonts.list,
       transforms: this.#transforms.list,
       runs: sent,

@@ -21,6 +21,8 @@ export interface RunParagraph
     "id" | "paragraphId" | "source" | "continuation" | "flowDomainId" | "flowBounds"
   > {
   readonly layer: PageLayer;
+  /** It stands in the heading of a table, once more on each page. */
+  readonly isRepeated?: true | undefined;
   /** Parts stand from the outside in. The paragraph itself comes last. */
   readonly parts: readonly ReadingPart[];
 }
@@ -225,7 +227,9 @@ function paragraphRecord(node: ParagraphNode, { layer, cells }: ParagraphPlace):
   // Most cells hold one plain paragraph, which says no more than the cell.
   const isPlain = cells.length > 0 && own[0]?.role === "paragraph";
   const parts = [...cells.flatMap(cellParts), ...(isPlain ? [] : own)];
-  return { id, paragraphId, source, continuation, flowDomainId, flowBounds, layer, parts };
+  const isRepeated = cells.some((cell) => cell.isRepeated) || undefined;
+  const place = { flowDomainId, flowBounds, layer, isRepeated };
+  return { id, paragraphId, source, continuation, ...place, parts };
 }
 
 function cellParts({ table, row, column, isHeader }: CellPlace): readonly ReadingPart[] {

@@ -62,6 +62,8 @@ export interface CellPlace {
   readonly row: number;
   readonly column: number;
   readonly isHeader: boolean;
+  /** The page before has shown the row already. */
+  readonly isRepeated: boolean;
 }
 export interface LineContext {
   readonly paragraph: ParagraphNode;

@@ -164,9 +164,10 @@ class PageWalk {
     }
     const outer = this.#cells;
     const table = sourceKey(source);
-    for (const { cells, logicalRowIndex: row, isHeader = false } of rows) {
+    for (const { cells, logicalRowIndex: row, isHeader = false, repeatedHeader } of rows) {
+      const place = { table, row, isHeader, isRepeated: repeatedHeader };
       for (const { blocks, clipBounds, background, verticalText, column } of cells) {
-        if (column !== undefined) this.#cells = [...outer, { table, row, column, isHeader }];
+        if (column !== undefined) this.#cells = [...outer, { ...place, column }];
         const ground = background ? { ...frame, ground: colorToCss(background) } : frame;
         const standing = (upright: PaintFrame) =>
           verticalText ? turned(upright, verticalText.transform) : upright;

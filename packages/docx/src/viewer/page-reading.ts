@@ -11,9 +11,10 @@ export function startsParagraph(previous: PageRun, run: PageRun): boolean {
   return previous.paragraph.id !== run.paragraph.id;
 }
 
-/** Headers, footers and notes. */
-export function asideOf({ paragraph }: PageRun): string | undefined {
-  return paragraph.layer === "body" ? undefined : paragraph.layer;
+/** Headers, footers and notes, and the headings of tables that go on from the page before. */
+export function asideOf({ paragraph: { layer, isRepeated } }: PageRun): string | undefined {
+  if (layer !== "body") return layer;
+  return isRepeated ? "repeated" : undefined;
 }
 
 /** The way to a block leads through its table: block, row, cell, block, and so on. */

@@ -99,6 +99,20 @@ test("cells are copied with tabs, also around empty ones, and columns one by one
   expect(copied()).toBe("Line 1.\nLine 2.\nLine 3.");
 });
 
+test("the heading of a table is copied once, however many pages repeat it", async () => {
+  const rows = Array.from({ length: 30 }, (_, row) => [`Row ${row}`, "", "x"]);
+  const headed = table([["Name", "", "Sign"], ...rows]).replace(
+    "<w:tr>",
+    "<w:tr><w:trPr><w:tblHeader/></w:trPr>",
+  );
+  await open(headed);
+  expect(viewer.pageCount).toBeGreaterThan(1);
+  host().focus();
+  await userEvent.keyboard("{Control>}a{/Control}");
+  const all = [["Name", "", "Sign"], ...rows].map((cells) => cells.join("\t")).join("\n");
+  await vi.waitFor(() => expect(copied()).toBe(all));
+});
+
 test("formulas are copied and found with the words around them", async () => {
   const letter = (name: string) => `<m:r><m:t>${name}</m:t></m:r>`;
   const fraction = `<m:f><m:num>${letter("a")}</m:num><m:den>${letter("b+1")}</m:den></m:f>`;
