@@ -25,7 +25,7 @@ const layers = {
   pptx: [...engine, "drawing"],
   xlsx: [...engine, "drawing"],
   // Programs, models and tools know nothing of conversations.
-  "agent-host": ["node"],
+  "agent-host": ["node", "protocol"],
   "model-servers": ["node", "protocol"],
   connectors: ["node", "protocol"],
   "local-core": [...system, ...engine, "agent-host", "model-servers", "connectors"],

@@ -5,4 +5,3 @@ export { knownPrograms, programSettings } from "./known-programs.ts";
 export { startCommand } from "./lifeline.ts";
 export { findCommand, type Surroundings } from "./surroundings.ts";
 export * from "./talk.ts";
-export { plainOutput } from "./terminal-text.ts";

@@ -4,8 +4,8 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { type Readable, Transform, type Writable } from "node:stream";
+import { plainOutput } from "@orvane/protocol/terminal-text";
 import type { Surroundings } from "./surroundings.ts";
-import { plainOutput } from "./terminal-text.ts";
 
 export interface ProgramStart {
   readonly command: string;

@@ -2,7 +2,7 @@
 
 import { appendFileSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
-import { stripVTControlCharacters } from "node:util";
+import { plainOutput } from "@orvane/protocol/terminal-text";
 
 const DAYS_KEPT = 14;
 let folder: string | undefined;
@@ -30,7 +30,7 @@ export function writeLog(level: string, area: string, text: string): void {
   const now = new Date().toISOString();
   const path = join(folder, `core-${now.slice(0, 10)}.log`);
   try {
-    appendFileSync(path, `${now} ${level} [${area}] ${stripVTControlCharacters(text)}\n`);
+    appendFileSync(path, `${now} ${level} [${area}] ${plainOutput(text)}\n`);
   } catch {
     // A full disk must not stop the application, and there is nobody to tell.
   }

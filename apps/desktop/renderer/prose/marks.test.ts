@@ -142,6 +142,7 @@ test("A long text of marks without an end is read in moments", () => {
     "[a](",
     "[a][",
     "<b>",
+    "<!--",
     "__a ",
     "```md\n```a\n```\n",
   ])

@@ -125,6 +125,7 @@ class MarkReader {
   /** Marks at the end may lack their partners. */
   readonly #isUnended: boolean;
   readonly #tags: Tags;
+  readonly #lastCommentEnd: number;
   readonly #nested: NestedCode;
   readonly #emphasis = new OpenEmphasis();
   readonly #parts: string[] = [];
@@ -142,6 +143,7 @@ class MarkReader {
     this.#writing = writing;
     this.#isUnended = writing.isOpen || writing.isCutOff === true;
     this.#tags = new Tags(text);
+    this.#lastCommentEnd = text.lastIndexOf("-->");
     this.#nested = new NestedCode(writing.isOpen);
   }
 
@@ -452,7 +454,8 @@ class MarkReader {
   #readTag(at: number): number {
     const { isByPerson } = this.#writing;
     const isUnended = this.#isUnended;
-    const passed = this.#match(outsideAddress, at) ?? (!isByPerson && this.#match(comment, at));
+    const mayBeComment = !isByPerson && at < this.#lastCommentEnd;
+    const passed = this.#match(outsideAddress, at) ?? (mayBeComment && this.#match(comment, at));
     if (passed) return at + passed[0].length;
     if (isUnended && !isByPerson && this.#match(begunComment, at)) return this.#wait(at);
     const length = this.#tags.lengthAt(at, isByPerson, isUnended);

@@ -3,7 +3,8 @@
 import { randomUUID } from "node:crypto";
 import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { plainOutput, startCommand } from "@orvane/agent-host";
+import { startCommand } from "@orvane/agent-host";
+import { plainOutput } from "@orvane/protocol/terminal-text";
 import { beginningOf } from "../beginning-of.ts";
 import type { LocalPrograms } from "./programs.ts";
 
