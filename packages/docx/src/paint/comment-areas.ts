@@ -12,6 +12,8 @@ import { walkPage } from "./walk-page.ts";
 /** One for each line, in reading order. */
 export interface CommentArea {
   readonly rect: RectPt;
+  /** What is tinted of it. The line may go on behind a picture, which nobody speaks of. */
+  readonly parts: readonly RectPt[];
   readonly isRightToLeft: boolean;
 }
 
@@ -38,14 +40,28 @@ export function commentAreas(
           run >= start && run < end ? box : [],
         );
         if (boxes.length === 0) continue;
-        const rect = transformedBounds(unionBounds(boxes), frame.pointToPage);
+        const onPage = (box: RectPt) => transformedBounds(box, frame.pointToPage);
+        const rect = onPage(unionBounds(boxes));
+        const parts = joinNear(boxes).map(onPage);
         const known = areas.get(commentId) ?? [];
-        known.push({ rect, isRightToLeft });
+        known.push({ rect, parts, isRightToLeft });
         areas.set(commentId, known);
       }
     },
   });
   return areas;
+}
+
+/** Between words there is less room than the line is high. */
+function joinNear(boxes: readonly RectPt[]): readonly RectPt[] {
+  const joined: RectPt[] = [];
+  for (const box of boxes.toSorted((one, other) => one.xPt - other.xPt)) {
+    const last = joined.at(-1);
+    const isNear = last && box.xPt <= last.xPt + last.widthPt + last.heightPt;
+    if (isNear) joined[joined.length - 1] = unionBounds([last, box]);
+    else joined.push(box);
+  }
+  return joined;
 }
 
 interface Piece {

@@ -28,6 +28,7 @@ import type { UnitSlot } from "@orvane/core/viewer/page-slot";
 import type { CommentLook, CommentRuntime } from "@orvane/core/viewer/unit-comments";
 import type { DocxDocument } from "../document/docx-document.ts";
 import type { CommentArea } from "../paint/comment-areas.ts";
+import type { RectPt } from "../text/rects.ts";
 import { resolveDocxCommentThreads } from "./anchor-runs.ts";
 import { commentText, isShownThread } from "./comment-texts.ts";
 import { MarkerPlaces } from "./marker-places.ts";
@@ -71,18 +72,20 @@ function buildDocxCommentMargin(
     }));
 
   const tints = threads.flatMap(({ root, active, lines }) =>
-    lines.map(({ rect }) => {
-      const tint = wrapper.ownerDocument.createElement("div");
-      tint.className = "ooxml-comment-highlight";
-      tint.dataset.ooxmlCommentHighlight = "";
-      tint.dataset.active = String(active);
-      tint.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
-      tint.style.left = percentOf(rect.x, clientWidth);
-      tint.style.top = percentOf(rect.y, clientHeight);
-      tint.style.width = percentOf(rect.width, clientWidth);
-      tint.style.height = percentOf(rect.height, clientHeight);
-      return tint;
-    }),
+    lines
+      .flatMap(({ parts }) => parts)
+      .map((rect) => {
+        const tint = wrapper.ownerDocument.createElement("div");
+        tint.className = "ooxml-comment-highlight";
+        tint.dataset.ooxmlCommentHighlight = "";
+        tint.dataset.active = String(active);
+        tint.style.setProperty("--ooxml-comment-author-accent", authorAccentColour(root.author));
+        tint.style.left = percentOf(rect.x, clientWidth);
+        tint.style.top = percentOf(rect.y, clientHeight);
+        tint.style.width = percentOf(rect.width, clientWidth);
+        tint.style.height = percentOf(rect.height, clientHeight);
+        return tint;
+      }),
   );
   // A thread over several pages has its card on the first.
   const own = threads.filter(({ root }) => document.getCommentPage(root.id) === unit);
@@ -127,13 +130,12 @@ function buildDocxCommentMargin(
   };
 }
 
-function inPixels({ rect, isRightToLeft }: CommentArea, pixelsPerPt: number) {
-  const { xPt, yPt, widthPt, heightPt } = rect;
-  const inCss: CommentRect = {
+function inPixels({ rect, parts, isRightToLeft }: CommentArea, pixelsPerPt: number) {
+  const inCss = ({ xPt, yPt, widthPt, heightPt }: RectPt): CommentRect => ({
     x: xPt * pixelsPerPt,
     y: yPt * pixelsPerPt,
     width: widthPt * pixelsPerPt,
     height: heightPt * pixelsPerPt,
-  };
-  return { rect: inCss, isRightToLeft };
+  });
+  return { rect: inCss(rect), parts: parts.map(inCss), isRightToLeft };
 }

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import { DocxDocument } from "../document/docx-document.ts";
 import { onPage } from "../document/on-page.fixture.ts";
+import { anchoredPicture, pictureFiles } from "../document/pictures.fixture.ts";
 import { DocxScrollViewer } from "./docx-scroll-viewer.ts";
 
 let container: HTMLElement;
@@ -207,6 +208,23 @@ test("a comment stands beside what it is about, with its answers, and can be gon
   container.querySelector<HTMLElement>("[data-ooxml-comment-marker]")!.click();
   expect(card()!.getBoundingClientRect().right).toBeLessThanOrEqual(seenEnd());
   expect(document.activeElement?.textContent).toBe(pressed.textContent);
+});
+
+test("a comment on lines that run around a picture tints the words alone", async () => {
+  viewer.destroy();
+  viewer = new DocxScrollViewer(container, { ...onPage, dpr: 1, comments: {} });
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
+  const [start, end] = ["Start", "End"].map((edge) => `<w:commentRange${edge} w:id="0"/>`);
+  // Two inches from the left.
+  const inside = picture.replace("<wp:posOffset>0<", "<wp:posOffset>1828800<");
+  const body = `<w:p>${inside}${start}${run("many words ".repeat(9))}${end}<w:r><w:commentReference w:id="0"/></w:r></w:p>${size}`;
+  const comments = `<w:comment w:id="0" w:author="Ann">${text("Why?")}</w:comment>`;
+  await viewer.load(documentFile(body, { comments, ...pictureFiles }).slice().buffer);
+  const tints = () => [...container.querySelectorAll("[data-ooxml-comment-highlight]")];
+  await expect.poll(() => tints().length).toBeGreaterThan(1);
+  const [left, right] = tints().map((tint) => tint.getBoundingClientRect());
+  expect(left!.top).toBe(right!.top);
+  expect(right!.left - left!.right).toBeGreaterThan(90);
 });
 
 test("a link leads to where its target stands, also within a long paragraph", async () => {
