@@ -27,7 +27,12 @@ const focused = () => document.activeElement?.textContent;
 test("Of 1,900 emoji only those near the sight are drawn, wherever it is", async () => {
   expect(drawn()).toBeLessThan(150);
   await page.getByRole("tab").last().click();
-  await expect.element(page.getByRole("radio", { name: "🏁" })).toBeInViewport();
+  const first = page.getByRole("radio", { name: "🏁" });
+  await expect.element(first).toBeInViewport();
+  const title = page.getByRole("heading").last().element();
+  expect(first.element().getBoundingClientRect().top).toBeCloseTo(
+    title.getBoundingClientRect().bottom,
+  );
   await expect.element(page.getByRole("tab").last()).toHaveAttribute("aria-selected", "true");
   expect(drawn()).toBeLessThan(150);
 });
