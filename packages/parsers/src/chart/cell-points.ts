@@ -6,7 +6,7 @@ import { formatTextValue } from "@orvane/core/excel-number-format/format-number"
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { element, valueElement } from "../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
-import { numberValue } from "./chart-values.ts";
+import { numberValue, readNumber } from "./chart-values.ts";
 
 export interface CellPoint {
   /** Undefined for an empty cell. */
@@ -34,6 +34,8 @@ export interface CellReader {
 const hiddenPoints = "hidden";
 
 const references = new Set(["c:numRef", "c:strRef", "c:multiLvlStrRef"]);
+/** What is drawn as high, or as large, as its cells say. */
+const drawnValues = new Set(["c:val", "c:yVal", "c:bubbleSize", "c:plus", "c:minus"]);
 
 /** Series of which nothing is visible are left out, unless the chart shows hidden cells. */
 export function withCellPoints(
@@ -43,11 +45,12 @@ export function withCellPoints(
   /** Whose categories the element belongs to, if to any. */
   series?: XmlElement,
 ): XmlElement {
-  if (references.has(element.name)) return filledReference(element, cells, showsHidden, series);
   let isChanged = false;
   const children = element.children.flatMap((before) => {
     const owner = before.name === "c:cat" ? element : series;
-    const after = withCellPoints(before, cells, showsHidden, owner);
+    const after = references.has(before.name)
+      ? filledReference(before, cells, showsHidden, series, element.name)
+      : withCellPoints(before, cells, showsHidden, owner);
     isChanged ||= after !== before;
     return after.name === "c:ser" && isWhollyHidden(after) ? [] : [after];
   });
@@ -69,6 +72,7 @@ function filledReference(
   cells: CellReader,
   showsHidden: boolean,
   series: XmlElement | undefined,
+  ownerName: string,
 ): XmlElement {
   const formula = child(reference, "c:f");
   if (!formula) return reference;
@@ -114,17 +118,28 @@ function filledReference(
     const count = valueElement("c:ptCount", levels[0]!.length);
     return fill("c:multiLvlStrRef", element("c:multiLvlStrCache", {}, [count, ...nodes]));
   }
+  const areDrawn = drawnValues.has(ownerName);
   // Some writers take every reference for one to numbers, whatever the cells hold.
   const isNumeric = points.every((point) => point.isNumeric || point.text === undefined);
   const count = valueElement("c:ptCount", points.length);
-  if (reference.name === "c:strRef" || !isNumeric)
-    return fill("c:strRef", element("c:strCache", {}, [count, ...pointNodes(asShown(points))]));
+  if (!areDrawn && (reference.name === "c:strRef" || !isNumeric)) {
+    // Among words, too, there may be numbers that say where points are.
+    const texts = ownerName === "c:xVal" ? points : asShown(points);
+    return fill("c:strRef", element("c:strCache", {}, [count, ...pointNodes(texts)]));
+  }
   const format = element(
     "c:formatCode",
     {},
     points.find(({ text }) => text !== undefined)?.formatCode,
   );
-  return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(points)]));
+  const numbers = areDrawn ? points.map(withoutWords) : points;
+  return fill("c:numRef", element("c:numCache", {}, [format, count, ...pointNodes(numbers)]));
+}
+
+/** Words among values are drawn as zeros, and stored as such. */
+function withoutWords(point: CellPoint): CellPoint {
+  const isWord = point.text !== undefined && readNumber(point.text) === undefined;
+  return isWord ? { ...point, text: "0" } : point;
 }
 
 /** Names may be days, as they stand above the columns of a plan. */

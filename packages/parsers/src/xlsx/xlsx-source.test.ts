@@ -268,6 +268,20 @@ test.each([
   expect(drawn?.chart.series).toMatchObject([{ values: [0.3], valFormatCode: shown }]);
 });
 
+test("words among the numbers of a chart are zeros, and change no number beside them", () => {
+  const rows = '<row><c s="1"><v>1234.5</v></c></row><row><c t="str"><v>none</v></c></row>';
+  const numbers = "<c:numRef><c:f>'Sheet 1'!$A$1:$A$2</c:f></c:numRef>";
+  const series = `<c:ser><c:xVal>${numbers}</c:xVal><c:yVal>${numbers}</c:yVal></c:ser>`;
+  const plot = `<c:plotArea><c:scatterChart>${series}</c:scatterChart></c:plotArea>`;
+  const charts = [`<c:chart>${plot}</c:chart>`];
+  const sheets = [`<sheetData>${rows}</sheetData>`];
+  const styles = '<cellXfs><xf/><xf numFmtId="3"/></cellXfs>';
+  const [drawn] = elementsOn(readSheet(openWorkbook({ sheets, charts, styles })), "chart");
+  expect(drawn?.chart.series).toMatchObject([
+    { categories: ["1234.5", "none"], values: [1234.5, 0], valFormatCode: "#,##0" },
+  ]);
+});
+
 test.each([
   [false, 0],
   [true, 6],
