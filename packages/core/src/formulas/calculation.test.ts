@@ -125,6 +125,7 @@ test.each([
   ["SUM(TREND({2;4;6},{1;2;3},{4;5}))", 18],
   ["SUM(GROWTH({2,4,8},,{4,5}))", 48],
   ["MOD(5.3,0.1)+MOD(-7,3)", 2],
+  ["MOD(1234567890123428,97)", 1],
   ['TEXTJOIN(" ",TRUE,SORT({"Zoe";"Émile";"Ann"}))', "Ann Émile Zoe"],
   ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
   ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],

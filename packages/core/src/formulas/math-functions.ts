@@ -180,7 +180,7 @@ export const mathFunctions: Readonly<Record<string, Call>> = {
     if (divisor === 0) return dividedByZero;
     const rest = exact(number - divisor * Math.floor(exact(number / divisor)));
     // "MOD(5.3,0.1)" leaves nothing but what the last digits can't tell.
-    return Math.abs(rest) < Math.abs(number) * 1e-15 ? 0 : rest;
+    return Math.abs(rest) < Math.min(1, Math.abs(number) * 1e-15) ? 0 : rest;
   }),
   QUOTIENT: withNumbers((number = 0, divisor = 0) =>
     divisor === 0 ? dividedByZero : Math.trunc(number / divisor),
