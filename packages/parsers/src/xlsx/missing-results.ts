@@ -229,7 +229,11 @@ export class BookResults implements ResultBook {
           const isMissing = asked !== undefined && lacksResult(asked, wantsResults);
           const formula = first?.formula;
           const isOld =
-            hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
+            hasOldResults &&
+            oldResults <= MOST_OLD_RESULTS &&
+            !arrayRange &&
+            formula !== undefined &&
+            !uncertain.test(formula);
           if (formula !== undefined && totals(formula))
             knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
           if (!first || formula === undefined || !(isMissing || isOld)) {
