@@ -202,6 +202,17 @@ test("A chart draws its series, and a card of nothing says so", async () => {
     .toBeVisible();
 });
 
+test("A line of a few years names each of them", async () => {
+  const labels = ["2022", "2023", "2024", "2025", "2026"];
+  const series = [{ name: "Oaks", kind: "line", values: [1, 2, 3, 4, 5] }];
+  show({ spec: { children: [{ type: "chart", kind: "line", series, labels }] } });
+  const names = () =>
+    [...document.querySelectorAll(".recharts-xAxis-tick-labels text")].map(
+      ({ textContent }) => textContent,
+    );
+  await vi.waitFor(() => expect(names()).toEqual(labels));
+});
+
 test("The values of a chart, which only screen readers read, take no room", async () => {
   const values = Array.from({ length: 80 }, (_, index) => index);
   show({ spec: { children: [{ type: "chart", series: [{ name: "Cost", values }] }] } });

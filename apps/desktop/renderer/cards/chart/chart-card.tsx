@@ -81,7 +81,7 @@ export default function GenerativeUiChart({ node, scope, streaming }: ChartProps
               tickLine={false}
               axisLine={false}
               minTickGap={16}
-              interval="equidistantPreserveStart"
+              interval="equidistantPreserveEnd"
             />
             <YAxis yAxisId="left" tickFormatter={compactChartNumber} {...valueAxis} />
             {usesRight && (
