@@ -113,6 +113,8 @@ test("Lists of people read as names, other records as data, and long values as b
     attendees: [{ email: "a@a.example", name: "Ann" }, { email: "b@a.example" }],
     things: [{ email: "a@a.example", id: 1 }],
     tags: ["x", 2],
+    to: ["Lee, Ann <ann@a.example>", "bo@a.example"],
+    place: ["Paris, France"],
     note: "n".repeat(101),
     subject: "s".repeat(100),
   };
@@ -120,6 +122,8 @@ test("Lists of people read as names, other records as data, and long values as b
     attendees: "Ann <a@a.example>, b@a.example",
     things: { kind: "data" },
     tags: "x, 2",
+    to: "Lee, Ann <ann@a.example>, bo@a.example",
+    place: "Paris, France",
     subject: input.subject,
     blocks: [`note: ${input.note}`],
   });

@@ -269,9 +269,10 @@ function argumentValueOf(value: unknown): ArgumentValue {
   if (Array.isArray(value)) {
     const items = value.filter((item) => item !== null && item !== undefined && item !== "");
     if (items.length === 0) return { kind: "empty" };
-    // A comma within one would make two of it.
+    // A comma within one would make two of it, but for "Lee, Ann <ann@…>".
+    const isOne = (item: string) => items.length === 1 || !item.includes(",") || isAddress(item);
     const isPlain = items.every((item) =>
-      typeof item === "string" ? !item.includes(",") : ["number", "boolean"].includes(typeof item),
+      typeof item === "string" ? isOne(item) : ["number", "boolean"].includes(typeof item),
     );
     const text = isPlain ? items.join(", ") : formatAddressList(items);
     if (text !== undefined) return { kind: "text", text };
@@ -309,6 +310,8 @@ function formatAddress(item: unknown): string | undefined {
 const LONGEST_ADDRESS = 320;
 const mailAddress = /^(?:[^<>]*<\s*)?[^\s,;<>@]+@[^\s,;<>@]+\.[^\s,;<>@]+\s*>?$/;
 
+const isAddress = (text: string) => text.length <= LONGEST_ADDRESS && mailAddress.test(text);
+
 function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
   if (value.kind !== "text") return false;
   if (identityRoles.has(role ?? "")) return true;
@@ -316,10 +319,7 @@ function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
     .split(/[,;\n]/)
     .map((piece) => piece.trim())
     .filter((piece) => piece !== "");
-  return (
-    pieces.length > 0 &&
-    pieces.every((piece) => piece.length <= LONGEST_ADDRESS && mailAddress.test(piece))
-  );
+  return pieces.length > 0 && pieces.every(isAddress);
 }
 
 const names = (text: string, account: string) =>
