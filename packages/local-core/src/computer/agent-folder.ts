@@ -25,6 +25,9 @@ export interface Attachment {
   readonly mimeType: string;
 }
 
+/** The paths of all that was attached: an agent works for several conversations in one folder. */
+const attached = new Set<string>();
+
 export class AgentFolder {
   readonly #before: Map<string, number>;
 
@@ -48,6 +51,7 @@ export class AgentFolder {
       ? await this.#ownFolder(join("Attachments", key.slice(0, 8)))
       : attachments;
     const path = join(folder, fileName);
+    attached.add(path);
     await save(path);
     this.#before.set(path, stateOf(path));
     return { kind: "file", path, name, mimeType };
@@ -86,6 +90,8 @@ export class AgentFolder {
   }
 
   made(): MadeFile[] {
+    // What came for another conversation is none of this one's.
+    for (const path of attached) if (!this.#before.has(path)) this.#before.set(path, stateOf(path));
     return newFiles(this.path, this.#before);
   }
 }
