@@ -22,17 +22,13 @@ export async function trueChange(change: FileChange, place = change.path): Promi
     () => false,
   );
   if (!isThere) return { ...change, before: null, overwrites: false };
-  const now = await writtenText(place).catch(() => undefined);
-  if (before !== null && now !== undefined && plainLines(now).includes(plainLines(before)))
+  const bytes = await readPlainFile(place).catch(() => undefined);
+  const now = bytes?.toString() ?? "";
+  if (before !== null && bytes && plainLines(now).includes(plainLines(before)))
     return { ...change, overwrites: false };
-  const isShown = now !== undefined && now.length <= LONGEST_OLD;
+  // Of what isn't written as we write, each letter may change.
+  const isShown = bytes && areText(bytes) && isUtf8(bytes) && now.length <= LONGEST_OLD;
   return { ...change, before: isShown ? now : null, overwrites: !isShown };
-}
-
-/** Undefined for what isn't written as we write: each of its letters may change. */
-async function writtenText(place: string): Promise<string | undefined> {
-  const bytes = await readPlainFile(place);
-  return areText(bytes) && isUtf8(bytes) ? bytes.toString() : undefined;
 }
 
 /** `locale` is the reader's. */
