@@ -337,7 +337,7 @@ test("a model hears where the text of a command or a file is cut, and each lette
   const words = ["printf", "%s", "a  b"];
   expect(await told("run_command", { command: words })).toMatch(/^a {2}b\n/);
   const coloured = "printf '\\033[32moak\\033[0m'";
-  expect(await told("run_command", { command: coloured })).toBe("oak\nIt ended with code 0.");
+  expect(await told("run_command", { command: [coloured] })).toBe("oak\nIt ended with code 0.");
   const long = `i=0; while [ $i -lt 5000 ]; do ${coloured}; i=$((i+1)); done`;
   expect(await told("run_command", { command: long })).toContain("oak\n… (the rest is left out)");
 });

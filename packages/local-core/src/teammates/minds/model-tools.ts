@@ -176,7 +176,7 @@ export class ModelTools {
         run: async ({ command }) => {
           const words = list(command);
           const input = {
-            command: words.length > 0 ? commandLine(words) : String(command),
+            command: words.length > 1 ? commandLine(words) : String(words[0] ?? command),
             cwd: await truePath(link.folder),
           };
           return this.#onComputer("exec", input, async () => {
