@@ -74,7 +74,7 @@ interface OpenMark extends MarkNames {
 export interface PageSurroundings {
   /** Of the document that the page is merged into. */
   readonly headingStyle: (level: number) => string | undefined;
-  readonly widestPicturePx: number;
+  readonly widestPx: number;
   readonly pictureAt: (address: string) => WrittenPicture | undefined;
   /** In pixels. */
   readonly sizeOf: (picture: WrittenPicture) => Size | undefined;
@@ -279,7 +279,10 @@ class HtmlReader {
   }
 
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {
-    const table = new HtmlTable(this.#writer, style, this.#last.shape.alignment);
+    // What reaches beyond the page would be lost.
+    const isTooWide = style.width > this.#surroundings.widestPx;
+    const fitting = isTooWide ? { ...style, widthPercent: 100 } : style;
+    const table = new HtmlTable(this.#writer, fitting, this.#last.shape.alignment);
     const finish = () => table.finish(this.#writer);
     const look = { ...mark.look, ground: mark.look.ground ?? mark.shape.ground };
     return {
@@ -314,7 +317,7 @@ class HtmlReader {
   }
 
   #addPicture({ attributes, width, height }: MarkStyle): void {
-    const { pictureAt, sizeOf, widestPicturePx } = this.#surroundings;
+    const { pictureAt, sizeOf, widestPx } = this.#surroundings;
     const picture = pictureAt(attributes.get("src") ?? "");
     const own = picture && (width && height ? { width, height } : sizeOf(picture));
     if (!picture || !own || own.width <= 0 || own.height <= 0) {
@@ -322,7 +325,7 @@ class HtmlReader {
       return;
     }
     const wanted = width ? width / own.width : height ? height / own.height : 1;
-    const scale = Math.min(wanted, widestPicturePx / own.width) * EMU_PER_PIXEL;
+    const scale = Math.min(wanted, widestPx / own.width) * EMU_PER_PIXEL;
     this.#settleBefore();
     this.#writer.addPicture(picture, {
       widthEmu: own.width * scale,

@@ -266,7 +266,7 @@ test("the ground of a row fills its cells, and the last of equal rules counts", 
 test("paragraphs of a web page stand apart, and its tables are as wide as they say", () => {
   const page = `<style>p { line-height: 150%; font-family: -apple-system, "Segoe UI" }
     td { border: 1px solid #CCC; border-left: none; padding: 4px 8px }</style><p>a<div>b</div>
-    <table width="100%"><tr><td style="width:30%">c</table>`;
+    <table width="100%"><tr><td style="width:30%">c</table><p>d<table width="900"><tr><td>e</table>`;
   const { body } = readDocument(chunk, holding("a.html", page));
   const lineSpacing = { rule: "auto", value: 1.5 };
   const borders = { top: { style: "single", color: "CCCCCC", width: 0.75 } };
@@ -279,6 +279,9 @@ test("paragraphs of a web page stand apart, and its tables are as wide as they s
     },
     { runs: [{ text: "b" }] },
     { widthPct: 1, rows: [{ cells: [{ widthPct: 0.3, marginTop: 3, marginLeft: 6, borders }] }] },
+    { runs: [{ text: "d" }] },
+    // The page has no room for more.
+    { widthPct: 1 },
   ]);
   expect(body[1]).not.toHaveProperty("beforeAutospacing", true);
 });

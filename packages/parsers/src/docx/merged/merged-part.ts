@@ -42,7 +42,7 @@ export function* readMergedPart(
     if (!document.takesMerged(bytes.length)) return [];
     const found = readMergedText(name, bytes, {
       headingStyle: (level) => document.styles.paragraphStyleNamed(`heading ${level}`),
-      widestPicturePx: document.textWidth / POINTS_PER_PIXEL,
+      widestPx: document.textWidth / POINTS_PER_PIXEL,
     });
     return found && document.takesMerged(found.elementCount * BYTES_OF_ELEMENT) ? [found] : [];
   });

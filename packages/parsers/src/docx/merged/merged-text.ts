@@ -25,7 +25,7 @@ export interface MergedText {
   readonly isCutShort: boolean;
 }
 
-type Host = Pick<PageSurroundings, "headingStyle" | "widestPicturePx">;
+type Host = Pick<PageSurroundings, "headingStyle" | "widestPx">;
 
 /** Nothing for parts that hold no text. An empty one has a single empty paragraph. */
 export function readMergedText(
