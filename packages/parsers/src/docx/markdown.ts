@@ -47,7 +47,7 @@ class BlockWriter {
   readonly #styleName: (id: string) => string | undefined;
   readonly #comments: ReadonlyMap<string, string>;
   readonly #told = new Set<string>();
-  /** A large letter that stands in a paragraph before its word. */
+  /** A large letter, or word, that stands in a paragraph before its text. */
   #initial = "";
 
   /** Styles go by their English names, whatever language the document was written in. */
@@ -77,14 +77,13 @@ class BlockWriter {
   blocks(block: Block): string[] {
     if (block.type === "table") return [this.#table(block)];
     if (block.type !== "paragraph") return [];
-    const text = this.#initial + this.#paragraph(block, "  \n").trim();
+    const written = this.#initial + this.#paragraph(block, "  \n");
+    this.#initial = "";
+    const objects = block.runs.flatMap((run) => this.#object(run));
     const isInitial = block.framePr?.framed === "dropCap";
-    this.#initial = isInitial ? text : "";
-    if (isInitial) return [];
-    return [
-      ...(text === "" ? [] : [this.#framed(block, text)]),
-      ...block.runs.flatMap((run) => this.#object(run)),
-    ];
+    if (isInitial) this.#initial = written;
+    const text = isInitial ? "" : written.trim();
+    return [...(text === "" ? [] : [this.#framed(block, text)]), ...objects];
   }
 
   /** Text boxes and charts follow the paragraph that they stand beside. */
@@ -103,10 +102,10 @@ class BlockWriter {
     const isBullet = sign === "o" && fontFamily === "Courier New";
     const isNumber = /[\p{L}\p{N}]/u.test(sign) && !isBullet;
     if (/^title$/i.test(style)) return `# ${text}`;
-    if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${label} ` : ""}${text}`;
+    if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${sign} ` : ""}${text}`;
     if (!numbering) return text;
     const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
-    return `${indent}${isNumber ? label : "-"} ${text}`;
+    return `${indent}${isNumber ? sign : "-"} ${text}`;
   }
 
   #paragraph({ runs, commentMarks = [] }: Paragraph, lineBreak: string): string {

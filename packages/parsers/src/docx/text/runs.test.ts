@@ -382,6 +382,8 @@ test("writes a document as Markdown", () => {
     paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
     paragraph(run("O"), '<w:framePr w:dropCap="drop" w:lines="3"/>') +
     paragraph(run("nce")) +
+    paragraph(run("Most"), '<w:framePr w:dropCap="margin" w:lines="3"/>') +
+    paragraph(run(" of it")) +
     paragraph(
       `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
@@ -394,6 +396,7 @@ test("writes a document as Markdown", () => {
     "1. First",
     "✓",
     "Once",
+    "Most of it",
     "Why[^3]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| c | d |",
     "[^3]: Because",
