@@ -168,12 +168,19 @@ function numberSwitch(instruction: string): string | undefined {
   return undefined;
 }
 
-/** Pages of court files are numbered as in "ABC000123". */
-function inPicture(number: number, picture = ""): string | undefined {
+/**
+ * Pages of court files are numbered as in "ABC000123". A picture may have others behind it, for
+ * numbers below zero and for zero: "0;;" shows neither.
+ */
+function inPicture(number: number, pictures = ""): string | undefined {
+  const [usual = "", below, zero] = pictures.split(";");
+  const own = number < 0 ? below : number === 0 ? zero : undefined;
+  const picture = own ?? usual;
   const [places] = /[#0][#0,.]*/.exec(picture) ?? [];
-  if (places === undefined) return undefined;
+  if (places === undefined) return own?.replaceAll("'", "");
   const [whole = "", decimals = ""] = places.split(".");
-  const digits = number.toLocaleString("en", {
+  const shown = own === undefined ? number : Math.abs(number);
+  const digits = shown.toLocaleString("en", {
     minimumIntegerDigits: Math.min(21, whole.replace(/[#,]/g, "").length || 1),
     minimumFractionDigits: Math.min(20, decimals.replace(/#/g, "").length),
     maximumFractionDigits: Math.min(20, decimals.length),
