@@ -14,6 +14,7 @@ test("a formula reads as one line", () => {
       den: [{ kind: "radical", radicand: [run("c")] }],
     },
     { kind: "phant", base: [run("hidden")], show: false },
+    { kind: "sup", base: [run("e")], sup: [run("2y")] },
   ];
-  expect(mathLinearText(formula)).toBe("x = (a^2 + b)/√c");
+  expect(mathLinearText(formula)).toBe("x = (a^2 + b)/√ce^(2y)");
 });

@@ -5,8 +5,8 @@ import type { MathNode } from "@orvane/core/models/equation";
 
 const operators: ReadonlySet<string> = new Set("+-−=±×÷");
 
-/** A name, a number, a root of one, or what has brackets already. */
-const single = /^(?:√?[\p{L}\p{M}\p{N}.,]*|\([^()]*\))$/u;
+/** A name, a number, a root of one, or what has brackets already. "2y" is none: "x^2y". */
+const single = /^(?:√?(?:[\p{L}\p{M}]*|[\p{N}.,]*)|\([^()]*\))$/u;
 
 export function mathLinearText(nodes: readonly MathNode[] = []): string {
   return nodes
