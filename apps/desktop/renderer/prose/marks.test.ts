@@ -17,6 +17,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["a List<B> of <https://a.example>", "a List¦<B> of <https://a.example>"],
     ["2*3*4, **but** not **Bold**ly", "2¦*3¦*4, **but** not **Bold**ly"],
     ["**Total:**5, **a,**b", "**Total¦:**5, **a,**b"],
+    ["**[a](b.html)**c, **5\\%**d", "**[a](b.html)**c, **5\\%**d"],
     ["count(*) and sum(*), [*]", "count(¦*) and sum(¦*), [¦*]"],
     ["*.* or *so*, a/**/*.b **c/**", "¦*¦.¦* or *so*, a/¦*¦*¦/¦*¦.¦b **c/**"],
     ['find "*.ts" "*/b/*" (*^_^*) *so*.', 'find "¦*.ts" "¦*/b/¦*" (¦*¦^¦_¦^¦*) *so*.'],

@@ -421,7 +421,8 @@ class MarkReader {
       return this.#keep(at, mark.length);
     const isEscape = !this.#writing.isByPerson || escapedMark.test(mark);
     if (!isEscape) return this.#keep(at, 1);
-    return mark === "\\\n" ? this.#readLineStart(end) : end;
+    // The sign behind it stays one.
+    return mark === "\\\n" ? this.#readLineStart(end) : this.#exchange(end, "");
   }
 
   #wordAround(at: number): string {
@@ -470,7 +471,8 @@ class MarkReader {
     const found = this.#match(linkEnd, at);
     if (!found) return at + 2;
     const [{ length }, address = ""] = found;
-    if (/[/.:#?@]/.test(address)) return at + length;
+    // Its last bracket stays one, whatever follows.
+    if (/[/.:#?@]/.test(address)) return this.#exchange(at + length, "");
     const before = this.#text.slice(Math.max(0, at - 300), at);
     const isCall = /[\w)\]]$/.test(before.slice(0, before.lastIndexOf("[")));
     const isLink = address !== "" && !isCall && !this.#writing.isByPerson;
