@@ -156,4 +156,7 @@ test("An address ends where Chinese or a quote's end follows, and what follows h
     '<p>“<a href="https://a.example/x">https://a.example/x</a>” or ' +
       '<a href="https://b.example/y">https://b.example/y</a>…</p>',
   );
+  expect(rendered('"(https://a.example)"')).toBe(
+    '<p>"(<a href="https://a.example">https://a.example</a>)"</p>',
+  );
 });

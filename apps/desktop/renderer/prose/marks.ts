@@ -358,7 +358,10 @@ class MarkReader {
   }
 
   #readAddress(at: number): number | undefined {
-    const found = this.#match(address, at)?.[0].replace(/(?<![*_~`'".,:;!?])[*_~`'".,:;!?]+$/, "");
+    const found = this.#match(address, at)?.[0]
+      // Brackets around it may end before the quotes do.
+      .replace(/^([^()[\]]*)[)\]].*/, "$1")
+      .replace(/(?<![*_~`'".,:;!?])[*_~`'".,:;!?]+$/, "");
     return found === undefined ? undefined : this.#exchange(at, asStretch(found, "address"));
   }
 
