@@ -28,6 +28,12 @@ export class OpenEmphasis {
       .join("");
   }
 
+  /** The run that would end what was begun last. */
+  get innermost(): string {
+    const last = this.#begun.at(-1);
+    return last ? last.mark.repeat(last.length) : "";
+  }
+
   /** Whether a run behind this character would end what is open. */
   isEndedBy(run: string, before: string): boolean {
     if (isBlank(before)) return false;

@@ -109,6 +109,7 @@ test.each([
   ["see <htt", "see htt"],
   ["see **[", "see"],
   ["*so **`", "*so*"],
+  ["**so *it*", "**so *it***"],
   ["so:\n- [x] **", "so:"],
   ["| a | b |\n|:-:|--", "| a | b |\n|:-:|--|"],
   ["```js\nlet a;\n``", "```js\nlet a;"],

@@ -158,8 +158,8 @@ class MarkReader {
     const ending = this.#ending + this.#emphasis.ending;
     if (ending === "") return withTableBegun(text);
     // Behind the last marks nothing can be seen yet, as in "**[".
-    const [begun = ""] = /[*_]+$/.exec(text) ?? [];
-    const isBare = begun !== "" && ending.startsWith(begun);
+    const [begun = ""] = /(?<![*_])[*_]+$/.exec(text) ?? [];
+    const isBare = this.#ending === "" && begun === this.#emphasis.innermost;
     const shown = isBare ? text.slice(0, -begun.length) : text;
     return withTableBegun(shown.trimEnd() + ending.slice(isBare ? begun.length : 0));
   }
