@@ -373,7 +373,7 @@ const noAnswers = {};
 
 test("A ticked item answers the agent, and falls back when that fails", async () => {
   const send = vi.fn(async () => true);
-  const content = "- [ ] Water the ferns\n- [x] Sweep";
+  const content = "- [ ] Water the [ferns](https://a.example)\n- [x] Sweep";
   const box = (container: HTMLElement) => container.querySelector("input") as HTMLInputElement;
   const ticked = box(await show({ content }, send));
   await userEvent.click(ticked);

@@ -42,6 +42,6 @@ function AnsweringCheckbox({ written }: { readonly written: boolean }) {
 /** Without the items below it, which have boxes of their own. */
 function ownWords(item: Element | null): string | undefined {
   const copy = item?.cloneNode(true) as Element | undefined;
-  for (const list of copy?.querySelectorAll("ul, ol") ?? []) list.remove();
+  for (const part of copy?.querySelectorAll("ul, ol, .select-none") ?? []) part.remove();
   return copy?.textContent?.trim();
 }
