@@ -13,7 +13,9 @@ export class MarkerPlaces {
   #left = MOST_MOVED;
 
   constructor(runs: readonly PageRun[], pixelsPerPt: number) {
-    this.#taken = runs.map(({ textBounds, pointToPage }) => {
+    // There is room in the gaps of tabs.
+    const written = runs.filter(({ text }) => text !== "\t");
+    this.#taken = written.map(({ textBounds, pointToPage }) => {
       const { xPt, yPt, widthPt, heightPt } = transformedBounds(textBounds, pointToPage);
       const [x, y, width, height] = [xPt, yPt, widthPt, heightPt].map((pt) => pt * pixelsPerPt);
       return { x: x!, y: y!, width: width!, height: height! };
