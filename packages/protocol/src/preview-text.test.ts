@@ -31,7 +31,7 @@ test.each([
   ["```so *on*\nand on\n```", "so *on* and on"],
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],
-  ["F***ing s**t, f[x](y) [[1]](https://a.b)", "F***ing s**t, f[x](y) [1]"],
+  ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

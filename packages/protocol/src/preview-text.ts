@@ -30,7 +30,7 @@ const codeOrEscape = new RegExp(
 /** "1\." begins no list, and " \- " is a dash. */
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
-const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
+const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
 const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
 /** Between two parts of a text; alone it is all that somebody said. */
 const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
