@@ -6,3 +6,6 @@ export const isolateNames = (path: string): string =>
   path.replace(/[^\\/\n]+/g, (name) =>
     rightToLeftLetters.test(name) ? `\u2066${name}\u2069` : name,
   );
+
+/** A path that is copied with our signs in it leads nowhere. */
+export const withoutIsolation = (text: string): string => text.replace(/[\u2066\u2069]/g, "");

@@ -65,6 +65,25 @@ test("A change to a file can be judged, and a yes that fails can be given again"
   await expect.element(button("View changes")).toBeVisible();
 });
 
+test("A path with a Hebrew name is copied as it is written", async () => {
+  ask(
+    { key: "computer_approval", approval: { id: "hebrew", tool: "edit", computer: "Oak" } },
+    () => ({
+      tool: "edit",
+      computer_name: "Oak",
+      status: "pending",
+      input: { path: "/srv/שלום/list.ts", old_text: "a", new_text: "b" },
+    }),
+  );
+  const path = page.getByText(/^\/srv\//);
+  await expect.element(path).toBeVisible();
+  getSelection()?.selectAllChildren(path.element());
+  const clipboardData = new DataTransfer();
+  const copying = new ClipboardEvent("copy", { clipboardData, bubbles: true, cancelable: true });
+  path.element().dispatchEvent(copying);
+  expect(clipboardData.getData("text/plain")).toMatch(/^\/srv\/שלום/);
+});
+
 test("A tool without a card, and a risky command, are told apart", async () => {
   ask(
     { key: "computer_approval", approval: { id: "1", tool: "constructor", computer: "Oak" } },

@@ -3,9 +3,10 @@
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { Check, CircleStop, X } from "lucide-react";
-import { type ReactNode, useRef, useState } from "react";
+import { type ClipboardEvent, type ReactNode, useRef, useState } from "react";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { Spinner } from "../../design/message-status.tsx";
+import { withoutIsolation } from "../../i18n/right-to-left.ts";
 
 interface CardFrameProps {
   readonly icon: ReactNode;
@@ -14,9 +15,20 @@ interface CardFrameProps {
   readonly children?: ReactNode;
 }
 
+function copyAsWritten(event: ClipboardEvent): void {
+  const selected = String(getSelection());
+  const text = withoutIsolation(selected);
+  if (text === selected) return;
+  event.clipboardData.setData("text/plain", text);
+  event.preventDefault();
+}
+
 export function CardFrame({ icon, title, hint, children }: CardFrameProps) {
   return (
-    <section className="wrap-anywhere flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui">
+    <section
+      onCopy={copyAsWritten}
+      className="wrap-anywhere flex w-full max-w-[500px] flex-wrap gap-3 rounded-xl border bg-card p-4 text-ui"
+    >
       <span className="flex size-9 shrink-0 items-center justify-center rounded-lg bg-muted text-muted-foreground [&_svg]:size-4.5">
         {icon}
       </span>
