@@ -5,7 +5,7 @@
 import { formatTextValue } from "@orvane/core/excel-number-format/format-number";
 import { isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { element, valueElement } from "../xml/build-element.ts";
-import { attribute, child, type XmlElement } from "../xml/xml-element.ts";
+import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
 import { numberValue, readNumber } from "./chart-values.ts";
 
 export interface CellPoint {
@@ -19,6 +19,8 @@ export interface CellReader {
   readonly usesDate1904?: boolean;
   /** The cells are yet to be computed as the file is opened, so that what charts keep is old. */
   readonly hasNewerPoints?: boolean;
+  /** Reading these cells takes so long that charts do with what they keep, if it is anything. */
+  areOfLongSheet?(formula: string): boolean;
   /** The cells that a formula names, column by column; empty when it names none. */
   read(formula: string): readonly (readonly CellPoint[])[];
   /** Which of them are hidden; empty when none is. Costs far less than reading them. */
@@ -77,7 +79,8 @@ function filledReference(
   const formula = child(reference, "c:f");
   if (!formula) return reference;
   const cache = reference.children.find(({ name }) => name.endsWith("Cache"));
-  const isUsable = cache && !isEmpty(cache) && !holdsWords(cache) && !cells.hasNewerPoints;
+  const isUsable =
+    cache && !isEmpty(cache) && !holdsWords(cache) && !isOld(cache, formula.text, cells);
   const stored = isUsable ? cache : undefined;
   const columns = stored ? [] : cells.read(formula.text);
   if (!stored && columns.flat().length === 0) return reference;
@@ -188,6 +191,17 @@ function valueCount(series: XmlElement, cells: CellReader): number {
 function isEmpty(cache: XmlElement): boolean {
   const hasValue = (point: XmlElement) => Boolean(child(point, "c:v")?.text);
   return !cache.children.some((point) => point.name === "c:lvl" || hasValue(point));
+}
+
+function isOld(cache: XmlElement, formula: string, cells: CellReader): boolean {
+  if (!cells.hasNewerPoints) return false;
+  return !cells.areOfLongSheet?.(formula) || holdsOnlyZeros(cache);
+}
+
+/** Programs that compute nothing store these. */
+function holdsOnlyZeros(cache: XmlElement): boolean {
+  const points = childrenOf(cache, "c:pt");
+  return points.length > 0 && points.every((point) => Number(child(point, "c:v")?.text) === 0);
 }
 
 /** Some keep days as they are written, "05/01/2024", where numbers have to be. */

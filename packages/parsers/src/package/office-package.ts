@@ -163,6 +163,11 @@ export class OfficePackage implements OfficeParts {
     return this.#zip.names;
   }
 
+  /** Known before the part is read, but not to be relied on. */
+  declaredBytesOf(part: string): number {
+    return this.#zip.declaredBytesOf(part);
+  }
+
   /** Makes the reading of markup quick, for those who can wait a moment. */
   inflateMarkup(): Promise<void> {
     return this.#zip.inflateAhead((name) => /\.(?:xml|rels)$/i.test(name));

@@ -56,6 +56,11 @@ export class ZipArchive {
     return this.#entries.has(name);
   }
 
+  /** What the file says of an entry. Good for a guess at the time that it takes, no more. */
+  declaredBytesOf(name: string): number {
+    return this.#entries.get(name)?.declaredBytes ?? 0;
+  }
+
   get usage(): ResourceUsage {
     return {
       archiveEntryCount: this.#entryCount,

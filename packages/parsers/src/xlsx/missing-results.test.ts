@@ -175,9 +175,10 @@ test("results are out of date when the workbook is to be computed as it is opene
     ${number("UNHEARDOF(A1)", 9)}${number("SUM([1]Other!A1)", 7)}${number("E1+F1", 1)}</row>`;
   expect(valuesIn(row)).toEqual([2, 0, 5, "", 9, 7, 1]);
   expect(valuesIn(row, { wantsResults: true })).toEqual([2, 4, 6, "2!", 9, 7, 16]);
-  // To compute a long list anew would take too long.
-  const list = `<row>${number("1+1", 5)}</row>`.repeat(10_001);
-  expect(valuesIn(list, { wantsResults: true })[0]).toBe(5);
+  // To compute a long list anew would take too long, but zeros stand for nothing there, too.
+  const list = `<row>${number("1+1", 5)}</row>`.repeat(20_000);
+  const values = valuesIn(`${list}<row>${number("1+1", 0)}</row>`, { wantsResults: true });
+  expect([values[0], values.at(-1)]).toEqual([5, 2]);
 });
 
 test("long columns lead down as well as up", () => {

@@ -34,7 +34,7 @@ export interface StoredBook {
   /** All results are to be computed when the workbook is opened. */
   readonly wantsResults: boolean;
   /** Programs that fill in a form leave the results that it had before. */
-  readonly hasOldResults?: boolean;
+  hasOldResultsOn?(sheet: string): boolean;
   readSharedStrings(): readonly RichText[];
   readNamedTables(): readonly NamedTable[];
   /** As they are stored. Undefined for a sheet that isn't there. */
@@ -59,19 +59,10 @@ const uncertain =
 export const isNothing = (value: CellValue): boolean =>
   (value.type === "number" && value.number === 0) || (value.type === "text" && value.text === "");
 
-/** Forms have fewer. A long list takes seconds to compute, and is seldom filled in by half. */
-const MOST_OLD_RESULTS = 10_000;
 /** Everything else waits while the formulas of a sheet are computed. */
 const MOST_MS = 10_000;
 /** The rows of larger sheets are read again rather than kept. */
 const MOST_CELLS_AHEAD = 500_000;
-
-function trustStored(row: FormulaCell[]): void {
-  row.forEach((cell, at) => {
-    const isOld = typeof cell === "object" && cell !== null && "stored" in cell;
-    if (isOld && cell.stored !== undefined) row[at] = cell.stored;
-  });
-}
 
 /** All rows of a sheet as they are stored, once its formulas had to be read. */
 interface RowsAhead {
@@ -109,7 +100,8 @@ export class BookResults implements ResultBook {
 
   /** The rows of the sheet with all results. What can't be computed stays as it is. */
   *addTo(sheet: string, rows: Iterable<SheetRow>): Generator<SheetRow> {
-    const { wantsResults, hasOldResults } = this.#book;
+    const { wantsResults } = this.#book;
+    const hasOldResults = this.#book.hasOldResultsOn?.(sheet);
     const isOpen = (cell: SheetCell) =>
       hasOldResults ? hasFormula(cell) : lacksResult(cell, wantsResults);
     let results: SheetResults | undefined;
@@ -197,14 +189,14 @@ export class BookResults implements ResultBook {
 
   /** Damage of another sheet is none of the one that asks. */
   #read(name: string, ahead?: RowsAhead): SheetResults | undefined {
-    const { wantsResults, hasOldResults = false } = this.#book;
+    const { wantsResults } = this.#book;
+    const hasOldResults = this.#book.hasOldResultsOn?.(name);
     const cells: FormulaCell[][] = [];
     const origins = new Map<string, CellPlace>();
     const arrays = new Map<string, CellPlace>();
     const hiddenRows = new Set<number>();
     const knownTotals = new Set<string>();
     const growing: CellPlace[] = [];
-    let oldResults = 0;
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
     let room = this.#room;
@@ -229,11 +221,7 @@ export class BookResults implements ResultBook {
           const isMissing = asked !== undefined && lacksResult(asked, wantsResults);
           const formula = first?.formula;
           const isOld =
-            hasOldResults &&
-            oldResults <= MOST_OLD_RESULTS &&
-            !arrayRange &&
-            formula !== undefined &&
-            !uncertain.test(formula);
+            hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
           if (formula !== undefined && totals(formula))
             knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
           if (!first || formula === undefined || !(isMissing || isOld)) {
@@ -242,7 +230,6 @@ export class BookResults implements ResultBook {
           }
           const stored = isMissing ? undefined : storedValue(cell.value, this.#texts);
           own[cell.col - 1] = { formula, ...(stored !== undefined && { stored }) };
-          if (stored !== undefined) oldResults += 1;
           const place = keyOf({ row: cell.row, column: cell.col });
           const beginning = { row: first.row, column: first.col };
           if (cell.growsWithResult) growing.push(beginning);
@@ -257,7 +244,6 @@ export class BookResults implements ResultBook {
     }
     if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
     this.#room = room;
-    if (oldResults > MOST_OLD_RESULTS) cells.forEach(trustStored);
     const formulas = { cells, origins, arrays, hiddenRows, knownTotals };
     const results = new SheetResults(name, formulas, this);
     if (growing.length === 0) return results;

@@ -64,6 +64,7 @@ export function cellReader(workbook: WorkbookFile): CellReader {
   };
   return {
     hasNewerPoints: workbook.wantsResults,
+    areOfLongSheet: (formula) => knownAreas(formula).some(({ sheet }) => workbook.isLong(sheet)),
     usesDate1904: workbook.usesDate1904,
     read: (formula) =>
       columnsOf(knownAreas(formula).map(withinSheet), (area, col) => {

@@ -27,6 +27,9 @@ import { readRichText } from "./rich-text.ts";
 import { readRows } from "./sheet-cells.ts";
 import { type NamedTable, readNamedTables } from "./table-references.ts";
 
+/** Longer lists take seconds to compute anew, and are seldom filled in by half. */
+const MOST_BYTES_OF_FORM = 512 * 1024;
+
 export class WorkbookFile {
   readonly root: XmlElement;
   readonly theme: Theme;
@@ -73,12 +76,18 @@ export class WorkbookFile {
   }
 
   /** Rounded or repeated steps would come to something else here. */
-  get hasOldResults(): boolean {
+  hasOldResultsOn(sheet: string): boolean {
     const calculation = child(this.root, "x:calcPr");
     const isPlain =
       booleanAttribute(calculation, "fullPrecision") !== false &&
       !booleanAttribute(calculation, "iterate");
-    return this.wantsResults && isPlain;
+    return this.wantsResults && isPlain && !this.isLong(sheet);
+  }
+
+  /** What is stored for such a sheet holds, unless it stands for nothing. */
+  isLong(sheet: string): boolean {
+    const part = this.partOfSheetNamed(sheet);
+    return part !== undefined && this.file.declaredBytesOf(part) > MOST_BYTES_OF_FORM;
   }
 
   get activeSheet(): number {

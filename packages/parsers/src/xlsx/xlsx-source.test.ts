@@ -283,11 +283,16 @@ test("words among the numbers of a chart are zeros, and change no number beside 
 });
 
 test.each([
-  [false, 0],
-  [true, 6],
-])("a chart follows formulas that are yet to be computed: %s", (wantsResults, value) => {
-  const sheets = ["<sheetData><row><c><f>2*3</f><v>0</v></c></row></sheetData>"];
-  const cache = '<c:numCache><c:pt idx="0"><c:v>0</c:v></c:pt></c:numCache>';
+  ["none are", false, 0, 0, 0],
+  ["a form", true, 0, 0, 6],
+  ["a form with older points", true, 0, 5, 6],
+  ["a long sheet", true, 600_000, 0, 6],
+  ["a long sheet, where older points hold", true, 600_000, 5, 5],
+])("a chart follows formulas that are yet to be computed: %s", (...given) => {
+  const [, wantsResults, length, stored, value] = given;
+  const row = "<row><c><f>2*3</f><v>0</v></c></row>";
+  const sheets = [`<sheetData>${row}${" ".repeat(length)}</sheetData>`];
+  const cache = `<c:numCache><c:pt idx="0"><c:v>${stored}</c:v></c:pt></c:numCache>`;
   const series = `<c:ser><c:val><c:numRef><c:f>'Sheet 1'!$A$1</c:f>${cache}</c:numRef></c:val></c:ser>`;
   const charts = [`<c:chart><c:plotArea><c:barChart>${series}</c:barChart></c:plotArea></c:chart>`];
   const [drawn] = elementsOn(readSheet(openWorkbook({ sheets, charts, wantsResults })), "chart");
