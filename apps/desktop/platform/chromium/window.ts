@@ -338,8 +338,7 @@ export class ChromiumWindow implements HostWindow {
 
   #applyState(state: WindowState): void {
     this.#state = state;
-    if (state === "normal") this.#place({ windowState: "normal" });
-    else this.#place({ windowState: state });
+    this.#place({ windowState: state });
   }
 
   #place(bounds: Readonly<Record<string, unknown>>): void {

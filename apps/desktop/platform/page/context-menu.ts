@@ -75,15 +75,16 @@ const PASTE_MS = 1000;
 const LATEST_PASTE_MS = 2000;
 
 /** Those who wait for the pastes that the host has begun, one for each. */
-const heldPastes: ((isFilled: boolean) => void)[] = [];
+const heldPastes = new Set<(isFilled: boolean) => void>();
 
 /** This has to listen before the page does. */
 export function watchPaste(): void {
   addEventListener(
     "paste",
     (event) => {
-      const tell = heldPastes.shift();
+      const [tell] = heldPastes;
       if (!tell) return;
+      heldPastes.delete(tell);
       event.preventDefault();
       event.stopImmediatePropagation();
       tell((event.clipboardData?.types.length ?? 0) > 0);
@@ -98,11 +99,9 @@ export function watchPaste(): void {
  */
 export function holdNextPaste(): Promise<boolean> {
   return new Promise((resolve) => {
-    heldPastes.push(resolve);
+    heldPastes.add(resolve);
     setTimeout(resolve, PASTE_MS, true);
-    setTimeout(() => {
-      if (heldPastes.includes(resolve)) heldPastes.splice(heldPastes.indexOf(resolve), 1);
-    }, LATEST_PASTE_MS);
+    setTimeout(() => heldPastes.delete(resolve), LATEST_PASTE_MS);
   });
 }
 

@@ -46,8 +46,9 @@ function isFromStart(item: Element, selected: Range): boolean {
 /** Items that were selected within a list come without it, and other programs see none. */
 function inItsList(html: string, list: Element | null, first: Element | undefined): string {
   if (!first || first.parentElement !== list) return html;
-  const start = list instanceof HTMLOListElement ? numberOf(first, list) : undefined;
-  return start === undefined ? `<ul>${html}</ul>` : `<ol start="${start}">${html}</ol>`;
+  return list instanceof HTMLOListElement
+    ? `<ol start="${numberOf(first, list)}">${html}</ol>`
+    : `<ul>${html}</ul>`;
 }
 
 interface CopiedText {

@@ -401,7 +401,7 @@ class MarkReader {
     const files = run.startsWith("*") && this.#match(starred, at);
     if (files) return this.#keep(at, files[0].length);
     const isEnd = this.#emphasis.isEndedBy(run, before);
-    const isProduct = isByPerson && !isEnd && run === "*" && /[\p{L}\p{N}]/u.test(before);
+    const isProduct = isByPerson && !isEnd && run === "*" && letter.test(before);
     if (isProduct && this.#match(product, at)) return this.#keep(at, 1);
     if (!isEnd && end === this.#text.length && this.#isUnended) return this.#wait(at);
     // "*...and so on*" is slanted, and "*.txt" isn't.

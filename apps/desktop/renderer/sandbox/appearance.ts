@@ -1,7 +1,7 @@
 // A viewer's texts and theme come with its address. The shell tells later ones by the
 // fragment, so that readers keep their place.
 
-/** Keeps the record up to date, which holds what the address says. */
+/** Keeps the query of the address up to date. Calls back at once, and after each change. */
 export function followAppearance(query: URLSearchParams, onChange: () => void): void {
   const follow = () => {
     for (const [name, value] of new URLSearchParams(location.hash.slice(1))) query.set(name, value);

@@ -13,6 +13,7 @@ import {
   LAST_ROW,
   readFormula,
 } from "./formula-tree.ts";
+import { quotedSheet } from "./sheet-names.ts";
 import {
   cellError,
   Failed,
@@ -187,7 +188,7 @@ const address = withValues((row = null, column = null, kind = 1, isUsual = true,
   if (!truthOf(isUsual)) throw new FormulaTrouble("places are known by their letters only");
   const name = textFrom(sheet);
   const isPlain = /^[\p{L}_][\p{L}\p{N}_]*$/u.test(name);
-  const before = name === "" ? "" : `${isPlain ? name : `'${name.replaceAll("'", "''")}'`}!`;
+  const before = name === "" ? "" : `${isPlain ? name : quotedSheet(name)}!`;
   const signs = [way === 1 || way === 3 ? "$" : "", way < 3 ? "$" : ""];
   return `${before}${signs[0]}${columnName(along)}${signs[1]}${down}`;
 });

@@ -36,8 +36,8 @@ export function groundsOf(
   item: RetainedPlacement,
 ): NonNullable<TextPlacement["highlightFragments"]> {
   if (item.kind !== "text" && item.kind !== "tab") return none;
-  if (item.highlightFragments || item.kind === "tab") return item.highlightFragments ?? none;
-  const color = item.highlight ?? item.background;
+  if (item.highlightFragments) return item.highlightFragments;
+  const color = item.kind === "text" && (item.highlight ?? item.background);
   return color ? [{ rect: item.bounds, color }] : none;
 }
 

@@ -104,6 +104,8 @@ function mover(dx: number, dy: number) {
     inkBounds: rect(node.inkBounds),
     ...(node.clipBounds && { clipBounds: rect(node.clipBounds) }),
   });
+  const letters = <Letter extends { readonly origin: Point }>(list: readonly Letter[]): Letter[] =>
+    list.map((one) => ({ ...one, origin: point(one.origin) }));
   const groundAndFrame = ({
     highlightFragments,
     runBorderFragments,
@@ -124,29 +126,16 @@ function mover(dx: number, dy: number) {
           highlightBounds: rect(item.highlightBounds),
           decorations: item.decorations.map(decoration),
           ...(item.ruby && {
-            ruby: {
-              ...item.ruby,
-              paintOps: item.ruby.paintOps.map((op) => ({ ...op, origin: point(op.origin) })),
-            },
+            ruby: { ...item.ruby, paintOps: letters(item.ruby.paintOps) },
           }),
-          ...(item.emphasisGlyphs && {
-            emphasisGlyphs: item.emphasisGlyphs.map((glyph) => ({
-              ...glyph,
-              origin: point(glyph.origin),
-            })),
-          }),
+          ...(item.emphasisGlyphs && { emphasisGlyphs: letters(item.emphasisGlyphs) }),
           ...groundAndFrame(item),
         };
       case "tab":
         return {
           ...item,
           bounds,
-          ...(item.leaderGlyphs && {
-            leaderGlyphs: item.leaderGlyphs.map((glyph) => ({
-              ...glyph,
-              origin: point(glyph.origin),
-            })),
-          }),
+          ...(item.leaderGlyphs && { leaderGlyphs: letters(item.leaderGlyphs) }),
           ...(item.decorations && { decorations: item.decorations.map(decoration) }),
           ...groundAndFrame(item),
         };
@@ -229,9 +218,7 @@ function mover(dx: number, dy: number) {
     ...(node.paragraphMark && {
       paragraphMark: { ...node.paragraphMark, bounds: rect(node.paragraphMark.bounds) },
     }),
-    ...(node.lineNumbers && {
-      lineNumbers: node.lineNumbers.map((one) => ({ ...one, origin: point(one.origin) })),
-    }),
+    ...(node.lineNumbers && { lineNumbers: letters(node.lineNumbers) }),
   });
   const block = (node: BlockNode): BlockNode =>
     node.kind === "paragraph" ? paragraph(node) : byAnchor(node.ownership).table(node);

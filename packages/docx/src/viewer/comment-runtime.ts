@@ -9,11 +9,7 @@ import {
   buildReadOnlyCommentDecoration,
   projectReadOnlyCommentMarginScroll,
 } from "@orvane/core/viewer/comments/comment-connectors";
-import {
-  type CommentGeometry,
-  type CommentRect,
-  relativeRect,
-} from "@orvane/core/viewer/comments/comment-geometry";
+import { type CommentGeometry, relativeRect } from "@orvane/core/viewer/comments/comment-geometry";
 import {
   createCommentMarker,
   MARKER_DIAMETER,
@@ -31,7 +27,7 @@ import type { CommentArea } from "../paint/comment-areas.ts";
 import type { RectPt } from "../text/rects.ts";
 import { resolveDocxCommentThreads } from "./anchor-runs.ts";
 import { commentText, isShownThread } from "./comment-texts.ts";
-import { MarkerPlaces } from "./marker-places.ts";
+import { MarkerPlaces, rectInPixels } from "./marker-places.ts";
 
 export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
   return {
@@ -131,11 +127,6 @@ function buildDocxCommentMargin(
 }
 
 function inPixels({ rect, parts, isRightToLeft }: CommentArea, pixelsPerPt: number) {
-  const inCss = ({ xPt, yPt, widthPt, heightPt }: RectPt): CommentRect => ({
-    x: xPt * pixelsPerPt,
-    y: yPt * pixelsPerPt,
-    width: widthPt * pixelsPerPt,
-    height: heightPt * pixelsPerPt,
-  });
+  const inCss = (area: RectPt) => rectInPixels(area, pixelsPerPt);
   return { rect: inCss(rect), parts: parts.map(inCss), isRightToLeft };
 }

@@ -3,7 +3,7 @@
 
 import type { CommentRect } from "@orvane/core/viewer/comments/comment-geometry";
 import type { PageRun } from "../paint/page-runs.ts";
-import { transformedBounds } from "../text/rects.ts";
+import { type RectPt, transformedBounds } from "../text/rects.ts";
 
 /** Of a page with more marks than this, the others stand where they are. */
 const MOST_MOVED = 200;
@@ -15,11 +15,9 @@ export class MarkerPlaces {
   constructor(runs: readonly PageRun[], pixelsPerPt: number) {
     // There is room in the gaps of tabs.
     const written = runs.filter(({ text }) => text !== "\t");
-    this.#taken = written.map(({ textBounds, pointToPage }) => {
-      const { xPt, yPt, widthPt, heightPt } = transformedBounds(textBounds, pointToPage);
-      const [x, y, width, height] = [xPt, yPt, widthPt, heightPt].map((pt) => pt * pixelsPerPt);
-      return { x: x!, y: y!, width: width!, height: height! };
-    });
+    this.#taken = written.map(({ textBounds, pointToPage }) =>
+      rectInPixels(transformedBounds(textBounds, pointToPage), pixelsPerPt),
+    );
   }
 
   /** The middle of a mark, which takes its place. Lengths are CSS pixels. */
@@ -45,4 +43,16 @@ export class MarkerPlaces {
     this.#taken.push({ x: place - radius, y: middle - radius, width: size, height: size });
     return place;
   }
+}
+
+export function rectInPixels(
+  { xPt, yPt, widthPt, heightPt }: RectPt,
+  pixelsPerPt: number,
+): CommentRect {
+  return {
+    x: xPt * pixelsPerPt,
+    y: yPt * pixelsPerPt,
+    width: widthPt * pixelsPerPt,
+    height: heightPt * pixelsPerPt,
+  };
 }

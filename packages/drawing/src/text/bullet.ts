@@ -101,13 +101,12 @@ function labelFace(
   const isDrawn = signs.some(({ character }) => paint.symbolFaces?.draws(character, font));
   const plainText = signs.map(({ form }) => form.text).join("");
   if (isMapped && !isDrawn) {
-    const text = plainText;
-    if (discsAndSquares.signs.test(text)) {
+    if (discsAndSquares.signs.test(plainText)) {
       const { family, share } = discsAndSquares;
-      return { text, plainText, family, font: fontOf(family, text, share) };
+      return { text: plainText, plainText, family, font: fontOf(family, plainText, share) };
     }
-    const family = familyOfSigns(text) ?? "sans-serif";
-    return { text, plainText, family, font: fontOf(family, text) };
+    const family = familyOfSigns(plainText) ?? "sans-serif";
+    return { text: plainText, plainText, family, font: fontOf(family, plainText) };
   }
   const text = signs.map(({ character, form }) => (form.mapped ? character : form.text)).join("");
   return { text, plainText, family, font };

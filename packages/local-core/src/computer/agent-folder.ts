@@ -25,7 +25,9 @@ export interface Attachment {
   readonly mimeType: string;
 }
 
-/** The paths of all that was attached: an agent works for several conversations in one folder. */
+const ATTACHMENTS = "Attachments";
+
+/** What was attached for any agent: each works for several conversations in one folder. */
 const attached = new Set<string>();
 
 export class AgentFolder {
@@ -44,11 +46,11 @@ export class AgentFolder {
     save: (path: string) => Promise<void>,
   ): Promise<PromptPart> {
     const fileName = safeFileName(name);
-    const attachments = await this.#ownFolder("Attachments");
+    const attachments = await this.#ownFolder(ATTACHMENTS);
     // Another one of this name may have been worked on since.
     const isTaken = infoOf(join(attachments, fileName)) !== undefined;
     const folder = isTaken
-      ? await this.#ownFolder(join("Attachments", key.slice(0, 8)))
+      ? await this.#ownFolder(join(ATTACHMENTS, key.slice(0, 8)))
       : attachments;
     const path = join(folder, fileName);
     attached.add(path);
@@ -91,7 +93,9 @@ export class AgentFolder {
 
   made(): MadeFile[] {
     // What came for another conversation is none of this one's.
-    for (const path of attached) if (!this.#before.has(path)) this.#before.set(path, stateOf(path));
+    const here = join(this.path, ATTACHMENTS);
+    for (const path of attached)
+      if (path.startsWith(here) && !this.#before.has(path)) this.#before.set(path, stateOf(path));
     return newFiles(this.path, this.#before);
   }
 }

@@ -140,7 +140,7 @@ export class TeammateTools {
     row: ApprovalRow,
     kept: Kept<ToolWish | PostWish>,
     { outcome, reply }: Pick<Called, "outcome" | "reply">,
-    isKnown = true,
+    isOutcomeKnown = true,
   ): void {
     const core = this.#core;
     core.attempt(() =>
@@ -150,7 +150,7 @@ export class TeammateTools {
         noteStatus(core.store, row, kept, outcome, changes);
         speakOn(core, row, kept, reply, changes);
         // Whoever is asked for more goes on after that.
-        if (isKnown && !reply.wish) goOnAfter(core, row, kept, outcome, changes);
+        if (isOutcomeKnown && !reply.wish) goOnAfter(core, row, kept, outcome, changes);
       }),
     );
   }

@@ -3,6 +3,7 @@
 
 import { columnName } from "@orvane/core/formulas/column-names";
 import { type CellPlace, LAST_COLUMN, LAST_ROW } from "@orvane/core/formulas/formula-tree";
+import { quotedSheet } from "@orvane/core/formulas/sheet-names";
 import { storedFunction } from "./stored-functions.ts";
 import { RecordReader } from "./xls-records.ts";
 import { readText, type TextEdition } from "./xls-text.ts";
@@ -174,7 +175,7 @@ function readOperand(
       if (isOlder) return undefined;
       const sheet = sheetName(reader.u16());
       const place = cells(kind === token.sheetCell ? 1 : 2, isNamed);
-      return sheet === undefined ? undefined : `'${sheet.replaceAll("'", "''")}'!${place}`;
+      return sheet === undefined ? undefined : `${quotedSheet(sheet)}!${place}`;
     }
     default:
       return undefined;

@@ -195,7 +195,7 @@ export class BookResults implements ResultBook {
     const origins = new Map<string, CellPlace>();
     const arrays = new Map<string, CellPlace>();
     const hiddenRows = new Set<number>();
-    const knownTotals = new Set<string>();
+    const subtotals = new Set<string>();
     const growing: CellPlace[] = [];
     /** By their groups, and by the places of arrays. */
     const firsts = new Map<number | string, SheetCell>();
@@ -223,7 +223,7 @@ export class BookResults implements ResultBook {
           const isOld =
             hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
           if (formula !== undefined && totals(formula))
-            knownTotals.add(keyOf({ row: cell.row, column: cell.col }));
+            subtotals.add(keyOf({ row: cell.row, column: cell.col }));
           if (!first || formula === undefined || !(isMissing || isOld)) {
             own[cell.col - 1] = storedValue(cell.value, this.#texts);
             continue;
@@ -244,7 +244,7 @@ export class BookResults implements ResultBook {
     }
     if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
     this.#room = room;
-    const formulas = { cells, origins, arrays, hiddenRows, knownTotals };
+    const formulas = { cells, origins, arrays, hiddenRows, subtotals };
     const results = new SheetResults(name, formulas, this);
     if (growing.length === 0) return results;
     // What they ask for may ask for this sheet in turn.

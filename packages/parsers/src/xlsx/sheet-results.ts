@@ -54,8 +54,8 @@ export interface SheetFormulas {
   /** The first cells of array formulas, by the places that these fill. */
   readonly arrays: ReadonlyMap<string, CellPlace>;
   readonly hiddenRows: ReadonlySet<number>;
-  /** The places of subtotals that have a result. */
-  readonly knownTotals: ReadonlySet<string>;
+  /** The places of subtotals, whether they have a result or lack it. */
+  readonly subtotals: ReadonlySet<string>;
   /** The cells of arrays that have grown with their results, by their first ones. */
   readonly grownArrays?: ReadonlyMap<string, CellRange>;
 }
@@ -209,7 +209,7 @@ export class SheetResults extends Calculation {
   }
 
   protected override isTotal(place: CellPlace): boolean {
-    return super.isTotal(place) || this.#formulas.knownTotals.has(keyOf(place));
+    return this.#formulas.subtotals.has(keyOf(place));
   }
 
   /** The range lies where it says. */

@@ -2,7 +2,7 @@
 // as those with places once these stand there instead.
 
 import { columnName } from "@orvane/core/formulas/column-names";
-import { isSameSheet } from "@orvane/core/formulas/sheet-names";
+import { isSameSheet, quotedSheet } from "@orvane/core/formulas/sheet-names";
 import type { CellRange } from "@orvane/core/models/workbook";
 import { attribute, child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
 import { type CellPlace, readCellRange } from "./cell-places.ts";
@@ -75,7 +75,7 @@ export function withPlaces(
       `$${columnName(endCol)}$${endRow}`,
     ];
     const cells = first === last ? first : `${first}:${last}`;
-    return `'${table.sheet.replaceAll("'", "''")}'!${cells}`;
+    return `${quotedSheet(table.sheet)}!${cells}`;
   });
 }
 

@@ -1,6 +1,6 @@
 // A workbook's package and what all its sheets share: theme, styles and texts.
 
-import { isSameSheet } from "@orvane/core/formulas/sheet-names";
+import { isSameSheet, quotedSheet } from "@orvane/core/formulas/sheet-names";
 import type {
   CellRange,
   NamedFormula,
@@ -144,7 +144,7 @@ export class WorkbookFile {
   /** What a range on one of the sheets is called on all others. */
   fullRange(range: string, sheetPart: string): string {
     const own = this.sheets.find((sheet) => this.partOfSheet(sheet) === sheetPart);
-    return range.includes("!") ? range : `'${own?.name.replaceAll("'", "''")}'!${range}`;
+    return range.includes("!") ? range : `${quotedSheet(own?.name ?? "")}!${range}`;
   }
 
   drawingContextOf(part: string): DrawingContext {

@@ -140,12 +140,12 @@ export function formatToolArguments(
     Object.keys(input).some((key) => ["to", "cc", "bcc"].includes(argumentRole(key) ?? ""));
   const zone = zoneArgument(input);
   const reader = { locale, timeZone: viewerTimeZone };
-  // A tool that is told so sends the marks themselves.
-  const said = input.is_html ?? input.isHtml;
+  // Told that a text is no HTML, a tool sends its tags as they are written.
+  const declaredHtml = input.is_html ?? input.isHtml;
   // Elsewhere, "write <b>" is said in plain words.
   const canBeHtml = (text: string) => isMail || isCalendar || /^\s*</.test(text);
   const isHtml = (text: string) =>
-    said === true || (said !== false && canBeHtml(text) && looksLikeHtml(text));
+    declaredHtml === true || (declaredHtml !== false && canBeHtml(text) && looksLikeHtml(text));
   const range = rangeOf(candidates, zone, isCalendar);
   const rows = candidates.flatMap((candidate): PlacedRow[] => {
     const { key, role, raw, position } = candidate;

@@ -74,15 +74,17 @@ function leavesOutWords(html: string, root: Element): boolean {
   return [...wordsOf(withoutReferences(source))].some((word) => !kept.has(word));
 }
 
+const characterReference = /&#?\w{1,31};/g;
+
 /** "&eacute;" and "&#233;" become the letter that they stand for, wherever they are. */
 function withoutReferences(html: string): string {
-  const references = [...new Set(html.match(/&#?\w{1,31};/g))];
+  const references = [...new Set(html.match(characterReference))];
   const list = references.map((reference) => `<i>${reference}</i>`).join("");
   const { body } = new DOMParser().parseFromString(list, "text/html");
   const letters = new Map(
     [...body.children].map(({ textContent }, index) => [references[index], textContent ?? ""]),
   );
-  return html.replace(/&#?\w{1,31};/g, (reference) => letters.get(reference) ?? reference);
+  return html.replace(characterReference, (reference) => letters.get(reference) ?? reference);
 }
 
 /** No program shows these. What styles hide is shown here: its author may want it overlooked. */

@@ -5,6 +5,7 @@ import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useSpeechCapabilities } from "../voice/speech-capabilities.ts";
 
 interface NoConversationProps {
   readonly workspaceId: string;
@@ -31,11 +32,7 @@ interface StartConversationProps {
 
 export function StartConversation({ workspaceId, name }: StartConversationProps) {
   const { t } = useI18n();
-  const { data: speech } = useCoreQuery(
-    ["network", `speech:${workspaceId}`],
-    "speech.getCapabilities",
-    { workspaceId },
-  );
+  const speech = useSpeechCapabilities(workspaceId);
   return (
     <EmptyState
       kind="empty"

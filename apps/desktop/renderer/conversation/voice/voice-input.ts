@@ -5,11 +5,11 @@ import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { SpokenDraft } from "@orvane/protocol/records/speech";
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from "react";
 import { useCoreTransport } from "../../data/core-provider.tsx";
-import { useCoreQuery } from "../../data/hooks.ts";
 import { useLatest } from "../../data/latest.ts";
 import { useBillingStatus } from "../../data/workspace.ts";
 import type { SpeechProblem } from "./problems.ts";
 import { longestRecordingMs, type RecorderState, VoiceRecorder } from "./recorder.ts";
+import { useSpeechCapabilities } from "./speech-capabilities.ts";
 import { type SpeechLanguage, useSpeechLanguage } from "./speech-language.ts";
 
 interface VoiceInputOptions {
@@ -36,11 +36,7 @@ export function useVoiceInput({
   onDraft,
 }: VoiceInputOptions): VoiceInput {
   const core = useCoreTransport();
-  const { data: capabilities } = useCoreQuery(
-    ["network", `speech:${workspaceId}`],
-    "speech.getCapabilities",
-    { workspaceId },
-  );
+  const capabilities = useSpeechCapabilities(workspaceId);
   const isAvailable = capabilities?.enabled ?? false;
   const billing = useBillingStatus(workspaceId, isAvailable);
   const [language, storeLanguage] = useSpeechLanguage();

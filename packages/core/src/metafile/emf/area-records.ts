@@ -1,7 +1,7 @@
 // The records of an enhanced metafile that fill areas without a shape: regions, single
 // pixels, and gradients.
 
-import { transformPoint } from "../../canvas/affine.ts";
+import { type Affine, transformPoint } from "../../canvas/affine.ts";
 import { applyClip } from "../clip.ts";
 import { cssColor, cssColorRef } from "../color-ref.ts";
 import { type DeviceContext, report } from "../device-context.ts";
@@ -10,7 +10,7 @@ import { solidBrush } from "../objects.ts";
 import { rectanglesOutline } from "../outline.ts";
 import { fillRectangles } from "../painting.ts";
 import type { RecordCursor } from "../record-cursor.ts";
-import { type ColoredPoint, fillTriangles } from "../triangle-gradients.ts";
+import { type ColoredPoint, fillTriangles, type Triangle } from "../triangle-gradients.ts";
 import { BOUNDS_BYTES, type EmfHandlers } from "./handlers.ts";
 import { readRegion } from "./path-records.ts";
 
@@ -39,7 +39,6 @@ export const areaRecords: EmfHandlers = {
 const ACROSS_MODE = 0;
 const TRIANGLE_MODE = 2;
 
-/** Each rectangle goes from the colour of one corner to that of the other. */
 function fillGradients(dc: DeviceContext, record: RecordCursor): void {
   record.skip(BOUNDS_BYTES);
   const [cornerCount, count, mode] = [record.u32(), record.u32(), record.u32()];
@@ -50,19 +49,7 @@ function fillGradients(dc: DeviceContext, record: RecordCursor): void {
   if (cornerCount * 16 > record.remaining) throw new RangeError("Corners outside their record");
   const corners = Array.from({ length: cornerCount }, () => readCorner(record));
   if (mode === TRIANGLE_MODE) {
-    if (count * 12 > record.remaining) throw new RangeError("Triangles outside their record");
-    const places = corners.map((corner) => ({
-      ...corner,
-      ...transformPoint(dc.now.toCanvas, corner),
-    }));
-    const triangles = Array.from({ length: count }, () => {
-      const [a, b, c] = [places[record.u32()], places[record.u32()], places[record.u32()]];
-      return a && b && c ? ([a, b, c] as const) : undefined;
-    });
-    fillTriangles(
-      dc,
-      triangles.filter((triangle) => triangle !== undefined),
-    );
+    fillTriangles(dc, readTriangles(record, count, corners, dc.now.toCanvas));
     return;
   }
   for (let index = 0; index < count; index++) {
@@ -79,6 +66,23 @@ function readCorner(record: RecordCursor): ColoredPoint {
   return { x, y, channels };
 }
 
+function readTriangles(
+  record: RecordCursor,
+  count: number,
+  corners: readonly ColoredPoint[],
+  toCanvas: Affine,
+): Triangle[] {
+  if (count * 12 > record.remaining) throw new RangeError("Triangles outside their record");
+  const places = corners.map((corner) => ({ ...corner, ...transformPoint(toCanvas, corner) }));
+  const triangles: Triangle[] = [];
+  for (let index = 0; index < count; index++) {
+    const [a, b, c] = [places[record.u32()], places[record.u32()], places[record.u32()]];
+    if (a && b && c) triangles.push([a, b, c]);
+  }
+  return triangles;
+}
+
+/** The rectangle goes from the colour of one corner to that of the other. */
 function fillGradient(
   dc: DeviceContext,
   from: ColoredPoint,

@@ -4,9 +4,13 @@
 import { entryOf } from "@orvane/core/entry-of";
 import { rgb } from "d3-color";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
-import type { ParagraphShape, WrittenLine, WrittenSides } from "./text-writer.ts";
+import {
+  type ParagraphShape,
+  TWIPS_PER_POINT,
+  type WrittenLine,
+  type WrittenSides,
+} from "./text-writer.ts";
 
-const TWIPS_PER_POINT = 20;
 const TWIPS_PER_LINE = 240;
 
 export function readMargins(rules: StyleText): ParagraphShape {

@@ -33,9 +33,8 @@ export class HtmlSheet {
       const open = text.indexOf("{", at);
       if (open < 0) return;
       const written = text.slice(at, open);
-      const selectors = written
-        .slice(Math.max(...[";", "}"].map((sign) => written.lastIndexOf(sign))) + 1)
-        .trim();
+      const before = Math.max(written.lastIndexOf(";"), written.lastIndexOf("}"));
+      const selectors = written.slice(before + 1).trim();
       // Rules for all paper and screens hold here, those for some widths don't.
       if (/^@media[^(]*$/.test(selectors)) at = open + 1;
       else if (selectors.startsWith("@")) at = endOfBlock(text, open);

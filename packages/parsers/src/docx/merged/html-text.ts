@@ -194,8 +194,9 @@ class HtmlReader {
   }
 
   #endOthers(begun: string): void {
-    const isText = this.#open.findLastIndex(({ name }) => name === "p");
-    if (isText > this.#open.findLastIndex(({ name }) => holders.has(name))) this.#closeFrom(isText);
+    const paragraph = this.#open.findLastIndex(({ name }) => name === "p");
+    const holder = this.#open.findLastIndex(({ name }) => holders.has(name));
+    if (paragraph > holder) this.#closeFrom(paragraph);
     const ending = endings.get(begun);
     if (!ending) return;
     const { ended, within } = ending;

@@ -25,6 +25,7 @@ import {
   type ParagraphShape,
   type TextWriter,
   TWIPS_PER_PIXEL,
+  TWIPS_PER_POINT,
   type WrittenCell,
   type WrittenLine,
   type WrittenRow,
@@ -35,7 +36,6 @@ import {
 const MOST_TAB_STOPS = 64;
 
 const plainLine: WrittenLine = { kind: "single", widthPt: 0.5, color: undefined };
-const TWIPS_PER_POINT = 20;
 
 const SYMBOLS = 2;
 
