@@ -71,6 +71,12 @@ export function calendarDaysBetween(earlier: Date, later: Date): number {
   return Math.round((dayOf(later) - dayOf(earlier)) / 86_400_000);
 }
 
+/** What a day is written with: without its year it would be one of this year. */
+export function dayParts(date: Date, now: Date): Intl.DateTimeFormatOptions {
+  const isThisYear = date.getFullYear() === now.getFullYear();
+  return { month: "short", day: "numeric", ...(!isThisYear && { year: "numeric" }) };
+}
+
 const JUST_NOW_MS = 45_000;
 
 /** A short label for a moment near now: "now", the time of day, "yesterday", or the date. */
@@ -83,10 +89,5 @@ export function formatRelativeTime(locale: string, time: number, now = Date.now(
   const days = calendarDaysBetween(date, today);
   if (days === 0) return formatLocaleDateTime(locale, date);
   if (days === 1) return formatLocaleRelative(locale, -1, "day", auto);
-  const isThisYear = date.getFullYear() === today.getFullYear();
-  return formatLocaleDateTime(locale, date, {
-    month: "short",
-    day: "numeric",
-    ...(!isThisYear && { year: "numeric" }),
-  });
+  return formatLocaleDateTime(locale, date, dayParts(date, today));
 }

@@ -1,5 +1,5 @@
 import { useCallback } from "react";
-import { calendarDaysBetween } from "./format.ts";
+import { calendarDaysBetween, dayParts } from "./format.ts";
 import { useToday } from "./here-and-now.ts";
 import { useI18n } from "./provider.tsx";
 
@@ -12,11 +12,17 @@ export function useShortTimeLabel(): (time: number | null | undefined) => string
   return useCallback(
     (time) => {
       if (!time) return "—";
-      const days = calendarDaysBetween(new Date(time), new Date(today));
+      const [date, now] = [new Date(time), new Date(today)];
+      const days = calendarDaysBetween(date, now);
       if (days <= 0) return formatDateTime(time, timeOfDay);
       if (days === 1) return formatRelativeUnit(-1, "day", { numeric: "auto" });
       if (days < 7) return formatDateTime(time, { weekday: "short" });
-      return formatDateTime(time, { month: "2-digit", day: "2-digit" });
+      const { year } = dayParts(date, now);
+      return formatDateTime(time, {
+        month: "2-digit",
+        day: "2-digit",
+        ...(year && { year: "2-digit" }),
+      });
     },
     [formatDateTime, formatRelativeUnit, today],
   );

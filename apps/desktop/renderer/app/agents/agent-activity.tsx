@@ -15,7 +15,7 @@ import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { asOneQuery, LoadFailure } from "../../design/load-failure.tsx";
 import { Skeleton } from "../../design/skeleton.tsx";
-import { calendarDaysBetween } from "../../i18n/format.ts";
+import { calendarDaysBetween, dayParts } from "../../i18n/format.ts";
 import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useScheduledTasks } from "../scheduled/scheduled-tasks.ts";
@@ -132,10 +132,11 @@ function useDayLabel(): (time: number) => string {
   const text = useAgentText();
   const today = useToday();
   return (time) => {
-    const days = calendarDaysBetween(new Date(time), new Date(today));
+    const [date, now] = [new Date(time), new Date(today)];
+    const days = calendarDaysBetween(date, now);
     if (days <= 0) return text("page_day_today");
     if (days === 1) return text("page_day_yesterday");
-    return formatDateTime(time, { month: "short", day: "numeric" });
+    return formatDateTime(time, dayParts(date, now));
   };
 }
 

@@ -318,3 +318,11 @@ test("A time says another thing when another day has come", async () => {
     vi.useRealTimers();
   }
 });
+
+test("A conversation of another year says which", async () => {
+  const lastYear = new Date(new Date().getFullYear() - 1, 0, 28, 12);
+  core.answers["inbox.open"] = inboxOf([{ ...agentRow("Fern"), last_activity_at: +lastYear }]);
+  await open();
+  const year = String(lastYear.getFullYear() % 100);
+  await expect.element(row("Fern").getByRole("time")).toHaveTextContent(`01/28/${year}`);
+});

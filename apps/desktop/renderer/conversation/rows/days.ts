@@ -1,5 +1,5 @@
 import { useCallback } from "react";
-import { calendarDaysBetween } from "../../i18n/format.ts";
+import { calendarDaysBetween, dayParts } from "../../i18n/format.ts";
 import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 
@@ -19,12 +19,7 @@ export function useDayLabel(): (time: Time) => string {
       const days = calendarDaysBetween(date, now);
       if (days === 0 || days === 1) return formatRelativeUnit(-days, "day", { numeric: "auto" });
       if (days > 1 && days < 7) return formatDateTime(date, { weekday: "long" });
-      const isThisYear = date.getFullYear() === now.getFullYear();
-      return formatDateTime(date, {
-        month: "short",
-        day: "numeric",
-        ...(!isThisYear && { year: "numeric" }),
-      });
+      return formatDateTime(date, dayParts(date, now));
     },
     [formatDateTime, formatRelativeUnit, today],
   );

@@ -1,6 +1,8 @@
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { SaidLine } from "../../design/said-line.tsx";
+import { dayParts } from "../../i18n/format.ts";
+import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
 import { lineBeginning, replyPreviewText } from "./group-text.ts";
 import { notQuoted } from "./row-frame.tsx";
@@ -12,6 +14,7 @@ interface ThreadSummaryProps {
 
 export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
   const { t, formatDateTime } = useI18n();
+  const today = useToday();
   const errorText = useTurnErrorText();
   const {
     reply_count: count = 0,
@@ -19,13 +22,6 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
     latest_replies: replies = [],
   } = message;
   if (count === 0) return null;
-  const time = {
-    month: "short",
-    day: "numeric",
-    hour: "2-digit",
-    minute: "2-digit",
-    hourCycle: "h23",
-  } as const;
   return (
     <button
       {...notQuoted}
@@ -38,7 +34,12 @@ export function ThreadSummary({ message, onOpen }: ThreadSummaryProps) {
         {lastReply && (
           <span className="font-normal text-muted-foreground">
             {" "}
-            · {formatDateTime(lastReply, time)}
+            ·{" "}
+            {formatDateTime(lastReply, {
+              ...dayParts(new Date(lastReply), new Date(today)),
+              hour: "2-digit",
+              minute: "2-digit",
+            })}
           </span>
         )}
       </span>
