@@ -61,6 +61,15 @@ test("a workspace that its owner deletes leaves nobody without one", async () =>
   expect(own).toEqual(["owner"]);
 });
 
+test("windows that show a conversation hear that its workspace is gone", async () => {
+  const workspaceId = await as("Ann");
+  const convStreamId = await core.session(workspaceId);
+  await core.get("conv.open", { workspaceId, convStreamId }, "wc:2");
+  core.events.splice(0);
+  await core.call("DELETE", `/api/app/workspaces/${workspaceId}`);
+  expect(core.events.map(({ topic }) => topic)).toContain(`conv:${convStreamId}`);
+});
+
 test("nobody is invited into a private group by those who are outside of it", async () => {
   const workspaceId = await as("Ann");
   await as("Ben", (await core.invite(workspaceId)).code);

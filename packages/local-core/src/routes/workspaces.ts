@@ -76,7 +76,7 @@ export const workspaceRoutes = {
     const workspaceId = workspaceIn(request, "owner");
     const people = membersOf(store, workspaceId);
     store.run("DELETE FROM workspaces WHERE id = ?", workspaceId);
-    request.changes.concernsWorkspaces = true;
+    request.changes.members(workspaceId);
     request.changes.afterwards(() => {
       withdrawOrphans(core);
       core.turns.stopUnwanted(store);
