@@ -1,5 +1,6 @@
 // The menu of a right click in a page of ours.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import type { PlainDesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import type { ContextMenuRequest, MenuItem, Page, WindowHost } from "../../platform/host.ts";
 import { shellText } from "../texts.ts";
@@ -48,7 +49,7 @@ export function contextMenu(
 ): MenuItem[] {
   const selected = selection.trim().replace(/\s+/g, " ");
   const shortened =
-    selected.length > LOOK_UP_LENGTH ? `${selected.slice(0, LOOK_UP_LENGTH)}…` : selected;
+    selected.length > LOOK_UP_LENGTH ? `${cutText(selected, LOOK_UP_LENGTH)}…` : selected;
   const edit = (action: keyof typeof can, key: PlainDesktopTextKey): MenuItem => ({
     label: shellText(key),
     enabled: can[action],

@@ -10,6 +10,7 @@ import {
   type ServerChoice,
 } from "@orvane/connectors";
 import type { ConnectPage } from "@orvane/protocol/connect-page";
+import { cutText } from "@orvane/protocol/cut-text";
 import type { Done } from "@orvane/protocol/web-routes";
 import {
   oneTimeSecret,
@@ -163,7 +164,7 @@ export class ConnectPages {
     { origin }: URL,
     nonce: string,
   ): Promise<PageAnswer> {
-    const choice: ServerChoice = { ...chosen, owner: visit.owner, name: name.trim().slice(0, 60) };
+    const choice: ServerChoice = { ...chosen, owner: visit.owner, name: cutText(name.trim(), 60) };
     const beginning = await this.#core.connectors.begin(choice, `${origin}/connected`);
     if (beginning.kind === "connected") return this.#done(visit, beginning.account);
     this.#leaving.set(beginning.state, visit);

@@ -1,6 +1,7 @@
 // What is written and attached, as the body of a message: blocks between two people, one text
 // with its files in a group.
 
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMessage, MessageBlock } from "@orvane/protocol/records/messages";
 import { fileUrl, sizeText } from "../files/file-store.ts";
@@ -76,12 +77,5 @@ const TITLE_LENGTH = 60;
 
 /** The beginning of the first message, as it reads. */
 export function titleFrom(content: string): string {
-  const line = stripPreviewMarkup(content) || content.trim();
-  const characters = [...line];
-  return characters.length > TITLE_LENGTH
-    ? `${characters
-        .slice(0, TITLE_LENGTH - 1)
-        .join("")
-        .trimEnd()}…`
-    : line;
+  return lineBeginning(stripPreviewMarkup(content) || content.trim(), TITLE_LENGTH);
 }

@@ -1,6 +1,7 @@
 // What was written on this computer shows in the inbox while the service doesn't have it.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import { cutText } from "@orvane/protocol/cut-text";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { PREVIEW_LENGTH } from "../conversation/listed.ts";
@@ -16,7 +17,7 @@ export function withKeptPreviews(
   const unsent = [...refused].flatMap(([streamId, words]) => {
     const id = containingConversation(streamId);
     const row = inbox.rows.find((one) => conversationIdOfRow(one) === id);
-    return row ? [[inboxRowKey(row), words.slice(0, PREVIEW_LENGTH)] as const] : [];
+    return row ? [[inboxRowKey(row), cutText(words, PREVIEW_LENGTH)] as const] : [];
   });
   const begun = { ...inbox.draft_previews, ...Object.fromEntries(drafts) };
   return {
@@ -24,7 +25,7 @@ export function withKeptPreviews(
     unsent_previews: { ...inbox.unsent_previews, ...Object.fromEntries(unsent) },
     draft_previews: Object.fromEntries(
       Object.entries(begun).flatMap(([streamId, words]) =>
-        words === "" ? [] : [[streamId, words.slice(0, PREVIEW_LENGTH)]],
+        words === "" ? [] : [[streamId, cutText(words, PREVIEW_LENGTH)]],
       ),
     ),
   };

@@ -1,6 +1,7 @@
 // An agent wants to change something in an account, or to use the account where others
 // may see what it reads. The card shows the whole call and how far a yes reaches.
 
+import { cutText } from "@orvane/protocol/cut-text";
 import type {
   ConnectorApproval,
   ConnectorApprovalNotice,
@@ -170,7 +171,7 @@ function CallDetails({ record, connector, isFinished, onOpenFile }: CallDetailsP
         <span className="truncate">
           {expanded
             ? text("collapse")
-            : showControls(summarizeToolArguments(projection, label).slice(0, LONGEST_SUMMARY))}
+            : showControls(cutText(summarizeToolArguments(projection, label), LONGEST_SUMMARY))}
         </span>
       </button>
       {expanded && view}

@@ -1,6 +1,7 @@
 // The messages of a group or a thread, as items of a timeline.
 
 import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv-stream-id";
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { ReplyTarget } from "@orvane/protocol/records/drafts";
@@ -22,7 +23,7 @@ import type { MessageActions, QuoteRequest } from "../timeline/message-actions.t
 import { MessageTimeline, type TimelineWiring } from "../timeline/message-timeline.tsx";
 import { isNewDay, useDayLabel } from "./days.ts";
 import { GroupMessageRow, isOwnMessage } from "./group-row.tsx";
-import { groupSenderKey, lineBeginning, useMessageLine } from "./group-text.ts";
+import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { estimateTextHeight } from "./heights.ts";
 import { useMessageRowLabel } from "./message-label.ts";
 import { GroupOutbox } from "./outbox-rows.tsx";

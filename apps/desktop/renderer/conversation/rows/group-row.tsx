@@ -1,6 +1,7 @@
 // The flat rows of groups.
 
 import { specHasRoute } from "@orvane/protocol/cards/spec/contents";
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AnsweredMessage, GroupMessage } from "@orvane/protocol/records/messages";
 import { MessageSquareText, Reply, UsersRound } from "lucide-react";
@@ -28,7 +29,7 @@ import { AttachmentBlockView } from "../files/message-attachments.tsx";
 import { ReactionAddButton } from "../reactions/reaction-button.tsx";
 import { MessageHoverRail } from "../timeline/hover-rail.tsx";
 import { useClockTime } from "./days.ts";
-import { groupSenderKey, lineBeginning, useMessageLine } from "./group-text.ts";
+import { groupSenderKey, useMessageLine } from "./group-text.ts";
 import { MemberJoinedRow } from "./joined-row.tsx";
 import { PersonAvatar, SenderKindIcon } from "./person-avatar.tsx";
 import { MessageReactions, notQuoted, rowGap } from "./row-frame.tsx";

@@ -1,5 +1,4 @@
 import { textOfCard } from "@orvane/protocol/cards/spec/contents";
-import { cutText } from "@orvane/protocol/cut-text";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
@@ -7,13 +6,6 @@ import { useTurnErrorText } from "../../data/errors.ts";
 
 export function groupSenderKey({ kind, id, name }: GroupMessage["sender"]): string {
   return `${kind}:${id || name}`;
-}
-
-const LINE_LENGTH = 80;
-
-/** The beginning of a longer line says that it goes on. */
-export function lineBeginning(line: string): string {
-  return line.length > LINE_LENGTH ? `${cutText(line, LINE_LENGTH - 1).trimEnd()}…` : line;
 }
 
 /** One plain line; marks are dropped wherever a line begins with them. */

@@ -1,10 +1,11 @@
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import type { GroupMessage } from "@orvane/protocol/records/messages";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { SaidLine } from "../../design/said-line.tsx";
 import { dayParts } from "../../i18n/format.ts";
 import { useToday } from "../../i18n/here-and-now.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { lineBeginning, replyPreviewText } from "./group-text.ts";
+import { replyPreviewText } from "./group-text.ts";
 import { notQuoted } from "./row-frame.tsx";
 
 interface ThreadSummaryProps {

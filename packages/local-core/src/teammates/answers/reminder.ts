@@ -2,6 +2,7 @@
 // more than none at all.
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
+import { lineBeginning } from "@orvane/protocol/cut-text";
 import { together } from "../spoken/spoken.ts";
 import { reckon, type When } from "../when/reckon.ts";
 import { type ReminderRequest, readRequest, timesMeant } from "../when/request.ts";
@@ -10,7 +11,6 @@ import { choiceCard } from "./choice-card.ts";
 import { reminderText } from "./reminder-texts.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
 
-const LONGEST_TITLE = 80;
 const MOST_CHOICES = 4;
 
 const requestIn = (content: string) => readRequest(withoutCardMark(content));
@@ -51,7 +51,7 @@ export const reminderAnswer: Answer = (question) => {
   // A service's workspace is never closed.
   const rest = question.atService ? [] : [reminderText(locale, "only_open")];
   const text = together(booked, ...rest);
-  return { text, tasks: [{ title: shortened(what), prompt: what, locale, ...when }] };
+  return { text, tasks: [{ title: lineBeginning(what), prompt: what, locale, ...when }] };
 };
 
 function askWhen(
@@ -93,9 +93,6 @@ function choices(
   const labels = found.slice(0, MOST_CHOICES).map((when) => requestText(when, what, reader, now));
   return choiceCard(labels, inGroup);
 }
-
-const shortened = (what: string) =>
-  what.length > LONGEST_TITLE ? `${what.slice(0, LONGEST_TITLE - 1).trimEnd()}…` : what;
 
 /** The text reads as it was written, and never as markup. */
 export const plainly = (text: string) => text.replace(/[*_`[\]\\<>]/g, "\\$&");
