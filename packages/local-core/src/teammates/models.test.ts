@@ -635,7 +635,7 @@ test("work is handed on after a post as well, under a title that fits", async ()
     { key: "sent_to_agents" },
   ]);
   const titles = core.core.store.values("SELECT title FROM conversations");
-  expect(titles).toContain(`Build ${"🌳".repeat(53)}…`);
+  expect(titles).toContain(`Build ${"🌳".repeat(26)}…`);
 });
 
 test("a task runs at its time, as often as it should, and tells how it went", async () => {
