@@ -53,13 +53,13 @@ export function allMentions(
   const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
   const byHand = calledIn(said, [...callNames(people), ...everybody, ...absent])
     .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))
-    .map(({ person: { kind, id, name }, at }) => ({
+    .map(({ person: { kind, id, name }, at, length }) => ({
       type: "mention",
       kind: kind === "agent" || kind === "all" ? kind : "member",
       id,
       name,
       offset: at,
-      length: name.length + 1,
+      length,
     }));
   return [...entities, ...byHand].slice(0, MOST_MENTIONS);
 }

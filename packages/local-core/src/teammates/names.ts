@@ -116,10 +116,19 @@ const goesOn = (rest: string): boolean => {
 /** Names are typed with wide signs as well, and with letters made of two. */
 const typed = (text: string) => text.normalize("NFKC").toLowerCase();
 
+/** How much of a text was typed for a name at its beginning. */
+function typedLength(text: string, name: string): number {
+  let length = 1;
+  while (length < name.length * 4 && typed(text.slice(0, length)) !== name) length += 1;
+  return length;
+}
+
 interface Called<Person> {
   readonly person: Person;
   /** Where the "@" stands in the text. */
   readonly at: number;
+  /** With the "@", as it was typed. */
+  readonly length: number;
 }
 
 /**
@@ -153,8 +162,9 @@ export function calledIn<Person extends { readonly name: string }>(
     });
     if (length === undefined) continue;
     end = at + 1 + length;
-    for (const person of byName.get(said.slice(at + 1, end)) ?? [])
-      found.push({ person, at: index });
+    const name = said.slice(at, end);
+    for (const person of byName.get(name.slice(1)) ?? [])
+      found.push({ person, at: index, length: typedLength(text.slice(index), name) });
   }
   return found;
 }

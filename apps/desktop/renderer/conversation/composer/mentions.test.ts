@@ -1,7 +1,7 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { ComposerMention } from "@orvane/protocol/records/drafts";
 import { describe, expect, test } from "vitest";
-import { quotableText } from "../../prose/mentions/ranges.ts";
+import { collectMentionRanges, quotableText } from "../../prose/mentions/ranges.ts";
 import {
   isReadFromRight,
   mentionEdgeForArrow,
@@ -40,6 +40,12 @@ test("A mention and its blank are one step for keys and clicks", () => {
   ]);
   expect(mentionEdgeForArrow(text, ranges, 9, "left")).toBe(3);
   expect(mentionEdgeForArrow(text, ranges, 3, "right")).toBe(9);
+});
+
+test.each(["@Zoe\u0301", "＠ＺＯＥ\u0301"])("%s calls Zoé", (text) => {
+  const zoe = { ...anna(0), name: "Zoé", length: text.length };
+  expect(collectMentionRanges(text, [zoe], {})).toHaveLength(1);
+  expect(collectMentionRanges(text, [{ ...zoe, name: "Zoe" }], {})).toEqual([]);
 });
 
 describe("Who is meant", () => {

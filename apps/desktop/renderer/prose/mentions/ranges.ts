@@ -1,6 +1,7 @@
 // Mentions are character ranges beside a message's text, in UTF-16 units. The
 // service writes them one way and the composer another; readers take both.
 
+import { readName } from "@orvane/protocol/names";
 import { withMarksEscaped } from "@orvane/protocol/own-marks";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
 
@@ -77,10 +78,11 @@ export function isMentionText(
   name: string,
   desktopShape: boolean,
 ): boolean {
-  if (slice.length <= 1 || !/^[@＠]/.test(slice)) return false;
+  if (slice.length <= 1 || !/^[@＠﹫]/.test(slice)) return false;
   const shown = slice.slice(1);
-  const expected = name.replace(/^[@＠]/, "");
-  if (expected && shown.toLowerCase() === expected.toLowerCase()) return true;
+  const expected = readName(name.replace(/^[@＠]/, ""));
+  // Some keyboards write letters in two parts, or wide ones.
+  if (expected && readName(shown) === expected) return true;
   return (
     desktopShape && kind === "all" && (shown === "所有人" || /^(?:all|everyone)$/i.test(shown))
   );
