@@ -79,7 +79,7 @@ test("Sizes and times read as people write them", () => {
 test("A conversation's media are its pictures and films, but not its code", () => {
   const found: string[] = [];
   const content = [
-    'Look: ![Oak](/api/app/files/oak.png "An oak") and ![](https://a.example/elm.jpg)',
+    'Look: ![Oak](/api/app/files/oak.png "An oak") and ![Ash](/api/app/files/a?name=Ash%20(2).png), ![](https://a.example/elm.jpg)',
     "```",
     "![No](/api/app/files/code.png)",
     "```",
@@ -94,6 +94,7 @@ test("A conversation's media are its pictures and films, but not its code", () =
   );
   expect(found).toEqual([
     `image Oak ${media}oak.png`,
+    `image Ash ${media}a?name=Ash%20(2).png`,
     "image .jpg https://a.example/elm.jpg",
     `video Film ${media}film`,
   ]);

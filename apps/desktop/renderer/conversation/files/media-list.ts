@@ -17,7 +17,8 @@ import { fileNameWithExtension, isSvgFile } from "../../design/files/names.ts";
 
 type Report = (item: MediaItem) => void;
 
-const imageAddress = /\(([^)\s]+)/y;
+/** Names like "Oak (2).png" stand in it as they are. */
+const imageAddress = /\(([^()\s]+(?:\([^()\s]*\)[^()\s]*)*)/y;
 const imageEnd = /(?:\s+"[^"]*")?\)/y;
 
 function collectMarkdownImages(text: string, report: Report): void {
