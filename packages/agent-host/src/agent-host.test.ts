@@ -2,6 +2,7 @@ import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
   existsSync,
+  linkSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -198,6 +199,16 @@ test("a change is written as it was shown, and over nothing newer", async () => 
   const { questions } = await say(session, `files put ${settings} {}`, new Heard(false));
   expect(questions).toMatchObject([{ changes: [{ path: settings }] }]);
   expect(existsSync(settings)).toBe(false);
+});
+
+test("an older text is read with its accents, and stands there until the new one is whole", async () => {
+  const session = await host.open(wish());
+  const [letter, spare] = [join(folder, "work", "letter.txt"), join(folder, "spare.txt")];
+  writeFileSync(letter, "Größe", "latin1");
+  linkSync(letter, spare);
+  expect((await say(session, `files read ${letter} ; put ${letter} Höhe`)).text).toBe("Größe");
+  expect(readFileSync(letter, "utf8")).toBe("Höhe");
+  expect(readFileSync(spare, "latin1")).toBe("Größe");
 });
 
 test.each([

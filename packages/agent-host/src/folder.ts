@@ -1,9 +1,22 @@
-// Which files belong to a folder, whatever links and dots their paths hold.
+// Which files belong to a folder, whatever links and dots their paths hold; and how agents read
+// and write them.
 
+import { randomUUID } from "node:crypto";
 import { constants } from "node:fs";
-import { open, readlink, realpath } from "node:fs/promises";
+import {
+  chmod,
+  mkdir,
+  open,
+  readlink,
+  realpath,
+  rename,
+  rm,
+  stat,
+  writeFile,
+} from "node:fs/promises";
 import { homedir } from "node:os";
-import { dirname, isAbsolute, relative, resolve, sep } from "node:path";
+import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
+import { decodeTextBytes } from "@orvane/protocol/text-bytes";
 
 /** Tools take "~" for the person's home, as shells do. */
 export const wholePath = (folder: string, path: string): string =>
@@ -38,8 +51,11 @@ export async function truePath(path: string, linksLeft = MOST_LINKS): Promise<st
 
 const LARGEST_TEXT = 16 * 1024 * 1024;
 
-export const readText = async (path: string): Promise<string> =>
-  (await readPlainFile(path)).toString("utf8");
+/** Older programs write the letters of their country in a way of its own. */
+export async function readText(path: string): Promise<string> {
+  const { locale } = new Intl.DateTimeFormat().resolvedOptions();
+  return decodeTextBytes(await readPlainFile(path), locale.slice(0, 2));
+}
 
 /** Reads a file that isn't too large: devices and pipes have no end. */
 export async function readPlainFile(path: string): Promise<Buffer> {
@@ -51,5 +67,24 @@ export async function readPlainFile(path: string): Promise<Buffer> {
     return await file.readFile();
   } finally {
     await file.close();
+  }
+}
+
+/** A file that was there is replaced only once the new one is whole. */
+export async function writeWhole(path: string, content: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  const unfinished = join(dirname(path), `${randomUUID()}.tmp`);
+  try {
+    await writeFile(unfinished, content, { flush: true, mode: 0o600 });
+    // Whoever could read or run the old one can do so with the new one, and nobody else.
+    const mode = await stat(path).then(
+      (old) => old.mode & 0o777,
+      () => 0o666 & ~process.umask(),
+    );
+    await chmod(unfinished, mode);
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
   }
 }

@@ -3,8 +3,8 @@
 // needs a yes.
 
 import { randomUUID } from "node:crypto";
-import { mkdir, readFile, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute, sep } from "node:path";
+import { readFile } from "node:fs/promises";
+import { isAbsolute, sep } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
 import {
@@ -21,7 +21,7 @@ import {
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
 import { deedOf, isSameDeed } from "./deed.ts";
-import { isInside, readText, truePath, wholePath } from "./folder.ts";
+import { isInside, readText, truePath, wholePath, writeWhole } from "./folder.ts";
 import { programSettings } from "./known-programs.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { type ProgramLimits, usualLimits } from "./program-limits.ts";
@@ -151,10 +151,7 @@ export class ProtocolProgram {
       })
       .onRequest(methods.client.fs.writeTextFile, async ({ params }) => {
         const { sessionId, path, content } = params;
-        await this.#withAccess(sessionId, path, content, async (place) => {
-          await mkdir(dirname(place), { recursive: true });
-          await writeFile(place, content);
-        });
+        await this.#withAccess(sessionId, path, content, (place) => writeWhole(place, content));
       })
       .connect(stream);
     const sharesFiles = !this.#options.keepsFiles;

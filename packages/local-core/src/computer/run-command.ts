@@ -1,8 +1,6 @@
 // What an agent of a model does on this computer, once it is allowed.
 
-import { randomUUID } from "node:crypto";
-import { chmod, mkdir, rename, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
+import { mkdir } from "node:fs/promises";
 import { startCommand } from "@orvane/agent-host";
 import { plainOutput } from "@orvane/protocol/terminal-text";
 import { beginningOf } from "../beginning-of.ts";
@@ -50,23 +48,4 @@ export async function runCommand(
       : `It ended with code ${code}.`;
   const text = `${plainOutput(beginningOf(output, MOST_OUTPUT))}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
-}
-
-/** A file that was there is replaced only once the new one is whole. */
-export async function writeWhole(path: string, content: string): Promise<void> {
-  await mkdir(dirname(path), { recursive: true });
-  const unfinished = join(dirname(path), `${randomUUID()}.tmp`);
-  try {
-    await writeFile(unfinished, content, { flush: true, mode: 0o600 });
-    // Whoever could read or run the old one can do so with the new one, and nobody else.
-    const mode = await stat(path).then(
-      (old) => old.mode & 0o777,
-      () => 0o666 & ~process.umask(),
-    );
-    await chmod(unfinished, mode);
-    await rename(unfinished, path);
-  } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
-  }
 }

@@ -2,14 +2,14 @@
 // and, after a yes, use the computer and the accounts of the person.
 
 import { isDeepStrictEqual } from "node:util";
-import { commandLine, truePath, wholePath } from "@orvane/agent-host";
+import { commandLine, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
-import { runCommand, writeWhole } from "../../computer/run-command.ts";
+import { runCommand } from "../../computer/run-command.ts";
 import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
