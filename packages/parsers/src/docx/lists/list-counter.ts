@@ -95,7 +95,8 @@ function writeLabel(
     if (!shown || shown.format === "bullet") return "";
     // The chapter of a level above may be typed by hand: its number is the stated start.
     const number = counts[index] ?? startOf(list, index);
-    if (level.isLegal && shown.format !== "none") return formatNumber(number);
+    // "Section 1.01" keeps its zero.
+    if (level.isLegal && !/^(?:none|decimalZero)$/.test(shown.format)) return formatNumber(number);
     return shown.format === "custom" && shown.customFormat
       ? customNumberFormat(number, shown.customFormat)
       : formatNumber(number, shown.format, language);

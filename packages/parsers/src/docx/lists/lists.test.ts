@@ -10,11 +10,14 @@ const numbering = `<w:abstractNum w:abstractNumId="5">
     ${level(1, "lowerLetter", "%1.%2)")}
     ${level(2, "decimal", "%1.%2.%3", "<w:isLgl/>")}
     ${level(3, "decimal", "%4", '<w:lvlRestart w:val="0"/>')}</w:abstractNum>
+  <w:abstractNum w:abstractNumId="7">${level(0, "upperRoman", "Article %1.")}
+    ${level(1, "decimalZero", "Section %1.%2", "<w:isLgl/>")}</w:abstractNum>
   <w:abstractNum w:abstractNumId="6">${level(0, "bullet", "\uf0b7")}</w:abstractNum>
   <w:num w:numId="1"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="2"><w:abstractNumId w:val="5"/></w:num>
   <w:num w:numId="3"><w:abstractNumId w:val="5"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride></w:num>
   <w:num w:numId="4"><w:abstractNumId w:val="6"/></w:num>
+  <w:num w:numId="6"><w:abstractNumId w:val="7"/></w:num>
   <w:num w:numId="5"><w:abstractNumId w:val="5"/>
     <w:lvlOverride w:ilvl="0"><w:startOverride w:val="4"/></w:lvlOverride>
     <w:lvlOverride w:ilvl="1"><w:startOverride w:val="3"/></w:lvlOverride></w:num>`;
@@ -48,6 +51,14 @@ test.each<[name: string, items: [list: number, level: number][], expected: strin
       [1, 2],
     ],
     ["I.", "I.a)", "1.1.1"],
+  ],
+  [
+    "keeps the zeros of numbers that are to be decimal",
+    [
+      [6, 0],
+      [6, 1],
+    ],
+    ["Article I.", "Section 1.01"],
   ],
   [
     "goes on across lists of one definition",
