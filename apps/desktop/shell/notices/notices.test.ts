@@ -17,7 +17,10 @@ const due = (convStreamId?: string, more: Partial<NotificationDue> = {}) =>
     },
   }) as const;
 
-test("each conversation has one notice, and signing out takes all away", async () => {
+test.each([
+  ["signing out", "signed_out"],
+  ["another account", "signed_in"],
+] as const)("each conversation has one notice, and %s takes all away", async (_who, state) => {
   const { emit, events, host, openMain } = createTestShell();
   const { page } = openMain();
   await page.call("core:subscribe", [["notices"]]);
@@ -25,7 +28,7 @@ test("each conversation has one notice, and signing out takes all away", async (
   const shown = () => host.shownNotices.map(({ isShown }) => isShown);
   expect(shown()).toEqual([false, true, true]);
   expect(page.sent).toEqual([]);
-  emit("auth", "auth_state_changed", { state: "signed_out" });
+  emit("auth", "auth_state_changed", { state });
   expect(shown()).toEqual([false, false, false]);
 });
 

@@ -113,7 +113,8 @@ export function joinDesktop(
   events.on("auth_state_changed", ({ state }) => {
     setSignedIn(state === "signed_in");
     void refreshSignedInUser();
-    if (state === "signed_out") notices.closeAll();
+    // They were for whoever used the application until now.
+    notices.closeAll();
   });
   events.on("language_changed", ({ locale }) => {
     setShellLocale(locale);
