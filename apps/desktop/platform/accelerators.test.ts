@@ -19,6 +19,11 @@ test.each([
   ["CommandOrControl+K", press("л", "KeyK", "ctrl"), true], // a Russian keyboard
   ["CommandOrControl+3", press("#", "Digit3", "ctrl"), true],
   ["CommandOrControl+/", press("/", "Slash", "ctrl"), true],
+  ["CommandOrControl+/", press("/", "Digit7", "ctrl", "shift"), true], // a German keyboard
+  ["CommandOrControl+/", press("-", "Slash", "ctrl"), false],
+  ["CommandOrControl+7", press("/", "Digit7", "ctrl", "shift"), false],
+  ["CommandOrControl+/", press("?", "Slash", "ctrl", "shift"), false],
+  ["CommandOrControl+,", press("б", "Comma", "ctrl"), true],
   ["Alt+Up", press("ArrowUp", "ArrowUp", "alt"), true],
   ["F3", press("F3", "F3"), true],
   ["CommandOrControl+Shift+Space", press(" ", "Space", "ctrl", "shift"), true],

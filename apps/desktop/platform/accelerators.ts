@@ -56,11 +56,16 @@ const codes: Readonly<Record<string, string>> = {
   Right: "ArrowRight",
 };
 
+/** The browser zooms by these, wherever a layout has them. */
+const zoomSigns = /^[-+=]$/;
+
 export function isChord(chord: KeyChord, event: PressedKey): boolean {
+  // Many layouts type a mark only with Shift.
+  const isTypedMark = /^[^\w\s]$/.test(chord.key) && event.key === chord.key;
   return (
     chord.ctrl === event.ctrlKey &&
     chord.alt === event.altKey &&
-    chord.shift === event.shiftKey &&
+    (chord.shift === event.shiftKey || isTypedMark) &&
     chord.meta === event.metaKey &&
     isKey(chord.key, event)
   );
@@ -73,7 +78,7 @@ function isKey(key: string, event: PressedKey): boolean {
     const typesLatin = /^[a-z]$/i.test(event.key);
     return typesLatin ? event.key.toUpperCase() === key : event.code === `Key${key}`;
   }
-  return event.key === key || event.code === (codes[key] ?? key);
+  return event.key === key || (event.code === (codes[key] ?? key) && !zoomSigns.test(event.key));
 }
 
 const macSigns: Readonly<Record<string, string>> = {
