@@ -82,6 +82,29 @@ test("a frame whose picture was taken apart into shapes isn't seen", () => {
   expect(shapeMarkup({ ...usual, kind: 75 }, sources)).toBeUndefined();
 });
 
+test("a table within a group is as wide as its place there", () => {
+  const square = (size: number) => ({ left: 0, top: 0, right: size, bottom: size });
+  const isTable = { ...record(artType.properties, [0x9f, 0x03, 1, 0, 0, 0]), instance: 1 };
+  const table = {
+    ...usual,
+    properties: new ArtProperties([isTable]),
+    childAnchor: square(50),
+    group: { space: square(10), shapes: [{ ...usual, childAnchor: square(10) }] },
+  };
+  const group = { space: square(100), shapes: [table] };
+  const markup = shapeMarkup({ ...usual, childAnchor: square(288), group }, sources);
+  const grid = descendant(
+    markup,
+    "p:graphicFrame",
+    "a:graphic",
+    "a:graphicData",
+    "a:tbl",
+    "a:tblGrid",
+  );
+  // The group is half an inch wide, and the table half as wide.
+  expect(grid?.children[0]?.attributes.get("w")).toBe("228600");
+});
+
 test("what a shape doesn't say of its text stays open, and the text turns as it says", () => {
   expect([...drawn({ flipV: true }).frame!.attributes]).toEqual([]);
   const turned = { ...record(artType.properties, [0x89, 0, 2, 0, 0, 0]), instance: 1 };

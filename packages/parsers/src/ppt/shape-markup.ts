@@ -69,18 +69,26 @@ const ELEMENTS_OF_SHAPE = 30;
  */
 const BYTES_OF_ELEMENT = 4;
 
-/** Nothing for shapes that are never seen. */
+/** How many EMU a unit is long that places are told in. */
+interface UnitSize {
+  readonly across: number;
+  readonly down: number;
+}
+
+const slideUnit: UnitSize = { across: EMU_PER_UNIT, down: EMU_PER_UNIT };
+
+/** Nothing for shapes that are never seen. Members of a group are placed in units of its own. */
 export function shapeMarkup(
   shape: ArtShape,
   sources: ShapeSources,
-  inGroup = false,
+  groupUnit?: UnitSize,
 ): XmlElement | undefined {
   const { properties, group } = shape;
   if (isNeverSeen(shape)) return undefined;
   const lists = [artProperty.points, artProperty.fillStops].map((id) => properties.content(id));
   const listedBytes = lists.reduce((sum, list) => sum + (list?.length ?? 0), 0);
   sources.made.add(ELEMENTS_OF_SHAPE + listedBytes / BYTES_OF_ELEMENT);
-  const frame = uprightFrame(shape, inGroup ? frameOf(shape.childAnchor) : slideFrame(shape));
+  const frame = uprightFrame(shape, groupUnit ? frameOf(shape.childAnchor) : slideFrame(shape));
   const about = {
     id: shape.id,
     name: properties.text(artProperty.name) ?? "",
@@ -91,7 +99,8 @@ export function shapeMarkup(
       element("p:cNvPr", about, [shapeLink(shape, sources)]),
       element("p:nvPr", {}, facts),
     ]);
-  const table = tableMarkup(shape, frame, sources, (cell) => textMarkup(cell, sources));
+  const size = groupUnit ? scaled(frame, groupUnit) : frame;
+  const table = tableMarkup(shape, size, sources, (cell) => textMarkup(cell, sources));
   if (table) {
     return element("p:graphicFrame", {}, [
       names("GraphicFrame"),
@@ -101,10 +110,15 @@ export function shapeMarkup(
   }
   if (group) {
     const transform = transformMarkup(shape, frame);
+    const space = frameOf(group.space);
+    const unit = {
+      across: size.width / Math.max(1, space.width),
+      down: size.height / Math.max(1, space.height),
+    };
     return element("p:grpSp", {}, [
       names("GrpSp"),
       element("p:grpSpPr", {}, [transform]),
-      ...group.shapes.map((member) => shapeMarkup(member, sources, true)),
+      ...group.shapes.map((member) => shapeMarkup(member, sources, unit)),
     ]);
   }
   if (showsPicture(shape, sources)) {
@@ -154,12 +168,12 @@ function slideFrame({ clientAnchor, childAnchor }: ArtShape): ShapeFrame {
   return scaled(frameOf({ top: side(0), left: side(1), right: side(2), bottom: side(3) }));
 }
 
-function scaled({ left, top, width, height }: ShapeFrame): ShapeFrame {
+function scaled({ left, top, width, height }: ShapeFrame, unit = slideUnit): ShapeFrame {
   return {
-    left: left * EMU_PER_UNIT,
-    top: top * EMU_PER_UNIT,
-    width: width * EMU_PER_UNIT,
-    height: height * EMU_PER_UNIT,
+    left: left * unit.across,
+    top: top * unit.down,
+    width: width * unit.across,
+    height: height * unit.down,
   };
 }
 
