@@ -79,6 +79,21 @@ test("keeps the wider of two lines that were both set directly", () => {
   expect([first?.borderR?.width, third?.borderL?.width]).toEqual([38100, 38100]);
 });
 
+test("shows the lines of single cells along a merged one", () => {
+  const line = (side: string, color: string, width: number) =>
+    `<a:ln${side} w="${width}"><a:solidFill><a:srgbClr val="${color}"/></a:solidFill></a:ln${side}>`;
+  const { rows } = readTable(">", [
+    cell("a", 'gridSpan="3"', line("B", "0000FF", 12700)) + cell("", 'hMerge="1"').repeat(2),
+    cell("b") + cell("c", "", line("T", "FF0000", 38100)) + cell("d"),
+  ]);
+  expect(rows[0]?.cells[0]?.borderB).toBeNull();
+  expect(rows[1]?.cells.map(({ borderT }) => borderT?.color)).toEqual([
+    "0000FF",
+    "FF0000",
+    "0000FF",
+  ]);
+});
+
 test("moves the margins and anchor of a cell into its text", () => {
   const { rows } = readTable(">", [
     cell("a").replace("<a:tcPr>", '<a:tcPr marL="0" anchor="b" vert="vert270">'),

@@ -191,34 +191,36 @@ function readBorders(
 
 type Grid = readonly (readonly (PlannedCell | undefined)[])[];
 
-/**
- * The cell shares borders with its neighbours below and to the right. A long edge keeps its
- * line beside short ones.
- */
+/** The cell shares borders with its neighbours below and to the right. */
 function settleSharedBorders(cell: PlannedCell, grid: Grid): void {
   const { top, bottom, left, right } = cell.area;
-  for (let column = left; column <= right; column++) {
-    const below = grid[bottom + 1]?.[column];
-    if (below) settle(cell, "bottom", below, "top", ["left", "right"]);
-  }
-  for (let row = top; row <= bottom; row++) {
-    const beside = grid[row]?.[right + 1];
-    if (beside) settle(cell, "right", beside, "left", ["top", "bottom"]);
-  }
+  const below = grid[bottom + 1]?.slice(left, right + 1) ?? [];
+  settle(cell, "bottom", below, "top", ["left", "right"]);
+  const beside = grid.slice(top, bottom + 1).map((row) => row[right + 1]);
+  settle(cell, "right", beside, "left", ["top", "bottom"]);
 }
 
+/** A long edge keeps its line beside short ones, but where one of these is stronger. */
 function settle(
   cell: PlannedCell,
   side: Side,
-  neighbour: PlannedCell,
+  neighbours: readonly (PlannedCell | undefined)[],
   facing: Side,
   [start, end]: readonly [Side, Side],
 ): void {
-  const [own, other] = [cell.borders[side], neighbour.borders[facing]];
   const covers = (one: Area, inner: Area) => one[start] <= inner[start] && one[end] >= inner[end];
-  if (isStronger(other, own)) {
-    if (covers(neighbour.area, cell.area)) cell.borders[side] = other;
-  } else if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
+  let isWhole = true;
+  for (const neighbour of neighbours) {
+    if (!neighbour) continue;
+    const [own, other] = [cell.borders[side], neighbour.borders[facing]];
+    if (!isStronger(other, own)) {
+      if (covers(cell.area, neighbour.area)) neighbour.borders[facing] = own;
+    } else if (covers(neighbour.area, cell.area)) cell.borders[side] = other;
+    else isWhole = false;
+  }
+  // Each neighbour then tells the line along its own part of the edge.
+  const isShared = neighbours.every((neighbour) => neighbour && covers(cell.area, neighbour.area));
+  if (!isWhole && isShared) cell.borders[side] = { line: null, strength: -1 };
 }
 
 /** If two lines were both set directly, the wider one stays in sight. */
