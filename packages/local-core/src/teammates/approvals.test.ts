@@ -178,7 +178,9 @@ test("a program's command is asked as one, whatever it is called", async () => {
 test("a question outlives its program, and its yes is taken up anew", async () => {
   await askProgram();
   await ask("write a.txt faint");
-  await core.until(isIdle);
+  // Open pages no longer show it at work.
+  const previews = () => core.events.filter(({ kind }) => kind === "preview_snapshot");
+  await core.until(() => previews().at(-1)?.payload.preview === null);
   expect(await status()).toBe("pending");
   const listed = async () => {
     const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });

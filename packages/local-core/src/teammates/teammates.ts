@@ -20,7 +20,7 @@ import {
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
-import type { AccountRow, AgentRow, MessageRow } from "../store/rows.ts";
+import type { AccountRow, AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import { pauseOf } from "../workspace/spending.ts";
@@ -245,9 +245,12 @@ export class Teammates implements Answering {
   #leave(turn: Turn, reply: Reply, changes: Changes): void {
     const core = this.#core;
     const { conversation } = turn.place;
+    const isKept = dropTurn(core.store, turn);
     // The conversation may be gone by now, and its turns with it.
-    if (!dropTurn(core.store, turn)) return;
-    const isSilent = isEmpty(reply, conversation.kind === "group");
+    if (!isKept && !(turn.isAsking && isThere(core.store, conversation))) return;
+    // An open question has taken the place of its turn: its answer takes up what has failed.
+    const isTakenUp = !isKept && reply.text === "";
+    const isSilent = isTakenUp || isEmpty(reply, conversation.kind === "group");
     const { error, ...said } = reply;
     // A group shows either the words of a message or why there are none.
     const isBrokenOff = conversation.kind === "group" && error !== undefined && said.text !== "";
@@ -289,6 +292,9 @@ const answeredWith = ({ store, turns }: CoreWith<Needs>, { place, note: job, hea
         (store.value<number>("SELECT seq FROM messages WHERE id = ?", answersId) ?? heardSeq + 1) <=
           heardSeq,
     );
+
+const isThere = (store: Store, { id }: ConversationRow): boolean =>
+  store.value("SELECT 1 FROM conversations WHERE id = ?", id) !== undefined;
 
 const MOST_LOOKED_BACK = 20;
 
