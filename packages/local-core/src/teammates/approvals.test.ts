@@ -179,8 +179,9 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   await askProgram();
   await ask("write a.txt faint");
   // Open pages no longer show it at work.
-  const previews = () => core.events.filter(({ kind }) => kind === "preview_snapshot");
-  await core.until(() => previews().at(-1)?.payload.preview === null);
+  const isOver = { payload: expect.objectContaining({ preview: null }) };
+  const lastPreview = () => core.events.findLast(({ kind }) => kind === "preview_snapshot");
+  await vi.waitFor(() => expect(lastPreview()).toMatchObject(isOver), 10_000);
   expect(await status()).toBe("pending");
   const listed = async () => {
     const { rows } = await core.get<InboxSnapshot>("inbox.open", { workspaceId });
@@ -247,6 +248,17 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
     expect(words(await blocks())).toContain(answer);
   }
   expect(tools.calls).toHaveLength(2);
+
+  // One that gave up waiting, and tries again, waits for the same answer.
+  const before = questions().length;
+  await ask('insist local_create_page {"title":"Cake"}');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await decide("approve");
+  await core.until(isIdle, 20_000);
+  expect(questions()).toHaveLength(before + 1);
+  expect(words(await blocks())).toContain('{\\"title\\":\\"Cake\\"}');
+  expect(await status()).toBe("done");
+  expect(tools.calls).toHaveLength(3);
   await tools.stop();
 });
 
