@@ -38,6 +38,12 @@ test.each([
   ["signs of patterns are signs", ["1+1 (a|b)"], "+1 (a|b)", ["+1 (a|b) 0:1-9"]],
   ["a backslash is no hyphen", ["C:-a C:\\a"], "C:\\a", ["C:\\a 0:5-9"]],
   ["hyphens match each other", ["a‑b a‐b a-b"], "a-b", ["a‑b 0:0-3", "a‐b 0:4-7", "a-b 0:8-11"]],
+  [
+    "dashes and quotes of other countries",
+    ["«Plan» – Part 2"],
+    '"plan" - part',
+    ["«Plan» – Part 0:0-13"],
+  ],
   ["letters whose small form is longer keep their place", ["İİx"], "X", ["x 0:2-3"]],
   [
     "accents count only where they are typed, however they are stored",

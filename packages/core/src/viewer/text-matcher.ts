@@ -55,7 +55,8 @@ const ACCENTS =
 const UNSEEN = "\\u00ad\\u061c\\u200b-\\u200f\\u202a-\\u202e\\u2060\\u2066-\\u2069";
 /** This one is a blank as well. */
 const UNSEEN_BLANK = "\\ufeff";
-const alike = ["'‘’ʼ", '"“”„', "-‐‑"] as const;
+/** Programs make curly quotes and long dashes of what is typed. */
+const alike = ["'‘’ʼ‚", '"“”„«»', "-‐‑–—−"] as const;
 const unseen = new RegExp(`[${UNSEEN}${UNSEEN_BLANK}]`, "gu");
 const letters = new RegExp(`(\\s+)|([^])([${ACCENTS}]*)(?=(\\s?))`, "gu");
 const accent = new RegExp(`[${ACCENTS}]`, "u");
