@@ -12,7 +12,7 @@ import {
   plainText,
   type TextFill,
 } from "./formatted-text.ts";
-import { generalText, isGeneralCode } from "./general-section.ts";
+import { generalCellText, generalText, isGeneralCode } from "./general-section.ts";
 import { currencyText, unitAt } from "./lexer.ts";
 import { formatNumberSection } from "./number-section.ts";
 import { pickFormatSection } from "./section-choice.ts";
@@ -54,6 +54,16 @@ export function formatNumberWithCode(
   const digits = formatNumberSection(Math.abs(shown), program.number, separators);
   return shown < 0 ? joinFormattedText(["-", digits]) : digits;
 }
+
+const inCell: GeneralRule = (value, decimal) => generalCellText(value, decimal) ?? "";
+
+/** A number as a cell shows it that has room for it. */
+export const formatCellNumber = (
+  value: number,
+  code: string | undefined,
+  date1904?: boolean,
+  locale?: string,
+): FormattedText => formatNumberWithCode(value, code, date1904, locale, inCell);
 
 export function formatNumberText(...args: Parameters<typeof formatNumberWithCode>): string {
   return formatNumberWithCode(...args).text;

@@ -129,7 +129,7 @@ test.each([
   ['TEXTJOIN(" ",TRUE,SORT({"Zoe";"Émile";"Ann"}))', "Ann Émile Zoe"],
   ["DATE(1900,2,29)+DATE(1900,1,100)", 160],
   ["SUMPRODUCT(B2:B5,C2:C4)", { error: "#VALUE!" }],
-  ['TEXT("Oak","-@-")&TEXT(1.23456789,"General")', "-Oak-1.23456789"],
+  ['TEXT("Oak","-@-")&TEXT(1.23456789,"General"" m""")', "-Oak-1.23456789 m"],
   ['TEXT(TRUE,"0.0")&TEXT(FALSE,";;;-@-")', "TRUE-FALSE-"],
   ['TEXT("12","0.0")&TEXT("007","@")&TEXT(5,"")', "12.0007"],
   ['ROUND(NORM.S.DIST(1.96,TRUE),6)&""', "0.975002"],

@@ -1,8 +1,10 @@
 // Functions that take texts apart and put them together.
 
-import { formatCellText, formatNumberText } from "../excel-number-format/format-number.ts";
-import { generalCellText, isGeneralCode } from "../excel-number-format/general-section.ts";
-import { numberSeparators } from "../number-symbols/separators.ts";
+import {
+  formatCellNumber,
+  formatCellText,
+  formatNumberText,
+} from "../excel-number-format/format-number.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
 import {
   type Call,
@@ -161,10 +163,7 @@ function inFormat(value: Value, code: string, sheet: Reckoner): Value {
   const number = typeof value === "string" ? numberInText(value.trim()) : numberFrom(value);
   if (typeof value === "string" && (code === "@" || Number.isNaN(number)))
     return formatCellText(value, code).text;
-  const region = regionOf(sheet);
-  return isGeneralCode(code)
-    ? (generalCellText(number, numberSeparators(region).decimal) ?? "")
-    : formatNumberText(number, code, sheet.usesDate1904, region);
+  return formatCellNumber(number, code, sheet.usesDate1904, regionOf(sheet)).text;
 }
 
 export const textFunctions: Readonly<Record<string, Call>> = {

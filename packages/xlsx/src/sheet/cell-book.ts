@@ -2,10 +2,7 @@
 
 import { shortDateCode } from "@orvane/core/chart/chart-number-format";
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import {
-  formatCellText,
-  formatNumberWithCode,
-} from "@orvane/core/excel-number-format/format-number";
+import { formatCellNumber, formatCellText } from "@orvane/core/excel-number-format/format-number";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
@@ -141,13 +138,7 @@ export class CellBook {
       const shorter = (room?: number) => generalCellText(number, decimal, room);
       return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
     }
-    const shown = formatNumberWithCode(
-      number,
-      code,
-      date1904,
-      this.regionalFormat,
-      (value, decimal) => generalCellText(value, decimal) ?? "",
-    );
+    const shown = formatCellNumber(number, code, date1904, this.regionalFormat);
     const section = pickFormatSection(number, code);
     const color = section === "none" ? undefined : section?.section.color;
     // A day before the first one, or a number that no condition meets, looks like one that has

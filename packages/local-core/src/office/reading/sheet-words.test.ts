@@ -10,7 +10,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
       <fonts><font/><font><strike/></font><font><name val="Wingdings"/></font></fonts><cellXfs><xf numFmtId="0"/><xf numFmtId="170"/><xf numFmtId="171"/><xf numFmtId="14"/><xf numFmtId="0" fontId="1"/><xf numFmtId="0" fontId="2"/></cellXfs>`,
     sheets: [
       `<cols><col min="4" max="4" width="9" hidden="1"/></cols><sheetData>
-        <row r="1">${cell("A1", "<v>44000</v>", 1)}${cell("B1", "<v>44000</v>", 3)}${cell("D1", "<v>1</v>")}</row>
+        <row r="1">${cell("A1", "<v>44000</v>", 1)}${cell("B1", "<v>44000</v>", 3)}${cell("D1", "<v>0.7071067811865476</v>")}</row>
         <row r="2" hidden="1">${cell("A2", `<f t="shared" si="0" ref="A2:A3">B2*$C$1+'Q1'!B2+SUM(2:2)</f><v>2.5</v>`, 2)}</row>
         <row r="3">${cell("A3", '<f t="shared" si="0"/><v>3</v>', 2)}${cell("B3", "<f>MYSUM(A2:A3)</f>")}${cell("C3", "<v>9</v>", 4)}</row>
         <row r="4"><c r="A4" s="5" t="str"><v>ü</v></c></row>
@@ -22,7 +22,7 @@ test("a sheet is told as people see it, with what they can't see", () => {
     comments: `<authors><author>Ann</author></authors><commentList><comment ref="A1" authorId="0"><text><t>Why?</t></text></comment></commentList>`,
   });
   expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
-A1: Thursday 18 June; B1: 2020-06-18; D1: 1 (hidden column)
+A1: Thursday 18 June; B1: 2020-06-18; D1: 0.707106781 (hidden column)
 A2: 2.50 € (=B2*$C$1+'Q1'!B2+SUM(2:2)) (hidden row)
 A3: 3.00 € (=B3*$C$1+'Q1'!B3+SUM(3:3)); B3: =MYSUM(A2:A3) (no result); C3: ~~9~~
 A4: ✓

@@ -2,7 +2,7 @@
 // people see them; formulas, remarks and what is hidden are told as well.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { formatCellNumber } from "@orvane/core/excel-number-format/format-number";
 import type {
   CellComment,
   CellLink,
@@ -163,7 +163,12 @@ function valueText(
     case "shared":
       return richWords(sharedStrings[value.si] ?? { text: "" }, family);
     case "number":
-      return formatNumberText(value.number, codeOf(styleIndex), workbook.date1904, "en").trim();
+      return formatCellNumber(
+        value.number,
+        codeOf(styleIndex),
+        workbook.date1904,
+        "en",
+      ).text.trim();
     case "boolean":
       return value.boolean ? "TRUE" : "FALSE";
     case "error":

@@ -1,6 +1,6 @@
 // What a sheet holds, whoever asks for it.
 
-import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
+import { formatCellNumber } from "@orvane/core/excel-number-format/format-number";
 import { columnName as nameFromOne } from "@orvane/core/formulas/column-names";
 import { type CellError, isError } from "@orvane/core/formulas/values";
 import { codeOf, type NumberLook } from "./number-looks.ts";
@@ -51,7 +51,8 @@ export const partsOf = (cell: Cell): Exclude<Cell, CellValue> =>
 export function shownText(cell: Cell, columnLook: NumberLook | undefined): string {
   const { value, look = columnLook } = partsOf(cell);
   if (isError(value)) return value.error;
-  if (typeof value === "number") return formatNumberText(value, codeOf(look ?? 0), false, "en");
+  if (typeof value === "number")
+    return formatCellNumber(value, codeOf(look ?? 0), false, "en").text;
   return typeof value === "boolean" ? String(value).toUpperCase() : (value ?? "");
 }
 
