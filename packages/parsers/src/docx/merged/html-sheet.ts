@@ -88,7 +88,9 @@ const properties: ReadonlySet<string> = new Set([
   ...shorthands,
   ..."background-color break-before color direction display font-family font-size".split(" "),
   ..."font-style font-weight height line-height margin-bottom margin-left margin-right".split(" "),
-  ..."margin-top page-break-before text-align text-decoration-line text-indent".split(" "),
+  ..."list-style list-style-type margin-top page-break-before text-align text-decoration-line text-indent".split(
+    " ",
+  ),
   ..."vertical-align white-space width border-top border-right border-bottom".split(" "),
   ..."border-left padding-top padding-right padding-bottom padding-left".split(" "),
 ]);

@@ -31,6 +31,8 @@ export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   /** Of what is around it; 0 where it isn't said. */
   readonly widthPercent: number;
   readonly height: number;
+  /** What stands before the items of a list. */
+  readonly listStyle?: string | undefined;
   readonly attributes: ReadonlyMap<string, string>;
 }
 
@@ -131,7 +133,7 @@ export function readMarkStyle(
     names,
     ...(height && { vertical: height }),
     look: {
-      ...readLook(attributes, rules, outer),
+      ...readLook(name, attributes, rules, outer),
       ...order,
       // The ground of a whole page lies behind more than its letters.
       ...(/^(?:html|body)$/.test(name) && { ground: undefined }),
@@ -151,6 +153,7 @@ export function readMarkStyle(
     width: pixelsOf("width"),
     widthPercent: percentIn(rules.get("width") ?? attributes.get("width")),
     height: pixelsOf("height"),
+    listStyle: rules.get("list-style-type") ?? rules.get("list-style"),
     attributes,
   };
 }
@@ -158,7 +161,9 @@ export function readMarkStyle(
 type Texts = ReadonlyMap<string, string>;
 
 function readAttributes(written: string): Texts {
-  const found = written.matchAll(/(?<![\w-])([\w-]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g);
+  const found = written.matchAll(
+    /(?<![\w-])([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g,
+  );
   return new Map(
     Array.from(found, ([, name = "", double, single, plain]) => {
       const value = double ?? single ?? plain ?? "";
@@ -171,7 +176,12 @@ function readAttributes(written: string): Texts {
 /** Size and families in one rule, as pages have it where they fill the gap behind a list's label. */
 const shortFont = /(?:^|\s)([\d.]{1,9}[a-z]{2})(?:\/\S+)?\s+(\S.*)/;
 
-function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): LetterLook {
+function readLook(
+  name: string,
+  attributes: Texts,
+  rules: StyleText,
+  outer: LetterLook,
+): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
   const weight = rules.get("font-weight");
@@ -179,20 +189,24 @@ function readLook(attributes: Texts, rules: StyleText, outer: LetterLook): Lette
   const slant = rules.get("font-style");
   const line = rules.get("text-decoration") ?? rules.get("text-decoration-line");
   const [, shortSize, shortFamilies] = shortFont.exec(rules.get("font") ?? "") ?? [];
-  const statedSize = sizeOf(rules.get("font-size") ?? shortSize, outer.sizePt);
+  const usualSize = entryOf(usualSizes, name);
+  const statedSize = sizeOf(rules.get("font-size") ?? shortSize ?? usualSize, outer.sizePt);
   const size = statedSize ?? numberedSizes[numberIn(attributes, "size") - 1];
   const families = rules.get("font-family") ?? shortFamilies ?? attributes.get("face");
   const family = familyOf(families);
   const color = colorIn(rules.get("color") ?? attributes.get("color"));
   const background = rules.get("background-color") ?? rules.get("background");
   const ground = colorIn(background ?? attributes.get("bgcolor"));
+  // Documents make raised and lowered letters smaller by themselves.
+  const isRaised = (place ?? lookOfMark(name)?.place) !== undefined;
+  const isOwnSize = size && !(isRaised && size < (outer.sizePt ?? USUAL_SIZE_PT));
   return {
     ...(isLink && { link: address, isUnderlined: true, color: LINK_COLOR }),
     ...(weight && { isBold: /^bold|^[6-9]\d\d$/.test(weight) }),
     ...(slant && { isItalic: /italic|oblique/.test(slant) }),
     ...(line && { isUnderlined: /underline/.test(line), isStruck: /line-through/.test(line) }),
     ...(rules.get("display") === "none" && { isHidden: true }),
-    ...(size && { sizePt: size }),
+    ...(isOwnSize && { sizePt: size }),
     ...(place && { place }),
     ...(family && { family }),
     ...(color && { color }),
@@ -223,8 +237,16 @@ export function numberIn(texts: Texts, name: string): number {
   return Number.parseInt(texts.get(name) ?? "", 10) || 0;
 }
 
+const usualSizes: Readonly<Record<string, string>> = { small: "smaller", big: "larger" };
+/** In the order of the numbers that fonts go by. */
+const namedSizes = "x-small small medium large x-large xx-large xxx-large".split(" ");
+const relativeSizes: Readonly<Record<string, number>> = { smaller: 1 / 1.2, larger: 1.2 };
+
 /** Some sizes are shares of that around them. */
 function sizeOf(size: string | undefined, outerPt = USUAL_SIZE_PT): number | undefined {
+  const named = numberedSizes[namedSizes.indexOf(size ?? "")];
+  const step = entryOf(relativeSizes, size);
+  if (named || step) return named ?? outerPt * (step ?? 1);
   const [, share, unit] = /^([\d.]{1,9})(r?em|%)$/.exec(size ?? "") ?? [];
   const ofPt = unit === "rem" ? USUAL_SIZE_PT : unit === "%" ? outerPt / 100 : outerPt;
   const points = share === undefined ? lengthOf(size) : Number(share) * ofPt;

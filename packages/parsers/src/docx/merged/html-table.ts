@@ -27,6 +27,8 @@ export class HtmlTable {
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageRow[] = [];
+  /** Those that the page states for all of their cells. */
+  readonly #columnWidths: (WrittenWidth | undefined)[] = [];
 
   /** `alignment`: that of what stands around it. */
   constructor(writer: TextWriter, style: MarkStyle, alignment: string | undefined) {
@@ -34,6 +36,12 @@ export class HtmlTable {
     const own = style.isInMiddle ? "center" : style.attributes.get("align")?.toLowerCase();
     this.#alignment = [own, alignment].find((one) => one === "center" || one === "right");
     this.#before = writer.blocks;
+  }
+
+  addColumn(style: MarkStyle): void {
+    const span = Math.min(Math.max(1, numberIn(style.attributes, "span")), MOST_COLUMNS);
+    if (this.#columnWidths.length < MOST_COLUMNS)
+      this.#columnWidths.push(...Array.from({ length: span }, () => widthOf(style)));
   }
 
   beginRow({ height, vertical }: Partial<Pick<MarkStyle, "height" | "vertical">> = {}): void {
@@ -67,9 +75,12 @@ export class HtmlTable {
   finish(writer: TextWriter): void {
     writer.blocks = this.#before;
     const rows = this.#wholeRows().filter(({ cells }) => cells.length > 0);
-    const { hasGrid, lines } = this.#style;
+    const { hasGrid, lines, attributes } = this.#style;
+    const isPadded = attributes.has("cellpadding");
+    const padding = isPadded ? twipsOf(numberIn(attributes, "cellpadding")) : undefined;
+    const room = { top: padding, left: padding, bottom: padding, right: padding };
     const [width, alignment] = [widthOf(this.#style), this.#alignment];
-    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width, alignment });
+    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width, alignment, room });
   }
 
   #wholeRows(): readonly WrittenRow[] {
@@ -91,7 +102,8 @@ export class HtmlTable {
       for (const { span = 1, rows, ...cell } of cells) {
         goOn();
         const reachesDown = rows > 1 && continued < MOST_CONTINUED;
-        row.push({ ...cell, span, ...(reachesDown && { down: "restart" }) });
+        const width = cell.width ?? (span === 1 ? this.#columnWidths[column] : undefined);
+        row.push({ ...cell, span, width, ...(reachesDown && { down: "restart" }) });
         if (reachesDown) next.set(column, { span, left: rows - 1 });
         column += span;
       }

@@ -3,12 +3,12 @@
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
-import { formatNumber } from "@orvane/core/numerals/number-formats";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { linesOfBlock } from "./html-box.ts";
+import { beginList, nextLabel, type PageList } from "./html-list.ts";
 import { HtmlSheet, type MarkNames } from "./html-sheet.ts";
 import { decodeSigns } from "./html-signs.ts";
-import { lookOfMark, type MarkStyle, numberIn, readMarkStyle } from "./html-style.ts";
+import { lookOfMark, type MarkStyle, readMarkStyle } from "./html-style.ts";
 import { HtmlTable } from "./html-table.ts";
 import type { LetterLook, ParagraphShape, TextWriter } from "./text-writer.ts";
 
@@ -17,9 +17,9 @@ const namesOf = (written: string): Names => new Set(written.split(" "));
 
 const silent = namesOf("script style title template noscript");
 const blocks = namesOf(
-  "address article aside blockquote body caption center dd div dl dt fieldset figcaption " +
-    "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section table " +
-    "td th tr ul",
+  "address article aside blockquote body caption center dd details div dl dt fieldset figcaption " +
+    "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section " +
+    "summary table td th tr ul",
 );
 /** There is room above and below them. */
 const apart = namesOf("h1 h2 h3 h4 h5 h6 p pre");
@@ -43,13 +43,6 @@ const endings: ReadonlyMap<string, { readonly ended: Names; readonly within: Nam
   }),
 );
 
-const numberTypes: ReadonlyMap<string, string> = new Map([
-  ["a", "lowerLetter"],
-  ["A", "upperLetter"],
-  ["i", "lowerRoman"],
-  ["I", "upperRoman"],
-]);
-
 const INDENT_TWIPS = 720;
 const LABEL_TWIPS = 360;
 
@@ -61,12 +54,10 @@ interface OpenMark extends MarkNames {
   readonly look: LetterLook;
   readonly shape: ParagraphShape;
   readonly keepsSpaces: boolean;
-  readonly listDepth: number;
   /** The innermost one. */
   readonly table?: HtmlTable;
   readonly tableDepth: number;
-  /** The format is that of its numbers. */
-  readonly list?: { readonly format?: string; count: number };
+  readonly list?: PageList;
   /** What else its end means. */
   readonly finish?: () => void;
 }
@@ -88,7 +79,7 @@ class HtmlReader {
   readonly #writer: TextWriter;
   readonly #surroundings: PageSurroundings;
   readonly #open: OpenMark[] = [
-    { name: "", classes: [], look: {}, shape: {}, keepsSpaces: false, listDepth: 0, tableDepth: 0 },
+    { name: "", classes: [], look: {}, shape: {}, keepsSpaces: false, tableDepth: 0 },
   ];
   readonly #sheet = new HtmlSheet();
   #isBehindSpace = true;
@@ -191,6 +182,9 @@ class HtmlReader {
     }
     if (name === "hr") this.#writer.endParagraph({ ...this.#last.shape, isRule: true });
     if (name === "img") this.#addPicture(style);
+    if (name === "input" && style.attributes.get("type") === "checkbox")
+      this.#add(style.attributes.has("checked") ? "\u2612" : "\u2610");
+    if (name === "col") this.#last.table?.addColumn(style);
   }
 
   #endOthers(begun: string): void {
@@ -242,14 +236,13 @@ class HtmlReader {
       case "dd":
         return { ...mark, shape: indented(mark.shape) };
       case "ul":
-      case "ol": {
-        const type = style.attributes.get("type") ?? "1";
-        const format = name === "ol" ? (numberTypes.get(type) ?? "decimal") : undefined;
-        const list = { format, count: numberIn(style.attributes, "start") || 1 };
-        return { ...mark, list, shape: indented(mark.shape) };
+      case "ol":
+        return { ...mark, list: beginList(name, style, mark.list), shape: indented(mark.shape) };
+      case "li": {
+        const label = nextLabel(mark.list, style);
+        this.#label = label && `${label}\t`;
+        return mark;
       }
-      case "li":
-        return this.#item(mark, numberIn(style.attributes, "value"));
       case "table":
         return mark.tableDepth < DEEPEST_TABLE ? this.#beginTable(mark, style) : mark;
       case "tr":
@@ -268,15 +261,6 @@ class HtmlReader {
     const usual = mark.name === "th" ? "center" : undefined;
     const shape = { ...mark.shape, alignment: mark.shape.alignment ?? usual };
     return { ...mark, look, shape, finish: table.beginCell(this.#writer, style, ground) };
-  }
-
-  #item(mark: OpenMark, ownNumber: number): OpenMark {
-    const { list } = mark;
-    if (list && ownNumber) list.count = ownNumber;
-    const number = list?.format && formatNumber(list.count, list.format);
-    this.#label = `${number ? `${number}.` : "\u2022"}\t`;
-    if (list) list.count += 1;
-    return mark;
   }
 
   #beginTable(mark: OpenMark, style: MarkStyle): OpenMark {

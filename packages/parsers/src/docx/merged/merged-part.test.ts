@@ -105,6 +105,12 @@ test.each([
   ["nested.mht", nestedMail, ["Hello"]],
   ["part.html", "<ul><li>one<li>two</ul>", ["\u2022\tone", "\u2022\ttwo"]],
   ["list.html", "<ol type=A start=2><li>one<li value=5>two</ol>", ["B.\tone", "E.\ttwo"]],
+  [
+    "styled.html",
+    `<ol style="list-style-type: lower-alpha"><li>a<ul><li>b<li style="list-style: square inside">c</ul></ol>
+     <ul style="list-style: none"><li><input type="checkbox" checked disabled>d<li><input type=checkbox>e</ul>`,
+    ["a.\ta", "\u25e6\tb", "\u25aa\tc", "\u2612d", "\u2610e"],
+  ],
   ["quoted.html", '<p title="a > b">x</p><pre>\na\n  b</pre>', ["x", "abreak  b"]],
   [
     "hidden.html",
@@ -225,6 +231,27 @@ test.each(["note", "note\\*\\foo", "no{\\*\\foo x}te", "note\\fonttbl x"])(
     expect(linesOf(readDocument(chunk, holding("a.rtf", rich)))).toEqual(["ab", "c", "note"]);
   },
 );
+
+test("cells of a web page are as wide as their columns, and have the room of their table", () => {
+  const page = `<table cellpadding=4><colgroup><col span=2 width=96><col style="width:50%">
+    <tr><td>a<td width=48>b<td>c<tr><td colspan=2>d<td>e</table>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const [first, second] = body[0]?.type === "table" ? body[0].rows : [];
+  expect(first?.cells).toMatchObject([{ widthPt: 72 }, { widthPt: 36 }, { widthPct: 0.5 }]);
+  expect(second?.cells[0]).not.toHaveProperty("widthPt", 72);
+  expect(body[0]).toMatchObject({ cellMarginTop: 3, cellMarginLeft: 3 });
+});
+
+test.each([
+  ['<small style="color:red">', 10],
+  ['<span style="font-size:x-large">', 18],
+  ['<sup style="font-size:75%">', 12],
+  ['<span style="vertical-align:super;font-size:0.6em">', 12],
+])("letters in %s are as large as there", (mark, size) => {
+  const page = `<div style="font-size:12pt">${mark}a`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  expect(body).toMatchObject([{ runs: [{ text: "a", fontSize: size }] }]);
+});
 
 test("the letters of a web page follow its style sheets", () => {
   const sheet = `<style><!-- @import "a.css"; @font-face { font-family: x }

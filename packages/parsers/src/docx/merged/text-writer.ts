@@ -70,6 +70,8 @@ interface WrittenTable {
   readonly hasGrid: boolean;
   readonly lines?: WrittenSides<WrittenLine> | undefined;
   readonly width?: WrittenWidth | undefined;
+  /** That of cells that state none. */
+  readonly room?: WrittenSides<number> | undefined;
 }
 
 /** Of a table or cell, in twentieths of a point, or in percent of what is around it. */
@@ -199,7 +201,7 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable({ rows, hasGrid, lines, width, alignment }: WrittenTable): void {
+  addTable({ rows, hasGrid, lines, width, alignment, room }: WrittenTable): void {
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const grid = sides.map((side) => element(`w:${side}`, line));
@@ -211,6 +213,7 @@ export class TextWriter {
           widthMarkup("w:tblW", width),
           stated("w:jc", alignment),
           hasGrid ? element("w:tblBorders", {}, grid) : linesMarkup("w:tblBorders", lines),
+          roomMarkup("w:tblCellMar", room),
         ]),
         ...rows.map(rowMarkup),
       ]),
@@ -234,10 +237,7 @@ function rowMarkup({ cells, heightTwips, isExact }: WrittenRow): XmlElement {
 }
 
 function cellMarkup(cell: WrittenCell): XmlElement {
-  const { blocks, span, down, across, width, lines, room = {}, ground, vertical } = cell;
-  const margins = Object.entries(room).flatMap(([side, twips]) =>
-    twips === undefined ? [] : element(`w:${side}`, { "w:w": twips, "w:type": "dxa" }),
-  );
+  const { blocks, span, down, across, width, lines, room, ground, vertical } = cell;
   return element("w:tc", {}, [
     element("w:tcPr", {}, [
       widthMarkup("w:tcW", width),
@@ -246,11 +246,18 @@ function cellMarkup(cell: WrittenCell): XmlElement {
       stated("w:vMerge", down),
       linesMarkup("w:tcBorders", lines),
       ground ? groundMarkup(ground) : undefined,
-      margins.length > 0 ? element("w:tcMar", {}, margins) : undefined,
+      roomMarkup("w:tcMar", room),
       stated("w:vAlign", vertical),
     ]),
     ...(blocks.length > 0 ? blocks : [element("w:p")]),
   ]);
+}
+
+function roomMarkup(name: string, room: WrittenSides<number> = {}): XmlElement | undefined {
+  const sides = Object.entries(room).flatMap(([side, twips]) =>
+    twips === undefined ? [] : element(`w:${side}`, { "w:w": twips, "w:type": "dxa" }),
+  );
+  return sides.length > 0 ? element(name, {}, sides) : undefined;
 }
 
 function linesMarkup(name: string, lines: WrittenSides<WrittenLine> | undefined, space = 0) {
