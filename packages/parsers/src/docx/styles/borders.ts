@@ -6,12 +6,17 @@ import { attribute, child, numberAttribute, type XmlElement } from "../../xml/xm
 import { eighthsAttribute } from "../word-values.ts";
 import { lineColor, plainColor, readWordColor } from "./word-colours.ts";
 
+/** The thinnest line there is, for those that say no width. */
+const USUAL_WIDTH_PT = 0.25;
+
 export function readBorder(element: XmlElement, context: ColorContext): Border {
   const color = plainColor(readWordColor(element, lineColor, context));
   const space = numberAttribute(element, "w:space");
+  const style = attribute(element, "w:val") ?? "none";
+  const usualWidth = style === "none" || style === "nil" ? 0 : USUAL_WIDTH_PT;
   return {
-    style: attribute(element, "w:val") ?? "none",
-    width: Math.max(0, eighthsAttribute(element, "w:sz") ?? 0),
+    style,
+    width: Math.max(0, eighthsAttribute(element, "w:sz") ?? usualWidth),
     ...(space !== undefined && { space }),
     ...(color !== undefined && { color }),
   };

@@ -75,6 +75,14 @@ test("gives cells the look that a table style has for their place", () => {
   expect(cells[2]).not.toHaveProperty("borders");
 });
 
+test("lines without a width are thin, but there", () => {
+  const lines = '<w:tcBorders><w:top w:val="single"/><w:bottom w:val="nil"/></w:tcBorders>';
+  expect(cellsOf(table(row(cell("a", lines))))[0]?.borders).toMatchObject({
+    top: { width: 0.25 },
+    bottom: { width: 0 },
+  });
+});
+
 test("weighs the measures that a style, a table, a row and a cell state", () => {
   const properties =
     '<w:tblStyle w:val="Grid"/><w:tblW w:w="2500" w:type="pct"/><w:jc w:val="center"/>';
