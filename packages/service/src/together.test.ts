@@ -274,7 +274,10 @@ test("a guest joins by link, reads on without a connection, and what was written
     waiting: ["From the train sending"],
   });
   const draft = { ...place, text: "Home by nine", entities: [] };
+  ben.events.splice(0);
   await ben.run("conv.saveDraft", draft);
+  // Another window may show the same message box.
+  expect(ben.events.map(({ kind }) => kind)).toContain("draft_changed");
   const inbox = () => ben.get<InboxSnapshot>("inbox.open", { workspaceId: place.workspaceId });
   expect((await inbox()).draft_previews).toEqual({ [place.convStreamId]: "Home by nine" });
   await ben.run("conv.saveDraft", { ...draft, text: "" });

@@ -399,6 +399,8 @@ export class ServiceAccount {
     if (!draft) return;
     const preview = optionalText(draft, "text") ?? "";
     const news = { draft: { convStreamId: streamId, preview } };
+    // Another window may show the same message box.
+    this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
     this.#tell(`inbox:${text(draft, "workspaceId")}`, "inbox_changed", news);
   }
 
