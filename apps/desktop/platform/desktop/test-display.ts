@@ -22,8 +22,11 @@ export async function startTestDisplay() {
     x11.createClient((error, { client }) => (error ? reject(error) : resolve(client))),
   );
   return {
-    /** Ctrl+Shift+Space, until the server has repeated the last key. */
-    holdChord: () => hold(person, CONTROL, SHIFT, SPACE),
+    /** Ctrl+Shift+Space, or another key, until the server has repeated the last one. */
+    holdChord: (key = SPACE) => hold(person, CONTROL, SHIFT, key),
+    /** The key types these, without Shift and with it. */
+    layOut: (key: number, symbols: readonly [number, number]) =>
+      person.ChangeKeyboardMapping(key, symbols.length, symbols),
     end() {
       vi.unstubAllEnvs();
       person.terminate();

@@ -22,3 +22,18 @@ test.runIf(hasDisplayServer)(
     display.end();
   },
 );
+
+test.runIf(hasDisplayServer).each([
+  ["a digit that a French keyboard types with Shift", "3", 12, [0x22, 0x33]],
+  ["a letter of a Russian keyboard", "K", 45, [0x6cb, 0x6eb]],
+  ["the A of a French keyboard", "A", 24, [0x61, 0x41]],
+] as const)("a chord works with %s", async (_name, letter, key, symbols) => {
+  const display = await startTestDisplay();
+  display.layOut(key, symbols);
+  const keys = new X11Keys();
+  const pressed = vi.fn();
+  expect(await keys.register(`CommandOrControl+Shift+${letter}`, pressed)).toBe(true);
+  await display.holdChord(key);
+  await vi.waitFor(() => expect(pressed).toHaveBeenCalled());
+  display.end();
+});

@@ -23,6 +23,9 @@ const keySymbols: Readonly<Record<string, number>> = {
   Right: 0xff53,
 };
 
+/** The server numbers the keys from 10 on, row by row. So they are on an American keyboard. */
+const keyRows = "1234567890-=  QWERTYUIOP[]  ASDFGHJKL;'` \\ZXCVBNM,./";
+
 interface KeyEvent {
   readonly name: string;
   readonly keycode: number;
@@ -107,7 +110,10 @@ function grab(client: XClient, modifiers: number, key: number): Promise<boolean>
   });
 }
 
+/** Chords name digits and marks by their place, and letters where no key types them. */
 async function keyCode(client: XClient, name: string): Promise<number | undefined> {
+  const place = keyRows.includes(name) ? 10 + keyRows.indexOf(name) : undefined;
+  if (place !== undefined && !/[A-Z]/.test(name)) return place;
   const { min_keycode: first, max_keycode: last } = client.display;
   const symbol = /^F\d+$/.test(name)
     ? 0xffbd + Number(name.slice(1))
@@ -118,5 +124,5 @@ async function keyCode(client: XClient, name: string): Promise<number | undefine
     );
   });
   const index = keys.findIndex((symbols) => symbols[0] === symbol);
-  return index < 0 ? undefined : first + index;
+  return index < 0 ? place : first + index;
 }

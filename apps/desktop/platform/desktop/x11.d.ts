@@ -35,6 +35,7 @@ declare module "x11" {
       count: number,
       done: Found<readonly (readonly number[])[]>,
     ): void;
+    ChangeKeyboardMapping(first: number, symbolsPerKey: number, symbols: readonly number[]): void;
     InternAtom(onlyKnown: boolean, name: string, done: Found<number>): void;
     AllocID(): number;
     CreateWindow(

@@ -37,6 +37,9 @@ test.each([
 test.each([
   ["Command and Shift", press("K", "KeyK", "ms"), "macos", "Shift+Mod+K"],
   ["Control", press("k", "KeyK", "c"), "windows", "Mod+K"],
+  ["the A of a French keyboard", press("A", "KeyQ", "cs"), "linux", "Shift+Mod+A"],
+  ["the M of a French keyboard", press("m", "Semicolon", "c"), "linux", "Mod+M"],
+  ["a letter of a Russian keyboard", press("л", "KeyK", "c"), "linux", "Mod+K"],
   ["Alt on a French keyboard", press("a", "KeyQ", "a"), "linux", "Alt+Q"],
   ["Shift alone types", press("A", "KeyA", "s"), "linux", null],
   ["a modifier by itself", press("Control", "ControlLeft", "c"), "linux", null],

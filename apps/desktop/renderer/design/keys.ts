@@ -111,9 +111,14 @@ const keysByPlace: Readonly<Record<string, string>> = {
   Backquote: "`",
 };
 
-/** The chord that is pressed, by the place of its key, while a shortcut is recorded. */
+/**
+ * The chord that is pressed while a shortcut is recorded. Systems find a letter by what its key
+ * types. Alt and other alphabets type something else there, so that the place of the key counts.
+ */
 export function keyChordFromEvent(event: KeyEvent, platform = platformName): string | null {
+  const typesLatin = !event.altKey && /^[a-z]$/i.test(event.key);
   const key =
+    (typesLatin ? event.key.toUpperCase() : undefined) ??
     keysByPlace[event.code] ??
     /^(?:Key([A-Z])|Digit(\d)|(F\d{1,2}))$/.exec(event.code)?.slice(1).find(Boolean);
   const isMac = platform === "macos";
