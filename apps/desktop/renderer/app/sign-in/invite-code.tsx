@@ -59,14 +59,15 @@ function useInviteCheck(code: string, edited: boolean): Status {
 interface InviteCodeEntryProps {
   readonly code: string;
   readonly onChange: (code: string) => void;
-  /** Shows the field from the start. */
+  /** Shows the field until the person hides it. */
   readonly open?: boolean;
 }
 
 export function InviteCodeEntry({ code, onChange, open = false }: InviteCodeEntryProps) {
   const { t } = useI18n();
   const [startedExpanded] = useState(() => readInvitation(code) !== undefined);
-  const [expanded, setExpanded] = useState(startedExpanded || open);
+  const [wanted, setWanted] = useState<boolean>();
+  const expanded = wanted ?? (startedExpanded || open);
   const [edited, setEdited] = useState(false);
   const status = useInviteCheck(code, edited);
   return (
@@ -75,7 +76,7 @@ export function InviteCodeEntry({ code, onChange, open = false }: InviteCodeEntr
         type="button"
         aria-expanded={expanded}
         aria-controls="invite-entry"
-        onClick={() => setExpanded(!expanded)}
+        onClick={() => setWanted(!expanded)}
         className="flex items-center gap-1 rounded text-muted-foreground text-ui hover:text-foreground"
       >
         {t("common.sign.invite_toggle")}
@@ -86,7 +87,7 @@ export function InviteCodeEntry({ code, onChange, open = false }: InviteCodeEntr
       {expanded && (
         <div id="invite-entry" className="mt-3">
           <Input
-            autoFocus={!startedExpanded}
+            autoFocus={code === ""}
             value={code}
             onChange={(event) => {
               setEdited(true);

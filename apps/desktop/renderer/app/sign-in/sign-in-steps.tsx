@@ -22,14 +22,23 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
   const { t } = useI18n();
   const [code, setCode] = useState(pendingInviteCode ?? "");
   const [lastPending, setLastPending] = useState(pendingInviteCode);
+  const [hasLink, setHasLink] = useState(false);
+  /** Where the browser was sent. */
+  const [address, setAddress] = useState<string>();
+  const takeCode = (next: string) => {
+    setCode(next);
+    // What waits in the browser knows the code from before.
+    if (next !== code) setAddress(undefined);
+  };
   if (pendingInviteCode !== lastPending) {
     setLastPending(pendingInviteCode);
     // The browser handed over a link while this shows.
-    if (pendingInviteCode && readInvitation(pendingInviteCode)?.origin) setCode(pendingInviteCode);
+    if (pendingInviteCode && readInvitation(pendingInviteCode)?.origin) {
+      setHasLink(true);
+      takeCode(pendingInviteCode);
+    }
   }
   const { execute, pending } = useCoreCommand("auth.startBrowserSignIn");
-  /** Where the browser was sent. */
-  const [address, setAddress] = useState<string>();
 
   const signIn = async () => {
     const inviteCode = readInvitation(code) ? code.trim() : null;
@@ -49,15 +58,7 @@ export function SignInSteps({ pendingInviteCode, invited = false, onJoined }: Si
           {t("desktop.sign.continue_browser")}
         </Button>
       )}
-      <InviteCodeEntry
-        code={code}
-        open={invited}
-        onChange={(next) => {
-          setCode(next);
-          // What waits in the browser knows the code from before.
-          setAddress(undefined);
-        }}
-      />
+      <InviteCodeEntry code={code} open={invited || hasLink} onChange={takeCode} />
     </>
   );
 }

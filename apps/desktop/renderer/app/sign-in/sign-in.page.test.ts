@@ -59,6 +59,17 @@ test("An invite code is checked once the typing rests, and a late answer to an o
   expect(core.called("auth.checkInviteCode")).toEqual([{ code: "bad" }, { code: "good" }]);
 });
 
+test("An invitation that the browser hands over is to be seen", async () => {
+  const core = signedOutCore();
+  remove = showApplication(core);
+  await expect.element(page.getByRole("button", { name: "Enter an invite code" })).toBeVisible();
+  const link = "https://team.example/app/join/ABCDEFGH";
+  core.answers["auth.getBootstrap"] = { ...signedOut, pending_invite_code: link };
+  core.emit("auth", "invite_code_changed");
+  await expect.element(page.getByPlaceholder("Enter an invite code")).toHaveValue(link);
+  await expect.element(page.getByText("This invite code is valid")).toBeVisible();
+});
+
 test("The language follows the core, and texts without a translation stay English", async () => {
   const core = signedOutCore();
   remove = showApplication(core);
