@@ -90,7 +90,7 @@ function paintShapeText(
   const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
   const against = body.upright ? textRotationOf(shape) : 0;
   const ownTurn = (body.rotation ?? 0) - against;
-  const box = boxAcross(textBox(shape, outline, frame, scale), against);
+  const box = boxAcross(textBox(shape, outline, frame, scale), ownTurn);
   context.save();
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
   enterElement(context, { rotation: ownTurn }, box);
@@ -113,9 +113,9 @@ function paintShapeText(
   context.restore();
 }
 
-/** Text that stays upright in a shape on its side has that shape's height for its width. */
-function boxAcross(box: Rect, turnedAgainst: number): Rect {
-  const isOnSide = Math.abs(Math.sin((turnedAgainst * Math.PI) / 180)) > Math.SQRT1_2;
+/** Text that lies across its shape has that shape's height for its width. */
+function boxAcross(box: Rect, ownTurn: number): Rect {
+  const isOnSide = Math.abs(Math.sin((ownTurn * Math.PI) / 180)) > Math.SQRT1_2;
   if (!isOnSide) return box;
   const { x, y, w, h } = box;
   return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };

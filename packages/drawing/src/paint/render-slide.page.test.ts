@@ -225,12 +225,14 @@ test("text may turn on its own, or not with its shape", async () => {
   const shapes = [
     shapeAt([0, 0, 40, 20], { rotation: 180, textBody: text({ rotation: 180 }) }),
     shapeAt([50, 0, 40, 20], { rotation: 90, textBody: text({ upright: true }) }),
+    shapeAt([0, 30, 40, 20], { textBody: text({ rotation: 90 }) }),
   ];
   const runs: SlideTextRunReport[] = [];
   await paintSlide(slideOf(shapes), {}, (run) => runs.push(run));
   expect(runs).toMatchObject([
     { rotation: 360, shapeX: 0, shapeW: 40 },
     { rotation: 0, shapeX: 60, shapeW: 20, shapeH: 40 },
+    { rotation: 90, shapeX: 10, shapeW: 20, shapeH: 40 },
   ]);
 });
 
