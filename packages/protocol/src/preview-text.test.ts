@@ -27,7 +27,7 @@ test.each([
   ["The plan:\n\n## Today\n* tea\n- **cake\nor** pie", "The plan: Today - tea - cake or pie"],
   ["> Are you\n>\n> > there\n> at >5\n\nYes", "Are you there at >5 Yes"],
   ["So:\n```sh\n# |a| > *b*\n> c\n```\n> ```\n> # d", "So: # |a| > *b* > c # d"],
-  ["```a *b*\nc``` *d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g"],
+  ["```a *b*\nc```\n*d*\n```js\n*e*\n```\n*f* ```g```", "a *b* c d *e* f g"],
   ["```so *on*\nand on\n```", "so *on* and on"],
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],

@@ -3,17 +3,12 @@
 
 import { withoutCardMark } from "./card-answer.ts";
 import { cutText } from "./cut-text.ts";
+import { withCode } from "./fenced-code.ts";
 import { keepSigns, markingBackslash, ownMark, putBackSigns, starredName } from "./own-marks.ts";
 
 /** More than any line shows. */
 const LONGEST_PREVIEW = 1000;
 
-/**
- * Up to its end, or to where the text was cut. People also end it behind its last word, and begin
- * it where others name its language.
- */
-const fenced =
-  /^(?:[ \t]*>)*[ \t]*(`{3,}(?!.*`)|~{3,})(?!(?:(?!\n[ \t>]*\1)[\s\S])*[^\s>`~][ \t]*\1)(?:[ \t]*[\w+#.-]*(?:[ \t]+.*[={:.].*)?$)?([\s\S]*?)(?:^[ \t>]*\1.*$|(?![\s\S]))/gm;
 /** ">5" is a number. */
 export const quoteMarks = /^(?:[ \t]*>)+(?:[ \t]+|(?=\p{L}|\n))/gmu;
 /** Right below words people begin a remark with a single "#". */
@@ -76,10 +71,7 @@ const pictureName = (address: string) => /([^/?#\s]*)(?:[?#\s].*)?$/s.exec(addre
 const turningSigns = /[\u202d\u202e]/g;
 
 export function stripPreviewMarkup(preview: string): string {
-  const prose = withoutCardMark(cutText(preview, LONGEST_PREVIEW))
-    .replace(fenced, (found, _marks, code: string) =>
-      keepSigns(/^\s*>/.test(found) ? code.replace(quoteMarks, "") : code),
-    )
+  const prose = withCode(withoutCardMark(cutText(preview, LONGEST_PREVIEW)), keepSigns)
     .replace(quoteMarks, "")
     .replace(headingMark, "");
   const words = plainTables(prose)

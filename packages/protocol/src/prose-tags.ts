@@ -1,6 +1,8 @@
 // Which tags a message may hold. All others are text: agents write "<name>" where a name
 // belongs, and "List<String>" where they mean just that.
 
+import { withCodeBlank } from "./fenced-code.ts";
+
 /** Pages make this of a mention. */
 export const ENTITY_TAG = "orvane-entity";
 
@@ -87,7 +89,7 @@ const withinWords = new Set(
   "a b code del em font i ins kbd mark q s samp small span strike strong sub sup u var".split(" "),
 );
 const codeOrTag =
-  /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:^[ \t]*\1|(?![\s\S]))|(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\2(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|<|&(?:nbsp|amp|lt|gt|quot|apos|#39);/gm;
+  /(?<!`)(`+)(?!`)(?:(?!\n[ \t]*\n)[\s\S])*?(?<!`)\1(?!`)|<!--[\s\S]*?(?:-->|(?![\s\S]))|<|&(?:nbsp|amp|lt|gt|quot|apos|#39);/g;
 
 /** Those that agents write where the characters themselves would do. */
 const named: Readonly<Record<string, string>> = {
@@ -103,10 +105,11 @@ const named: Readonly<Record<string, string>> = {
 /** What an agent wrote as pages show it: pictures are what they are called, and tags are gone. */
 export function withoutTags(text: string): string {
   if (!/<[a-z/!]|&[a-z#]/i.test(text)) return text;
-  const tags = new Tags(text);
+  const prose = withCodeBlank(text, false);
+  const tags = new Tags(prose);
   const parts: string[] = [];
   let done = 0;
-  for (const { 0: found, index } of text.matchAll(codeOrTag)) {
+  for (const { 0: found, index } of prose.matchAll(codeOrTag)) {
     const character = named[found];
     if (character !== undefined && index >= done) {
       parts.push(text.slice(done, index), character);

@@ -1,5 +1,7 @@
 // Links to maps: where they lead, and what place a message speaks of.
 
+import { withCodeBlank } from "@orvane/protocol/fenced-code";
+
 const SEARCH_HOST: string = import.meta.env.VITE_CHINA_MAP_HOST ?? "";
 
 export const MAPS_ORIGIN = "https://www.google.com";
@@ -30,13 +32,13 @@ export function mapsPlaceEmbedUrl(key: string, query: string, language: string):
   return `${MAPS_ORIGIN}/maps/embed/v1/place?${parameters}`;
 }
 
-const code = /(```|~~~)[\s\S]*?(?:\1|$)|`[^`\n]+`/g;
+const codeInLine = /`[^`\n]+`/g;
 const mapLink =
   /https?:\/\/(?:(?:www|maps)\.)?google\.[a-z]{2,3}(?:\.[a-z]{2})?\/maps\/(?:dir|search)\/\?/gi;
 
 /** The place of the first map link that names one, outside code. */
 export function findMapsDestination(text: string): string | null {
-  const prose = text.replace(code, " ");
+  const prose = withCodeBlank(text, false).replace(codeInLine, " ");
   for (const { index } of prose.matchAll(mapLink)) {
     const address = urlAtPosition(prose, index);
     if (!address || !URL.canParse(address)) continue;

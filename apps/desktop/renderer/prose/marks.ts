@@ -3,12 +3,13 @@
 // meant as it stands goes on as doubles (see there). Code is left alone: the parser knows
 // it, and doubles in it come back as they were.
 
+import { CodeEnds } from "@orvane/protocol/fenced-code";
+import { NestedCode } from "@orvane/protocol/nested-code";
 import { ownMark, starredName } from "@orvane/protocol/own-marks";
 import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
-import { NestedCode } from "./nested-code.ts";
 import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
 
 export interface Writing {
@@ -127,6 +128,7 @@ class MarkReader {
   readonly #tags: Tags;
   readonly #lastCommentEnd: number;
   readonly #nested: NestedCode;
+  readonly #codeEnds = new CodeEnds();
   readonly #emphasis = new OpenEmphasis();
   readonly #parts: string[] = [];
   #done = 0;
@@ -319,36 +321,30 @@ class MarkReader {
       const next = text.indexOf("\n", nestedEnd);
       return next < 0 ? text.length : next;
     }
-    // People end code right behind its last word. The parser only knows that of code in a line.
-    const endsInLine =
-      this.#writing.isByPerson && marks.startsWith("`") && !/[^\n]/.test(text.charAt(index - 1));
-    let end = from;
-    while (end < text.length) {
-      const next = text.indexOf("\n", end + 1);
-      const lineEnd = next < 0 ? text.length : next;
-      if (endsInLine && /[^`\s][ \t]*`{3,}[ \t]*$/.test(text.slice(end + 1, lineEnd)))
-        return this.#putInLine(from, text.lastIndexOf(marks, lineEnd));
-      const inner = text.slice(end + 1, lineEnd).replace(/^[ \t>]+/, "");
-      if (inner.startsWith(marks) && /^(.)\1*\s*$/.test(inner)) return lineEnd;
-      // The next letters may make it the end of the code.
-      if (next < 0 && this.#isUnended && inner !== "" && marks.startsWith(inner))
-        return this.#wait(end);
-      end = lineEnd;
-    }
-    const last = endsInLine ? text.indexOf(marks, from) : -1;
-    if (last >= 0) return this.#putInLine(from, last);
+    const lineStart = text.lastIndexOf("\n", index - 1) + 1;
+    const found = this.#codeEnds.find(text, {
+      marks,
+      from,
+      isQuoted: text.slice(lineStart, index).includes(">"),
+      mayEndInLine: this.#writing.isByPerson && marks.startsWith("`") && lineStart === index,
+    });
+    if (found) return found.isInLine ? this.#putInLine(from, found.codeEnd) : found.end;
     if (!this.#isUnended) {
       // What stands beside the marks is all that there is.
       const isAll = line.trimEnd() !== marks && text.slice(from).trim() === "";
-      return isAll ? this.#keep(index, marks.length) : end;
+      return isAll ? this.#keep(index, marks.length) : text.length;
     }
+    // The next letters may make it the end of the code.
+    const lastBreak = text.lastIndexOf("\n");
+    const inner = text.slice(lastBreak + 1).replace(/^[ \t>]+/, "");
+    if (lastBreak >= from && inner !== "" && marks.startsWith(inner)) return this.#wait(lastBreak);
     // What language it is in isn't told before the line ends.
     if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
     if (this.#writing.isOpen && /^[`~]+\s*mermaid\b/.test(line)) {
       this.#exchange(from, "");
       this.#parts.push(` ${unfinished}`);
     }
-    return end;
+    return text.length;
   }
 
   #putInLine(from: number, codeEnd: number): number {

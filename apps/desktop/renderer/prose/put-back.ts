@@ -1,8 +1,10 @@
 // The last step behind the parser: doubles become the characters that they stand for, and
 // formulas and the marks of notes elements of their own.
 
+import { tellsLanguage } from "@orvane/protocol/fenced-code";
 import type { Element, ElementContent, Root, RootContent } from "hast";
 import { addressAsWritten, asWritten, type Piece, piecesOf } from "./doubles.ts";
+import { unfinished } from "./marks.ts";
 import { keepOrder } from "./turning-signs.ts";
 import { sayHost } from "./unsaid-host.ts";
 
@@ -43,9 +45,6 @@ function formulaOf(node: RootContent | ElementContent): Element | undefined {
     : undefined;
 }
 
-/** "js {3}", "ts title=a.ts" and "mermaid unfinished" say how code is to be shown. */
-const aboutCode = /[={:.]|^unfinished$/;
-
 /** People begin code right behind its marks, where the parser looks for its language. */
 function withFirstLine(code: Element): void {
   const { className, metastring } = code.properties;
@@ -53,9 +52,9 @@ function withFirstLine(code: Element): void {
   const named = Array.isArray(className) ? String(className[0] ?? "") : "";
   const language = named.replace(/^language-/, "");
   const about = typeof metastring === "string" ? metastring.trim() : "";
-  const isLanguage = /^[\w+#.-]*$/.test(language) && (about === "" || aboutCode.test(about));
-  if (isLanguage || text?.type !== "text") return;
-  text.value = `${`${language} ${about}`.trimEnd()}\n${text.value}`;
+  const firstLine = `${language} ${about}`.trimEnd();
+  if (about === unfinished || tellsLanguage(firstLine) || text?.type !== "text") return;
+  text.value = `${firstLine}\n${text.value}`;
   code.properties = {};
 }
 

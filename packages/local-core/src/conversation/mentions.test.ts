@@ -19,6 +19,7 @@ test.each([
   ["Hi @everyone, mail ann@all.example, not @allison", ["@everyone all"]],
   ["```a @Mo\n@Ben``` @Milo", ["@Milo Milo"]],
   ["@Zoe\u0301 and ＠ＭＯ!", ["@Zoe\u0301 Zoé", "＠ＭＯ Mo"]],
+  ["- ```\n  @Ben\n  ```\n- @Milo", ["@Milo Milo"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],
 ])("%j mentions whoever is meant", (content, expected) => {
   const found = allMentions({ content, entities: [] }, people, [{ name: "Ben Absent" }]) as {

@@ -1,6 +1,7 @@
 // Whoever writes "@Ben" by hand means the same as who chose Ben from the list: he hears of it,
 // and it shows as a mention.
 
+import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
@@ -22,8 +23,7 @@ const everybody = ["all", "所有人", "everyone"].map(
   (name) => ({ kind: "all", id: "all", name, whole: name }) as const,
 );
 
-/** Between fences, or between marks in a line. */
-const code = /^[ \t]*(`{3,}|~{3,})[\s\S]*?(?:\1|(?![\s\S]))|(?<!`)(`+)(?!`)[^`\n]+\2(?!`)/gm;
+const codeInLine = /(?<!`)(`+)(?!`)[^`\n]+\1(?!`)/g;
 
 export function mentionsIn(
   { shownToAll }: Pick<CoreBase, "shownToAll">,
@@ -49,7 +49,7 @@ export function allMentions(
     entities.map((entity) => plainName(optionalText(record(entity), "name") ?? "")),
   );
   const blank = ({ length }: string) => " ".repeat(length);
-  const said = content.replace(code, blank).replace(quotedLines, blank);
+  const said = withCodeBlank(content).replace(codeInLine, blank).replace(quotedLines, blank);
   const absent = others.map(({ name }) => ({ kind: undefined, id: "", name, whole: name }));
   const byHand = calledIn(said, [...callNames(people), ...everybody, ...absent])
     .filter(({ person: { id, whole } }) => id !== "" && !chosen.has(plainName(whole)))

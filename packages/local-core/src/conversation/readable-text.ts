@@ -2,6 +2,7 @@
 // words. None of them is looked for farther than a line: texts may be all marks.
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
+import { withCode } from "@orvane/protocol/fenced-code";
 import { keepSigns, markingBackslash, putBackSigns } from "@orvane/protocol/own-marks";
 import { quoteMarks, withoutStress } from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
@@ -17,24 +18,11 @@ export interface ReadableText {
 
 export function readableText(markdown: string): ReadableText {
   const addresses: string[] = [];
-  let fence: string | undefined;
-  const lines = withoutCardMark(markdown.slice(0, MOST_CLEANED))
+  const text = withCode(withoutCardMark(markdown.slice(0, MOST_CLEANED)), keepSigns)
     .split("\n")
-    .flatMap((line) => {
-      const [, marks, first = ""] = /^\s{0,3}(```|~~~)`*(?![^`]+`)\s*(.*)$/.exec(line) ?? [];
-      if (marks !== undefined && (fence === undefined || fence === marks)) {
-        fence = fence === undefined ? marks : undefined;
-        // One word names a language.
-        return /\s/.test(first) ? [first] : [];
-      }
-      if (fence === undefined) return [readableLine(line, addresses)];
-      if (!line.endsWith(fence)) return [line];
-      // People end code right behind its last word.
-      const code = line.slice(0, -fence.length);
-      fence = undefined;
-      return [code];
-    });
-  return { text: lines.join("\n") + markdown.slice(MOST_CLEANED), addresses };
+    .map((line) => readableLine(line, addresses))
+    .join("\n");
+  return { text: putBackSigns(text) + markdown.slice(MOST_CLEANED), addresses };
 }
 
 const MARKED = /[\\&*_~`|#>[<+-]/;
@@ -69,6 +57,5 @@ function readableProse(prose: string, addresses: string[]): string {
     })
     .replace(/<br\s?\/?>/gi, " ");
   text = withoutStress(text);
-  if (text.includes("&")) text = decodeString(text);
-  return putBackSigns(text);
+  return text.includes("&") ? decodeString(text) : text;
 }

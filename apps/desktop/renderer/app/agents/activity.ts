@@ -1,5 +1,6 @@
 // What an agent did and learned, as one list, newest first.
 
+import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { AgentLearning } from "@orvane/protocol/records/agents";
 import type { TopicSession } from "@orvane/protocol/records/inbox";
@@ -55,6 +56,6 @@ export function activityItems({
 
 /** One line of plain text, without the code in it. */
 export function stripMarkdown(text: string): string {
-  const words = stripPreviewMarkup(text.replace(/```[\s\S]*?```/g, " "));
+  const words = stripPreviewMarkup(withCodeBlank(text));
   return /[^#>*_~`\s]/.test(words) ? words : "";
 }

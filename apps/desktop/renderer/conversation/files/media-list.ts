@@ -2,6 +2,7 @@
 // viewer to step through.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
+import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import type {
   ChatMessage,
   GroupMessage,
@@ -23,15 +24,11 @@ const imageEnd = /(?:\s+"[^"]*")?\)/y;
 
 function collectMarkdownImages(text: string, report: Report): void {
   if (!text.includes("![")) return;
-  let isCode = false;
-  for (const line of text.split("\n")) {
-    if (line.trimStart().startsWith("```")) isCode = !isCode;
-    else if (!isCode) {
-      for (const { alt, address } of imagesIn(line)) {
-        const url = toMediaUrl(address);
-        const name = alt || fileNameWithExtension({ name: "", url });
-        if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
-      }
+  for (const line of withCodeBlank(text).split("\n")) {
+    for (const { alt, address } of imagesIn(line)) {
+      const url = toMediaUrl(address);
+      const name = alt || fileNameWithExtension({ name: "", url });
+      if (!isSvgFile({ url, name })) report({ url, name, kind: "image" });
     }
   }
 }

@@ -1,0 +1,123 @@
+// Code between lines of marks, "```" or "~~~", as pages show it. People also end it right
+// behind its last word, and begin it where others name its language.
+
+import { NestedCode } from "./nested-code.ts";
+
+interface CodeEnd {
+  /** Behind the last letter of the code. */
+  readonly codeEnd: number;
+  /** Behind the marks that end it. */
+  readonly end: number;
+  /** These stand in a line with words. To the parser, all of it is code within a line then. */
+  readonly isInLine?: boolean;
+}
+
+interface Fence {
+  readonly marks: string;
+  /** The end of its line. */
+  readonly from: number;
+  readonly isQuoted: boolean;
+  readonly mayEndInLine: boolean;
+}
+
+/** Looks for the ends of all code of one text, of which hundreds may have none. */
+export class CodeEnds {
+  /** From so many marks on, no line below ends anything. */
+  readonly #unended = new Map<string, number>();
+
+  find(text: string, fence: Fence): CodeEnd | undefined {
+    const { marks, from, mayEndInLine } = fence;
+    const kind = `${marks.charAt(0)}${mayEndInLine}`;
+    if (marks.length < (this.#unended.get(kind) ?? Number.POSITIVE_INFINITY)) {
+      const found = endBelow(text, fence);
+      if (found) return found;
+      this.#unended.set(kind, marks.length);
+    }
+    const last = mayEndInLine ? text.indexOf(marks, from) : -1;
+    return last < 0 ? undefined : { codeEnd: last, end: last + marks.length, isInLine: true };
+  }
+}
+
+function endBelow(text: string, { marks, from, isQuoted, mayEndInLine }: Fence) {
+  for (let end = from; end < text.length; ) {
+    const next = text.indexOf("\n", end + 1);
+    const lineEnd = next < 0 ? text.length : next;
+    const line = text.slice(end + 1, lineEnd);
+    if (isQuoted && !/^[ \t]*>/.test(line)) return { codeEnd: end, end };
+    const ending = mayEndInLine ? /[^`\s][ \t]*(`{3,})[ \t]*$/.exec(line)?.[1] : undefined;
+    if (ending === marks) {
+      const codeEnd = text.lastIndexOf(marks, lineEnd);
+      return { codeEnd, end: codeEnd + marks.length, isInLine: true };
+    }
+    const inner = line.replace(/^[ \t>]+/, "");
+    if (inner.startsWith(marks) && /^(.)\1*\s*$/.test(inner)) return { codeEnd: end, end: lineEnd };
+    end = lineEnd;
+  }
+  return undefined;
+}
+
+/** "js", "js {3}" and "ts title=a.ts" say what code is in, and how it is to be shown. */
+export const tellsLanguage = (about: string): boolean =>
+  /^\s*[\w+#.-]*(?:\s+[^\n]*[={:.][^\n]*)?\s*$/.test(about);
+
+interface FencedCode {
+  readonly start: number;
+  readonly end: number;
+  /** Without the marks around it, and those of a quote that it stands in. */
+  readonly code: string;
+}
+
+const fenceLine =
+  /^((?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])(?=[ \t])))*[ \t]*)(`{3,}(?=[^`\n]*$)|~{3,})(.*)/gm;
+
+function fencedCode(text: string, isByPerson: boolean): readonly FencedCode[] {
+  const all: FencedCode[] = [];
+  if (!/`{3}|~{3}/.test(text)) return all;
+  const ends = new CodeEnds();
+  const nested = new NestedCode(false);
+  let done = 0;
+  for (const { 0: line, 1: before = "", 2: marks = "", 3: about = "", index } of text.matchAll(
+    fenceLine,
+  )) {
+    if (index < done) continue;
+    const start = index + before.length;
+    const from = index + line.length;
+    const isQuoted = before.includes(">");
+    const mayEndInLine = isByPerson && before === "" && marks.startsWith("`");
+    const lastLine = before === "" ? nested.endOf(text, start) : undefined;
+    const found =
+      lastLine === undefined
+        ? ends.find(text, { marks, from, isQuoted, mayEndInLine })
+        : { codeEnd: lastLine - 1, end: lastLine + marks.length };
+    // What stands beside the marks is all that there is.
+    if (!found && about.trim() !== "" && text.slice(from).trim() === "") break;
+    const { codeEnd, end } = found ?? { codeEnd: text.length, end: text.length };
+    const code = text.slice(tellsLanguage(about) ? from + 1 : start + marks.length, codeEnd);
+    all.push({ start, end, code: isQuoted ? code.replace(/^(?:[ \t]*> ?)+/gm, "") : code });
+    done = end;
+  }
+  return all;
+}
+
+/** The text with this in place of each code and its marks. */
+function exchanged(
+  text: string,
+  isByPerson: boolean,
+  instead: (code: FencedCode) => string,
+): string {
+  const parts: string[] = [];
+  let done = 0;
+  for (const code of fencedCode(text, isByPerson)) {
+    parts.push(text.slice(done, code.start), instead(code));
+    done = code.end;
+  }
+  return parts.join("") + text.slice(done);
+}
+
+/** The text without the marks of its code, which is read by itself. */
+export const withCode = (text: string, read: (code: string) => string): string =>
+  exchanged(text, true, ({ code }) => read(code));
+
+/** All that isn't code keeps its place. */
+export const withCodeBlank = (text: string, isByPerson = true): string =>
+  exchanged(text, isByPerson, ({ start, end }) => " ".repeat(end - start));
