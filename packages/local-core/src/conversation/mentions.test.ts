@@ -1,14 +1,21 @@
 import { expect, test } from "vitest";
 import { allMentions } from "./mentions.ts";
 
-const people = ["Ben Ode", "Ann Lee", "Ann Moss", "Mo", "Mo Berg", "Milo", "Zoé"].map(
-  (name, index) => ({
-    kind: name === "Milo" ? ("agent" as const) : ("user" as const),
-    id: String(index),
-    name,
-    avatar: null,
-  }),
-);
+const people = [
+  "Ben Ode",
+  "Ann Lee",
+  "Ann Moss",
+  "Mo",
+  "Mo Berg",
+  "Milo",
+  "Zoé",
+  "Dr. Eva Roth",
+].map((name, index) => ({
+  kind: name === "Milo" ? ("agent" as const) : ("user" as const),
+  id: String(index),
+  name,
+  avatar: null,
+}));
 
 test.each([
   ["@ben, and @Ben Ode", ["@ben Ben Ode", "@Ben Ode Ben Ode"]],
@@ -20,6 +27,7 @@ test.each([
   ["```a @Mo\n@Ben``` @Milo", ["@Milo Milo"]],
   ["@Zoe\u0301 and ＠ＭＯ!", ["@Zoe\u0301 Zoé", "＠ＭＯ Mo"]],
   ["- ```\n  @Ben\n  ```\n- @Milo", ["@Milo Milo"]],
+  ["@Dr. Who, @Eva", ["@Eva Dr. Eva Roth"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],
 ])("%j mentions whoever is meant", (content, expected) => {
   const found = allMentions({ content, entities: [] }, people, [{ name: "Ben Absent" }]) as {

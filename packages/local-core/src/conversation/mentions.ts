@@ -68,8 +68,10 @@ export function allMentions(
 function callNames(people: People) {
   const whole = people.map(({ kind, id, name }) => ({ kind, id, name, whole: name }));
   const first = whole.flatMap((person) => {
-    const [name = "", last] = person.name.trim().split(/\s+/, 2);
-    return last === undefined ? [] : [{ ...person, name }];
+    const names = person.name.trim().split(/\s+/);
+    // "Dr." and "J." are many.
+    const name = names.find((one) => !one.endsWith("."));
+    return name === undefined || names.length === 1 ? [] : [{ ...person, name }];
   });
   const bearers = new Map<string, number>();
   for (const { name } of [...whole, ...first])
