@@ -36,9 +36,11 @@ export default defineConfig({
       },
       {
         plugins: [react(), tailwindcss()],
-        // Only workers import them. Found late, they would reload pages whose tests are running.
+        // Workers and what loads late import them. Found only then, they would reload pages whose
+        // tests are running.
         optimizeDeps: {
           include: [
+            "@orvane/desktop > katex/contrib/mhchem",
             "@noble/ciphers/aes.js",
             "@noble/ciphers/utils.js",
             "@noble/hashes/legacy.js",

@@ -27,6 +27,8 @@ async function loadMath(): Promise<void> {
   const [{ default: katex }] = await Promise.all([
     import("katex"),
     import("katex/dist/katex.min.css"),
+    // Chemists write "\ce{H2O}".
+    import("katex/contrib/mhchem"),
   ]);
   const typeset: Typeset = (formula, displayMode) =>
     katex.renderToString(formula, { displayMode, strict: "ignore" });

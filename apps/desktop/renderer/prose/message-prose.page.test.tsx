@@ -340,7 +340,7 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
 });
 
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {
-  const content = `${"Some **bold** words.\n\n".repeat(20)}1. **One**\n\n   So[^1] \\(a^2\\) [x][y]\n\n| a | b |\n|-|-|\n| 1 | <b>2</b> |\n\n[^1]: Note\n[y]: https://a.example`;
+  const content = `${"Some **bold** words.\n\n".repeat(20)}1. **One**\n\n   So[^1] \\(\\ce{H2O}\\) [x][y]\n\n| a | b |\n|-|-|\n| 1 | <b>2</b> |\n\n[^1]: Note\n[y]: https://a.example`;
   const marksOf = (container: HTMLElement) =>
     container.innerHTML.replaceAll(/ (?:id|for|aria-\w+)="[^"]*"/g, "");
   const whole = await show({ content });
