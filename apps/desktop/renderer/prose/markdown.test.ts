@@ -13,8 +13,10 @@ import { expect, test } from "vitest";
 import { markdownPlugins } from "./markdown-plugins.ts";
 import { markdownSteps } from "./markdown-steps.ts";
 import { markdownOf, type ProsePassage, readProse } from "./prose-text.ts";
-import { treeSteps } from "./written-lines.ts";
+import { endAgentsLines, treeSteps } from "./written-lines.ts";
 
+/** Its authors wrap their lines, short ones as well. */
+const rehypePlugins = treeSteps.agent.filter((step) => step !== endAgentsLines);
 const tags =
   "a blockquote code del em h1 h2 h3 h4 h5 h6 hr img input li ol p pre strong table tbody td th thead tr ul";
 const components = Object.fromEntries(tags.split(" ").map((tag) => [tag, tag])) as Components;
@@ -29,7 +31,7 @@ function renderedPassage(passage: ProsePassage): string {
     plugins: markdownPlugins,
     components,
     remarkPlugins: markdownSteps,
-    rehypePlugins: treeSteps.agent,
+    rehypePlugins,
     parseIncompleteMarkdown: false,
   };
   const markup = renderToStaticMarkup(createElement(Streamdown, props, markdownOf(passage, false)));

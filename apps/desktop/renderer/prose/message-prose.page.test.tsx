@@ -200,7 +200,14 @@ test("What people write keeps its lines, and nothing beside them is added", asyn
     .map((line) => line.trim());
   expect(lines.join()).toBe("one,two @Moss,three,four,five,six,seven,eight,nine,ten,eleven,a b");
   expect(container.querySelectorAll("br")).toHaveLength(6);
-  expect((await show({ content })).querySelectorAll("br")).toHaveLength(1);
+});
+
+test("What agents wrap is one line, and what they end are several", async () => {
+  const full = "So many words stand in one line of a text that was wrapped";
+  const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*`;
+  const container = await show({ content });
+  const lines = [...container.querySelectorAll("br")].map((end) => end.nextSibling?.textContent);
+  expect(lines).toEqual(["✅ One.", "❌ Two", "Rome", "b"]);
 });
 
 test("A cell that a table's header leaves empty is no heading to screen readers", async () => {

@@ -1,5 +1,5 @@
-// People end a line where they want it to end. Markdown makes a space of that, which agents
-// know; in what people write the line ends.
+// People end a line where they want it to end. Markdown makes a space of that. Agents know, and
+// yet many end the lines of a verse, an address or a list of their own as people do.
 
 import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
@@ -14,19 +14,45 @@ function isBesideWords(node: ElementContent | undefined): boolean {
   return node !== undefined && !(node.type === "element" && standApart.has(node.tagName));
 }
 
-function endLines(parent: Root | Element): void {
-  for (const child of parent.children) if (child.type === "element") endLines(child);
+/** Whether a line ends before the next one, or was only wrapped there. */
+type IsEnd = (line: string, next: string) => boolean;
+
+/** Whoever wraps a text fills its lines. */
+const FULL_LINE = 50;
+const itemMark =
+  /^(?:[•‣◦▪●○■□✓✔✗✘☐☑→]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|\(?[a-zA-Z]\)[ \t])/u;
+const isAgentsEnd: IsEnd = (line, next) =>
+  (line.trim() !== "" && line.length < FULL_LINE) || itemMark.test(next);
+
+function textOf(node: ElementContent | undefined): string {
+  if (node?.type === "text") return node.value;
+  return node?.type === "element" ? node.children.map(textOf).join("") : "";
+}
+
+function endLines(parent: Root | Element, isEnd: IsEnd): void {
+  for (const child of parent.children) if (child.type === "element") endLines(child, isEnd);
   if (parent.type !== "element" || !ofWords.has(parent.tagName)) return;
   const { children } = parent;
+  let line = "";
   parent.children = children.flatMap((child, index): ElementContent[] => {
-    if (child.type !== "text" || !child.value.includes("\n")) return [child];
+    if (child.type !== "text" || !child.value.includes("\n")) {
+      line = isBesideWords(child) ? line + textOf(child) : "";
+      return [child];
+    }
     let text = child.value;
     if (!isBesideWords(children[index - 1])) text = text.trimStart();
     if (!isBesideWords(children[index + 1])) text = text.trimEnd();
-    return text.split("\n").flatMap((value, line): ElementContent[] => {
+    const [first = "", ...others] = text.split("\n");
+    line += first;
+    const ended = others.flatMap((value, at): ElementContent[] => {
+      const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
+      const isEnded = isEnd(line, next);
+      line = value;
+      if (!isEnded) return [{ type: "text", value: `\n${value}` }];
       const end: Element = { type: "element", tagName: "br", properties: {}, children: [] };
-      return line > 0 ? [end, { type: "text", value }] : [{ type: "text", value }];
+      return [end, { type: "text", value }];
     });
+    return [{ type: "text", value: first }, ...ended];
   });
 }
 
@@ -38,8 +64,11 @@ const usualSteps = [
   [hardenLinks, { ...options, linkBlockPolicy: "text-only", imageBlockPolicy: "text-only" }],
 ] as PluggableList;
 
+export const endAgentsLines: Plugin<[], Root> = () => (tree) => endLines(tree, isAgentsEnd);
+const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => true);
+
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
-  agent: [...usualSteps, putBack, findDirections],
-  human: [...usualSteps, () => endLines, putBack, findDirections],
+  agent: [...usualSteps, endAgentsLines, putBack, findDirections],
+  human: [...usualSteps, endPeoplesLines, putBack, findDirections],
 };
