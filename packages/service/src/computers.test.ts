@@ -458,12 +458,26 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
   const kept = house.service.core.store.values<string>("SELECT record FROM approvals");
   expect(kept.join()).not.toContain("Tea");
 
+  // One that gave up waiting, and tries again, waits for the same answer.
+  const first = await asked();
+  await ann.send(workspaceId, convStreamId, call.replace("tool", "insist"));
+  const lastAsked = async () =>
+    [...JSON.stringify(await chat()).matchAll(/"computer_approval","approval":\{"id":"([^"]+)/g)]
+      .map(([, id]) => id)
+      .filter((id) => id !== first);
+  await ann.until(async () => (await lastAsked()).length > 0);
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await ann.call("POST", `/api/app/computer-approvals/${(await lastAsked())[0]}/approve`);
+  await ann.until(async () => (await chat()).pending === null);
+  expect(await lastAsked()).toHaveLength(1);
+  expect(tools.calls).toHaveLength(2);
+
   // Others get at none of them, and neither does she where others read along.
   for (const person of [ann, ben]) {
     const before = (await answers()).length;
     await person.send(workspaceId, place.convStreamId, `@Coder ${call}`);
     await ben.until(async () => (await answers()).length > before);
   }
-  expect(tools.calls).toHaveLength(1);
+  expect(tools.calls).toHaveLength(2);
   await tools.stop();
 });

@@ -74,6 +74,8 @@ export class LentWork {
   readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
   readonly #folder: AgentFolder;
   readonly #running = new Map<string, Step>();
+  /** Calls that are asked about, and that the program waits for no longer. */
+  readonly #left = new Map<string, Promise<ToolAnswer>>();
   #isOver = false;
   #sending: Promise<void> = Promise.resolve();
   #isSending = false;
@@ -159,8 +161,25 @@ export class LentWork {
     return tools.serve(
       `${computerId} ${agentId} ${aloneIn}`,
       () => ownTools(this.#core),
-      (wish, givenUp) => this.#steps.next(() => this.#useTool(wish, givenUp)),
+      (wish, givenUp) => this.#callTool(wish, givenUp),
     );
+  }
+
+  /** Programs that waited too long for a tool try again, and get what the first call comes to. */
+  #callTool(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> {
+    const key = JSON.stringify(wish);
+    const before = this.#left.get(key);
+    this.#left.delete(key);
+    const keep = () =>
+      givenUp.addEventListener("abort", () => this.#left.set(key, answer), { once: true });
+    const answer =
+      before ??
+      this.#steps.next(() => {
+        keep();
+        return this.#useTool(wish, givenUp);
+      });
+    if (before) keep();
+    return answer;
   }
 
   /** Asked, answered and called here. The service learns that something was asked. */
