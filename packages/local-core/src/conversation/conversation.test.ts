@@ -102,6 +102,18 @@ test("the list reads no message of megabytes to show its beginning", async () =>
   expect(await shown("long ".repeat(1e5))).toEqual([300, 0]);
 });
 
+test("the last words of a group stay in the list when somebody joins", async () => {
+  const id = await groupId();
+  const preview = async () => (await inbox()).rows.find(({ kind }) => kind === "group")?.preview;
+  const before = await preview();
+  const { agent } = await core.call<{ agent: { id: string } }>("POST", "/api/app/agents", {
+    callsign: "Juno",
+  });
+  await core.call("POST", `/api/app/groups/${id}/members`, { agent_ids: [agent.id], user_ids: [] });
+  expect(before).not.toBe("");
+  expect(await preview()).toBe(before);
+});
+
 test("the activity counts what is new in a group, and replies with their thread", async () => {
   const id = `group:${await groupId()}`;
   const { store } = core.core;

@@ -58,10 +58,12 @@ export function addMessage(
     plainText,
     searchTextOf(plainText),
   ) as MessageRow;
+  // That somebody joined has no words: lists go on showing the last ones.
+  const isPreview = threadRootId === null && (author.kind !== "system" || plainText !== "");
   store.run(
     `UPDATE conversations SET last_seq = @seq, place = @seq, last_activity_at = @now,
-       preview_seq = CASE WHEN @isReply THEN preview_seq ELSE @seq END WHERE id = @id`,
-    { seq: row.seq, now, id: conversation.id, isReply: Number(threadRootId !== null) },
+       preview_seq = CASE WHEN @isPreview THEN @seq ELSE preview_seq END WHERE id = @id`,
+    { seq: row.seq, now, id: conversation.id, isPreview: Number(isPreview) },
   );
   if ("content" in body) noteMentions(store, row, body.entities);
   return row;
