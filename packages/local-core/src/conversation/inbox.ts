@@ -98,6 +98,8 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
   switch (row.kind) {
     case "session": {
       const { preview_error: failure } = aroundPreview(row);
+      // Whoever adds a word to what they asked is still waited for.
+      const isAsking = row.asking === 1 || turns.in(row.id).some((turn) => turn.isAsking);
       return {
         kind: "session",
         ...common,
@@ -105,7 +107,7 @@ function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
         running: turns.isAnswering(row.id),
-        ...(row.asking === 1 && { asking: true }),
+        ...(isAsking && { asking: true }),
         ...(failure && { preview_error: failure }),
         channel: null,
         last_delivery_seq: row.last_seq,

@@ -193,6 +193,11 @@ test("a question outlives its program, and its yes is taken up anew", async () =
   expect(await listed()).not.toHaveProperty("asking");
   await core.until(async () => words(await blocks()).includes("a.txt is written."));
   expect(await status()).toBe("done");
+
+  await core.until(isIdle);
+  await ask("run make");
+  await core.send(workspaceId, convStreamId, "say Hurry");
+  expect(await listed()).toMatchObject({ asking: true });
 });
 
 test.each([
