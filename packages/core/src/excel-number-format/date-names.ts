@@ -77,6 +77,21 @@ function platformNames(tag: string, { calendar, areBent }: NamedMonths): DateNam
   };
 }
 
+/** Spreadsheets write these differently than the platform does. */
+const ownSeparators: Readonly<Record<string, string>> = { da: "-", he: "/", ko: "-" };
+const separators = new Map<string, string>();
+
+/** What stands between days, months and years that are written as numbers. */
+export function dateSeparator(locale: string): string {
+  const known = separators.get(locale);
+  if (known !== undefined) return known;
+  const written = new Intl.DateTimeFormat([locale, "en-US"]).format(0);
+  const found = ownSeparators[locale.slice(0, 2)] ?? /[-/.]/.exec(written)?.[0] ?? "/";
+  if (separators.size >= NAMES_LIMIT) separators.clear();
+  separators.set(locale, found);
+  return found;
+}
+
 export function dateNamesFor(
   tags: LocaleTagInfo | undefined,
   locale: string,

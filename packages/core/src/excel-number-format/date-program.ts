@@ -9,6 +9,8 @@ import { type SectionNumerals, sectionNumerals } from "./section-numerals.ts";
 
 export type DateField =
   | { readonly kind: "literal"; readonly text: string }
+  /** Written as "/", and shown as the language separates days, months and years. */
+  | { readonly kind: "separator" }
   | {
       readonly kind: "elapsed";
       readonly unit: "h" | "m" | "s";
@@ -86,7 +88,7 @@ export function compileDateSection(section: string): DateProgram {
 
     const run = letterRun.exec(section.slice(at))?.[0];
     if (run === undefined) {
-      fields.push({ kind: "literal", text: unit.text });
+      fields.push(unit.text === "/" ? { kind: "separator" } : { kind: "literal", text: unit.text });
       if (!/[:/\-. ]/.test(unit.text)) afterHour = false;
       at = unit.end;
       continue;

@@ -67,6 +67,18 @@ describe("dates and times", () => {
     expect(texts).toEqual(["-6:00", "-30:00", "-2/1/1904"]);
   });
 
+  test.each([
+    ["[$-407]d/\\ mmmm\\ yyyy", "en-US", "15. März 2023"],
+    ["[$-40E]yyyy/mm/dd/", "en-US", "2023.03.15."],
+    ["[$-409]m/d/yyyy", "de-DE", "3/15/2023"],
+    ["dd/mm/yyyy", "de-DE", "15.03.2023"],
+    ["dd/mm/yyyy", "nl-NL", "15-03-2023"],
+    ["yyyy/mm/dd", "ko-KR", "2023-03-15"],
+    ['dd\\/mm"/"yyyy', "de-DE", "15/03/2023"],
+  ])("%s separates dates in %s as %j", (section, locale, text) => {
+    expect(shown(45000, section, locale)).toBe(text);
+  });
+
   test("a system format is the platform's own outside en-US", () => {
     expect(shown(45000, "[$-F800]dddd", "de-DE")).toBe("Mittwoch, 15. März 2023");
     expect(formatBuiltinDate(14, 45000, false, "en-US")).toBe("3/15/2023");

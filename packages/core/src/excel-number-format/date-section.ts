@@ -6,6 +6,7 @@ import { resolveRegionalFormat } from "../regional-format.ts";
 import {
   type DateNames,
   dateNamesFor,
+  dateSeparator,
   eastAsianWeekday,
   systemDateFormatter,
 } from "./date-names.ts";
@@ -24,6 +25,7 @@ import { weekOfYear } from "./week-of-year.ts";
 const ordinals = ["1st", "2nd", "3rd", "4th"] as const;
 const timeFields = new Set<DateField["kind"]>([
   "literal",
+  "separator",
   "elapsed",
   "second",
   "hour",
@@ -105,6 +107,8 @@ class DateWriter {
     switch (field.kind) {
       case "literal":
         return field.text;
+      case "separator":
+        return dateSeparator(this.#language ?? this.#at.locale);
       case "year":
         return this.#year(parts.year, field.width);
       case "buddhistYear":
