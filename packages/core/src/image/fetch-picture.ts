@@ -1,6 +1,9 @@
 // Fetches a picture's bytes, as decoders want them. Some metafiles are stored compressed,
 // as .emz and .wmz, and some programs leave out the end of their PNG files.
 
+import { inspectJpegHeader } from "./jpeg-header.ts";
+import { inspectPart, openPart } from "./part-reader.ts";
+
 /**
  * Yields the bytes of a document's picture. Everything that is remembered about the
  * pictures hangs on this function: a document hands out one for its whole life.
@@ -18,7 +21,19 @@ export async function fetchPicture(
   const part = await load(path, mimeType);
   const [first, second] = new Uint8Array(await part.slice(0, 2).arrayBuffer());
   if (first === 0x1f && second === 0x8b) return inflate(part);
+  if (first === 0xff && second === 0xd8) return unturnedPhoto(part);
   return first === 0x89 && second === 0x50 ? completePng(part) : part;
+}
+
+/**
+ * Where the camera was turned, documents turn the frame of the photo. Browsers would turn the
+ * photo once more.
+ */
+async function unturnedPhoto(photo: Blob): Promise<Blob> {
+  const { turn } = await inspectPart(inspectJpegHeader(), openPart(photo));
+  if (!turn) return photo;
+  const pieces = [photo.slice(0, turn.at), new Uint8Array(2), photo.slice(turn.at + 2)];
+  return new Blob(pieces, { type: photo.type });
 }
 
 /** The chunk that ends a PNG: no data, its name, its checksum. */

@@ -13,7 +13,13 @@ import {
   type PartReader,
   read,
 } from "./part-reader.ts";
-import { type ImageResolution, readTiffHeader, resolutionOf, turned } from "./tiff-header.ts";
+import {
+  type ImageResolution,
+  type PictureTurn,
+  readTiffHeader,
+  resolutionOf,
+  turned,
+} from "./tiff-header.ts";
 
 export type ImageFormat =
   "png" | "jpeg" | "gif" | "bmp" | "webp" | "avif" | "ico" | "tiff" | "wmf" | "emf";
@@ -22,6 +28,7 @@ export interface ImageHeader {
   readonly format?: ImageFormat;
   readonly dimensions?: Size;
   readonly resolution?: ImageResolution;
+  readonly turn?: PictureTurn;
 }
 
 const METRES_PER_INCH = 0.0254;

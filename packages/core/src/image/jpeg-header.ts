@@ -5,6 +5,7 @@ import type { Size } from "./image-limits.ts";
 import { type Inspection, read } from "./part-reader.ts";
 import {
   type ImageResolution,
+  type PictureTurn,
   readTiffHeader,
   resolutionOf,
   type TiffHeader,
@@ -15,6 +16,7 @@ import {
 export interface JpegHeader {
   readonly dimensions?: Size;
   readonly resolution?: ImageResolution;
+  readonly turn?: PictureTurn;
 }
 
 const EXIF = 0x45786966;
@@ -56,6 +58,7 @@ export function* inspectJpegHeader(): Inspection<JpegHeader> {
   return {
     ...(frame?.width && frame.height && { dimensions: turned(frame, isTurned) }),
     ...(resolution && { resolution }),
+    ...(camera?.turn && { turn: camera.turn }),
   };
 }
 

@@ -84,6 +84,11 @@ describe("a decoded picture", () => {
     expect(dimensions).toEqual({ width: image?.width, height: image?.height });
   });
 
+  test("is a photo as the sensor saw it, since documents turn its frame", async () => {
+    const photo = await acquireDecodedImage("photo", "image/jpeg", turnedJpeg);
+    expect(photo).toMatchObject({ width: 64, height: 32 });
+  });
+
   test("is refused before it is decoded when it would fill the memory", async () => {
     const png = await stripes(1, 1, "red").convertToBlob();
     const hugeSize = bytesOf("\0\0u0\0\0u0");

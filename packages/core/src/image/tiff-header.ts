@@ -10,11 +10,20 @@ export interface ImageResolution {
   readonly dpiY: number;
 }
 
+/** How the picture is turned to be shown. */
+export interface PictureTurn {
+  /** With the clock. */
+  readonly degrees: number;
+  /** Where two bytes of the file say so. */
+  readonly at: number;
+}
+
 export interface TiffHeader {
   readonly dimensions?: Size;
   readonly resolution?: ImageResolution;
   /** True when the picture is shown turned by a quarter, so that width and height swap. */
   readonly isTurned: boolean;
+  readonly turn?: PictureTurn;
 }
 
 const tags = {
@@ -25,6 +34,8 @@ const tags = {
   resolutionY: 283,
   resolutionUnit: 296,
 } as const;
+/** By the orientation, from 1; some are mirrored as well. */
+const turns = [0, 0, 180, 180, 90, 90, 270, 270];
 const types = { short: 3, long: 4, rational: 5 } as const;
 const ENTRY_BYTES = 12;
 const MOST_ENTRIES = 512;
@@ -45,9 +56,11 @@ export function* readTiffHeader(base = 0): Inspection<TiffHeader | undefined> {
   const entries = yield* read(base + directory + 2, length);
 
   const values = new Map<number, number>();
+  let orientationAt = 0;
   for (let at = 0; at + ENTRY_BYTES <= entries.byteLength; at += ENTRY_BYTES) {
     const tag = entries.getUint16(at, isLittle);
     const type = entries.getUint16(at + 2, isLittle);
+    if (tag === tags.orientation) orientationAt = base + directory + 2 + at + 8;
     if (entries.getUint32(at + 4, isLittle) !== 1) continue;
     if (type === types.short) values.set(tag, entries.getUint16(at + 8, isLittle));
     else if (type === types.long) values.set(tag, entries.getUint32(at + 8, isLittle));
@@ -58,7 +71,9 @@ export function* readTiffHeader(base = 0): Inspection<TiffHeader | undefined> {
     }
   }
 
-  const isTurned = (values.get(tags.orientation) ?? 1) >= 5;
+  const orientation = values.get(tags.orientation) ?? 1;
+  const isTurned = orientation >= 5;
+  const degrees = turns[orientation - 1] ?? 0;
   const [width, height] = [values.get(tags.width), values.get(tags.height)];
   const perInch = { 2: 1, 3: CENTIMETRES_PER_INCH }[values.get(tags.resolutionUnit) ?? 2] ?? 0;
   const resolution = resolutionOf(
@@ -67,6 +82,7 @@ export function* readTiffHeader(base = 0): Inspection<TiffHeader | undefined> {
   );
   return {
     isTurned,
+    ...(orientation > 1 && { turn: { degrees, at: orientationAt } }),
     ...(width && height && { dimensions: turned({ width, height }, isTurned) }),
     ...(resolution && { resolution: turnedResolution(resolution, isTurned) }),
   };

@@ -60,6 +60,23 @@ Area is x**2 + y**2, see [our **page**](https://example.com/?a=1&b=2).\uFFFE
   expect(xml).not.toContain("\uFFFE");
 });
 
+test("a photo that was taken with the camera turned stands upright", async () => {
+  const exif = [
+    0x4d, 0x4d, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, 6, 0, 0, 0, 0, 0, 0,
+  ];
+  const camera = [0xff, 0xe1, 0, 34, 0x45, 0x78, 0x69, 0x66, 0, 0, ...exif];
+  const frame = [0xff, 0xc0, 0, 11, 8, 0, 30, 0, 40, 1, 1, 17, 0];
+  const pictures = { "a.jpg": Uint8Array.of(0xff, 0xd8, ...camera, ...frame, 0xff, 0xd9) };
+  const { bytes } = await textDocument({
+    ...common,
+    title: "Trip",
+    markdown: "![A](a.jpg)",
+    pictures,
+  });
+  const xml = partOf(bytes, "word/document.xml");
+  expect(xml).toMatch(/<a:xfrm rot="5400000">.*<a:ext cx="381000" cy="285750"/);
+});
+
 test("HTML becomes what it means, and wide tables go on below", async () => {
   const cells = Array.from({ length: 40 }, (_, index) => `Column${index + 1}`).join("|");
   const markdown = `---
