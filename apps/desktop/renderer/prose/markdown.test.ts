@@ -103,6 +103,7 @@ const readOtherwise = {
   '"*_*" is a face.': [438],
   "Behind the marks of code stands a language, or the code's first line.": [34, 146],
   "One or two lines below words are no heading.": [83],
+  "An item below a long number is one below a short one, too.": [297],
   "An empty first line of a code block is lost.": [127],
   "Bare addresses are links, as on GitHub.": [602, 606, 608, 611, 612],
 };
@@ -147,6 +148,19 @@ test.each([
   ],
 ])("Extensions read as on GitHub: %s", (markdown, html) => {
   expect(rendered(markdown)).toBe(sanitized(html));
+});
+
+test.each([
+  [
+    "9. a\n   - b\n10. c\n   - d\n   - e\n\n   f\n11. g",
+    "9. a\n   - b\n10. c\n    - d\n    - e\n\n    f\n11. g",
+  ],
+  ["1. a\n  - b\n    - c\n  - d\n2. e", "1. a\n   - b\n     - c\n   - d\n2. e"],
+  ["So\n14. a\n  - b", "So 14. a\n- b"],
+  ["- a\n - b\n  - c", "- a\n- b\n- c"],
+  ["123456789. a\n  - b", "123456789. a\n- b"],
+])("%j has its items below those that they belong to", (written, meant) => {
+  expect(rendered(written)).toBe(rendered(meant));
 });
 
 test("An address ends where Chinese or a quote's end follows, and what follows has its look", () => {

@@ -10,6 +10,7 @@ import { Tags } from "@orvane/protocol/prose-tags";
 import { asItself, asStretch, withoutDoubles } from "./doubles.ts";
 import { OpenEmphasis } from "./emphasis.ts";
 import { formulaAt } from "./formulas.ts";
+import { NestedItems } from "./nested-items.ts";
 import { cellsOf, columnRule, withTableBegun } from "./open-tables.ts";
 
 export interface Writing {
@@ -129,6 +130,7 @@ class MarkReader {
   readonly #lastCommentEnd: number;
   readonly #nested: NestedCode;
   readonly #codeEnds = new CodeEnds();
+  readonly #items = new NestedItems();
   readonly #emphasis = new OpenEmphasis();
   readonly #parts: string[] = [];
   #done = 0;
@@ -228,7 +230,10 @@ class MarkReader {
   #readLineStart(at: number): number {
     const { isByPerson } = this.#writing;
     if (this.#isUnended && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
-    this.#readRow(at);
+    const line = this.#lineAt(at);
+    this.#readRow(line);
+    const indent = this.#items.indentOf(line);
+    if (indent) this.#exchange(at, indent);
     const compared = this.#match(comparison, at)?.[0];
     if (compared) return this.#keep(at + compared.lastIndexOf(">"), 1);
     if (this.#match(timetable, at)) return this.#keep(at, 1);
@@ -257,9 +262,13 @@ class MarkReader {
     return number ? this.#keep(at, number[0].trimEnd().length) : start;
   }
 
-  #readRow(at: number): void {
+  #lineAt(at: number): string {
     const lineEnd = this.#text.indexOf("\n", at);
-    const line = this.#text.slice(at, lineEnd < 0 ? undefined : lineEnd).replace(/^[ \t>]+/, "");
+    return this.#text.slice(at, lineEnd < 0 ? undefined : lineEnd);
+  }
+
+  #readRow(written: string): void {
+    const line = written.replace(/^[ \t>]+/, "");
     if (!line.includes("|")) this.#columns = 0;
     else if (columnRule.test(line.trimEnd())) this.#columns = cellsOf(line);
     this.#hasPartedCode = this.#columns > 0 && cellsOf(line) > this.#columns;

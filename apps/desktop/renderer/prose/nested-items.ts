@@ -1,0 +1,42 @@
+// What belongs to an item stands where its words begin, or the parser takes it for a list of its
+// own. Below "10. " that is one place farther than below "9. ", which agents forget; and people
+// put two blanks before it below any number. A tab in place of a blank moves such a line without
+// making it longer.
+
+interface OpenItem {
+  /** Where it was written. */
+  readonly at: number;
+  /** Where its words begin to the parser. */
+  readonly words: number;
+  /** It has a number, or was moved itself. */
+  readonly movesOthers: boolean;
+}
+
+const lineParts = /^( *)(?:([-*+]|\d{1,9}[.)])( +))?(?!`{3}|~{3})\S/;
+
+export class NestedItems {
+  #open: readonly OpenItem[] = [];
+  #isBelowBlank = true;
+
+  /** Other blanks for the beginning of the next line, if it needs them. */
+  indentOf(line: string): string | undefined {
+    const isBelowBlank = this.#isBelowBlank;
+    this.#isBelowBlank = line.trim() === "";
+    const [found, { length: at } = "", mark = "", gap = ""] = lineParts.exec(line) ?? [];
+    if (found === undefined) return undefined;
+    const isNumbered = /\d/.test(mark);
+    // To the parser, no other number begins a list right below words.
+    const isItem =
+      mark !== "" && (!isNumbered || isBelowBlank || this.#open.length > 0 || /^1\D/.test(mark));
+    const open = this.#open.filter((item) => item.at < at);
+    const parent = open.at(-1);
+    if (isItem || at === 0) this.#open = open;
+    const missing = parent?.movesOthers ? parent.words - at : 0;
+    const isMoved =
+      at > 1 && missing > 0 && missing <= 3 * at && (isItem ? !isNumbered : isBelowBlank);
+    const tabs = isMoved ? Math.ceil(missing / 3) : 0;
+    const words = at + 3 * tabs + mark.length + (gap.length > 4 ? 1 : gap.length);
+    if (isItem) this.#open = [...open, { at, words, movesOthers: isNumbered || isMoved }];
+    return isMoved ? "\t".repeat(tabs) + " ".repeat(at - tabs) : undefined;
+  }
+}
