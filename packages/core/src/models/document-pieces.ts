@@ -9,7 +9,7 @@ export interface DocumentPiece {
   /** They go on in the last table that came before them. */
   readonly rows?: readonly TableRow[];
   readonly body: readonly Block[];
-  /** More text is known to come. */
+  /** So much text is known to come that the first page is better shown before it. */
   readonly isFollowed?: boolean;
   /** What ends the section that it comes in, unless that is the last one. */
   readonly openSection?: SectionBreak | undefined;

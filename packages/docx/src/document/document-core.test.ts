@@ -56,7 +56,7 @@ async function open(body: string, math?: MathRenderer, onPages?: (layOut: LayOut
 
 test("the first page of a long text is there before the rest is read, in its own section", async () => {
   const first = `<w:p><w:pPr>${page(500)}</w:pPr></w:p>`;
-  const body = paragraphs(900) + first + paragraphs(400) + page(300);
+  const body = paragraphs(900) + first + paragraphs(1900) + page(300);
   const { news, laidOut, piecesRead } = await open(body);
   await laidOut;
   const [beginning] = news;
@@ -84,7 +84,7 @@ test("the first page waits for no formula behind it", async () => {
       return { svg: "", widthEm: 1, ascentEm: 1, descentEm: 0 };
     },
   };
-  const body = formula("a") + paragraphs(55) + formula("b") + paragraphs(900) + page(300);
+  const body = formula("a") + paragraphs(55) + formula("b") + paragraphs(2700) + page(300);
   const before: string[][] = [];
   const { laidOut } = await open(body, math, () => before.push([...typeset]));
   await laidOut;
@@ -97,7 +97,7 @@ test("the first page waits no longer for a formula that can't be had", async () 
     mathMLToSvg: () => Promise.reject(new Error("No formula can be typeset")),
   };
   const formula = "<w:p><m:oMath><m:r><m:t>a</m:t></m:r></m:oMath></w:p>";
-  const { news, laidOut } = await open(formula + paragraphs(900) + page(300), math);
+  const { news, laidOut } = await open(formula + paragraphs(2700) + page(300), math);
   await laidOut;
   expect(news[0]!.pages).toHaveLength(1);
 });
@@ -120,7 +120,7 @@ test("all of a text is shown whose rest comes while its changes are being opened
       return { svg: "", widthEm: 1, ascentEm: 1, descentEm: 0 };
     },
   };
-  const { news, laidOut } = await open(formula + paragraphs(900) + page(300), math, (layOut) => {
+  const { news, laidOut } = await open(formula + paragraphs(2700) + page(300), math, (layOut) => {
     second ??= layOut(2, true);
   });
   await laidOut;

@@ -215,6 +215,7 @@ export class DocumentCore implements DocumentCalls {
       onPages: (pages) => {
         isTold = true;
         this.#tell(layout, pages, false);
+        return pages.length === 1 ? this.#untilPainted() : undefined;
       },
       announceFrom,
     });

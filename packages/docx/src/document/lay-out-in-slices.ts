@@ -17,7 +17,8 @@ export interface SliceHooks<Page> {
   readonly rests: boolean;
   /** Ends without a layout when it is not. */
   isWanted(): boolean;
-  onPages(pages: readonly Page[]): void;
+  /** The layout goes on when its promise has ended. */
+  onPages(pages: readonly Page[]): Promise<void> | undefined;
   /** The number of pages that is told first. */
   readonly announceFrom: number;
 }
@@ -30,6 +31,7 @@ export async function layOutInSlices<Page>(
   let pages: Page[] = [];
   let earlier: readonly Page[] = [];
   let announceAt = announceFrom;
+  let shown: Promise<void> | undefined;
   const pause = pauses();
   while (isWanted()) {
     const step = walk.next();
@@ -47,11 +49,13 @@ export async function layOutInSlices<Page>(
       pages.push("page" in found ? store(found) : keep(earlier[pageIndex]!, found));
       if (pages.length === announceAt) {
         announceAt *= 2;
-        onPages([...pages]);
+        shown = onPages([...pages]);
       }
     }
     const rest = rests && pause();
-    if (rest) await rest;
+    if (!rest) continue;
+    await Promise.all([rest, shown]);
+    shown = undefined;
   }
   return undefined;
 }

@@ -43,7 +43,7 @@ interface Merging {
 export class DocumentFile {
   /** Its body may have been left without text; `body` has all of it. */
   readonly main: StoryPart;
-  readonly body: Pick<LongXml, "children">;
+  readonly body: Pick<LongXml, "children" | "letters">;
   readonly settings: XmlElement | undefined;
   readonly theme: Theme;
   readonly fonts: ThemeFonts;

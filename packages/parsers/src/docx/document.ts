@@ -24,6 +24,9 @@ import { type NoteKind, Story } from "./story.ts";
 import { readBlocks, sectionElements } from "./text/blocks.ts";
 import { switchOf } from "./word-values.ts";
 
+/** What is shorter has soon been read. */
+const LONG_MARKUP = 100_000;
+
 export class DocumentReader {
   /** The sections in order; the last one closes the body. */
   readonly #sections: readonly XmlElement[];
@@ -118,6 +121,11 @@ export class DocumentReader {
         return end;
       },
     });
+  }
+
+  get isLong(): boolean {
+    const { letters = LONG_MARKUP } = this.#document.body;
+    return letters >= LONG_MARKUP;
   }
 
   /** What will end the section that is being read, unless that is the last one. */

@@ -13,8 +13,11 @@ import { DocumentReader } from "./document.ts";
 import { DocumentFile, holdsMergedParts } from "./document-file.ts";
 import { readLongBody } from "./long-body.ts";
 
-/** One piece of the document holds no more, and the first has to be enough for a page. */
-const MOST_BLOCKS = 60;
+/**
+ * One piece of the document holds so many paragraphs and rows, and the first has to be enough
+ * for a page.
+ */
+const LINES = 60;
 /** A longer table goes on in pieces of its own. */
 const MOST_ROWS = 500;
 
@@ -49,24 +52,28 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   *readPieces(): Generator<DocumentPiece> {
     const reader = this.#reader ?? this.#open();
     this.#reader = undefined;
+    const isFollowed = reader.isLong;
     let body: Block[] = [];
+    let lines = 0;
     let full: DocumentPiece | undefined;
     try {
       for (const block of reader.readBody()) {
-        if (full) yield { ...full, isFollowed: true };
+        if (full) yield { ...full, isFollowed };
         full = undefined;
         if (block.type !== "table" || block.rows.length <= MOST_ROWS) {
           body.push(block);
-          if (body.length < MOST_BLOCKS) continue;
+          lines += block.type === "table" ? block.rows.length : 1;
+          if (lines < LINES) continue;
           full = { body, openSection: reader.openSection };
         } else {
           const { rows } = block;
           body.push({ ...block, rows: rows.slice(0, MOST_ROWS) });
-          yield { body, openSection: reader.openSection, isFollowed: true };
+          yield { body, openSection: reader.openSection, isFollowed };
           for (let at = MOST_ROWS; at < rows.length; at += MOST_ROWS)
             yield { rows: rows.slice(at, at + MOST_ROWS), body: [] };
         }
         body = [];
+        lines = 0;
       }
       if (full) yield full;
       if (body.length > 0) yield { body };

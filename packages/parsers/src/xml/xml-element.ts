@@ -67,6 +67,8 @@ export interface LongXml {
   readonly tree: XmlElement;
   /** The children of the long element. They are read as they are asked for. */
   readonly children: Iterable<XmlElement>;
+  /** The length of the part. Trees that were never markup have none. */
+  readonly letters?: number;
 }
 
 export interface LongReading {
@@ -88,13 +90,14 @@ export function parseLongXml(
   { wrappers = new Set(), keep = () => "" }: LongReading = {},
 ): LongXml {
   const text = decodeXml(bytes);
+  const letters = text.length;
   const local = longElement.slice(longElement.indexOf(":") + 1);
   const [opening, prefix = ""] = new RegExp(`<(\\w+:)?${local}(?:\\s[^<>]*)?>`).exec(text) ?? [];
   const start = opening === undefined || opening.endsWith("/>") ? -1 : text.indexOf(opening);
   const end = text.lastIndexOf(`</${prefix}${local}`);
   if (start < 0 || end < start) {
     const tree = new TreeReader(text, limits, part).readAll();
-    return { tree, children: child(tree, longElement)?.children ?? [] };
+    return { tree, children: child(tree, longElement)?.children ?? [], letters };
   }
   const content = start + opening!.length;
   const kept = keep(text.slice(content, end), prefix);
@@ -105,6 +108,7 @@ export function parseLongXml(
   return {
     tree: new TreeReader(around, limits, part).readAll(),
     children: new TreeReader(whole, limits, part, long).readChildren(),
+    letters,
   };
 }
 
