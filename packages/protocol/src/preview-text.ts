@@ -26,7 +26,7 @@ const codeOrEscape = new RegExp(
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
 const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
-const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
+export const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
 /** Between two parts of a text; alone it is all that somebody said. */
 const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
 /** "2**3" is a sum, and "f**k" is what it is. */

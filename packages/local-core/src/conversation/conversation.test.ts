@@ -405,11 +405,13 @@ describe("search", () => {
     await core.send(
       workspaceId,
       id,
-      "Under the **golden** [quince](https://a.example)\ntree, at noon",
+      "Under the **golden** [`quince`](https://a.example)\ntree, at <https://no.on>",
     );
     await core.send(workspaceId, id, "A quince is golden");
     const hits = await search("golden quince tree", id);
-    expect(hits.map(({ snippet }) => snippet)).toEqual(["Under the golden quince tree, at noon"]);
+    expect(hits.map(({ snippet }) => snippet)).toEqual([
+      "Under the golden quince tree, at https://no.on",
+    ]);
   });
 
   // What is written, what is typed, and what of it is marked as found.

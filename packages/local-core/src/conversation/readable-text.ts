@@ -4,7 +4,7 @@
 import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { withCode } from "@orvane/protocol/fenced-code";
 import { keepSigns, markingBackslash, putBackSigns } from "@orvane/protocol/own-marks";
-import { quoteMarks, withoutStress } from "@orvane/protocol/preview-text";
+import { bareAddress, quoteMarks, withoutStress } from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
 
 /** Letters of a message; what stands behind them is left as it was written. */
@@ -30,17 +30,13 @@ const MARKED = /[\\&*_~`|#>[<+-]/;
 function readableLine(line: string, addresses: string[]): string {
   if (!MARKED.test(line)) return line;
   if (line.includes("|") && /^[\s:|-]+$/.test(line)) return "";
-  const isRow = /^\s*\|/.test(line);
-  return line
+  const prose = line
     .replace(quoteMarks, "")
     .replace(/^[ \t]*(?:#{1,6}|[-*+])[ \t]+(?:\[[ xX]\][ \t]+)?/, "")
-    .split(/(`{1,3}[^`]+`{1,3})/)
-    .map((part, index) => {
-      // Code reads as it was written.
-      if (index % 2 === 1) return part.replace(/^`+|`+$/g, "");
-      return readableProse(isRow ? part.replace(/(?<!\\)\|/g, " ") : part, addresses);
-    })
-    .join("");
+    // Code reads as it was written, also in the words of a link.
+    .replace(/`{1,3}([^`]+)`{1,3}/g, (_, code: string) => keepSigns(code));
+  const isRow = /^\s*\|/.test(line);
+  return readableProse(isRow ? prose.replace(/(?<!\\)\|/g, " ") : prose, addresses);
 }
 
 const escapedSign = new RegExp(`${markingBackslash}([!-/:-@[-\`{-~])`, "g");
@@ -48,13 +44,13 @@ const link =
   /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500})(?:[ \t]+"[^"]{0,200}")?\)/g;
 
 function readableProse(prose: string, addresses: string[]): string {
-  if (!MARKED.test(prose)) return prose;
   let text = prose
     .replace(escapedSign, (_, sign: string) => keepSigns(sign))
     .replace(link, (_, words: string, address: string) => {
       addresses.push(address);
       return words;
     })
+    .replace(bareAddress, "$1")
     .replace(/<br\s?\/?>/gi, " ");
   text = withoutStress(text);
   return text.includes("&") ? decodeString(text) : text;
