@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { withoutTags } from "./prose-tags.ts";
+import { answerAsRead, withoutTags } from "./prose-tags.ts";
 
 test.each([
   ['<p align="center"><b>Plan</b> for H<sub>2</sub>O</p>', "Plan for H2O"],
@@ -20,4 +20,8 @@ test("A long text of tags without an end is read in moments", () => {
   for (const part of ["<b>", "<b ", "`<b>``", "<!-", "<a b='", "```\n"])
     withoutTags(part.repeat(40_000));
   expect(performance.now() - started).toBeLessThan(3000);
+});
+
+test("The sort of a remark reads as its title", () => {
+  expect(answerAsRead("> [!NOTE]\n> It is [!HOT]")).toBe("> **Note**\n> It is [!HOT]");
 });

@@ -3,6 +3,8 @@
 
 import { withCodeBlank } from "./fenced-code.ts";
 
+import { withRemarkTitles } from "./remark-titles.ts";
+
 /** Pages make this of a mention. */
 export const ENTITY_TAG = "orvane-entity";
 
@@ -129,7 +131,7 @@ export function withoutTags(text: string): string {
 
 /** What an agent wrote, for lists: they would show its tags, and marks that nothing ends. */
 export function answerAsRead(written: string, isCutOff = false): string {
-  const text = withoutTags(written);
+  const text = withRemarkTitles(withoutTags(written));
   if (!isCutOff) return text;
   const start = text.lastIndexOf("\n\n") + 1;
   let last = text.slice(start);

@@ -188,6 +188,12 @@ test("Signs that turn what follows turn nothing, and are still copied", async ()
   expect(container.textContent).toMatch(/Run \u202egnp.sh a\u202eb now.*let a\u202e; \/\/ b/s);
 });
 
+test("The sort of a remark is its title", async () => {
+  const container = await show({ content: "> [!WARNING]\n> It is *hot*.\n>\n> [!NOTE]" });
+  const [first] = container.querySelectorAll("blockquote p");
+  expect(first?.innerHTML).toMatch(/^<[^>]+strong[^>]*>Warning<\/\w+><br>It is /);
+});
+
 test("What people write keeps its lines, and nothing beside them is added", async () => {
   const content =
     "one\ntwo @Moss\n**three**\n**four**  \nfive\n\n- six\n  - seven\n- eight\nnine\n\n> ten\n> eleven\n\n`a\nb`";

@@ -6,6 +6,7 @@ import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
 import { putBack } from "./put-back.ts";
+import { titleRemarks } from "./remark-titles.ts";
 
 const ofWords = new Set(["p", "li", "strong", "em", "del", "a"]);
 const standApart = new Set(["p", "ul", "ol", "blockquote", "pre", "table", "br"]);
@@ -69,6 +70,6 @@ const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => t
 
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
-  agent: [...usualSteps, endAgentsLines, putBack, findDirections],
+  agent: [...usualSteps, titleRemarks, endAgentsLines, putBack, findDirections],
   human: [...usualSteps, endPeoplesLines, putBack, findDirections],
 };

@@ -1,5 +1,6 @@
 // Markdown as models write it: with tables, and with their habits mended.
 
+import { withRemarkTitles } from "@orvane/protocol/remark-titles";
 import { fromHtml } from "hast-util-from-html";
 import { toMdast } from "hast-util-to-mdast";
 import type {
@@ -107,14 +108,9 @@ function unwrapped(text: string): string {
   return end.endsWith(`\n${fence}`) ? end.slice(0, -fence.length) : text;
 }
 
-/** Facts about the text stand above it, for programs; "[!NOTE]" is the title of a remark. */
+/** Facts about the text stand above it, for programs. */
 const withoutHabits = (text: string) =>
-  text
-    .replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, "")
-    .replace(
-      /^(> ?)\[!([A-Z])([A-Z]{2,12})\]/gm,
-      (_all, quote, first, rest) => `${quote}**${first}${rest.toLowerCase()}**`,
-    );
+  withRemarkTitles(text.replace(/^\s*---\n(?:[\w-]+:.*\n){1,30}---\n/, ""));
 
 /** Stars between letters and digits are a calculation, as in "2**3" and "5*3*2". */
 export function isCalculation(read: ReadMarkdown, node: Nodes): boolean {
