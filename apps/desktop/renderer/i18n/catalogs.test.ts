@@ -23,6 +23,16 @@ test.each(offeredLocales)(
   },
 );
 
+test.each(offeredLocales)(
+  "$nativeLabel: who connects a computer is sent to a page that is there",
+  async ({ code }) => {
+    await loadTexts(code);
+    const texts: MessageCatalog = pageCatalogs[code] ?? {};
+    for (const key of ["detail_here", "detail_shared"])
+      expect(texts[`desktop.host_confirm.${key}`]).toContain(texts["settings.computers.title"]);
+  },
+);
+
 test("a text's twin for home is given what the text itself is given", () => {
   const english: MessageCatalog = pageCatalogs.en ?? {};
   for (const [key, message] of Object.entries(english).filter(([key]) =>
