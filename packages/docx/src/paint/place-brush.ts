@@ -2,10 +2,8 @@
 // middle, so nothing stated means centred.
 
 import type { ImageFill, Rect, VmlLength } from "@orvane/core/drawingml/drawing-records";
-import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { EMU_PER_POINT, POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Size } from "@orvane/core/image/image-limits";
-
-const POINTS_PER_PIXEL = 0.75;
 
 /** The same fill in the terms of other shapes. `pixels` is the picture's own size. */
 export function placeBrush(

@@ -1,5 +1,6 @@
 // Lines, grounds and fonts of charts, in the markup of newer charts.
 
+import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { joinBytes } from "@orvane/core/join-bytes";
 import type { CellFont } from "@orvane/core/models/workbook";
 import { hexColor, rgbMarkup } from "../office-art/art-colors.ts";
@@ -122,7 +123,6 @@ export function shapeMarkup(
 }
 
 const symbols = `none square diamond triangle x star dot dash circle plus`.split(" ");
-const TWIPS_PER_POINT = 20;
 
 export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefined {
   const values = valuesOf(marker);

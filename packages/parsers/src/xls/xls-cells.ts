@@ -1,6 +1,7 @@
 // The rows of a sheet. Their records usually stand row by row, but programs that write
 // column by column exist; so the places of all cells are sorted by their rows first.
 
+import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
 import { isNothing } from "../xlsx/missing-results.ts";
@@ -18,7 +19,6 @@ const cellTypes: ReadonlySet<number> = new Set([
 ]);
 
 export const LAST_XLS_COLUMN = 256;
-const TWIPS_PER_POINT = 20;
 
 type RowFacts = Omit<SheetRow, "index" | "cells">;
 

@@ -1,5 +1,6 @@
 // What is around the cells of a sheet: widths, merged cells and frozen panes.
 
+import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { Worksheet } from "@orvane/core/models/workbook";
 import {
   emptyWorksheet,
@@ -23,7 +24,6 @@ import {
 const FULL_RECORD_BYTES = 8224;
 /** Widths are stored in 256ths of a digit. */
 const WIDTH_UNIT = 256;
-const TWIPS_PER_POINT = 20;
 
 /** What stands between and behind the cells, by its type. */
 export type SheetRecords = ReadonlyMap<number, readonly XlsRecord[]>;

@@ -1,6 +1,7 @@
 // The looks that cells choose from by number. Each cell format holds its own lines and
 // ground here; equal ones become one.
 
+import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { cjkLanguageOfCharset } from "@orvane/core/fonts/cjk-language";
 import type {
   CellBorder,
@@ -28,7 +29,6 @@ export interface StyleRecords {
   readonly exactColors: ReadonlyMap<number, ExactColors>;
 }
 
-const TWIPS_PER_POINT = 20;
 export const BOLD_WEIGHT = 600;
 
 const placesOfLetters = ["baseline", "superscript", "subscript"] as const;

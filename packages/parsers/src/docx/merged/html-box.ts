@@ -1,15 +1,11 @@
 // What lies around the content of a mark of a web page: margins, lines, and the room within
 // these. Rules state a side by itself, or all of them at once.
 
+import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import { rgb } from "d3-color";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
-import {
-  type ParagraphShape,
-  TWIPS_PER_POINT,
-  type WrittenLine,
-  type WrittenSides,
-} from "./text-writer.ts";
+import type { ParagraphShape, WrittenLine, WrittenSides } from "./text-writer.ts";
 
 const TWIPS_PER_LINE = 240;
 

@@ -1,5 +1,6 @@
 // What the marks of a web page say about the text within them.
 
+import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { entryOf } from "@orvane/core/entry-of";
 import { lengthOf, type StyleText } from "../../vml/style-text.ts";
 import { colorIn, readLineHeight, readLines, readMargins, readRoom } from "./html-box.ts";
@@ -94,7 +95,6 @@ const places: Readonly<Record<string, LetterLook["place"]>> = {
   super: "superscript",
   sub: "subscript",
 };
-const POINTS_PER_PIXEL = 0.75;
 const USUAL_SIZE_PT = 12;
 /** Documents have no larger letters. */
 const MOST_SIZE_PT = 1638;

@@ -1,6 +1,7 @@
 // Text that a document takes in from another part of its file: a whole document with styles
 // and lists of its own, a web page, rich text, or plain text.
 
+import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { Block } from "@orvane/core/models/word-document";
 import { unlessUnreadable } from "../../source/coded-failure.ts";
 import { element } from "../../xml/build-element.ts";
@@ -15,7 +16,6 @@ import { readMergedText } from "./merged-text.ts";
 const BYTES_OF_REFERENCE = 16 * 1024;
 /** What a run or its like takes in markup. */
 const BYTES_OF_ELEMENT = 64;
-const POINTS_PER_PIXEL = 0.75;
 
 const unreadable = "[A part of this document can\u2019t be shown]";
 

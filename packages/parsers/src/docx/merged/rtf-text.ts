@@ -2,7 +2,7 @@
 // the end of their group. Fonts, sizes and distances are always stated there, so that nothing
 // of the document around it shows through.
 
-import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
+import { EMU_PER_TWIP, TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { charsetLabel } from "@orvane/core/text/charset-labels";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageLabel } from "../../source/code-pages.ts";
@@ -25,7 +25,6 @@ import {
   type ParagraphShape,
   type TextWriter,
   TWIPS_PER_PIXEL,
-  TWIPS_PER_POINT,
   type WrittenCell,
   type WrittenLine,
   type WrittenRow,

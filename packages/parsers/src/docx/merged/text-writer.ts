@@ -106,7 +106,6 @@ interface PictureSize {
   readonly heightEmu: number;
 }
 
-export const TWIPS_PER_POINT = 20;
 export const TWIPS_PER_PIXEL = 15;
 
 /** All are in memory at once, where each takes far more than the few letters that asked for it. */
