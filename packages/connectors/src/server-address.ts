@@ -6,7 +6,7 @@ import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
 import { networkInterfaces } from "node:os";
 import {
-  isLoopbackAddress,
+  isLoopbackHost,
   isOwnAddress,
   isPrivateAddress,
   ownNetworks,
@@ -25,7 +25,8 @@ export function readServerAddress(typed: string): URL {
   const written = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`;
   if (text === "" || text.length > LONGEST_ADDRESS || !URL.canParse(written)) return refuse();
   const url = new URL(written);
-  const isOpen = url.protocol === "https:" || (url.protocol === "http:" && isOnThisComputer(url));
+  const isOpen =
+    url.protocol === "https:" || (url.protocol === "http:" && isLoopbackHost(url.hostname));
   // A name or password in it would be shown, logged and sent along.
   if (!isOpen || url.username || url.password) return refuse();
   url.hash = "";
@@ -39,10 +40,6 @@ function refuse(): never {
   );
 }
 
-function isOnThisComputer({ hostname }: URL): boolean {
-  return hostname === "localhost" || isLoopbackAddress(hostname.replace(/^\[|\]$/g, ""));
-}
-
 /** A name that led to the internet once, and into our network later, was made to do so. */
 const publicHosts = new Set<string>();
 
@@ -52,11 +49,15 @@ export async function addressesFor(target: URL, home: URL): Promise<readonly Res
   if (
     !isHome &&
     target.protocol !== "https:" &&
-    !(target.protocol === "http:" && isOnThisComputer(target) && isOnThisComputer(home))
+    !(
+      target.protocol === "http:" &&
+      isLoopbackHost(target.hostname) &&
+      isLoopbackHost(home.hostname)
+    )
   )
     return tooNear(target);
   const found = await resolve(target);
-  if (isOnThisComputer(home)) return found;
+  if (isLoopbackHost(home.hostname)) return found;
   const interfaces = networkInterfaces();
   const own = ownNetworks(interfaces);
   const isNear = ({ address }: ResolvedAddress) => isPrivateAddress(address, own);

@@ -3,9 +3,9 @@
 
 import { statSync } from "node:fs";
 import { join } from "node:path";
+import { isLoopbackHost } from "@orvane/protocol/private-address";
 import { listModels, localServers, type ServerModels } from "./find-servers.ts";
 import {
-  isLoopback,
   type ModelSettings,
   readSettings,
   type ServerSettings,
@@ -168,7 +168,7 @@ export class ModelServers {
 
   #isTrusted({ url }: ServerSettings): boolean {
     const { hostname, port } = new URL(url);
-    return !isLoopback(hostname) || this.#options.isTrustedPort?.(Number(port)) !== false;
+    return !isLoopbackHost(hostname) || this.#options.isTrustedPort?.(Number(port)) !== false;
   }
 
   #find(id: string | null): KnownModel | undefined {

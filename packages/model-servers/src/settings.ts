@@ -2,6 +2,7 @@
 // environment. The file may hold keys, so only its owner can read it.
 
 import { chmodSync, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { isLoopbackHost } from "@orvane/protocol/private-address";
 import { type Fields, fieldsOf } from "./fields.ts";
 import type { Price } from "./talk.ts";
 
@@ -80,7 +81,7 @@ function serversFrom(listed: readonly unknown[]): Pick<ModelSettings, "servers" 
       continue;
     }
     const { protocol, hostname, host } = new URL(url);
-    const isSafe = protocol === "https:" || (protocol === "http:" && isLoopback(hostname));
+    const isSafe = protocol === "https:" || (protocol === "http:" && isLoopbackHost(hostname));
     if (!isSafe) {
       console.warn(`[Models] ${host} is left out: beyond this computer, only https is used`);
       troubles.push({ kind: "insecure", server: givenName || host || url });
@@ -93,10 +94,6 @@ function serversFrom(listed: readonly unknown[]): Pick<ModelSettings, "servers" 
     });
   }
   return { servers, troubles };
-}
-
-export function isLoopback(hostname: string): boolean {
-  return hostname === "localhost" || hostname === "[::1]" || /^127\.[\d.]+$/.test(hostname);
 }
 
 function pricesFrom(value: unknown): Readonly<Record<string, Price>> {

@@ -74,9 +74,9 @@ export function isOwnAddress(text: string, interfaces: Interfaces): boolean {
   return isIn([...loopbackNetworks, ...["0.0.0.0/8", ...own].map(network)], text) ?? false;
 }
 
-/** Leads to this very machine, wherever it is read. */
-export function isLoopbackAddress(text: string): boolean {
-  return isIn(loopbackNetworks, text) ?? false;
+/** The host of an address leads to this very machine, wherever it is read. */
+export function isLoopbackHost(host: string): boolean {
+  return host === "localhost" || (isIn(loopbackNetworks, host.replace(/^\[|\]$/g, "")) ?? false);
 }
 
 function isIn(networks: readonly ReturnType<typeof network>[], text: string): boolean | undefined {

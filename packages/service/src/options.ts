@@ -6,6 +6,7 @@ import { isIP } from "node:net";
 import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { serviceOrigin } from "@orvane/protocol/invitation";
+import { isLoopbackHost } from "@orvane/protocol/private-address";
 
 export interface ServiceOptions {
   readonly dataDir: string;
@@ -33,8 +34,6 @@ export const usage = `Usage: npm run serve -- --data FOLDER [options]
 
 export class WrongOptions extends Error {}
 
-const isLoopback = (host: string) => /^(?:127\.[\d.]+|::1|localhost)$/.test(host);
-
 export function readOptions(args: readonly string[]): ServiceOptions {
   const given = parse(args);
   const refuse = (message: string): never => {
@@ -47,12 +46,12 @@ export function readOptions(args: readonly string[]): ServiceOptions {
   const { cert, key, proxy } = given;
   if (!cert !== !key) refuse("--cert and --key belong together");
   if (proxy !== undefined && isIP(proxy) === 0) refuse("--proxy is the address of a computer");
-  if (!isLoopback(host) && !cert && proxy === undefined)
+  if (!isLoopbackHost(host) && !cert && proxy === undefined)
     refuse(
       "Others can reach this address: give it a certificate (--cert, --key), or name the proxy in front of it (--proxy)",
     );
   const ownOrigin = `${cert ? "https" : "http"}://${host.includes(":") ? `[${host}]` : host}:${port}`;
-  if (given.origin === undefined && !isLoopback(host))
+  if (given.origin === undefined && !isLoopbackHost(host))
     refuse("--origin says how applications reach it, such as https://team.example.com");
   const origin = serviceOrigin(given.origin ?? ownOrigin) ?? refuse("--origin is an https address");
   return {
