@@ -5,11 +5,11 @@ import type { TopicSession } from "@orvane/protocol/records/inbox";
 import type { ScheduledTask } from "@orvane/protocol/records/scheduled-tasks";
 import { CalendarClock, History, type LucideIcon, MessageSquare, Sparkles } from "lucide-react";
 import { Fragment, type ReactNode, useState } from "react";
-import { useAgentTopics } from "../../data/agent-topics.ts";
 import { useTurnErrorText } from "../../data/errors.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import { useOpenAgentSession, useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useTopicPages } from "../../data/topic-pages.ts";
 import { useTopicsQuery } from "../../data/workspace.ts";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -37,7 +37,7 @@ export function AgentActivity({ agent }: { readonly agent: AgentRecord }) {
     workspaceId,
   });
   const latest = useTopicsQuery(workspaceId, agent.id);
-  const topics = useAgentTopics(agent.id, latest.data);
+  const topics = useTopicPages(agent.id, latest.data);
   const scheduled = useScheduledTasks();
   const [shown, setShown] = useState(FIRST_SHOWN);
   const tasks = (scheduled.data?.tasks ?? []).filter(({ agent_id }) => agent_id === agent.id);

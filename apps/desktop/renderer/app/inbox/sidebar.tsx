@@ -5,7 +5,6 @@ import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
-import { useAgentTopics } from "../../data/agent-topics.ts";
 import {
   type QueryResult,
   useApiQuery,
@@ -19,6 +18,7 @@ import { usePricingPageOpener } from "../../data/pricing.ts";
 import type { RightInspector } from "../../data/store/right-panel.ts";
 import { useGoTo, useWorkbenchState, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { readStored, writeStored } from "../../data/stored.ts";
+import { useTopicPages } from "../../data/topic-pages.ts";
 import {
   useAgentsById,
   useBillingStatus,
@@ -239,7 +239,7 @@ function currentActivity(
 function Topics({ current }: { readonly current: CurrentPlace }) {
   const activeWorkspaceId = useWorkspaceId();
   const { data, isLoading, isError, refetch } = useTopicsQuery(activeWorkspaceId);
-  const { items: topics = [], hasMore, loading, loadMore } = useAgentTopics(null, data);
+  const { items: topics = [], hasMore, loading, loadMore } = useTopicPages(null, data);
   const archivedAgentIds = useArchivedAgentIds();
   const openSession = useOpenAgentSession();
   if (isLoading && !data) return <InboxListSkeleton />;

@@ -3,7 +3,6 @@ import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useAgentTopics } from "../../data/agent-topics.ts";
 import { useApiQuery } from "../../data/hooks.ts";
 import {
   useLeaveSession,
@@ -11,6 +10,7 @@ import {
   useStartAgentSession,
 } from "../../data/open-conversation.ts";
 import { useGoTo, useWorkbenchActions } from "../../data/store/workbench-store.tsx";
+import { useTopicPages } from "../../data/topic-pages.ts";
 import { useLatestTopics, type WorkspaceAgent } from "../../data/workspace.ts";
 import { AgentAvatar } from "../../design/avatar/avatar.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
@@ -60,7 +60,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   const startSession = useStartAgentSession();
   const [deleting, setDeleting] = useState(false);
   const latest = useLatestTopics(workspaceId, agent.id);
-  const { items: topics = [], hasMore, loading, loadMore } = useAgentTopics(agent.id, latest);
+  const { items: topics = [], hasMore, loading, loadMore } = useTopicPages(agent.id, latest);
   const untitled = t("settings.threads.untitled");
   const titleOf = (given: string | null | undefined) => stripPreviewMarkup(given ?? "");
   const known = topics.find(({ id }) => id === sessionId)?.title;

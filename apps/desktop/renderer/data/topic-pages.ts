@@ -8,7 +8,7 @@ type TopicPage = PageQueries["conv.topics"]["answer"];
 const asItems = ({ sessions: items, next_cursor }: TopicPage) => ({ items, next_cursor });
 
 /** All conversations with one agent, or with every agent, beginning with the latest of them. */
-export function useAgentTopics(agentId: string | null, first: TopicPage | undefined) {
+export function useTopicPages(agentId: string | null, first: TopicPage | undefined) {
   const core = useCoreCalls();
   const workspaceId = useWorkspaceId();
   const wanted = { workspaceId, ...(agentId !== null && { agentId }) };
