@@ -13,4 +13,6 @@ export const CARD_ORIGIN = "https://orvane-card.localhost";
  */
 export const ARTIFACT_SITE = "invalid";
 
+/** Where the web interface has the files of a workspace. */
+export const FILES_PATH = "/api/app/files/";
 export const MEDIA_FILES_PREFIX = `${APP_ORIGIN}/_media/files/`;

@@ -1,10 +1,9 @@
 // Addresses of pictures and files. The service names files by paths of its web
 // interface; pages load them from the shell, which gets them from the core.
 
-import { APP_ORIGIN, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
+import { APP_ORIGIN, FILES_PATH, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 import { isOwnHost } from "./web-origin.ts";
 
-const FILES = "/api/app/files/";
 const STORAGE = "/api/storage/file/";
 
 export function toMediaUrl(url: string): string;
@@ -13,7 +12,7 @@ export function toMediaUrl(url: string | null | undefined): string | null | unde
   if (!url) return url;
   const address = /^https?:/i.test(url) && URL.canParse(url) ? new URL(url) : undefined;
   const path = address && isOwnHost(address.host) ? address.pathname + address.search : url;
-  const prefix = [FILES, STORAGE].find((known) => path.startsWith(known));
+  const prefix = [FILES_PATH, STORAGE].find((known) => path.startsWith(known));
   if (prefix) return MEDIA_FILES_PREFIX + path.slice(prefix.length);
   const connector = /^\/api\/app\/connectors\/([a-z][a-z\d_-]{0,31})\/avatar$/.exec(path)?.[1];
   return connector ? `${APP_ORIGIN}/_media/connectors/${connector}/avatar` : url;
@@ -22,8 +21,8 @@ export function toMediaUrl(url: string | null | undefined): string | null | unde
 const SIZES = [480, 960, 2048] as const;
 
 export function sizedImageUrl(url: string, width: number): string {
-  const path = url.startsWith(STORAGE) ? FILES + url.slice(STORAGE.length) : url;
-  if (!path.startsWith(FILES)) return url;
+  const path = url.startsWith(STORAGE) ? FILES_PATH + url.slice(STORAGE.length) : url;
+  if (!path.startsWith(FILES_PATH)) return url;
   const { pathname, searchParams, hash, search } = new URL(path, APP_ORIGIN);
   const hasSize = searchParams.has("w") || searchParams.has("mode");
   if (!/\.(?:jpe?g|png|webp)$/i.test(pathname) || hash || hasSize) return url;

@@ -1,7 +1,7 @@
 // Which addresses are the shell's own pages. Media under the same origin is what
 // people and agents sent, and never a page of ours.
 
-import { APP_ORIGIN } from "@orvane/protocol/origins";
+import { APP_ORIGIN, FILES_PATH, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 
 export class TrustedUrls {
   readonly origins: readonly string[];
@@ -29,12 +29,7 @@ const LITERAL_PREFIX = "app://orvane/_media/files/";
 /** The path at which the core finds a page's media address, or null for any other text. */
 export function normalizeMediaPath(url: unknown): string | null {
   if (typeof url !== "string" || url === "" || url.includes("..")) return null;
-  const prefixes = [
-    `${APP_ORIGIN}/_media/files/`,
-    LITERAL_PREFIX,
-    "/_media/files/",
-    "/api/app/files/",
-  ];
+  const prefixes = [MEDIA_FILES_PREFIX, LITERAL_PREFIX, "/_media/files/", FILES_PATH];
   const prefix = prefixes.find((known) => url.startsWith(known));
   return prefix === undefined ? null : `/_media/files/${url.slice(prefix.length)}`;
 }

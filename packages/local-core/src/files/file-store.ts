@@ -17,6 +17,7 @@ import { copyFile, open, rename, stat } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { nameFrom } from "@orvane/protocol/names";
+import { FILES_PATH } from "@orvane/protocol/origins";
 import { ATTACHMENT_BYTES_LIMIT } from "@orvane/protocol/records/drafts";
 import { fail } from "../failure.ts";
 import type { FileRow } from "../store/rows.ts";
@@ -201,7 +202,7 @@ export function fileKeyIn(address: string): string | undefined {
 
 /** Pages and shell refuse addresses with two dots in a row, wherever they stand. */
 export function fileUrl({ key, name }: Pick<FileRow, "key" | "name">): string {
-  return `/api/app/files/${key}?name=${encodeURIComponent(name).replace(/\.(?=\.)/g, "%2E")}`;
+  return `${FILES_PATH}${key}?name=${encodeURIComponent(name).replace(/\.(?=\.)/g, "%2E")}`;
 }
 
 export function sizeText(bytes: number): string {

@@ -2,12 +2,11 @@
 // application; of others the person sees from which host they come, and whether their
 // address still holds.
 
+import { FILES_PATH } from "@orvane/protocol/origins";
 import { SERVICE_HOSTS } from "@orvane/protocol/service";
 import { snakeKey } from "@orvane/protocol/tool-words";
 import { unescaped } from "@orvane/protocol/unescaped";
 import { isOwnHost } from "../../data/web-origin.ts";
-
-const OWN_FILES = "/api/app/files/";
 
 export interface FileLink {
   readonly name: string;
@@ -57,14 +56,14 @@ function linkOfItem(item: unknown, isFileKey: boolean, now: number): FileLink | 
   return parseFileLink(text(url, fileUrl), now, text(name, filename));
 }
 
-const isUrlLike = (text: string) => /^https?:\/\/\S+$/i.test(text) || text.startsWith(OWN_FILES);
+const isUrlLike = (text: string) => /^https?:\/\/\S+$/i.test(text) || text.startsWith(FILES_PATH);
 
 const uploads = /(?:^|\/)(uploads\/(?:ws|group|dm)\/.+)/;
 
 function looksLikeFileUrl(value: string): boolean {
   const text = value.trim();
   if (!isUrlLike(text)) return false;
-  if (text.startsWith(OWN_FILES)) return true;
+  if (text.startsWith(FILES_PATH)) return true;
   if (!URL.canParse(text)) return false;
   const { pathname, searchParams } = new URL(text);
   return (
@@ -106,7 +105,7 @@ export function parseFileLink(
   const withName = (address: string) =>
     `${address}${address.includes("?") ? "&" : "?"}name=${encodeURIComponent(name)}`;
 
-  if (text.startsWith(OWN_FILES) && pathname.startsWith(OWN_FILES)) {
+  if (text.startsWith(FILES_PATH) && pathname.startsWith(FILES_PATH)) {
     const previewUrl = searchParams.has("name") ? text : withName(text);
     return { ...link, previewUrl, isInternal: true };
   }
@@ -114,7 +113,7 @@ export function parseFileLink(
   const upload = isTrusted ? uploads.exec(unescaped(pathname))?.[1]?.split("/") : undefined;
   if (upload && !upload.includes("..")) {
     const path = upload.filter(Boolean).map(encodeURIComponent).join("/");
-    return { ...link, previewUrl: withName(OWN_FILES + path), isInternal: true };
+    return { ...link, previewUrl: withName(FILES_PATH + path), isInternal: true };
   }
   const expiry = presignedUrlExpiry(searchParams);
   return {

@@ -1,6 +1,6 @@
 // A file beside the conversation that it came from.
 
-import { MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
+import { FILES_PATH, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { type KeyboardEvent, memo, useEffect, useMemo, useRef, useState } from "react";
 import { useCoreCommand } from "../../data/hooks.ts";
@@ -78,7 +78,7 @@ interface FileView {
 function useMediaWebUrl(url: string): string | null {
   const origin = useWorkspaceIdentity()?.origin;
   if (!origin || !url.startsWith(MEDIA_FILES_PREFIX)) return null;
-  return `${origin}/api/app/files/${url.slice(MEDIA_FILES_PREFIX.length)}`;
+  return origin + FILES_PATH + url.slice(MEDIA_FILES_PREFIX.length);
 }
 
 function ArtifactPanel(props: ArtifactPanelProps) {

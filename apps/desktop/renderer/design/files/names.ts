@@ -1,7 +1,7 @@
 // What names and addresses of files tell. An address may carry the file's name in
 // its query.
 
-import { MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
+import { FILES_PATH, MEDIA_FILES_PREFIX } from "@orvane/protocol/origins";
 import { sizedImageUrl, toMediaUrl } from "../../data/media-url.ts";
 
 export interface FileFacts {
@@ -73,7 +73,7 @@ export function modelViewUrl(url: string): string {
 export function resolveImageSrc(src: string, pixels?: number): string {
   if (pixels === undefined) return toMediaUrl(src);
   const path = src.startsWith(MEDIA_FILES_PREFIX)
-    ? `/api/app/files/${src.slice(MEDIA_FILES_PREFIX.length)}`
+    ? FILES_PATH + src.slice(MEDIA_FILES_PREFIX.length)
     : src;
   return toMediaUrl(sizedImageUrl(path, pixels));
 }
