@@ -300,6 +300,15 @@ test("a program that never ends a line is ended", async () => {
   await expect(say(session, "Hello")).rejects.toMatchObject({ kind: "crashed" });
 });
 
+test("long numbers in a question stay what the program wrote", async () => {
+  const question = `{"type":"question","id":"1","title":"Delete","record":12345678901234567891}`;
+  const script = `printf '${question.slice(0, -4)}'; sleep 0.1; printf '891}\\n{"type":"done"}\\n'`;
+  writeFileSync(executable(), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const session = await host.open(wish({ programId: "own" }));
+  const { questions } = await say(session, "Tidy up");
+  expect(questions).toMatchObject([{ input: { record: "12345678901234567891" } }]);
+});
+
 test("programs hear of the person's surroundings, and of none of ours", async () => {
   const own = {
     PATH: "/usr/bin:/bin",

@@ -4,6 +4,7 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { type Readable, Transform, type Writable } from "node:stream";
+import { withExactNumbers } from "@orvane/protocol/exact-numbers";
 import { plainOutput } from "@orvane/protocol/terminal-text";
 import type { Surroundings } from "./surroundings.ts";
 
@@ -35,21 +36,27 @@ const COMPLAINT_LENGTH = 2000;
 const LONGEST_LINE = 64 * 1024 * 1024;
 const LINE_FEED = 10;
 
-/** Its output, for who reads it line by line. One that never ends a line is ended. */
+/** Its records, a line each. A program that never ends a line is ended. */
 export function linedOutput({ output, end }: RunningProgram): Readable {
+  let begun: Buffer[] = [];
   let length = 0;
-  const count = new Transform({
+  const lines = new Transform({
     transform(piece: Buffer, _encoding, done) {
-      const lineEnd = piece.lastIndexOf(LINE_FEED);
-      length = lineEnd < 0 ? length + piece.length : piece.length - lineEnd;
-      if (length <= LONGEST_LINE) done(null, piece);
-      else {
+      const lineEnd = piece.lastIndexOf(LINE_FEED) + 1;
+      const ended = lineEnd > 0 ? [...begun, piece.subarray(0, lineEnd)] : [];
+      if (lineEnd > 0) [begun, length] = [[], 0];
+      begun.push(piece.subarray(lineEnd));
+      length += piece.length - lineEnd;
+      if (length > LONGEST_LINE) {
+        begun = [];
         end();
-        done();
       }
+      const text = Buffer.concat(ended).toString();
+      done(null, text.split("\n").map(withExactNumbers).join("\n"));
     },
+    flush: (done) => done(null, Buffer.concat(begun)),
   });
-  return output.pipe(count);
+  return output.pipe(lines);
 }
 
 const hasGuard = process.platform !== "win32";

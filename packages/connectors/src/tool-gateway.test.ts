@@ -42,6 +42,20 @@ test("a program finds the tools of its own desk, which hears when it gives up", 
   const answer = await client.callTool({ name: "read", arguments: { a: 1 } });
   expect(answer).toMatchObject({ isError: false, content: [{ text: 'read {"a":1}' }] });
 
+  // Some programs know larger numbers than ours.
+  const sent = async (body: string) => {
+    const { sessionId: id = "" } = client.transport as StreamableHTTPClientTransport;
+    const types = "application/json, text/event-stream";
+    const more = { Accept: types, "Content-Type": "application/json", "Mcp-Session-Id": id };
+    const sending = { method: "POST", headers: { ...requestInit.headers, ...more }, body };
+    return (await fetch(url, sending)).text();
+  };
+  const call = { jsonrpc: "2.0", id: "x", method: "tools/call", params: { name: "read" } };
+  const params = `{"name":"read","arguments":{"id":12345678901234567891}}`;
+  const long = JSON.stringify(call).replace('{"name":"read"}', params);
+  expect(await sent(long)).toContain(String.raw`{\"id\":\"12345678901234567891\"}`);
+  expect(await sent("{")).toContain("error");
+
   const stop = new AbortController();
   const waiting = client.callTool({ name: "read", arguments: { wait: true } }, undefined, {
     signal: stop.signal,

@@ -5,8 +5,10 @@
 import { randomBytes, randomUUID } from "node:crypto";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
 import type { StreamableHTTPServerTransport } from "@modelcontextprotocol/sdk/server/streamableHttp.js";
 import type { CallToolResult } from "@modelcontextprotocol/sdk/types.js";
+import { withExactNumbers } from "@orvane/protocol/exact-numbers";
 import type { ToolAnswer } from "./tool-answer.ts";
 import type { RemoteTool } from "./tool-list.ts";
 
@@ -94,7 +96,8 @@ export class ToolGateway {
       return;
     }
     const transport = known?.transport ?? (await this.#welcome(key));
-    await transport.handleRequest(request, response);
+    const body = request.method === "POST" ? await messageIn(request) : undefined;
+    await transport.handleRequest(request, response, body);
   }
 
   async #welcome(key: string): Promise<StreamableHTTPServerTransport> {
@@ -117,6 +120,16 @@ export class ToolGateway {
     };
     await server.connect(transport);
     return transport;
+  }
+}
+
+/** Null for what is none: the program is told so. */
+async function messageIn(request: IncomingMessage): Promise<unknown> {
+  const body = await text(request);
+  try {
+    return JSON.parse(withExactNumbers(body));
+  } catch {
+    return null;
   }
 }
 

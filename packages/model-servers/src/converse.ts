@@ -3,6 +3,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import { cutText } from "@orvane/protocol/cut-text";
+import { withExactNumbers } from "@orvane/protocol/exact-numbers";
 import type { ChatCompletionMessageParam } from "openai/resources/chat/completions";
 import { Answer, chunksOf, type ToolCall } from "./answer.ts";
 import { clientOf } from "./client.ts";
@@ -229,17 +230,6 @@ function judgedUsage(messages: Messages, answerLength: number) {
 function charactersIn(content: Messages[number]["content"]): number {
   if (typeof content === "string") return content.length;
   return (content ?? []).reduce((sum, part) => sum + ("text" in part ? part.text.length : 0), 0);
-}
-
-/** A text without an end goes on to that of the whole. */
-const textOrLongNumber = /"[^"\\]*(?:\\.?[^"\\]*)*(?:"|$)|(?<![\d.eE])-?\d{16,}(?![\d.eE])/gs;
-
-/** Long ids would become those of something else. As texts they keep their digits. */
-function withExactNumbers(json: string): string {
-  if (!/\d{16}/.test(json)) return json;
-  return json.replace(textOrLongNumber, (part) =>
-    part.startsWith('"') || String(Number(part)) === part ? part : `"${part}"`,
-  );
 }
 
 function inputOf({ input }: ToolCall): Input | undefined {
