@@ -11,6 +11,6 @@ test("what is attached in one conversation is handed over in no other", async ()
   const picture = { key: "1", name: "a.png", mimeType: "image/png" };
   await one.attach(picture, (path) => writeFile(path, "x"));
   await writeFile(join(place, "b.png"), "x");
-  expect(other.made().map(({ name }) => name)).toEqual(["b.png"]);
+  expect(other.made().files.map(({ name }) => name)).toEqual(["b.png"]);
   rmSync(place, { recursive: true });
 });

@@ -13,9 +13,8 @@ import {
   wholePath,
 } from "@orvane/agent-host";
 import { safeFileName } from "../files/names.ts";
-import type { MadeFile } from "../teammates/answers/reply.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
-import { filesIn, newFiles, stateOf } from "../teammates/minds/new-files.ts";
+import { filesIn, type NewFiles, newFiles, stateOf } from "../teammates/minds/new-files.ts";
 import { wishOf } from "../teammates/minds/program-wish.ts";
 import { trueChange } from "./file-wish.ts";
 
@@ -91,7 +90,7 @@ export class AgentFolder {
     return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
   }
 
-  made(): MadeFile[] {
+  made(): NewFiles {
     // What came for another conversation is none of this one's.
     const here = join(this.path, ATTACHMENTS);
     for (const path of attached)

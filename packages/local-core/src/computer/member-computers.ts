@@ -212,7 +212,8 @@ export class MemberComputers {
         mimeType: mime_type,
       }),
       wishOf: async (step) => work?.wishOf(step) ?? notFound("The question"),
-      made: () => work?.made ?? [],
+      // Of those that were too large, the answer itself tells.
+      made: () => ({ files: work?.made ?? [], tooLarge: [] }),
     };
   }
 

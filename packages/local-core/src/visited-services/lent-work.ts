@@ -28,9 +28,10 @@ import {
 import type { CoreWith } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
-import type { ToolWish } from "../teammates/answers/reply.ts";
+import type { MadeFile, ToolWish } from "../teammates/answers/reply.ts";
 import { Approval, type Outcome } from "../teammates/approval.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { tooLargeText } from "../teammates/minds/new-files.ts";
 import { ownTools } from "../teammates/offered-tools.ts";
 import { StepApprovals } from "../teammates/step-approvals.ts";
 import { refusal, type TeammateTools } from "../teammates/tools.ts";
@@ -56,7 +57,7 @@ export interface WorkOffice {
   /** Again after every broken connection, until it is answered. */
   reach<T>(call: () => Promise<T>): Promise<T>;
   fetch(url: string, path: string): Promise<void>;
-  send(file: ReturnType<AgentFolder["made"]>[number]): Promise<SentFile>;
+  send(file: MadeFile): Promise<SentFile>;
   /** The service's notices don't reach a person who uses another account. */
   tellElsewhere(asker: WorkOrder): void;
 }
@@ -123,8 +124,12 @@ export class LentWork {
     }
     const parts = await Promise.all(readParts(asked).map((part) => this.#take(part)));
     const isDone = await this.#prompt(session, parts);
-    const files = isDone ? await Promise.all(this.#folder.made().map(office.send)) : [];
-    return { kind: "end", isStopped: !isDone, files };
+    if (!isDone) return over;
+    const made = this.#folder.made();
+    const text = tooLargeText(this.#core.preferences.locale, made.tooLarge);
+    if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
+    const files = await Promise.all(made.files.map(office.send));
+    return { kind: "end", isStopped: false, files };
   }
 
   async #open(sessionId: string | null): Promise<AgentSession> {

@@ -1,8 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { filesIn, newFiles } from "./new-files.ts";
+import { filesIn, newFiles, tooLargeText } from "./new-files.ts";
 
 const numbered = (count: number, ending: string) =>
   Array.from({ length: count }, (_, index) => `${index + 1}.${ending}`);
@@ -15,6 +15,17 @@ test.each([
   const folder = mkdtempSync(join(tmpdir(), "orvane-made-"));
   const before = filesIn(folder);
   for (const name of names) writeFileSync(join(folder, name), "x");
-  expect(newFiles(folder, before).map(({ name }) => name)).toEqual(names.slice(0, count));
+  const { files } = newFiles(folder, before);
+  expect(files.map(({ name }) => name)).toEqual(names.slice(0, count));
+  rmSync(folder, { recursive: true });
+});
+
+test("people are told of a film that no message takes", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-made-"));
+  writeFileSync(join(folder, "my_film.mp4"), "x");
+  truncateSync(join(folder, "my_film.mp4"), 40 * 1024 * 1024);
+  const { files, tooLarge } = newFiles(folder, new Map());
+  expect(files).toEqual([]);
+  expect(tooLargeText("en", tooLarge)).toContain("in my folder: my\\_film.mp4");
   rmSync(folder, { recursive: true });
 });

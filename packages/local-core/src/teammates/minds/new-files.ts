@@ -3,7 +3,9 @@
 
 import { type Dirent, readdirSync, readFileSync, statSync } from "node:fs";
 import { basename, join } from "node:path";
+import { plainly } from "../answers/reminder.ts";
 import type { MadeFile } from "../answers/reply.ts";
+import { say } from "../spoken/spoken.ts";
 
 /** Enough for what people ask for; a project that was fetched is none of it. */
 const ATTACHED = 10;
@@ -42,8 +44,14 @@ const toldAsText = /^(?:text\/(?:plain|markdown)|application\/(?:json|octet-stre
 export const stateOf = (path: string): number =>
   toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
 
-export function newFiles(folder: string, before: ReadonlyMap<string, number>): MadeFile[] {
-  if (before.size >= LOOKED_AT) return [];
+export interface NewFiles {
+  readonly files: readonly MadeFile[];
+  /** The names of those that no message takes. */
+  readonly tooLarge: readonly string[];
+}
+
+export function newFiles(folder: string, before: ReadonlyMap<string, number>): NewFiles {
+  if (before.size >= LOOKED_AT) return { files: [], tooLarge: [] };
   const paths = [...filesIn(folder)].flatMap(([path, state]) =>
     before.get(path) === state ? [] : [path],
   );
@@ -53,12 +61,20 @@ export function newFiles(folder: string, before: ReadonlyMap<string, number>): M
   const inOrder = handedOver.sort((one, other) =>
     one.localeCompare(other, "en", { numeric: true }),
   );
-  return inOrder.flatMap((path) => {
+  const files: MadeFile[] = [];
+  const tooLarge: string[] = [];
+  for (const path of inOrder) {
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
-    if (size === 0 || size > MOST_MADE_BYTES) return [];
-    return [{ name: basename(path), mimeType: mimeTypeOf(path), bytes: readFileSync(path) }];
-  });
+    const name = basename(path);
+    if (size > MOST_MADE_BYTES) tooLarge.push(name);
+    else if (size > 0) files.push({ name, mimeType: mimeTypeOf(path), bytes: readFileSync(path) });
+  }
+  return { files, tooLarge };
 }
+
+/** People look for what they were promised. */
+export const tooLargeText = (locale: string, names: readonly string[]): string =>
+  names.length === 0 ? "" : say(locale, "made.too_large", { names: names.map(plainly).join(", ") });
 
 const mimeTypes: Readonly<Record<string, string>> = {
   png: "image/png",

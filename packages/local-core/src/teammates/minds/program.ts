@@ -11,11 +11,13 @@ import type { CoreBase, CoreWith } from "../../core-base.ts";
 import type { Reply, ToolWish } from "../answers/reply.ts";
 import { Approval } from "../approval.ts";
 import { askerOf } from "../asker.ts";
+import { personLocale } from "../spoken/person-locale.ts";
 import { StepApprovals } from "../step-approvals.ts";
 import { refusal } from "../tools.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
 import type { AnswerSheet, Mind, Task } from "./mind.ts";
+import { tooLargeText } from "./new-files.ts";
 import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
 interface SessionRow {
@@ -78,7 +80,10 @@ export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
       if (refusal) trouble = { error: refusal };
       const reply = draft.reply();
       const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
-      return { ...reply, ...trouble, blocks, files: place.made() };
+      const { files, tooLarge } = place.made();
+      const locale = personLocale(core, askerOf(core.store, task) ?? "");
+      const text = [reply.text, tooLargeText(locale, tooLarge)].filter(Boolean).join("\n\n");
+      return { ...reply, ...trouble, text, blocks, files };
     },
   };
 }

@@ -8,10 +8,10 @@ import type { LocalPrograms } from "../../computer/programs.ts";
 import type { CoreWith } from "../../core-base.ts";
 import { fail } from "../../failure.ts";
 import type { FileRow } from "../../store/rows.ts";
-import type { MadeFile } from "../answers/reply.ts";
 import { askerOf } from "../asker.ts";
 import type { TeammateTools, UseTool } from "../tools.ts";
 import type { ComputerWish, Task } from "./mind.ts";
+import type { NewFiles } from "./new-files.ts";
 
 /** What needs a yes beside the steps of the program. */
 interface WorkplaceAsks {
@@ -28,7 +28,7 @@ export interface Workplace {
   /** What a step would do, as its question says it. */
   wishOf(step: Step): Promise<ComputerWish>;
   /** The files that the agent made while it worked. */
-  made(): readonly MadeFile[];
+  made(): NewFiles;
 }
 
 export interface WorkplaceNeeds {

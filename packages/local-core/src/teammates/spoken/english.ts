@@ -304,6 +304,8 @@ Strike those without an answer. What's left is usually short enough.`,
   "done.refused": "All right, I'll leave it. Nothing has changed.",
   "done.again": "Good, {title} is connected again. This is what you wanted:",
 
+  "made.too_large": "This is too large to attach. You'll find it in my folder: {names}",
+
   "used.gone": "Your {title} account was disconnected meanwhile, so nothing happened.",
   "used.reconnect": "{title} doesn't know me any more. Connect it again, and I'll go on from here.",
   "used.access":

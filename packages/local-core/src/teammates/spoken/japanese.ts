@@ -302,6 +302,8 @@ export const japanese: Spoken = {
   "done.refused": "分かりました。やめておきます。何も変わっていません。",
   "done.again": "{title} を接続し直しました。ご希望はこちらですね：",
 
+  "made.too_large": "大きすぎて添付できませんでした。私のフォルダーにあります：{names}",
+
   "used.gone": "その間に {title} のアカウントの接続が解除されたため、何も行われませんでした。",
   "used.reconnect":
     "{title} が私を認識しなくなりました。接続し直していただければ、ここから続けます。",

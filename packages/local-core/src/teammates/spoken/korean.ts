@@ -301,6 +301,8 @@ export const korean: Spoken = {
   "done.refused": "알겠어요. 그대로 둘게요. 바뀐 것은 없어요.",
   "done.again": "좋아요, {title} 연결이 복구됐어요. 원하셨던 일이에요:",
 
+  "made.too_large": "너무 커서 첨부하지 못했어요. 제 폴더에서 찾을 수 있어요: {names}",
+
   "used.gone": "그사이 {title} 계정 연결이 해제되어 아무 일도 일어나지 않았어요.",
   "used.reconnect":
     "{title}에서 더 이상 저를 알아보지 못해요. 다시 연결해 주시면 여기서부터 이어 갈게요.",

@@ -301,6 +301,8 @@ Risque as que ficarem sem resposta. O que sobra costuma ser curto o bastante.`,
   "done.refused": "Tudo bem, deixo como está. Nada mudou.",
   "done.again": "Pronto, {title} está conectado de novo. Era isto que você queria:",
 
+  "made.too_large": "Isto é grande demais para anexar. Você vai encontrar na minha pasta: {names}",
+
   "used.gone": "Sua conta do {title} foi desconectada nesse meio-tempo, então nada aconteceu.",
   "used.reconnect": "{title} não me reconhece mais. Conecte de novo e eu continuo daqui.",
   "used.access":

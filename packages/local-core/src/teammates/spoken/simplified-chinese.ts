@@ -285,6 +285,8 @@ export const simplifiedChinese: Spoken = {
   "done.refused": "好的，那就不做了。什么都没有改变。",
   "done.again": "好，{title} 已重新连接。这是你要做的：",
 
+  "made.too_large": "这个太大，无法附上。你可以在我的文件夹里找到：{names}",
+
   "used.gone": "你的 {title} 账号在此期间断开了连接，所以什么都没有发生。",
   "used.reconnect": "{title} 不再认得我了。重新连接后，我会从这里继续。",
   "used.access": "{title} 说这个账号不能这样做。你可以给它更多权限，我再试一次。",

@@ -301,6 +301,9 @@ Tacha las que no tengan respuesta. Lo que queda suele ser bastante corto.`,
   "done.refused": "De acuerdo, lo dejo. No ha cambiado nada.",
   "done.again": "Bien, {title} vuelve a estar conectado. Esto es lo que querías:",
 
+  "made.too_large":
+    "Esto es demasiado grande para adjuntarlo. Lo encontrarás en mi carpeta: {names}",
+
   "used.gone": "Tu cuenta de {title} se desconectó entretanto, así que no ha pasado nada.",
   "used.reconnect": "{title} ya no me reconoce. Vuelve a conectarlo y seguiré desde aquí.",
   "used.access":

@@ -284,6 +284,8 @@ export const traditionalChinese: Spoken = {
   "done.refused": "好的，那就不做了。甚麼都沒有改變。",
   "done.again": "好，{title} 已重新連接。這是你要做的：",
 
+  "made.too_large": "這個太大，無法附上。你可以在我的資料夾裏找到：{names}",
+
   "used.gone": "你的 {title} 帳戶在此期間中斷了連接，所以甚麼都沒有發生。",
   "used.reconnect": "{title} 不再認得我了。重新連接後，我會從這裏繼續。",
   "used.access": "{title} 說這個帳戶不能這樣做。你可以給它更多權限，我再試一次。",
