@@ -1,8 +1,18 @@
 // What a cell has to fit: ">=5", "done", "<>", "north*".
 
-import { compareValues, isError, numberInText, type Reckoner, type Value } from "./values.ts";
+import {
+  compareValues,
+  isError,
+  isReadInManyWays,
+  manyWays,
+  numberInText,
+  type Reckoner,
+  type Value,
+} from "./values.ts";
 import { isLike, readWildcards, stepsOfLikeness } from "./wildcards.ts";
 
+/** Parts of a list may have numbers such as "1.2.3", which are none of these. */
+const shortDay = /^\s*\d\d?([-/.])\d\d?\1\d{4}\s*$/;
 const signedWish = /^(<=|>=|<>|<|>|=)?([\s\S]*)$/;
 
 /** What all fitting cells are like, where a wish is for nothing but equals. */
@@ -12,7 +22,8 @@ export function sampleOf(given: Value, asItStands = false): Value | undefined {
   const [, sign = "=", rest = ""] = asItStands
     ? ["", "=", wanted]
     : (signedWish.exec(wanted) ?? []);
-  return sign === "=" && rest.trim() !== "" && !/[*?~]/.test(rest) ? rest : undefined;
+  const isPlain = rest.trim() !== "" && !/[*?~]/.test(rest) && !shortDay.test(rest);
+  return sign === "=" && isPlain ? rest : undefined;
 }
 
 /**
@@ -29,9 +40,12 @@ export function matches(
   const [, sign = "", rest = ""] = (!asItStands && signedWish.exec(wanted)) || ["", "", wanted];
   const number = numberInText(rest.trim());
   const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
+  // "<3/4/2026" asks for another day here than there.
+  const isUnclear = typeof sought === "string" && !asItStands && isReadInManyWays(rest.trim());
   const isAlike = typeof sought === "string" ? pattern(sought, sheet) : undefined;
   const equals = (value: Value) => {
     if (isError(value)) return false;
+    if (isUnclear && typeof value === "number" && shortDay.test(rest)) throw manyWays(rest);
     if (sought === "") return value === null || value === "";
     if (isAlike) return typeof value === "string" && isAlike(value);
     // Numbers may have been typed as texts.
@@ -45,6 +59,7 @@ export function matches(
       return (value) => !equals(value);
     default:
       return (value) => {
+        if (isUnclear && typeof value === "number") throw manyWays(rest);
         if (isError(value) || typeof value !== typeof sought) return false;
         const order = compareValues(value, sought);
         return (

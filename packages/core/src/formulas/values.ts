@@ -80,9 +80,7 @@ export function numberFrom(value: Value): number {
     const text = value.trim();
     const number = numberInText(text);
     if (!Number.isNaN(number)) return number;
-    if (text.length < 30 && manyThings.test(text))
-      throw new FormulaTrouble(`"${text}" isn't read alike everywhere`);
-    throw new Failed(wrongValue);
+    throw isReadInManyWays(text) ? manyWays(text) : new Failed(wrongValue);
   }
   return Number(value ?? 0);
 }
@@ -91,13 +89,18 @@ export function numberFrom(value: Value): number {
 const manyThings =
   /^[-+(]?\p{Sc}?\s?\d[\d.,'’\s]*(?:\p{Sc}|%)?\)?$|^\d{1,4}([-/.])\d\d?\1\d{1,4}$/u;
 
+export const isReadInManyWays = (text: string) => text.length < 30 && manyThings.test(text);
+export const manyWays = (text: string) =>
+  new FormulaTrouble(`"${text}" isn't read alike everywhere`);
+
 /**
  * Understands "12%", "10:30" and "2026-01-15", too. Commas mean one thing here and another
  * there.
  */
 export function numberInText(text: string): number {
-  const [, written, percent] = /^([-+]?[\d.]+(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
-  if (written === undefined) return /^\d+[-:]/.test(text) ? momentInText(text) : Number.NaN;
+  const [, written, percent] =
+    /^([-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
+  if (written === undefined) return /^\d+[-:/.]/.test(text) ? momentInText(text) : Number.NaN;
   return percent ? Number(written) / 100 : Number(written);
 }
 
