@@ -184,8 +184,10 @@ function readTest(element: XmlElement, place: string): CellTest | undefined {
     case "uniqueValues":
       return { kind: "duplicates", unique: type === "uniqueValues" };
     default: {
-      // Programs may leave out the formula that others of their kind read.
-      const known = formula ?? usualFormula(type, element, place);
+      // Programs may leave out the formula that others of their kind read. Older ones write one
+      // for months that fails at the end of a year.
+      const usual = usualFormula(type, element, place);
+      const known = type === "timePeriod" ? (usual ?? formula) : (formula ?? usual);
       return known === undefined ? undefined : { kind: "formula", formula: known };
     }
   }

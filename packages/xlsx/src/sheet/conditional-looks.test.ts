@@ -15,11 +15,11 @@ const column = values
   .join("");
 
 /** The looks that a rule gives to the numbers above, in the end. */
-function looksUnder(rule: string, date1904 = false): ShownLook[] {
+function looksUnder(rule: string, date1904 = false, rows = column): ShownLook[] {
   const archive = openWorkbook({
     names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1", Next: "'Sheet 1'!A2" },
     sheets: [
-      `<sheetData>${column}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
+      `<sheetData>${rows}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
     ],
     styles: `<dxfs><dxf><fill><patternFill><bgColor rgb="FFFF0000"/></patternFill></fill></dxf></dxfs>`,
   });
@@ -82,6 +82,16 @@ test.each([
   const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
   const grounds = groundsOf(rule, true);
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
+});
+
+test("months go on over the end of a year, whatever formula the rule has for them", () => {
+  vi.useFakeTimers({ now: new Date(2001, 0, 9), toFake: ["Date"] });
+  const december = '<row r="1"><c><v>36870</v></c></row>';
+  const rule =
+    '<cfRule type="timePeriod" timePeriod="lastMonth" dxfId="0"><formula>MONTH(A1)=MONTH(TODAY())-1</formula></cfRule>';
+  const grounds = groundsOf(rule, false, december);
+  vi.useRealTimers();
+  expect(grounds).toEqual([red]);
 });
 
 test("a rule without a look of its own keeps those behind it away", () => {
