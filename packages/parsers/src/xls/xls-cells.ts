@@ -4,7 +4,7 @@
 import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import type { CellRange, CellValue, SheetCell, SheetRow } from "@orvane/core/models/workbook";
 import { viewOf } from "../compound/byte-view.ts";
-import { isNothing } from "../xlsx/missing-results.ts";
+import { isNothing } from "../xlsx/gathered-formulas.ts";
 import { heightWithin } from "../xlsx/sheet-measures.ts";
 import { type FormulaSurroundings, formulaText } from "./formula-text.ts";
 import type { XlsGlobals } from "./xls-globals.ts";

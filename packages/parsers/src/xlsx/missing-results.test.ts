@@ -1,5 +1,6 @@
-import type { CellValue } from "@orvane/core/models/workbook";
+import type { CellValue, SheetRow } from "@orvane/core/models/workbook";
 import { expect, test } from "vitest";
+import { BookResults } from "./missing-results.ts";
 import { elementsOn, openWorkbook, readSheet, type WorkbookParts } from "./workbook.fixture.ts";
 
 function valuesIn(content: string, parts: Partial<WorkbookParts> = {}): unknown[] {
@@ -197,6 +198,50 @@ test("a far cell doesn't make the ranges around it endless", () => {
   expect(valuesIn(`<row><c><f>SUM(B1:XFD1048576)</f></c></row>${far}`)).toEqual([null, 1]);
   expect(performance.now() - start).toBeLessThan(5000);
 });
+
+test.each([
+  ["A1*2", 2, 1000],
+  ["SUM(A:A)", 12_502_500, 5000],
+])(
+  "of a long sheet, %s in the first row waits for no more than it needs",
+  (formula, result, needed) => {
+    let lastRead = 0;
+    function* rows(): Generator<SheetRow> {
+      for (let row = 1; row <= 5000; row += 1) {
+        lastRead = row;
+        const value: CellValue = { type: "number", number: row };
+        const empty: CellValue = { type: "empty" };
+        const cells = [
+          { row, col: 1, value },
+          { row, col: 2, value: empty, formula: `A${row}+1` },
+        ];
+        yield {
+          index: row,
+          height: null,
+          cells: row > 1 ? cells : [cells[0]!, { ...cells[1]!, formula }],
+        };
+      }
+    }
+    const sheets = [{ name: "Long", sheetId: 1, rId: "" }];
+    const book = new BookResults({
+      sheets,
+      names: [],
+      usesDate1904: false,
+      wantsResults: false,
+      readSharedStrings: () => [],
+      readNamedTables: () => [],
+      storedRowsOf: rows,
+      filteredRangesOf: () => [],
+    });
+    const numbers: unknown[] = [];
+    for (const { index, cells } of book.addTo("Long", rows())) {
+      if (index === 1) expect(lastRead).toBe(needed);
+      numbers.push(shown(cells[1]!.value));
+    }
+    expect(numbers).toHaveLength(5000);
+    expect([numbers[0], numbers[1], numbers[4999]]).toEqual([result, 3, 5001]);
+  },
+);
 
 test("a chance result is the same in its cell, in a chart and on other sheets", () => {
   const sheets = ["RAND()", "'Sheet 1'!A1"].map(

@@ -1,20 +1,12 @@
 // The results of formulas that were stored without any. Programs that write workbooks often
 // leave them to whoever opens these: the cells have no value then, or one that stands for it.
 
-import { type FormulaCell, totals } from "@orvane/core/formulas/calculation";
-import {
-  type CellPlace,
-  type FormulaRange,
-  FormulaTrouble,
-  LAST_ROW,
-} from "@orvane/core/formulas/formula-tree";
+import { type FormulaRange, FormulaTrouble, LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { sheetKey } from "@orvane/core/formulas/sheet-names";
-import { storedValue } from "@orvane/core/formulas/stored-value";
 import { cellError, Failed } from "@orvane/core/formulas/values";
 import type {
   CellRange,
-  CellValue,
   NamedFormula,
   RichText,
   SheetCell,
@@ -23,8 +15,10 @@ import type {
 } from "@orvane/core/models/workbook";
 import { isUnreadable, unlessUnreadable } from "../source/coded-failure.ts";
 import { ArrayCells } from "./array-cells.ts";
+import { GatheredFormulas, hasFormula, lacksResult } from "./gathered-formulas.ts";
 import { growArrays } from "./grown-arrays.ts";
-import { keyOf, MOST_CELLS, type ResultBook, SheetResults } from "./sheet-results.ts";
+import { PassingRows } from "./passing-rows.ts";
+import { MOST_CELLS, type ResultBook, SheetResults, UnreadRows } from "./sheet-results.ts";
 import type { NamedTable } from "./table-references.ts";
 
 export interface StoredBook {
@@ -43,43 +37,10 @@ export interface StoredBook {
   filteredRangesOf(sheet: string): readonly CellRange[];
 }
 
-const hasFormula = ({ formula, formulaGroup, arrayRange }: SheetCell): boolean =>
-  formula !== undefined || formulaGroup !== undefined || arrayRange !== undefined;
-
-function lacksResult(cell: SheetCell, wantsResults: boolean): boolean {
-  const { value } = cell;
-  return hasFormula(cell) && (value.type === "empty" || (wantsResults && isNothing(value)));
-}
-
-/** What these come to hangs on the day, the country or the program. */
-const uncertain =
-  /\b(?:TODAY|NOW|RAND\w*|TEXT|FIXED|DOLLAR|(?:DATE|TIME|NUMBER)?VALUE|CELL|INFO|MODE[\w.]*|LOOKUP|ADDRESS)\s*\(/i;
-
-/** Programs that compute nothing store this for a result. */
-export const isNothing = (value: CellValue): boolean =>
-  (value.type === "number" && value.number === 0) || (value.type === "text" && value.text === "");
-
 /** Everything else waits while the formulas of a sheet are computed. */
 const MOST_MS = 10_000;
 /** The rows of larger sheets are read again rather than kept. */
 const MOST_CELLS_AHEAD = 500_000;
-
-/** All rows of a sheet as they are stored, once its formulas had to be read. */
-interface RowsAhead {
-  rows?: readonly SheetRow[];
-}
-
-function* withoutReadingTwice(rows: Iterable<SheetRow>, ahead: RowsAhead): Generator<SheetRow> {
-  let count = 0;
-  for (const row of rows) {
-    if (ahead.rows) {
-      for (const known of ahead.rows.slice(count)) yield known;
-      return;
-    }
-    yield row;
-    count += 1;
-  }
-}
 
 /** The computed sheets of a workbook. Its charts and other sheets ask for them again. */
 export class BookResults implements ResultBook {
@@ -104,17 +65,12 @@ export class BookResults implements ResultBook {
     const hasOldResults = this.#book.hasOldResultsOn?.(sheet);
     const isOpen = (cell: SheetCell) =>
       hasOldResults ? hasFormula(cell) : lacksResult(cell, wantsResults);
-    let results: SheetResults | undefined;
+    const passing = new PassingRows(rows);
+    /** At first those of the first rows alone, as long as no formula asks for others. */
+    let results: { readonly known: SheetResults | undefined } | undefined;
     let msLeft = MOST_MS;
-    const ahead: RowsAhead = {};
     const grown = new ArrayCells();
-    const withResults = (row: SheetRow): SheetRow => {
-      if (!grown.areOpen && !row.cells.some(isOpen)) return row;
-      // Whoever takes the rows may let time pass between them.
-      const start = Date.now();
-      this.#end = start + msLeft;
-      results ??= this.#sheetToShow(sheet, ahead);
-      const known = results;
+    const filled = (row: SheetRow, known: SheetResults | undefined): SheetRow => {
       for (const cell of row.cells) {
         const range = cell.growsWithResult ? known?.arrayGrownFrom(cell) : undefined;
         if (range) grown.begin(range, true);
@@ -123,10 +79,32 @@ export class BookResults implements ResultBook {
         const value = isOpen(cell) ? known?.resultFor(cell) : undefined;
         return value ? { ...cell, value } : cell;
       });
-      msLeft -= Date.now() - start;
       return { ...row, cells };
     };
-    for (const row of withoutReadingTwice(rows, ahead)) {
+    const computed = (row: SheetRow): SheetRow => {
+      const readAll = () => ({ known: this.#sheetToShow(sheet, passing) });
+      if (!results) {
+        const known = this.#earlyResults(sheet, passing);
+        results = known ? { known } : readAll();
+      }
+      try {
+        return filled(row, results.known);
+      } catch (failure) {
+        if (!(failure instanceof UnreadRows)) throw failure;
+        results = readAll();
+        return filled(row, results.known);
+      }
+    };
+    const withResults = (row: SheetRow): SheetRow => {
+      if (!grown.areOpen && !row.cells.some(isOpen)) return row;
+      // Whoever takes the rows may let time pass between them.
+      const start = Date.now();
+      this.#end = start + msLeft;
+      const whole = computed(row);
+      msLeft -= Date.now() - start;
+      return whole;
+    };
+    for (const row of passing) {
       if (grown.areOpen)
         for (const between of grown.rowsBefore(row.index)) yield withResults(between);
       yield withResults(row);
@@ -172,8 +150,31 @@ export class BookResults implements ResultBook {
     return range;
   }
 
+  /** Somebody waits for the first rows of a long sheet. */
+  #earlyResults(name: string, rows: PassingRows): SheetResults | undefined {
+    const first = rows.readFirst();
+    const formulas = first && this.#gathering(name);
+    if (!formulas) return undefined;
+    for (const row of first) formulas.add(row);
+    // Whether an array has room hangs on what stands below it, and chance speaks only once.
+    if (formulas.growing.length > 0 || formulas.haveChance) return undefined;
+    return new SheetResults(name, formulas, this, formulas.cells.length);
+  }
+
+  #gathering(name: string): GatheredFormulas | undefined {
+    const { wantsResults } = this.#book;
+    try {
+      this.#texts ??= this.#book.readSharedStrings();
+    } catch (failure) {
+      if (!isUnreadable(failure)) throw failure;
+      return undefined;
+    }
+    const hasOldResults = this.#book.hasOldResultsOn?.(name);
+    return new GatheredFormulas({ wantsResults, hasOldResults, texts: this.#texts });
+  }
+
   /** Sheets that only others asked for make room for it. */
-  #sheetToShow(name: string, ahead: RowsAhead): SheetResults | undefined {
+  #sheetToShow(name: string, ahead: PassingRows): SheetResults | undefined {
     const found = this.#sheetNamed(name, ahead);
     if (found || this.#room === MOST_CELLS) return found;
     this.#sheets.clear();
@@ -181,71 +182,35 @@ export class BookResults implements ResultBook {
     return this.#sheetNamed(name, ahead);
   }
 
-  #sheetNamed(name: string, ahead?: RowsAhead): SheetResults | undefined {
+  #sheetNamed(name: string, ahead?: PassingRows): SheetResults | undefined {
     const key = sheetKey(name);
     if (!this.#sheets.has(key)) this.#sheets.set(key, this.#read(name, ahead));
     return this.#sheets.get(key);
   }
 
   /** Damage of another sheet is none of the one that asks. */
-  #read(name: string, ahead?: RowsAhead): SheetResults | undefined {
-    const { wantsResults } = this.#book;
-    const hasOldResults = this.#book.hasOldResultsOn?.(name);
-    const cells: FormulaCell[][] = [];
-    const origins = new Map<string, CellPlace>();
-    const arrays = new Map<string, CellPlace>();
-    const hiddenRows = new Set<number>();
-    const subtotals = new Set<string>();
-    const growing: CellPlace[] = [];
-    /** By their groups, and by the places of arrays. */
-    const firsts = new Map<number | string, SheetCell>();
+  #read(name: string, ahead?: PassingRows): SheetResults | undefined {
     let room = this.#room;
     const read: SheetRow[] = [];
+    const formulas = this.#gathering(name);
+    if (!formulas) return undefined;
     try {
-      this.#texts ??= this.#book.readSharedStrings();
-      const rows = this.#book.storedRowsOf(name);
+      const rows = ahead?.all ?? this.#book.storedRowsOf(name);
       if (!rows) return undefined;
       for (const row of rows) {
         room -= row.cells.length;
         if (room < 0) return undefined;
         if (ahead && this.#room - room < MOST_CELLS_AHEAD) read.push(row);
-        if (row.hidden) hiddenRows.add(row.index);
-        const own: FormulaCell[] = [];
-        for (const cell of row.cells) {
-          const { formulaGroup, arrayRange } = cell;
-          const group = arrayRange ? `${arrayRange.startRow} ${arrayRange.startCol}` : formulaGroup;
-          if (group !== undefined && cell.formula !== undefined) firsts.set(group, cell);
-          const first = group === undefined ? cell : firsts.get(group);
-          // An array is computed as a whole.
-          const asked = arrayRange ? first : cell;
-          const isMissing = asked !== undefined && lacksResult(asked, wantsResults);
-          const formula = first?.formula;
-          const isOld =
-            hasOldResults && !arrayRange && formula !== undefined && !uncertain.test(formula);
-          if (formula !== undefined && totals(formula))
-            subtotals.add(keyOf({ row: cell.row, column: cell.col }));
-          if (!first || formula === undefined || !(isMissing || isOld)) {
-            own[cell.col - 1] = storedValue(cell.value, this.#texts);
-            continue;
-          }
-          const stored = isMissing ? undefined : storedValue(cell.value, this.#texts);
-          own[cell.col - 1] = { formula, ...(stored !== undefined && { stored }) };
-          const place = keyOf({ row: cell.row, column: cell.col });
-          const beginning = { row: first.row, column: first.col };
-          if (cell.growsWithResult) growing.push(beginning);
-          if (arrayRange) arrays.set(place, beginning);
-          else if (first !== cell) origins.set(place, beginning);
-        }
-        cells[row.index - 1] = own;
+        formulas.add(row);
       }
     } catch (failure) {
       if (!isUnreadable(failure)) throw failure;
       return undefined;
     }
-    if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.rows = read;
+    if (ahead && this.#room - room < MOST_CELLS_AHEAD) ahead.all = read;
     this.#room = room;
-    const formulas = { cells, origins, arrays, hiddenRows, subtotals };
     const results = new SheetResults(name, formulas, this);
+    const { cells, growing } = formulas;
     if (growing.length === 0) return results;
     // What they ask for may ask for this sheet in turn.
     this.#sheets.set(sheetKey(name), results);

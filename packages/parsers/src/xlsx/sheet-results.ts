@@ -60,6 +60,9 @@ export interface SheetFormulas {
   readonly grownArrays?: ReadonlyMap<string, CellRange>;
 }
 
+/** A formula asks for rows that are still to be read. */
+export class UnreadRows extends Error {}
+
 export const keyOf = ({ row, column }: CellPlace) => `${row} ${column}`;
 
 export class SheetResults extends Calculation {
@@ -67,14 +70,22 @@ export class SheetResults extends Calculation {
   readonly #book: ResultBook;
   readonly #formulas: SheetFormulas;
   readonly #width: number;
+  readonly #lastRead: number;
   readonly #names: NamesOnSheet;
   override readonly usesDate1904: boolean;
   #filtered: readonly CellRange[] | undefined;
   /** The columns that were computed from their ends. */
   readonly #upwards = new Set<number>();
 
-  constructor(name: string, formulas: SheetFormulas, book: ResultBook) {
+  /** Without `lastRead`, all rows of the sheet are there. */
+  constructor(
+    name: string,
+    formulas: SheetFormulas,
+    book: ResultBook,
+    lastRead = Number.POSITIVE_INFINITY,
+  ) {
     super(formulas.cells, book.now);
+    this.#lastRead = lastRead;
     this.#name = name;
     this.#formulas = formulas;
     this.#book = book;
@@ -121,6 +132,7 @@ export class SheetResults extends Calculation {
   }
 
   override valueAt(place: CellPlace): Value {
+    if (place.row > this.#lastRead) throw new UnreadRows();
     const { arrays } = this.#formulas;
     const first = arrays.size > 0 ? arrays.get(keyOf(place)) : undefined;
     if (!first) return super.valueAt(place);
@@ -219,6 +231,7 @@ export class SheetResults extends Calculation {
   }
 
   #checkSize({ from, to }: FormulaRange): void {
+    if (to.row > this.#lastRead) throw new UnreadRows();
     const height = Math.min(to.row, this.#formulas.cells.length) - from.row + 1;
     const width = Math.min(to.column, this.#width) - from.column + 1;
     if (height > 0 && width > 0 && height * width > MOST_CELLS)
