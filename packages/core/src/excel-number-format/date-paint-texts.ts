@@ -4,7 +4,7 @@
 
 import { resolveRegionalFormat } from "../regional-format.ts";
 import { dateNamesFor, eastAsianWeekday, halvesOfDay, systemDateFormatter } from "./date-names.ts";
-import { japaneseEras, japaneseQuarters, taiwaneseEra } from "./eras.ts";
+import { FIRST_YEAR_OF_ERA, japaneseEras, japaneseQuarters, taiwaneseEra } from "./eras.ts";
 import { localeTagInfo } from "./locale-tags.ts";
 import { sectionCalendar } from "./section-calendar.ts";
 
@@ -37,6 +37,7 @@ export function dateSectionPaintTexts(section: string, locale = resolveRegionalF
     texts.push("Q", "1st", "2nd", "3rd", "4th", " quarter", ...japaneseQuarters);
   if (tags?.japaneseEra && /g|rr/.test(lower)) {
     texts.push(...japaneseEras.flatMap(({ abbr, short, long }) => [abbr, short, long]));
+    texts.push(FIRST_YEAR_OF_ERA);
   }
   return texts;
 }

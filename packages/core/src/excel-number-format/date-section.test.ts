@@ -57,6 +57,11 @@ describe("dates and times", () => {
     [45000, "B1dd/mm/yy", "15/03/23"],
     [45000, '[DBNum1][$-804]yyyy"年"m"月"d"日"', "二〇二三年三月十五日"],
     [45000, "[$-D07041E]d/m/yyyy", "๑๕/๓/๒๕๖๖"],
+    [45000, "[$-th-TH,D07]d/m/yyyy", "๑๕/๓/๒๕๖๖"],
+    [45000, "[$-,107]d/m/yyyy", "15/3/2566"],
+    [45000, '[$-ja-JP-x-gannen]ggge"年"m"月"d"日"', "令和5年3月15日"],
+    [43586, '[$-ja-JP-x-gannen,80]gge"年"m"月"d"日"', "令元年5月1日"],
+    [45000, "[$-ru-RU-x-genlower]d mmmm yyyy", "15 марта 2023"],
     [45000, "[$-F800]dddd, mmmm dd, yyyy", "Wednesday, March 15, 2023"],
   ])("%d as %s is %j", (serial, section, text) => {
     expect(shown(serial, section)).toBe(text);

@@ -18,7 +18,13 @@ import {
   isValidDateSerial,
   serialToMs,
 } from "./date-serials.ts";
-import { FIRST_TAIWANESE_YEAR, japaneseEraOf, japaneseQuarters, taiwaneseEra } from "./eras.ts";
+import {
+  FIRST_TAIWANESE_YEAR,
+  FIRST_YEAR_OF_ERA,
+  japaneseEraOf,
+  japaneseQuarters,
+  taiwaneseEra,
+} from "./eras.ts";
 import { FIRST_BUDDHIST_YEAR, partsIn } from "./section-calendar.ts";
 import { weekOfYear } from "./week-of-year.ts";
 
@@ -215,6 +221,8 @@ class DateWriter {
       ? { ...taiwaneseEra, year: year - FIRST_TAIWANESE_YEAR + 1 }
       : japaneseEraOf(new Date(this.#at.moment));
     if (kind === "era") return width === 1 ? era.abbr : width === 2 ? era.short : era.long;
+    if (kind === "eraYear" && era.year === 1 && this.#program.tags?.namesFirstYear)
+      return FIRST_YEAR_OF_ERA;
     if (kind === "eraYear") return this.#count(era.year, Math.min(width, 2));
     return (width >= 2 ? era.long : "") + pad(era.year, 2);
   }

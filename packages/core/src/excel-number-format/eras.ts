@@ -15,6 +15,9 @@ export const japaneseEras: readonly (Era & { readonly start: number })[] = [
   { start: Date.UTC(1868, 0, 25), abbr: "M", short: "明", long: "明治" },
 ];
 
+/** Newer formats write it in place of 1. */
+export const FIRST_YEAR_OF_ERA = "元";
+
 export const FIRST_TAIWANESE_YEAR = 1912;
 export const taiwaneseEra: Era = { abbr: "民", short: "民國", long: "中華民國" };
 

@@ -1,7 +1,7 @@
 // Languages that a section names itself, as "[$-411]" or "[$-F800]": by Windows
 // number, by tag, or as the system's own long date or time.
 
-import { languageTagOfId } from "../number-symbols/language-ids.ts";
+import { readLanguageMark } from "./language-marks.ts";
 import { unitAt } from "./lexer.ts";
 
 export type SystemFormat = "longDate" | "time";
@@ -11,6 +11,7 @@ export type LocaleTagInfo =
       readonly system: SystemFormat;
       readonly japaneseEra: false;
       readonly legacyJapaneseNames: false;
+      readonly namesFirstYear?: undefined;
     }
   | {
       readonly system?: undefined;
@@ -20,11 +21,11 @@ export type LocaleTagInfo =
       readonly legacyJapaneseNames: boolean;
       /** Months have the form that they take behind a day. */
       readonly bendsMonths?: boolean;
+      /** The first year of an era has a name of its own. */
+      readonly namesFirstYear?: boolean;
     };
 
 const JAPANESE = 0x0411;
-/** With these bits, a language bends the names of its months: "[$-FC19]". */
-const BENDING = 0xfc00;
 
 export function localeTagInfo(section: string): LocaleTagInfo | undefined {
   if (!section.includes("[$")) return undefined;
@@ -32,6 +33,7 @@ export function localeTagInfo(section: string): LocaleTagInfo | undefined {
   let japaneseEra = false;
   let legacyJapaneseNames = false;
   let bendsMonths = false;
+  let namesFirstYear = false;
   for (let at = 0; at < section.length; ) {
     const unit = unitAt(section, at);
     if (unit.kind === "bracket" && !unit.closed) break;
@@ -39,14 +41,14 @@ export function localeTagInfo(section: string): LocaleTagInfo | undefined {
     const written =
       unit.kind === "bracket" ? /^\$[^-]*-([\s\S]+)$/.exec(unit.text)?.[1] : undefined;
     if (written === undefined) continue;
-    const id = /^[\da-f]+$/i.test(written) ? Number.parseInt(written.slice(-4), 16) : undefined;
+    const { id, tag: named, variant } = readLanguageMark(written);
     const system = systemFormatKind(written, id);
     if (system) return { system, japaneseEra: false, legacyJapaneseNames: false };
-    if (id === JAPANESE) japaneseEra = true;
+    if (id === JAPANESE || (id === undefined && /^ja\b/i.test(named))) japaneseEra = true;
     if (tag === undefined) {
-      bendsMonths = id !== undefined && (id & BENDING) === BENDING;
-      const language = bendsMonths ? id! & ~BENDING : id;
-      tag = supportedDateLocale((language !== undefined && languageTagOfId(language)) || written);
+      bendsMonths = variant?.startsWith("gen") ?? false;
+      namesFirstYear = variant === "gannen";
+      tag = supportedDateLocale(named);
       legacyJapaneseNames = tag !== undefined && id === JAPANESE;
     }
   }
@@ -56,6 +58,7 @@ export function localeTagInfo(section: string): LocaleTagInfo | undefined {
     japaneseEra,
     legacyJapaneseNames,
     ...(bendsMonths && { bendsMonths }),
+    ...(namesFirstYear && { namesFirstYear }),
   };
 }
 

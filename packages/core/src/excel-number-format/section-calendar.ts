@@ -2,6 +2,7 @@
 // long language number, as "[$-107041E]" does, or with "B2" before its letters.
 
 import { DAY_MS, type DateParts, datePartsOf } from "./date-serials.ts";
+import { languageMarks } from "./language-marks.ts";
 
 /** Years that only count from another one, or a calendar with months of its own. */
 export type SectionCalendar =
@@ -20,8 +21,8 @@ const calendars: Readonly<Record<number, SectionCalendar>> = {
 };
 
 export function sectionCalendar(section: string): SectionCalendar | undefined {
-  const written = /\[\$[^\]-]*-([\da-f]{5,})\]/i.exec(section)?.[1];
-  const known = calendars[(Number.parseInt(written ?? "0", 16) >> 16) & 0xff];
+  const known =
+    calendars[languageMarks(section).find(({ calendar }) => calendar > 0)?.calendar ?? 0];
   return known ?? (/^(?:\[[^\]]*\])*b2/i.test(section) ? calendars[6] : undefined);
 }
 

@@ -1,12 +1,12 @@
 // Sections may ask for other signs than the digits 0 to 9: "[DBNum1]" for those of East Asia,
 // and the first digits of a long language number, "[$-D07041E]", for those of other scripts.
 
-import { languageTagOfId } from "../number-symbols/language-ids.ts";
 import {
   type CountingLanguage,
   countingDigits,
   countingNumeral,
 } from "../numerals/counting-numerals.ts";
+import { languageMarks } from "./language-marks.ts";
 
 export interface SectionNumerals {
   /** Each digit by itself. The text stays as long as it is. */
@@ -28,14 +28,14 @@ const traditional = ["taiwaneseInCells", "taiwaneseLegalInCells"] as const;
 const japanese = ["japaneseInCells", "japaneseLegalInCells"] as const;
 
 export function sectionNumerals(section: string): SectionNumerals | undefined {
-  const written = /\[\$[^\]-]*-([\da-f]+)\]/i.exec(section)?.[1] ?? "";
+  const [language] = languageMarks(section);
   const kind = Number(/\[DBNum([1-4])\]/i.exec(section)?.[1] ?? 0);
   if (kind === 0) {
-    const zero = zeros[Math.floor(Number.parseInt(written || "0", 16) / 0x1000000) - 2];
+    const zero = zeros[(language?.digits ?? 0) - 2];
     return zero === undefined ? undefined : digitByDigit(zero);
   }
   if (kind === 3) return digitByDigit(FULL_WIDTH_ZERO);
-  const counting = countingOf(kind, languageTagOfId(Number.parseInt(written.slice(-4), 16)));
+  const counting = countingOf(kind, language?.tag);
   if (!counting) return undefined;
   const digits = countingDigits(counting);
   const spell = (text: string) => text.replace(/\d/g, (digit) => digits[Number(digit)]!);
