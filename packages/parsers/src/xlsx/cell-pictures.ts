@@ -1,5 +1,6 @@
 // Pictures that stand in cells, not over them. Such a cell has an error as its value, for
 // programs that know nothing of this, and a number from which a long way leads to the picture.
+// Some programs write a formula instead, which names it.
 
 import type { PictureElement } from "@orvane/core/models/slide";
 import type {
@@ -26,8 +27,8 @@ export class CellPictures {
   readonly #workbook: WorkbookFile;
   /** The areas of merged cells, by their first cells. */
   readonly #merged: ReadonlyMap<string, CellRange>;
-  /** The parts of the pictures, by the numbers of their cells. */
-  readonly #parts: ReadonlyMap<number, string>;
+  /** The parts of the pictures, by what their cells know of them. */
+  readonly #parts: ReadonlyMap<number | string, string>;
   readonly objects: SheetObject[] = [];
 
   constructor(workbook: WorkbookFile, { mergeCells }: Pick<Worksheet, "mergeCells">) {
@@ -46,8 +47,9 @@ export class CellPictures {
     }
   }
 
-  #partOf({ richValue }: SheetCell): string | undefined {
-    return richValue === undefined ? undefined : this.#parts.get(richValue);
+  #partOf({ richValue, formula = "" }: SheetCell): string | undefined {
+    const known = richValue ?? /\bDISPIMG\("([^"]+)"/i.exec(formula)?.[1];
+    return known === undefined ? undefined : this.#parts.get(known);
   }
 
   #take(cell: SheetCell): SheetCell {
@@ -78,12 +80,26 @@ export class CellPictures {
 }
 
 /** A workbook can be shown without them. */
-function readParts(workbook: WorkbookFile): ReadonlyMap<number, string> {
+function readParts(workbook: WorkbookFile): ReadonlyMap<number | string, string> {
   try {
-    return new Map(partsByNumber(workbook));
+    return new Map<number | string, string>([...partsByNumber(workbook), ...partsByName(workbook)]);
   } catch (failure) {
     if (!isUnreadable(failure)) throw failure;
     return new Map();
+  }
+}
+
+function* partsByName(workbook: WorkbookFile): Generator<[string, string]> {
+  const listPart = workbook.firstPart("cellImage");
+  if (listPart === undefined) return;
+  const { file } = workbook;
+  const relationships = file.relationshipsOf(listPart);
+  for (const image of file.readXml(listPart).children) {
+    const picture = child(image, "p:pic");
+    const name = attribute(descendant(picture, "p:nvPicPr", "p:cNvPr"), "name");
+    const id = attribute(descendant(picture, "p:blipFill", "a:blip"), "r:embed");
+    const part = relationships.partOf(id);
+    if (name !== undefined && part !== undefined) yield [name, part];
   }
 }
 
