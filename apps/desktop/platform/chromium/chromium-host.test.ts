@@ -424,7 +424,7 @@ test("a card's scripts open no links and press no keys; a press of the person's 
   host.menus.setApplicationMenu([]);
 });
 
-test("what records keys gets those of the menu while it has the focus", async () => {
+test("what records keys gets those of the menu, and so do input methods", async () => {
   const { host, open } = running;
   const click = vi.fn();
   host.menus.setApplicationMenu([
@@ -436,9 +436,12 @@ test("what records keys gets those of the menu while it has the focus", async ()
   await press(page, "k", "KeyK", CTRL);
   expect(await page.evaluate("keys")).toEqual(["k"]);
   await page.evaluate("recorder.blur()");
+  const composed = { key: "Process", code: "KeyK", modifiers: CTRL, windowsVirtualKeyCode: 229 };
+  await page.protocol("Input.dispatchKeyEvent", { type: "rawKeyDown", ...composed });
+  expect(await page.evaluate("keys")).toEqual(["k", "Process"]);
   await press(page, "k", "KeyK", CTRL);
   await vi.waitFor(() => expect(click).toHaveBeenCalledOnce());
-  expect(await page.evaluate("keys")).toEqual(["k"]);
+  expect(await page.evaluate("keys")).toEqual(["k", "Process"]);
   host.menus.setApplicationMenu([]);
 });
 

@@ -10,6 +10,9 @@ import type { PageViews } from "./views.ts";
 
 type Order<Kind extends HostOrder["kind"]> = Extract<HostOrder, { kind: Kind }>;
 
+/** Whoever composes signs has other uses for many keys, also with Ctrl. */
+const USED_BY_INPUT_METHOD = 229;
+
 export class PageKeys {
   heldChord: KeyChord | undefined;
   /** This order goes to the frames of views. */
@@ -56,6 +59,7 @@ export class PageKeys {
   }
 
   #isTaken(event: KeyboardEvent): boolean {
+    if (event.keyCode === USED_BY_INPUT_METHOD) return false;
     if (event.repeat && this.heldChord && isChord(this.heldChord, event)) {
       this.#report({ kind: "chordRepeated" });
       return true;
