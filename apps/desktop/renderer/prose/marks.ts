@@ -284,12 +284,14 @@ class MarkReader {
     const blanks = /^[ \t]*/.exec(inner)?.[0] ?? "";
     const depth = quote.replace(/[^>]/g, "").length;
     const goesOn = depth === this.#plainDepth;
-    // So far in, nothing begins a list within a paragraph.
-    const isWords = inner === (goesOn ? blanks : "") || (goesOn && /\t| {4}/.test(blanks));
+    // So far in, nothing begins a list within a paragraph, and no paragraph begins.
+    const isFarIn = /\t| {4}/.test(blanks);
+    const isPlain = goesOn || (depth === 0 && !isFarIn && !this.#items.isWithin);
+    const isWords = inner === (isPlain ? blanks : "") || (goesOn && isFarIn);
     const rest = this.#text.slice(at + quote.length + blanks.length).slice(0, 2);
     this.#plainDepth = isWords && /^[^\n]/.test(rest) ? depth : undefined;
-    if (!goesOn || this.#plainDepth === undefined || rest.startsWith("|")) return undefined;
-    const kept = blanks.length + (rest === "# " ? 1 : 0);
+    if (!isPlain || this.#plainDepth === undefined || rest.startsWith("|")) return undefined;
+    const kept = blanks.length + (goesOn && rest === "# " ? 1 : 0);
     return kept > 0 ? this.#keep(at + quote.length, kept) : undefined;
   }
 

@@ -18,6 +18,10 @@ export class NestedItems {
   #open: readonly OpenItem[] = [];
   #isBelowBlank = true;
 
+  get isWithin(): boolean {
+    return this.#open.length > 0;
+  }
+
   /** Other blanks for the beginning of the next line, if it needs them. */
   indentOf(line: string): string | undefined {
     const isBelowBlank = this.#isBelowBlank;
