@@ -48,6 +48,10 @@ export function addressAsWritten(address: string): string {
   return address.replace(inAddress, (double) => asWritten(decodeURIComponent(double)));
 }
 
+/** A formula on lines of its own, behind which the page begins a new one by itself. */
+export const isDisplay = (line: string): boolean =>
+  /^[\ue200-\ue27f][^\ue180-\ue3ff]*[\ue380-\ue3ff]$/.test(line.trim());
+
 export interface Piece {
   readonly kind: "text" | Stretch;
   /** The text as it was written, with its marks. */

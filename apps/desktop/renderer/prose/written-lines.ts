@@ -5,6 +5,7 @@ import type { Element, ElementContent, Root } from "hast";
 import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
+import { isDisplay } from "./doubles.ts";
 import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
 
@@ -21,7 +22,7 @@ type IsEnd = (line: string, next: string) => boolean;
 /** Whoever wraps a text fills its lines. */
 const FULL_LINE = 50;
 const itemMark =
-  /^(?:[•‣◦▪●○■□✓✔✗✘☐☑→]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|\(?[a-zA-Z]\)[ \t])/u;
+  /^(?:[•‣◦▪●○■□✓✔✗✘☐☑→]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|(?:\(?[a-zA-Z]\)|\[\d{1,3}\])[ \t])/u;
 const isAgentsEnd: IsEnd = (line, next) =>
   (line.trim() !== "" && line.length < FULL_LINE) || itemMark.test(next);
 
@@ -47,7 +48,7 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
     line += first;
     const ended = others.flatMap((value, at): ElementContent[] => {
       const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
-      const isEnded = isEnd(line, next);
+      const isEnded = !isDisplay(line) && isEnd(line, next);
       line = value;
       if (!isEnded) return [{ type: "text", value: `\n${value}` }];
       const end: Element = { type: "element", tagName: "br", properties: {}, children: [] };
