@@ -103,6 +103,7 @@ const readOtherwise = {
   '"*_*" is a face.': [438],
   "Behind the marks of code stands a language, or the code's first line.": [34, 146],
   "One or two lines below words are no heading.": [83],
+  "Words right below a list are none of its last item.": [290],
   "An item below a long number is one below a short one, too.": [297],
   "An empty first line of a code block is lost.": [127],
   "Bare addresses are links, as on GitHub.": [602, 606, 608, 611, 612],
@@ -159,7 +160,10 @@ test.each([
   ["So\n14. a\n  - b", "So 14. a\n- b"],
   ["- a\n - b\n  - c", "- a\n- b\n- c"],
   ["123456789. a\n  - b", "123456789. a\n- b"],
-])("%j has its items below those that they belong to", (written, meant) => {
+  ["a:\n- b\nc:\n- d\ne\n\n- f", "a:\n- b\n\nc:\n- d\n\ne\n\n- f"],
+  ["1. a\nb\n2. c\n3. d\ne", "1. a\n   b\n2. c\n3. d\n\ne"],
+  ["| a | b |\n|---|---|\n| c | d |\ne", "| a | b |\n|---|---|\n| c | d |\n\ne"],
+])("Lines belong to lists and tables where they seem to: %j", (written, meant) => {
   expect(rendered(written)).toBe(rendered(meant));
 });
 

@@ -66,7 +66,7 @@ const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
 /** Names of the kind that Python gives its own methods, and gaps of a template. */
 const innerName = /__(?:[a-z][a-z\d]*(?:_[a-z\d]+)*|[A-Z][A-Z\d]*(?:_[A-Z\d]+)*)__(?![a-zA-Z\d_])/y;
 const usedName =
-  /__(?:[a-z\d_]+__(?:\.\w|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
+  /__(?:[a-z\d_]+__(?:\.\w|\/|\(| ?==)|(?:init|main|name|file|all|dict|class|doc|version|str|repr|call|new|iter|next|enter|exit|len|eq|hash|getitem|setitem|getattr|setattr|pycache|typename|dirname|filename)__)/y;
 const starred = new RegExp(starredName, "uy");
 /** When a program runs, in stars and numbers; to the parser, lists in lists. */
 const timetable = /\*(?= (?=[^\n]*\*)(?:[\d*/,-]+ ){3}[\d*/,-]+[ \t]+[^\s*])/y;
@@ -403,7 +403,7 @@ class MarkReader {
     const before = this.#text.charAt(at - 1);
     const name = /[a-z\d]/i.test(before) ? null : this.#match(innerName, at);
     const { isByPerson } = this.#writing;
-    if (name && (isByPerson || before === "." || this.#match(usedName, at)))
+    if (name && (isByPerson || /[./]/.test(before) || this.#match(usedName, at)))
       return this.#keep(at, name[0].length);
     const files = run.startsWith("*") && this.#match(starred, at);
     if (files) return this.#keep(at, files[0].length);

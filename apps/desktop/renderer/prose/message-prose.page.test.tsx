@@ -205,15 +205,15 @@ test("What people write keeps its lines, and nothing beside them is added", asyn
     .split(/\n+/)
     .map((line) => line.trim());
   expect(lines.join()).toBe("one,two @Moss,three,four,five,six,seven,eight,nine,ten,eleven,a b");
-  expect(container.querySelectorAll("br")).toHaveLength(6);
+  expect(container.querySelectorAll("br")).toHaveLength(5);
 });
 
 test("What agents wrap is one line, and what they end are several", async () => {
   const full = "So many words stand in one line of a text that was wrapped";
-  const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*\n\nc\n$$\nx^2\n$$\nd`;
+  const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*\n\n${full}\n**Who**: me\n\n${full}\n$$\nx^2\n$$\nd`;
   const container = await show({ content });
   const lines = [...container.querySelectorAll("br")].map((end) => end.nextSibling?.textContent);
-  expect(lines).toEqual(["✅ One.", "❌ Two", "Rome", "b", "$$\nx^2\n$$"]);
+  expect(lines).toEqual(["✅ One.", "❌ Two", "Rome", "b", "Who"]);
 });
 
 test("A cell that a table's header leaves empty is no heading to screen readers", async () => {

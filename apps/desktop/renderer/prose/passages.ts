@@ -65,6 +65,11 @@ const quoted = /^>(?:[\s>\p{L}]|$)/u;
 const quotedFence = /^>[>\s]*(?:`{3}|~{3})/;
 const quotesOf = (line: string) => /^(?:> ?)*/.exec(line)?.[0].replaceAll(" ", "").length ?? 0;
 const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
+const anyItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/m;
+/** Right below words, no other number begins a list. */
+const firstItem = /^[ \t]*(?:[-*]|1[.)])[ \t]/;
+/** Agents wrap the words of an item, but only where a line is full. */
+const FULL_LINE = 50;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
 const MOST_TOGETHER = 24;
@@ -120,6 +125,7 @@ class Cutter {
   #lineStart = 0;
   #lineBefore = "";
   #isQuotedCode = false;
+  #isInList = false;
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
   #head: string | undefined;
@@ -163,7 +169,7 @@ class Cutter {
   /** What a line begins may need a passage of its own, or may have one now. */
   #beginLine(line: string, isBlank: boolean, at: number): void {
     if (this.#fence || isBlank) return;
-    if (this.#isBelowQuote(line)) {
+    if (this.#isBelowQuote(line) || this.#isBelowTable(line) || this.#isBelowList(line, at)) {
       this.#table = undefined;
       this.#close(at);
     }
@@ -188,6 +194,24 @@ class Cutter {
     return !this.#isQuotedCode && quotesOf(line) < quotesOf(this.#lineBefore);
   }
 
+  /** To the parser, all words right below a table are one more row. */
+  #isBelowTable(line: string): boolean {
+    return this.#table?.startsWith("|") === true && !/^[ \t]*\|/.test(line);
+  }
+
+  /**
+   * People thank right below a list, or begin the next one's heading there. The parser would take
+   * that for the last item's next line.
+   */
+  #isBelowList(line: string, at: number): boolean {
+    if (!this.#isInList || this.#isFormula || /^[\s>#]/.test(line) || anyItem.test(line))
+      return false;
+    if (!this.#isByPerson && this.#lineBefore.length > FULL_LINE) return false;
+    const end = at + line.trimEnd().length;
+    const [below = ""] = this.#text.slice(end, end + MOST_BLANKS).split(/\n[ \t]*\n/, 1);
+    return /[:：]\s*$/.test(line) || !anyItem.test(below);
+  }
+
   /** What is indented belongs to what stands above, and the items of a list to one another. */
   #isLong(line: string, at: number): boolean {
     if (/^[ \t]/.test(line) || this.#isFormula) return false;
@@ -198,6 +222,8 @@ class Cutter {
   #read(line: string, isBlank: boolean): void {
     const before = this.#lineBefore;
     this.#lineBefore = line;
+    const beginsList = before.trim() === "" ? anyItem : firstItem;
+    this.#isInList = !isBlank && !this.#fence && (this.#isInList || beginsList.test(line));
     if (!line.startsWith(">")) this.#isQuotedCode = false;
     else if (quotedFence.test(line)) this.#isQuotedCode = !this.#isQuotedCode;
     this.#lines += linesOf(line);

@@ -16,6 +16,12 @@ function isBesideWords(node: ElementContent | undefined): boolean {
   return node !== undefined && !(node.type === "element" && standApart.has(node.tagName));
 }
 
+/** Loud words before a colon or alone in their line. */
+function isLabel(node: ElementContent | undefined, behind: ElementContent | undefined): boolean {
+  const isLoud = node?.type === "element" && node.tagName === "strong";
+  return isLoud && (/[:：]$/.test(textOf(node)) || /^\s*(?:[:：\n]|$)/.test(textOf(behind)));
+}
+
 /** Whether a line ends before the next one, or was only wrapped there. */
 type IsEnd = (line: string, next: string) => boolean;
 
@@ -48,7 +54,8 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
     line += first;
     const ended = others.flatMap((value, at): ElementContent[] => {
       const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
-      const isEnded = !isDisplay(line) && isEnd(line, next);
+      const isLabelNext = value === "" && isLabel(children[index + 1], children[index + 2]);
+      const isEnded = !isDisplay(line) && (isLabelNext || isEnd(line, next));
       line = value;
       if (!isEnded) return [{ type: "text", value: `\n${value}` }];
       const end: Element = { type: "element", tagName: "br", properties: {}, children: [] };
