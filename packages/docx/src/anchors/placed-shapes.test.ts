@@ -135,6 +135,16 @@ test("a box that cuts its text off still shows the border over the first line", 
   expect(clipRects[0]?.yPt).toBeLessThanOrEqual(border!.from.yPt - border!.widthPt / 2);
 });
 
+test("the lines of a table that fills its box are shown whole", () => {
+  const line = (side: string) => `<w:${side} w:val="single" w:sz="8"/>`;
+  const text = `<w:tbl><w:tblPr><w:tblInd w:w="0"/><w:tblBorders>${["top", "right"].map(line).join("")}</w:tblBorders></w:tblPr>
+    <w:tr><w:tc><w:tcPr><w:tcW w:w="2000" w:type="dxa"/></w:tcPr>${lines(1)}</w:tc></w:tr></w:tbl>`;
+  const [host] = paragraphsOf(paragraph(inText(100, 60, { text })));
+  const [{ flowBounds, clipRects = [] } = expect.unreachable()] = host?.textBoxes ?? [];
+  const { xPt, yPt, widthPt } = flowBounds;
+  expect(clipRects).toMatchObject([{ xPt: xPt - 1, yPt: yPt - 1, widthPt: widthPt + 2 }]);
+});
+
 test.each([
   ["horz", 0, 50],
   ["mongolianVert", 10, 50],

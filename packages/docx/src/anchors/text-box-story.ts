@@ -70,7 +70,7 @@ export function layoutTextBoxStory(
   const { yPt: topPt, heightPt: roomPt } = insideInsets(frame, insets);
   const isOverhead = flipV && textVert?.startsWith("wordArt");
   const ownTurn = textUpright ? 0 : rotationDeg + (isOverhead ? 180 : 0);
-  const withMarks = besideLines(story.blocks, offered);
+  const widened = withOverhang(story.blocks, offered);
   return {
     kind: "textbox",
     id,
@@ -92,13 +92,13 @@ export function layoutTextBoxStory(
     ...(vmlTextRects
       ? {
           clipRects: vmlTextRects.map((rect) =>
-            withMarks(turnedBack(partOf(box, rect), box, linesTurn)),
+            widened(turnedBack(partOf(box, rect), box, linesTurn)),
           ),
         }
       : textAutofit === "none" && {
           // Text runs over at its end alone. A border over the first line reaches into the inset.
           clipRects: [
-            withMarks(
+            widened(
               beginsLeft
                 ? { ...frame, yPt: topPt, heightPt: frame.yPt + frame.heightPt - topPt }
                 : { ...frame, heightPt: topPt + roomPt - frame.yPt },
@@ -108,8 +108,11 @@ export function layoutTextBoxStory(
   };
 }
 
+/** No line is thinner on the screen: this is a pixel at the usual size. */
+const THINNEST_PT = 0.75;
+
 /** A full stop may hang over the end of its line, and out of the frame: it alone isn't cut off. */
-function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
+function withOverhang(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
   const lines = blocks.flatMap((block) => (block.kind === "paragraph" ? block.lines : []));
   const mostPt = (beyondPt: (bounds: RectPt) => number) =>
     greatest([
@@ -121,10 +124,14 @@ function besideLines(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt
     ]);
   const leftPt = mostPt(({ xPt }) => frame.xPt - xPt);
   const rightPt = mostPt(({ xPt, widthPt }) => xPt + widthPt - frame.xPt - frame.widthPt);
+  // The lines around a table that fills its frame stand on the edge of both.
+  const rules = blocks.flatMap((block) => (block.kind === "table" ? block.borders : []));
+  const rulePt = greatest([0, ...rules.map(({ widthPt }) => Math.max(widthPt, THINNEST_PT))]);
   return (rect) => ({
-    ...rect,
-    xPt: rect.xPt - leftPt,
-    widthPt: rect.widthPt + leftPt + rightPt,
+    xPt: rect.xPt - leftPt - rulePt,
+    yPt: rect.yPt - rulePt,
+    widthPt: rect.widthPt + leftPt + rightPt + 2 * rulePt,
+    heightPt: rect.heightPt + 2 * rulePt,
   });
 }
 
