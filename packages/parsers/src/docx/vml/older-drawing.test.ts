@@ -42,6 +42,13 @@ test("shows watermarks as text along a shape behind the page", () => {
   expect(shape).not.toHaveProperty("stroke");
 });
 
+test("a rule across the text is grey, unless it says more", () => {
+  const rule = (more: string) => `<v:rect o:hr="t" style="width:0;height:1.5pt" ${more}/>`;
+  const runs = runsOf(rule("") + rule('fillcolor="red" stroked="t"'));
+  expect(runs).toMatchObject([{ fill: { color: "A0A0A0" } }, { fill: { color: "FF0000" } }]);
+  expect(runs.map((shape) => "stroke" in shape)).toEqual([false, true]);
+});
+
 test("reads watermarks: pictures that are washed out, and text whose shape type is missing", () => {
   const runs = runsOf(
     `<v:shape style="width:1in;height:1in"><v:imagedata r:id="png" gain="19661f" blacklevel="22938f"/></v:shape>

@@ -6,6 +6,7 @@ import type { Run } from "@orvane/core/models/word-text";
 import { type Frame, type Placement, placementIn } from "../../drawing/frames.ts";
 import { amountOf, lengthOf, readStyleText, type StyleText, turnOf } from "../../vml/style-text.ts";
 import { isTrue, type VmlSource } from "../../vml/vml-look.ts";
+import { element } from "../../xml/build-element.ts";
 import { attribute, type XmlElement } from "../../xml/xml-element.ts";
 import {
   anchoredRuns,
@@ -34,9 +35,9 @@ const shapeNames: ReadonlySet<string> = new Set([
 ]);
 
 /** Reads a `w:pict` or `w:object`. */
-export function readOlderDrawing(element: XmlElement, place: DrawingPlace): Run[] {
+export function readOlderDrawing(drawing: XmlElement, place: DrawingPlace): Run[] {
   const { story, look, revision } = place;
-  return element.children.flatMap((shape): Run[] => {
+  return drawing.children.flatMap((shape): Run[] => {
     if (shape.name === "v:shapetype") {
       story.part.shapeTypes.set(attribute(shape, "id") ?? "", shape);
       return [];
@@ -75,7 +76,11 @@ function readTopShape(shape: XmlElement, place: DrawingPlace): Run[] {
   return anchoredRuns(members, anchor, place, description);
 }
 
+/** What rules across the text look like where they don't say it. */
+const ruleType = element("v:shapetype", { fillcolor: "#a0a0a0", stroked: "f" });
+
 function sourceOf(shape: XmlElement, { part }: Story): VmlSource {
+  if (isTrue(attribute(shape, "o:hr"))) return { shape, type: ruleType };
   const type = attribute(shape, "type")?.replace("#", "");
   return { shape, type: type === undefined ? undefined : part.shapeTypes.get(type) };
 }
