@@ -323,6 +323,42 @@ test.each([
   expect(body.map((block) => block.type === "table" && block.jc)).toEqual([false, jc]);
 });
 
+test("tables of rich text hold others, stand where they say, and repeat their first rows", () => {
+  const inner = `\\pard\\intbl\\itap2 b\\nestcell c\\nestcell{\\*\\nesttableprops\\trowd\\cellx400\\cellx900\\nestrow}{\\nonesttables\\par}`;
+  const rich = `{\\rtf1\\trowd\\trhdr\\trqc\\rtlrow\\clvertalc\\cellx1000\\cellx3000\\pard\\intbl a\\par
+    ${inner}\\pard\\intbl d\\cell e\\cell\\row\\pard f\\par}`;
+  const { body } = readDocument(chunk, holding("a.rtf", rich));
+  const [table, behind] = body;
+  expect(table).toMatchObject({ jc: "center", bidiVisual: true });
+  const [row] = table?.type === "table" ? table.rows : [];
+  expect(row).toMatchObject({ isHeader: true, cells: [{ vAlign: "center", widthPt: 50 }, {}] });
+  const [held, next] = row?.cells.map(({ content }) => content) ?? [];
+  expect(held).toMatchObject([
+    { runs: [{ text: "a" }] },
+    { rows: [{ cells: [{ widthPt: 20 }, { widthPt: 25 }] }] },
+    { runs: [{ text: "d" }] },
+  ]);
+  expect([...(next ?? []), behind]).toMatchObject([
+    { runs: [{ text: "e" }] },
+    { runs: [{ text: "f" }] },
+  ]);
+});
+
+test("labels of rich text leave their item as it is, and sections begin pages", () => {
+  const rich = `{\\rtf1\\qr{\\listtext\\pard\\plain \\u-3913?\\tab}a\\sect\\sectd\\pard\\tldot\\tqr\\tx900 b\\par
+c\\sect\\sbknone d\\par}`;
+  const document = readDocument(chunk, holding("a.rtf", rich));
+  expect(linesOf(document)).toEqual(["\u2022\ta", "b", "c", "d"]);
+  expect(document.body).toMatchObject([
+    { alignment: "right" },
+    { pageBreakBefore: true, tabStops: [{ alignment: "right", leader: "dot" }] },
+    {},
+    {},
+  ]);
+  const begins = document.body.map((block) => "pageBreakBefore" in block);
+  expect(begins).toEqual([false, true, false, false]);
+});
+
 test("cells and paragraphs of rich text have their own lines and ground", () => {
   const rich = `{\\rtf1{\\colortbl;\\red255\\green0\\blue0;}\\trowd\\trbrdrl\\brdrs
     \\clbrdrt\\brdrdb\\brdrw20\\brdrcf1\\clbrdrb\\brdrnone\\cellx900 a\\cell\\row

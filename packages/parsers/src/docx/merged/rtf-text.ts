@@ -7,27 +7,28 @@ import { charsetLabel } from "@orvane/core/text/charset-labels";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageLabel } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
+import { RowFormat, RtfTable } from "./rtf-table.ts";
 import {
   alignments,
+  asides,
   knownGroups,
+  leaders,
   lengths,
   letters,
   lineKinds,
   pictureTypes,
   sides,
   silent,
+  strayBullets,
   switches,
   tabAlignments,
-  verticals,
 } from "./rtf-words.ts";
 import {
   type LetterLook,
   type ParagraphShape,
   type TextWriter,
   TWIPS_PER_PIXEL,
-  type WrittenCell,
   type WrittenLine,
-  type WrittenRow,
   type WrittenSides,
 } from "./text-writer.ts";
 
@@ -36,7 +37,12 @@ const MOST_TAB_STOPS = 64;
 
 const plainLine: WrittenLine = { kind: "single", widthPt: 0.5, color: undefined };
 
+const plainTabStop: { readonly alignment: string; readonly leader?: string | undefined } = {
+  alignment: "left",
+};
+
 const SYMBOLS = 2;
+const DEEPEST_TABLE = 16;
 
 const plainShape: ParagraphShape = { before: 0, after: 0, line: 240, lineRule: "auto" };
 
@@ -54,6 +60,10 @@ interface Group {
   readonly look: LetterLook;
   readonly font?: Font;
   readonly picture?: Picture;
+  /** That of the paragraph which its text stands beside. */
+  readonly shapeAround?: ParagraphShape;
+  /** Rows of inner tables are described within the text of those around them. */
+  readonly row?: RowFormat;
   /** What its text is for, where that isn't the page. */
   readonly table?: "fonts" | "colors" | "instruction";
 }
@@ -64,29 +74,6 @@ interface Picture {
   start: number;
   end: number;
   readonly numbers: Map<string, number>;
-}
-
-/** What is said of a cell before its right edge. */
-interface CellFrame extends Pick<WrittenCell, "down" | "across" | "ground" | "vertical" | "lines"> {
-  readonly right: number;
-}
-
-interface RichCell extends WrittenCell {
-  readonly right?: number;
-}
-
-interface RichRow extends WrittenRow {
-  readonly cells: readonly RichCell[];
-}
-
-interface Row {
-  left: number;
-  /** Negative where the text can't change it. */
-  height: number;
-  hasBorders: boolean;
-  /** Those of the cell whose edge is still to come. */
-  next: Omit<CellFrame, "right">;
-  readonly frames: CellFrame[];
 }
 
 const token =
@@ -108,8 +95,10 @@ class RtfReader {
   readonly #notes: (readonly XmlElement[])[] = [];
   #group: Group = { isSilent: false, copies: 1, look: {} };
   #shape = plainShape;
-  /** Of the tab stop that is to follow. */
-  #tabAlignment = "left";
+  /** The tab stop that is to follow. */
+  #tabStop = plainTabStop;
+  /** A new section begins on the next page, unless it says otherwise. */
+  #beginsPage = false;
   /** Changes the line that is being described. */
   #changeLine: (change: Partial<WrittenLine>) => void = () => {};
   #usualPage = 1252;
@@ -123,13 +112,11 @@ class RtfReader {
   #fontNumber = 0;
   #color: Record<string, number> = {};
 
-  #isInTable = false;
-  #row = emptyRow();
-  #cells: TextWriter["blocks"][] = [];
-  #rows: RichRow[] = [];
-  #hasBorders = false;
-  /** What stands before the table that is being read. */
-  #before: TextWriter["blocks"] | undefined;
+  /** Those that are being read, each within a cell of the one before. */
+  readonly #tables: RtfTable[] = [];
+  /** In how many tables the paragraph stands. */
+  #depth = 0;
+  #rowFormat = new RowFormat();
 
   constructor(text: string, writer: TextWriter, host?: RtfReader) {
     this.#text = text;
@@ -177,7 +164,7 @@ class RtfReader {
     // Whatever silenced the rest, what was written before it is text.
     this.#group = { ...this.#group, isSilent: false };
     if (this.#writer.isInParagraph) this.#endParagraph();
-    this.#endTable();
+    this.#enterTables(0);
   }
 
   /** Elsewhere, the sign for unknown groups means nothing. */
@@ -229,7 +216,8 @@ class RtfReader {
     else if (table === "instruction") this.#instruction += text;
     else if (!isSilent && !this.#group.picture) {
       const isSymbol = font?.charset === SYMBOLS;
-      this.#writer.write(isSymbol ? text.replace(/[ -\xff]/g, asSymbol) : text, look);
+      const signs = isSymbol ? text.replace(/[ -\xff]/g, asSymbol) : strayBullets.get(text);
+      this.#writer.write(signs ?? text, look);
     }
   }
 
@@ -248,8 +236,9 @@ class RtfReader {
   }
 
   #endGroup(): void {
-    const { picture } = this.#group;
+    const { picture, shapeAround } = this.#group;
     this.#group = this.#outer.pop() ?? this.#group;
+    if (shapeAround && shapeAround !== this.#group.shapeAround) this.#shape = shapeAround;
     this.#toSkip = 0;
     if (picture && this.#group.picture !== picture) this.#addPicture(picture);
   }
@@ -297,9 +286,10 @@ class RtfReader {
       this.#group = { ...this.#group, picture: begun, isSilent: false };
     } else if (word === "sv") this.#group = { ...this.#group, isSilent: true, isValue: !isSilent };
     else if (silent.has(word)) this.#group = { ...this.#group, isSilent: true };
-    else if (knownGroups.has(word) && silenceAround !== undefined)
-      this.#group = { ...this.#group, isSilent: silenceAround };
-    else if (!this.#group.isSilent) this.#obeyInText(word, value);
+    else if (knownGroups.has(word) && silenceAround !== undefined) {
+      const row = word === "nesttableprops" ? { row: new RowFormat() } : {};
+      this.#group = { ...this.#group, ...row, isSilent: silenceAround };
+    } else if (!this.#group.isSilent) this.#obeyInText(word, value);
   }
 
   #readNote(): void {
@@ -351,12 +341,20 @@ class RtfReader {
     else if (length) this.#shape = { ...this.#shape, [length]: value ?? 0 };
     else if (alignment) this.#shape = { ...this.#shape, alignment };
     else if (word === "tx") this.#addTabStop(value ?? 0);
-    else if (tabAlignments.has(word)) this.#tabAlignment = tabAlignments.get(word)!;
+    else if (tabAlignments.has(word))
+      this.#tabStop = { ...this.#tabStop, alignment: tabAlignments.get(word)! };
+    else if (leaders.has(word)) this.#tabStop = { ...this.#tabStop, leader: leaders.get(word) };
+    else if (asides.has(word)) this.#group = { ...this.#group, shapeAround: this.#shape };
     else if (word.startsWith("ul") && word !== "ulc")
       this.#setLook({ isUnderlined: isOn && word !== "ulnone" });
     else if (/^(?:cl)?brdr[tlbr]$|^box$/.test(word)) this.#beginLine(word);
     else if (word.startsWith("brdr")) this.#describeLine(word, value);
-    else if (word.startsWith("cl") || word.startsWith("tr")) this.#obeyInRow(word, value);
+    else if (word === "trowd") this.#beginRow();
+    else if (/^trbrdr[tlbr]$/.test(word)) {
+      this.#changeLine = (change) => this.#row.describeBorders(change);
+      this.#changeLine({});
+    } else if (/^(?:cl|tr|cellx)/.test(word))
+      this.#row.obey(word, value ?? 0, this.#colors[value ?? 0]);
     else this.#obeyOther(word, value);
   }
 
@@ -369,10 +367,7 @@ class RtfReader {
       return { ...known, ...Object.fromEntries(own) };
     };
     this.#changeLine = word.startsWith("cl")
-      ? (change) => {
-          const { next } = this.#row;
-          this.#row.next = { ...next, lines: lines(next.lines, change) };
-        }
+      ? (change) => this.#row.changeLines((known) => lines(known, change))
       : (change) => {
           this.#shape = { ...this.#shape, lines: lines(this.#shape.lines, change) };
         };
@@ -390,9 +385,15 @@ class RtfReader {
   #obeyOther(word: string, value: number | undefined): void {
     switch (word) {
       case "par":
-      case "sect":
-      case "nestcell":
         this.#endParagraph();
+        return;
+      case "sect":
+        this.#endParagraph();
+        this.#beginsPage = true;
+        return;
+      case "sbknone":
+      case "sbkcol":
+        this.#beginsPage = false;
         return;
       case "chftn":
         this.#add(String(this.#noteNumber));
@@ -402,7 +403,7 @@ class RtfReader {
         return;
       case "pard":
         this.#shape = plainShape;
-        this.#isInTable = false;
+        this.#depth = 0;
         return;
       case "plain": {
         const { link } = this.#group.look;
@@ -468,26 +469,32 @@ class RtfReader {
       case "slmult":
         if (value === 1) this.#shape = { ...this.#shape, lineRule: "auto" };
         return;
-      case "cellx":
-        this.#row.frames.push({ ...this.#row.next, right: value ?? 0 });
-        this.#row.next = {};
-        return;
       case "intbl":
-        this.#isInTable = true;
+        this.#depth = Math.max(1, this.#depth);
+        return;
+      case "itap":
+        this.#depth = Math.min(value ?? 0, DEEPEST_TABLE);
+        return;
+      case "rtlrow":
+        this.#row.isRightToLeft = true;
         return;
       case "cell":
-        this.#endCell();
+        this.#endCell(1);
+        return;
+      case "nestcell":
+        this.#endCell(Math.max(2, this.#depth));
         return;
       case "row":
-        this.#endRow();
+      case "nestrow":
+        this.#tables.at(-1)?.endRow(this.#row);
         return;
     }
   }
 
   #addTabStop(position: number): void {
     const { tabStops = [] } = this.#shape;
-    const stop = { position, alignment: this.#tabAlignment };
-    this.#tabAlignment = "left";
+    const stop = { position, ...this.#tabStop };
+    this.#tabStop = plainTabStop;
     if (tabStops.length < MOST_TAB_STOPS)
       this.#shape = { ...this.#shape, tabStops: [...tabStops, stop] };
   }
@@ -500,98 +507,32 @@ class RtfReader {
 
   #endParagraph(): void {
     if (this.#group.isSilent) return;
-    if (this.#isInTable) this.#beginTable();
-    else this.#endTable();
-    this.#writer.endParagraph(this.#shape);
+    this.#enterTables(this.#depth);
+    const shape = this.#beginsPage ? { ...this.#shape, beginsPage: true } : this.#shape;
+    this.#beginsPage = false;
+    this.#writer.endParagraph(shape);
   }
 
-  #beginTable(): void {
-    if (this.#before) return;
-    this.#before = this.#writer.blocks;
-    this.#writer.blocks = [];
+  #enterTables(depth: number): void {
+    while (this.#tables.length > depth) this.#tables.pop()!.finish(this.#writer, this.#row);
+    while (this.#tables.length < depth) this.#tables.push(new RtfTable(this.#writer));
   }
 
-  #endCell(): void {
-    this.#isInTable = true;
+  #endCell(depth: number): void {
+    this.#depth = depth;
     this.#endParagraph();
-    this.#cells.push(this.#writer.blocks);
-    this.#writer.blocks = [];
+    this.#tables.at(-1)?.endCell(this.#writer);
   }
 
-  #endRow(): void {
-    const { frames, left, height, hasBorders } = this.#row;
-    const cells = this.#cells.map((blocks, at): RichCell => {
-      const { right, ...frame } = frames[at] ?? {};
-      const widthTwips = right && Math.max(0, right - (frames[at - 1]?.right ?? left));
-      return { blocks, ...frame, width: widthTwips ? { twips: widthTwips } : undefined, right };
-    });
-    if (cells.length > 0)
-      this.#rows.push({ cells, heightTwips: Math.abs(height), isExact: height < 0 });
-    this.#hasBorders ||= hasBorders && frames.every(({ lines }) => lines === undefined);
-    this.#cells = [];
+  get #row(): RowFormat {
+    return this.#group.row ?? this.#rowFormat;
   }
 
-  #endTable(): void {
-    if (!this.#before) return;
-    if (this.#writer.blocks.length > 0) this.#cells.push(this.#writer.blocks);
-    this.#endRow();
-    this.#writer.blocks = this.#before;
-    if (this.#rows.length > 0)
-      this.#writer.addTable({ rows: inColumns(this.#rows), hasGrid: this.#hasBorders });
-    this.#before = undefined;
-    this.#rows = [];
-    this.#hasBorders = false;
+  #beginRow(): void {
+    const row = new RowFormat();
+    if (this.#group.row) this.#group = { ...this.#group, row };
+    else this.#rowFormat = row;
   }
-
-  #obeyInRow(word: string, value = 0): void {
-    const row = this.#row;
-    if (word === "trowd") this.#row = emptyRow();
-    else if (word === "trleft") row.left = value;
-    else if (word === "trrh") row.height = value;
-    else if (verticals.has(word)) row.next = { ...row.next, vertical: verticals.get(word) };
-    else if (/^trbrdr[tlbr]$/.test(word)) {
-      row.hasBorders = true;
-      this.#changeLine = ({ kind }) => {
-        if (kind === "nil") row.hasBorders = false;
-      };
-    } else if (word === "clvmgf") row.next = { ...row.next, down: "restart" };
-    else if (word === "clvmrg") row.next = { ...row.next, down: "continue" };
-    else if (word === "clmgf") row.next = { ...row.next, across: "restart" };
-    else if (word === "clmrg") row.next = { ...row.next, across: "continue" };
-    else if (word === "clcbpat") row.next = { ...row.next, ground: this.#colors[value] };
-  }
-}
-
-/** Edges of different rows that lie so near to one another are meant as one. */
-const NEAR_TWIPS = 15;
-
-/** Each row tells by itself where its cells end. */
-function inColumns(rows: readonly RichRow[]): readonly WrittenRow[] {
-  const edges = new Set(rows.flatMap(({ cells }) => cells.flatMap(({ right }) => right ?? [])));
-  const columns = new Map<number, number>();
-  let last = Number.NEGATIVE_INFINITY;
-  let count = 0;
-  for (const edge of [...edges].sort((one, other) => one - other)) {
-    if (edge - last > NEAR_TWIPS) {
-      count += 1;
-      last = edge;
-    }
-    columns.set(edge, count);
-  }
-  return rows.map((row) => {
-    let column = 0;
-    const cells = row.cells.map((cell) => {
-      const end = Math.max(column + 1, columns.get(cell.right ?? 0) ?? 0);
-      const span = end - column;
-      column = end;
-      return { ...cell, span };
-    });
-    return { ...row, cells };
-  });
-}
-
-function emptyRow(): Row {
-  return { left: 0, height: 0, hasBorders: false, next: {}, frames: [] };
 }
 
 /** Fonts of symbols have them where no letters are. */

@@ -16,8 +16,10 @@ export const silent: ReadonlySet<string> = new Set(
     "nonesttables sn"
   ).split(" "),
 );
+/** Groups whose paragraphs leave the one around them as it is. */
+export const asides: ReadonlySet<string> = new Set(["listtext", "pntext", "shptxt"]);
 /** Groups that are marked as unknown to many readers, but not to this one. */
-export const knownGroups: ReadonlySet<string> = new Set(["shppict", "shpinst"]);
+export const knownGroups: ReadonlySet<string> = new Set(["shppict", "shpinst", "nesttableprops"]);
 export const letters: ReadonlyMap<string, string> = new Map([
   ["tab", "\t"],
   ["line", "\n"],
@@ -36,6 +38,12 @@ export const letters: ReadonlyMap<string, string> = new Map([
   ["\\", "\\"],
   ["{", "{"],
   ["}", "}"],
+]);
+
+/** Signs of symbol fonts that some programs write without naming the font. */
+export const strayBullets: ReadonlyMap<string, string> = new Map([
+  ["\uf0b7", "\u2022"],
+  ["\uf0a7", "\u25aa"],
 ]);
 
 export const switches: ReadonlyMap<string, keyof LetterLook> = new Map([
@@ -63,6 +71,14 @@ export const tabAlignments: ReadonlyMap<string, string> = new Map([
   ["tqr", "right"],
   ["tqc", "center"],
   ["tqdec", "decimal"],
+]);
+/** What fills the way to a tab stop. */
+export const leaders: ReadonlyMap<string, string> = new Map([
+  ["tldot", "dot"],
+  ["tlmdot", "middleDot"],
+  ["tlhyph", "hyphen"],
+  ["tlul", "underscore"],
+  ["tlth", "heavy"],
 ]);
 export const verticals: ReadonlyMap<string, WrittenCell["vertical"]> = new Map([
   ["clvertalt", "top"],

@@ -26,6 +26,7 @@ export interface LetterLook {
 interface TabStop {
   readonly position: number;
   readonly alignment: string;
+  readonly leader?: string | undefined;
 }
 
 /** Lengths are twentieths of a point. */
@@ -65,6 +66,10 @@ export interface WrittenLine {
 
 interface WrittenTable {
   readonly alignment?: string | undefined;
+  /** In twentieths of a point. */
+  readonly indent?: number | undefined;
+  /** Its first column stands on the right. */
+  readonly isRightToLeft?: boolean;
   readonly rows: readonly WrittenRow[];
   /** Plain lines around all cells. */
   readonly hasGrid: boolean;
@@ -97,6 +102,8 @@ export interface WrittenRow {
   readonly heightTwips?: number;
   /** Its text doesn't make it higher. */
   readonly isExact?: boolean;
+  /** It stands again at the top of each page. */
+  readonly isHeader?: boolean;
 }
 
 const leastShape: ParagraphShape = { before: 0, after: 0, line: 20, lineRule: "exact" };
@@ -200,7 +207,8 @@ export class TextWriter {
     this.#content = [];
   }
 
-  addTable({ rows, hasGrid, lines, width, alignment, room }: WrittenTable): void {
+  addTable(table: WrittenTable): void {
+    const { rows, hasGrid, lines, width, alignment, indent, isRightToLeft, room } = table;
     const line = { "w:val": "single", "w:sz": 4 };
     const sides = ["top", "left", "bottom", "right", "insideH", "insideV"];
     const grid = sides.map((side) => element(`w:${side}`, line));
@@ -211,6 +219,8 @@ export class TextWriter {
         element("w:tblPr", {}, [
           widthMarkup("w:tblW", width),
           stated("w:jc", alignment),
+          widthMarkup("w:tblInd", indent === undefined ? undefined : { twips: indent }),
+          isRightToLeft ? element("w:bidiVisual") : undefined,
           hasGrid ? element("w:tblBorders", {}, grid) : linesMarkup("w:tblBorders", lines),
           roomMarkup("w:tblCellMar", room),
         ]),
@@ -226,11 +236,11 @@ export class TextWriter {
   }
 }
 
-function rowMarkup({ cells, heightTwips, isExact }: WrittenRow): XmlElement {
+function rowMarkup({ cells, heightTwips, isExact, isHeader }: WrittenRow): XmlElement {
   const rule = isExact ? "exact" : "atLeast";
   const height = heightTwips && element("w:trHeight", { "w:val": heightTwips, "w:hRule": rule });
   return element("w:tr", {}, [
-    height ? element("w:trPr", {}, [height]) : undefined,
+    element("w:trPr", {}, [height || undefined, isHeader ? element("w:tblHeader") : undefined]),
     ...cells.map(cellMarkup),
   ]);
 }
@@ -325,8 +335,8 @@ function paragraphMarkup(shape: ParagraphShape): readonly (XmlElement | undefine
       element(
         "w:tabs",
         {},
-        shape.tabStops.map(({ position, alignment }) =>
-          element("w:tab", { "w:val": alignment, "w:pos": position }),
+        shape.tabStops.map(({ position, alignment, leader }) =>
+          element("w:tab", { "w:val": alignment, "w:pos": position, "w:leader": leader }),
         ),
       ),
     shape.ground ? groundMarkup(shape.ground) : undefined,
