@@ -13,7 +13,9 @@ interface PageCell extends WrittenCell {
   readonly rows: number;
 }
 
-interface PageRow extends Pick<WrittenRow, "heightTwips">, Pick<WrittenCell, "vertical"> {
+interface PageRow
+  extends Pick<WrittenRow, "heightTwips" | "isHeader">,
+    Pick<WrittenCell, "vertical"> {
   readonly cells: PageCell[];
 }
 
@@ -44,8 +46,11 @@ export class HtmlTable {
       this.#columnWidths.push(...Array.from({ length: span }, () => widthOf(style)));
   }
 
-  beginRow({ height, vertical }: Partial<Pick<MarkStyle, "height" | "vertical">> = {}): void {
-    this.#rows.push({ cells: [], heightTwips: twipsOf(height), vertical });
+  beginRow(
+    { height, vertical }: Partial<Pick<MarkStyle, "height" | "vertical">> = {},
+    isHeader = false,
+  ): void {
+    this.#rows.push({ cells: [], heightTwips: twipsOf(height), vertical, isHeader });
   }
 
   /** What is written from here on stands in the cell, until the result is called. */
@@ -87,7 +92,7 @@ export class HtmlTable {
     /** Cells of the rows above that go on, by their column. */
     let open = new Map<number, { readonly span: number; readonly left: number }>();
     let continued = 0;
-    return this.#rows.map(({ cells, heightTwips }) => {
+    return this.#rows.map(({ cells, heightTwips, isHeader }) => {
       const next: typeof open = new Map();
       const row: WrittenCell[] = [];
       let column = 0;
@@ -109,7 +114,7 @@ export class HtmlTable {
       }
       goOn();
       open = continued < MOST_CONTINUED ? next : new Map();
-      return { cells: row, heightTwips };
+      return { cells: row, heightTwips, isHeader };
     });
   }
 }

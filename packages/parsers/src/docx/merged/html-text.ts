@@ -19,7 +19,7 @@ const silent = namesOf("script style title template noscript");
 const blocks = namesOf(
   "address article aside blockquote body caption center dd details div dl dt fieldset figcaption " +
     "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section " +
-    "summary table td th tr ul",
+    "summary table tbody td tfoot th thead tr ul",
 );
 /** There is room above and below them. */
 const apart = namesOf("h1 h2 h3 h4 h5 h6 p pre");
@@ -35,6 +35,7 @@ const endings: ReadonlyMap<string, { readonly ended: Names; readonly within: Nam
       ["li", "ul ol table"],
       ["td th", "table"],
       ["tr", "table"],
+      ["thead tbody tfoot", "table"],
       ["dd dt", "dl table"],
     ] as const
   ).flatMap(([names, within]) => {
@@ -246,7 +247,7 @@ class HtmlReader {
       case "table":
         return mark.tableDepth < DEEPEST_TABLE ? this.#beginTable(mark, style) : mark;
       case "tr":
-        mark.table?.beginRow(style);
+        mark.table?.beginRow(style, outer.name === "thead");
         return mark;
       case "td":
       case "th":

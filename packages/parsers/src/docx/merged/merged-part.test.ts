@@ -282,6 +282,13 @@ test("the letters of a web page follow its style sheets", () => {
   expect(run).not.toHaveProperty("background");
 });
 
+test("the head of a web page's table stands on each of its pages", () => {
+  const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const rows = body[0]?.type === "table" ? body[0].rows : [];
+  expect(rows.map(({ isHeader = false }) => isHeader)).toEqual([true, true, false]);
+});
+
 test("the ground of a row fills its cells, and the last of equal rules counts", () => {
   const sheet = "<style>.a { background: red } .b { background: #0000FF url(a.png) 0 0 }</style>";
   const page = `<html>${sheet}<table><tr class="b a"><th>c<td bgcolor=lime>d</table>`;
