@@ -3,8 +3,10 @@
 
 import type { Table } from "@orvane/core/models/word-tables";
 import type { FlowPart } from "../flow/flow-cursor.ts";
+import type { BlockNode } from "../paragraph/paragraph-node.ts";
 import { sourceKey } from "../paragraph/resource-keys.ts";
 import { translateBlock, translateInCell } from "../paragraph/translate-nodes.ts";
+import { TextLine } from "../text/placement/text-line.ts";
 import type { Point, RectPt } from "../text/rects.ts";
 import type { AcquiredRow, AcquiredTable } from "./acquire-table.ts";
 import { cellGap, type SideLengths, standsApart } from "./cell-margins.ts";
@@ -169,7 +171,8 @@ function placeCell(
   const restPt = Math.max(0, stackedPt - fit.heightPt);
   const blockShiftPt = vAlign === "bottom" ? restPt : vAlign === "center" ? restPt / 2 : 0;
   const isClipped =
-    fit.heightPt > stackedPt && rows.some(({ row: { heightRule } }) => heightRule === "exact");
+    (fit.heightPt > stackedPt && rows.some(({ row: { heightRule } }) => heightRule === "exact")) ||
+    fit.blocks.some((block) => holdsPicture(block, inner.widthPt + margins.right));
   const origin = vertical
     ? { xPt: 0, yPt: blockShiftPt }
     : { ...inner, yPt: inner.yPt + blockShiftPt };
@@ -184,6 +187,18 @@ function placeCell(
       verticalText: { transform: verticalTransform(vertical.mode, inner) },
     }),
   };
+}
+
+/** In its text, wider than this. */
+function holdsPicture(block: BlockNode, widthPt: number): boolean {
+  return (
+    block.kind === "paragraph" &&
+    block.lines.some(
+      (line) =>
+        !(line instanceof TextLine) &&
+        line.placements.some(({ kind, bounds }) => kind === "resource" && bounds.widthPt > widthPt),
+    )
+  );
 }
 
 function within({ xPt, yPt, widthPt, heightPt }: RectPt, inset: SideLengths): RectPt {

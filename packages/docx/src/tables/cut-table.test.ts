@@ -78,6 +78,17 @@ test.each<[string, string, readonly [number, boolean]]>([
   expect([merged?.flowBounds.heightPt, merged?.clipBounds !== undefined]).toEqual(expected);
 });
 
+test.each([
+  ["narrower", 1400, true],
+  ["wider", 1700, false],
+])("a picture in a %s cell is cut off at its edge", (_name, width, expected) => {
+  const held = cell(`<w:p>${pictureInText(0.5)}</w:p>`).replace("1600", `${width}`);
+  const fixed = table(row(held + cell(paragraph("a")))).replace("1600", `${width}`);
+  const [node] = pagesOf(`${fixed}${paragraph("end")}${page}`, pictureFiles)[0]?.roots ?? [];
+  const cells = node?.node.kind === "table" ? node.node.rows[0]?.cells : [];
+  expect(cells?.map(({ clipBounds }) => clipBounds !== undefined)).toEqual([expected, false]);
+});
+
 test("headings stand above a row that no page can hold", () => {
   const heading = row(cell(paragraph("h")), "<w:tblHeader/>");
   const high = row(cell(lines("a", 20)), "<w:cantSplit/>");
