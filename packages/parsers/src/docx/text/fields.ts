@@ -182,6 +182,9 @@ export const computedFields: ReadonlySet<string> = new Set([
 
 const pageNumberFields: ReadonlySet<string> = new Set(["page", "numPages", "sectionPages"]);
 
+/** They give a name to their result, and show nothing themselves. */
+export const silentFields: ReadonlySet<string> = new Set(["set", "ask"]);
+
 /** Their results are text like any other. */
 export const plainTextFields: ReadonlySet<string> = new Set(["hyperlink", "toc", "index"]);
 

@@ -8,7 +8,7 @@ import { readDrawingRuns } from "../drawings/drawing-runs.ts";
 import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
-import type { LetterFormat, Link, OpenField } from "./fields.ts";
+import { type LetterFormat, type Link, type OpenField, silentFields } from "./fields.ts";
 import { readFormValue } from "./form-fields.ts";
 import {
   instructionRuns,
@@ -268,6 +268,8 @@ class RunReader {
   #showInstruction(field: OpenField): void {
     const symbol = field.type === "symbol" ? readSymbolField(field.instruction) : undefined;
     if (symbol) this.#addLetter(symbol.text, symbol.font, symbol.fontSize);
+    else if (field.type === "autonum")
+      this.#addSpecial({}, `${this.#story.nextNumber("autonum")}.`);
     else this.#content.add(instructionRuns(field));
   }
 
@@ -306,6 +308,7 @@ class RunReader {
     const field = story.openFields.at(-1);
     if (!field) return;
     if (type === "separate") {
+      if (silentFields.has(field.type)) return;
       field.beginResult();
       field.resultStart = story.fieldInCode?.instruction.length;
       content.markField(field, "separate");

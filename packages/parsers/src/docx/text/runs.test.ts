@@ -70,6 +70,16 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     [{ type: "field", fieldType: "if", instruction: "IF 1", fallbackText: "yes" }],
   ],
   [
+    "nothing of what a field only names",
+    field('SET who "Ann"', run("Ann")) + run("b"),
+    [{ text: "b" }],
+  ],
+  [
+    "numbers that the engine counts by itself",
+    `${mark("begin")}<w:r><w:instrText>AUTONUM</w:instrText></w:r>${mark("end")}`.repeat(2),
+    [{ text: "1." }, { text: "2." }],
+  ],
+  [
     "a box that is ticked",
     `${mark("begin", "<w:ffData><w:checkBox><w:checked/></w:checkBox></w:ffData>")}<w:r><w:instrText>FORMCHECKBOX</w:instrText></w:r>${mark("end")}`,
     [{ type: "text", text: "☒" }],
