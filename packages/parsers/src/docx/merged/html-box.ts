@@ -32,7 +32,10 @@ export function readRoom(rules: StyleText): WrittenSides<number> {
 }
 
 export function readLines(rules: StyleText): WrittenSides<WrittenLine> | undefined {
-  const all = lineOf(rules.get("border"));
+  const parts = ["-width", "-style", "-color", ""].map((part) => rules.get(`border${part}`) ?? "");
+  // Without a style, the lines are those of the table.
+  const isStyled = rules.has("border") || rules.has("border-style");
+  const all = isStyled ? lineOf(parts.join(" ")) : undefined;
   const side = (name: string) => (rules.has(name) ? lineOf(rules.get(name)) : all);
   const lines = {
     top: side("border-top"),

@@ -20,6 +20,8 @@ export interface MarkStyle extends Pick<WrittenCell, "vertical"> {
   readonly shape: ParagraphShape;
   readonly keepsSpaces: boolean;
   readonly beginsPage: boolean;
+  /** What follows begins one. */
+  readonly endsPage: boolean;
   /** A block with the same room at both sides, however much there is. */
   readonly isInMiddle: boolean;
   readonly lines: WrittenSides<WrittenLine> | undefined;
@@ -119,12 +121,14 @@ export function readMarkStyle(
     // Shares of something else aren't known here.
     return attributes.get(name)?.includes("%") ? 0 : numberIn(attributes, name);
   };
-  const align = rules.get("text-align") ?? attributes.get("align")?.toLowerCase();
-  const alignment = entryOf(alignments, align);
+  const alignment =
+    entryOf(alignments, rules.get("text-align")) ??
+    entryOf(alignments, attributes.get("align")?.toLowerCase());
   const direction = rules.get("direction") ?? attributes.get("dir")?.toLowerCase();
   const isDirected = direction === "ltr" || direction === "rtl";
   const order = isDirected ? { isRightToLeft: direction === "rtl" } : {};
-  const pageBreak = rules.get("page-break-before") ?? rules.get("break-before") ?? "";
+  const breaksPage = (side: string) =>
+    /^(?:always|page)$/.test(rules.get(`page-break-${side}`) ?? rules.get(`break-${side}`) ?? "");
   const height = entryOf(
     heights,
     rules.get("vertical-align") ?? attributes.get("valign")?.toLowerCase(),
@@ -145,7 +149,8 @@ export function readMarkStyle(
       ...readLineHeight(rules.get("line-height")),
     },
     keepsSpaces: name === "pre" || (rules.get("white-space") ?? "").startsWith("pre"),
-    beginsPage: /^(?:always|page)$/.test(pageBreak),
+    beginsPage: breaksPage("before"),
+    endsPage: breaksPage("after"),
     isInMiddle: /auto/.test(rules.get("margin-left") ?? rules.get("margin") ?? ""),
     lines: readLines(rules),
     hasGrid: numberIn(attributes, "border") > 0,
@@ -184,7 +189,7 @@ function readLook(
 ): LetterLook {
   const address = attributes.get("href") ?? "";
   const isLink = /^(?:https?|mailto):/i.test(address);
-  const weight = rules.get("font-weight");
+  const weight = rules.get("font-weight") ?? /\bbold\b/.exec(rules.get("font") ?? "")?.[0];
   const place = entryOf(places, rules.get("vertical-align"));
   const slant = rules.get("font-style");
   const line = rules.get("text-decoration") ?? rules.get("text-decoration-line");

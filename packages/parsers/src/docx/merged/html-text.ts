@@ -15,7 +15,7 @@ import type { LetterLook, ParagraphShape, TextWriter } from "./text-writer.ts";
 type Names = ReadonlySet<string>;
 const namesOf = (written: string): Names => new Set(written.split(" "));
 
-const silent = namesOf("script style title template noscript");
+const silent = namesOf("script style title template noscript xml");
 const blocks = namesOf(
   "address article aside blockquote body caption center dd details div dl dt fieldset figcaption " +
     "figure footer form h1 h2 h3 h4 h5 h6 header hr li main nav ol option p pre section " +
@@ -59,6 +59,7 @@ interface OpenMark extends MarkNames {
   readonly table?: HtmlTable;
   readonly tableDepth: number;
   readonly list?: PageList;
+  readonly endsPage?: boolean;
   /** What else its end means. */
   readonly finish?: () => void;
 }
@@ -176,7 +177,7 @@ class HtmlReader {
 
   /** What a mark stands for by itself. */
   #show(name: string, style: MarkStyle): void {
-    if (style.beginsPage) this.#writer.breakPage();
+    if (style.beginsPage || (style.endsPage && empty.has(name))) this.#writer.breakPage();
     else if (name === "br") {
       this.#lineBreaks += 1;
       this.#isBehindSpace = true;
@@ -223,6 +224,7 @@ class HtmlReader {
         ...(holdsLines && ground && { ground }),
       },
       keepsSpaces: outer.keepsSpaces || style.keepsSpaces,
+      endsPage: isBlock && style.endsPage,
       finish: undefined,
     };
     // Hidden tables, rows and cells leave no room.
@@ -295,11 +297,12 @@ class HtmlReader {
   }
 
   #closeLast(): void {
-    const { name, finish } = this.#last;
+    const { name, endsPage, finish } = this.#last;
     if (blocks.has(name)) this.#endBlock();
     if (name === "li") this.#label = "";
     this.#open.pop();
     finish?.();
+    if (endsPage) this.#writer.beginsPage = true;
   }
 
   #addPicture({ attributes, width, height }: MarkStyle): void {

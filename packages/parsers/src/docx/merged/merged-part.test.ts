@@ -282,6 +282,20 @@ test("the letters of a web page follow its style sheets", () => {
   expect(run).not.toHaveProperty("background");
 });
 
+test("a web page ends its pages, draws its lines and places its numbers as it says", () => {
+  const page = `<style>td { text-align: general; border-style: solid; border-width: 2px }</style>
+    <p style="font: bold 20px Arial">a<div style="page-break-after: always"><b></b></div><xml>x</xml>
+    <p>b<table><tr><td align=right style="border-color: red">c</table>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const top = { style: "single", width: 1.5, color: "FF0000" };
+  const cell = { borders: { top }, content: [{ alignment: "right" }] };
+  expect(body).toMatchObject([
+    { runs: [{ text: "a", bold: true, fontSize: 15 }] },
+    { pageBreakBefore: true, runs: [{ text: "b" }] },
+    { rows: [{ cells: [cell] }] },
+  ]);
+});
+
 test("the head of a web page's table stands on each of its pages", () => {
   const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
   const { body } = readDocument(chunk, holding("a.html", page));

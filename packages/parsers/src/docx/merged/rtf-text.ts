@@ -97,8 +97,6 @@ class RtfReader {
   #shape = plainShape;
   /** The tab stop that is to follow. */
   #tabStop = plainTabStop;
-  /** A new section begins on the next page, unless it says otherwise. */
-  #beginsPage = false;
   /** Changes the line that is being described. */
   #changeLine: (change: Partial<WrittenLine>) => void = () => {};
   #usualPage = 1252;
@@ -389,11 +387,12 @@ class RtfReader {
         return;
       case "sect":
         this.#endParagraph();
-        this.#beginsPage = true;
+        // A new section begins on the next page, unless it says otherwise.
+        this.#writer.beginsPage = true;
         return;
       case "sbknone":
       case "sbkcol":
-        this.#beginsPage = false;
+        this.#writer.beginsPage = false;
         return;
       case "chftn":
         this.#add(String(this.#noteNumber));
@@ -508,9 +507,7 @@ class RtfReader {
   #endParagraph(): void {
     if (this.#group.isSilent) return;
     this.#enterTables(this.#depth);
-    const shape = this.#beginsPage ? { ...this.#shape, beginsPage: true } : this.#shape;
-    this.#beginsPage = false;
-    this.#writer.endParagraph(shape);
+    this.#writer.endParagraph(this.#shape);
   }
 
   #enterTables(depth: number): void {

@@ -46,7 +46,7 @@ export interface ParagraphShape {
   readonly lineRule?: "auto" | "exact" | "atLeast";
   readonly isRightToLeft?: boolean;
   readonly tabStops?: readonly TabStop[];
-  readonly beginsPage?: boolean;
+  readonly beginsPage?: boolean | undefined;
   readonly isRule?: boolean;
   readonly lines?: WrittenSides<WrittenLine> | undefined;
   readonly ground?: string | undefined;
@@ -125,6 +125,8 @@ export class TextWriter {
   elementCount = 0;
   /** Whether the other format had more text than could be read. */
   isCutShort = false;
+  /** The next paragraph stands on a new page. */
+  beginsPage = false;
   #content: XmlElement[] = [];
   /** Letters of one look that came one by one are a single text: some only make a sign together. */
   #letters: { text: string; readonly look: LetterLook } | undefined;
@@ -201,7 +203,9 @@ export class TextWriter {
 
   endParagraph(shape: ParagraphShape): void {
     this.#settleLetters();
-    const properties = element("w:pPr", {}, paragraphMarkup(shape));
+    const beginsPage = this.beginsPage || shape.beginsPage;
+    this.beginsPage = false;
+    const properties = element("w:pPr", {}, paragraphMarkup({ ...shape, beginsPage }));
     this.#count(1 + properties.children.length);
     this.blocks.push(element("w:p", {}, [properties, ...this.#content]));
     this.#content = [];
