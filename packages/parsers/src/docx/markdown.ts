@@ -5,7 +5,7 @@ import { isContinued } from "@orvane/core/equations/split-equation";
 import type { MathNode } from "@orvane/core/models/equation";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
-import type { Table } from "@orvane/core/models/word-tables";
+import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
@@ -152,24 +152,38 @@ class BlockWriter {
   }
 
   #table({ rows }: Table): string {
-    const texts = rows.map(({ cells }) =>
-      cells.map(({ content }) =>
-        content
-          .flatMap((block) => {
-            if (block.type === "table") return [this.#table(block)];
-            if (block.type !== "paragraph") return [];
-            return [this.#paragraph(block, " "), ...block.runs.flatMap((run) => this.#object(run))];
-          })
-          .join(" ")
-          .replace(/\s*\n\s*/g, " ")
-          .trim(),
-      ),
+    const placed = rows.map(cellsByColumn);
+    // Columns in which no cell begins only serve the layout.
+    const columns = [...new Set(placed.flatMap((cells) => [...cells.keys()]))];
+    columns.sort((one, other) => one - other);
+    const texts = placed.map((cells) =>
+      columns.map((column) => this.#cell(cells.get(column)?.content ?? [])),
     );
-    return markdownTable(
-      texts,
-      texts.reduce((most, { length }) => Math.max(most, length), 1),
-    );
+    return markdownTable(texts, Math.max(1, columns.length));
   }
+
+  #cell(content: readonly Block[]): string {
+    return content
+      .flatMap((block) => {
+        if (block.type === "table") return [onOneLine([this.#table(block)])];
+        if (block.type !== "paragraph") return [];
+        return [this.#paragraph(block, " "), ...block.runs.flatMap((run) => this.#object(run))];
+      })
+      .join(" ")
+      .replace(/\s*\n\s*/g, " ")
+      .trim();
+  }
+}
+
+function cellsByColumn({ cells, gridBefore = 0 }: TableRow): ReadonlyMap<number, TableCell> {
+  let column = gridBefore;
+  return new Map(
+    cells.map((cell) => {
+      const start = column;
+      column += cell.colSpan ?? 1;
+      return [start, cell];
+    }),
+  );
 }
 
 /** With its parts on later lines, which are empty themselves. */
@@ -184,7 +198,7 @@ function wholeEquation(runs: readonly Run[], index: number): readonly MathNode[]
   return nodes;
 }
 
-/** Tables of headers only place their texts. */
+/** Tables of headers only place their texts, and those in cells have no lines of their own. */
 const onOneLine = (blocks: readonly string[]): string =>
   blocks
     .flatMap((block) => block.split(/(?<!\\)\||\n/))
