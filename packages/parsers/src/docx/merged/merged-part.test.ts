@@ -365,6 +365,14 @@ test("tables of rich text hold others, stand where they say, and repeat their fi
   ]);
 });
 
+test("fonts of rich text go by their names, whatever else is told of them", () => {
+  const fonts = String.raw`{\fonttbl{\f0\froman{\*\panose 0202}Times New Roman{\*\falt Times};}{\f3\fcharset2{\*\panose 0505}Symbol;}}`;
+  const rich = String.raw`{\rtf1${fonts}\f0 a{\f3 \'b7}\par}`;
+  const { body } = readDocument(chunk, holding("a.rtf", rich));
+  const runs = [{ fontFamily: "Times New Roman" }, { text: "\uf0b7", fontFamily: "Symbol" }];
+  expect(body).toMatchObject([{ runs }]);
+});
+
 test("labels of rich text leave their item as it is, and sections begin pages", () => {
   const rich = `{\\rtf1\\qr{\\listtext\\pard\\plain \\u-3913?\\tab}a\\sect\\sectd\\pard\\tldot\\tqr\\tx900 b\\par
 c\\sect\\sbknone d\\par}`;

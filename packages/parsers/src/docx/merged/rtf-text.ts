@@ -150,7 +150,9 @@ class RtfReader {
         else if (brace === "}") this.#endGroup();
         else if (sign === "*" && this.#beginsGroup(found.index)) {
           this.#silenceAround = this.#group.isSilent;
-          this.#group = { ...this.#group, isSilent: true };
+          // Fonts tell more there than their names.
+          const { table: _table, ...group } = this.#group;
+          this.#group = { ...group, isSilent: true };
         } else if (sign === "\r" || sign === "\n") this.#endParagraph();
         else if (sign !== undefined) this.#add(letters.get(sign) ?? "");
         else if (word !== undefined) this.#obey(word, number);
