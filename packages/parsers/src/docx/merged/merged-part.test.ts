@@ -345,8 +345,9 @@ test.each([
 });
 
 test("tables of rich text hold others, stand where they say, and repeat their first rows", () => {
+  const label = "{\\listtext\\pard\\plain -}";
   const inner = `\\pard\\intbl\\itap2 b\\nestcell c\\nestcell{\\*\\nesttableprops\\trowd\\cellx400\\cellx900\\nestrow}{\\nonesttables\\par}`;
-  const rich = `{\\rtf1\\trowd\\trhdr\\trqc\\rtlrow\\clvertalc\\cellx1000\\cellx3000\\pard\\intbl a\\par
+  const rich = `{\\rtf1\\trowd\\trhdr\\trqc\\rtlrow\\clvertalc\\cellx1000\\cellx3000\\pard\\intbl ${label}a\\par
     ${inner}\\pard\\intbl d\\cell e\\cell\\row\\pard f\\par}`;
   const { body } = readDocument(chunk, holding("a.rtf", rich));
   const [table, behind] = body;
@@ -355,7 +356,7 @@ test("tables of rich text hold others, stand where they say, and repeat their fi
   expect(row).toMatchObject({ isHeader: true, cells: [{ vAlign: "center", widthPt: 50 }, {}] });
   const [held, next] = row?.cells.map(({ content }) => content) ?? [];
   expect(held).toMatchObject([
-    { runs: [{ text: "a" }] },
+    { runs: [{ text: "-" }, { text: "a" }] },
     { rows: [{ cells: [{ widthPt: 20 }, { widthPt: 25 }] }] },
     { runs: [{ text: "d" }] },
   ]);

@@ -38,7 +38,8 @@ export class RowFormat {
   #next: Omit<CellFrame, "right"> = {};
   readonly #frames: CellFrame[] = [];
   #isHeader = false;
-  #hasBorders = false;
+  /** Lines of the row itself, around all of its cells. */
+  hasBorders = false;
   alignment: string | undefined;
   isRightToLeft = false;
 
@@ -66,14 +67,9 @@ export class RowFormat {
     this.#next = { ...this.#next, lines: change(this.#next.lines) };
   }
 
-  /** Of the row itself, around all of its cells. */
-  describeBorders({ kind }: Partial<WrittenLine>): void {
-    this.#hasBorders = kind !== "nil";
-  }
-
   /** Cells may have lines of their own instead. */
   get hasGrid(): boolean {
-    return this.#hasBorders && this.#frames.every(({ lines }) => lines === undefined);
+    return this.hasBorders && this.#frames.every(({ lines }) => lines === undefined);
   }
 
   get indent(): number | undefined {

@@ -60,12 +60,12 @@ interface Group {
   readonly look: LetterLook;
   readonly font?: Font;
   readonly picture?: Picture;
-  /** That of the paragraph which its text stands beside. */
-  readonly shapeAround?: ParagraphShape;
+  /** The paragraph that its text stands beside, which goes on behind it. */
+  readonly around?: { readonly shape: ParagraphShape; readonly depth: number };
   /** Rows of inner tables are described within the text of those around them. */
   readonly row?: RowFormat;
   /** What its text is for, where that isn't the page. */
-  readonly table?: "fonts" | "colors" | "instruction";
+  readonly table?: "fonts" | "colors" | "instruction" | undefined;
 }
 
 interface Picture {
@@ -151,8 +151,7 @@ class RtfReader {
         else if (sign === "*" && this.#beginsGroup(found.index)) {
           this.#silenceAround = this.#group.isSilent;
           // Fonts tell more there than their names.
-          const { table: _table, ...group } = this.#group;
-          this.#group = { ...group, isSilent: true };
+          this.#group = { ...this.#group, isSilent: true, table: undefined };
         } else if (sign === "\r" || sign === "\n") this.#endParagraph();
         else if (sign !== undefined) this.#add(letters.get(sign) ?? "");
         else if (word !== undefined) this.#obey(word, number);
@@ -236,9 +235,12 @@ class RtfReader {
   }
 
   #endGroup(): void {
-    const { picture, shapeAround } = this.#group;
+    const { picture, around } = this.#group;
     this.#group = this.#outer.pop() ?? this.#group;
-    if (shapeAround && shapeAround !== this.#group.shapeAround) this.#shape = shapeAround;
+    if (around && around !== this.#group.around) {
+      this.#shape = around.shape;
+      this.#depth = around.depth;
+    }
     this.#toSkip = 0;
     if (picture && this.#group.picture !== picture) this.#addPicture(picture);
   }
@@ -344,15 +346,19 @@ class RtfReader {
     else if (tabAlignments.has(word))
       this.#tabStop = { ...this.#tabStop, alignment: tabAlignments.get(word)! };
     else if (leaders.has(word)) this.#tabStop = { ...this.#tabStop, leader: leaders.get(word) };
-    else if (asides.has(word)) this.#group = { ...this.#group, shapeAround: this.#shape };
+    else if (asides.has(word))
+      this.#group = { ...this.#group, around: { shape: this.#shape, depth: this.#depth } };
     else if (word.startsWith("ul") && word !== "ulc")
       this.#setLook({ isUnderlined: isOn && word !== "ulnone" });
     else if (/^(?:cl)?brdr[tlbr]$|^box$/.test(word)) this.#beginLine(word);
     else if (word.startsWith("brdr")) this.#describeLine(word, value);
     else if (word === "trowd") this.#beginRow();
     else if (/^trbrdr[tlbr]$/.test(word)) {
-      this.#changeLine = (change) => this.#row.describeBorders(change);
-      this.#changeLine({});
+      const row = this.#row;
+      row.hasBorders = true;
+      this.#changeLine = ({ kind }) => {
+        if (kind === "nil") row.hasBorders = false;
+      };
     } else if (/^(?:cl|tr|cellx)/.test(word))
       this.#row.obey(word, value ?? 0, this.#colors[value ?? 0]);
     else this.#obeyOther(word, value);
@@ -474,7 +480,7 @@ class RtfReader {
         this.#depth = Math.max(1, this.#depth);
         return;
       case "itap":
-        this.#depth = Math.min(value ?? 0, DEEPEST_TABLE);
+        this.#depth = Math.max(0, Math.min(value ?? 0, DEEPEST_TABLE));
         return;
       case "rtlrow":
         this.#row.isRightToLeft = true;
