@@ -138,6 +138,8 @@ test.each([
     ["a", "[A part of this document can\u2019t be shown]"],
   ],
   ["c.rtf", "{\\rtf1 a\\par{\\info b", ["a", "[A part of this document can\u2019t be shown]"]],
+  ["pasted.html", "<p>a\u0001b</p>", ["ab"]],
+  ["page.bin", "<p>a\u0000b</p>", ["[A part of this document can\u2019t be shown]"]],
   ["a.bin", "\u0001\u0002", ["[A part of this document can\u2019t be shown]"]],
   ["a.docx", "PK\u0003\u0004 broken", ["[A part of this document can\u2019t be shown]"]],
 ])("the words of %s are shown paragraph by paragraph", (name, content, lines) => {

@@ -19,6 +19,9 @@ const pageSigns = [
   /^\s*<(?:a|b|i|u|em|strong|font|center|ul|ol|dl|pre|img|meta|style|title)(?:\s[^<>]*)?>/i,
 ];
 
+// biome-ignore lint/suspicious/noControlCharactersInRegex: text can do without them
+const noLetters = /[\x00-\x08\x0e-\x1a]/g;
+
 export interface MergedText {
   readonly blocks: readonly XmlElement[];
   readonly elementCount: number;
@@ -60,10 +63,12 @@ function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
       return true;
     }
   }
-  const text = decodeText(bytes);
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no text has these
-  if (/[\x00-\x08\x0e-\x1a]/.test(text)) return false;
-  if (pageSigns.some((sign) => sign.test(text.slice(0, HEAD)))) {
+  const written = decodeText(bytes);
+  const text = written.replace(noLetters, "");
+  const isPage = pageSigns.some((sign) => sign.test(text.slice(0, HEAD)));
+  // Some come along with what people paste into a page.
+  if (text !== written && (!isPage || written.includes("\0"))) return false;
+  if (isPage) {
     writeHtml(text, writer, { ...surroundings, pictureAt: pictureFinder(bytes) });
     return true;
   }
