@@ -203,7 +203,7 @@ function readLook(
   const background = rules.get("background-color") ?? rules.get("background");
   const ground = colorIn(background ?? attributes.get("bgcolor"));
   // Documents make raised and lowered letters smaller by themselves.
-  const isRaised = (place ?? lookOfMark(name)?.place) !== undefined;
+  const isRaised = (place ?? lookOfMark(name)?.place ?? outer.place) !== undefined;
   const isOwnSize = size && !(isRaised && size < (outer.sizePt ?? USUAL_SIZE_PT));
   return {
     ...(isLink && { link: address, isUnderlined: true, color: LINK_COLOR }),

@@ -249,6 +249,7 @@ test.each([
   ['<span style="font-size:x-large">', 18],
   ['<sup style="font-size:75%">', 12],
   ['<span style="vertical-align:super;font-size:0.6em">', 12],
+  ['<sup><a style="font-size:57%"><sup>', 12],
 ])("letters in %s are as large as there", (mark, size) => {
   const page = `<div style="font-size:12pt">${mark}a`;
   const { body } = readDocument(chunk, holding("a.html", page));
