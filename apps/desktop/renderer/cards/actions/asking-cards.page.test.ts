@@ -217,9 +217,19 @@ test("The name of a file keeps its blanks and line ends", async () => {
     expect(getComputedStyle(part).whiteSpace).toBe("pre-wrap");
 });
 
-test("A path keeps its order where a name in it is read from the right", async () => {
-  askFor("write", { path: "/srv/\u05d0/1/\u05d1 2.txt", content: "x\ny" });
-  const place = page.getByText(/^\/srv/);
+test.each([
+  [
+    "path",
+    "write",
+    { path: "/srv/\u05d0/1/\u05d1 2.txt" },
+    /^\/srv/,
+    ["\u05d0", "1", "\u00b7", "2"],
+  ],
+  ["command", "exec", { command: "rm \u05d0 1 \u05d1" }, /^rm/, ["r", "\u05d0", "1", "\u05d1"]],
+] as const)("A %s keeps its order around words from the right", async (...given) => {
+  const [, tool, input, beginning, inOrder] = given;
+  askFor(tool, { ...input, ...(tool === "write" && { content: "x\ny" }) });
+  const place = page.getByText(beginning);
   await expect.element(place).toBeVisible();
   const words = place.element().firstChild as Text;
   const left = (letter: string) => {
@@ -228,7 +238,6 @@ test("A path keeps its order where a name in it is read from the right", async (
     range.setEnd(words, range.startOffset + 1);
     return range.getBoundingClientRect().left;
   };
-  const inOrder = ["\u05d0", "1", "\u00b7", "2"];
   expect(inOrder.toSorted((one, other) => left(one) - left(other))).toEqual(inOrder);
 });
 

@@ -1,5 +1,5 @@
 import type { NamespacedText } from "../../i18n/provider.tsx";
-import { isolateNames, rightToLeftLetters } from "../../i18n/right-to-left.ts";
+import { isolateNames, isolateWords } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
 import { showGaps } from "../visible-gaps.ts";
 import { gapWords, LongBox } from "./long-box.tsx";
@@ -21,18 +21,11 @@ function CommandBox({ text, children }: CommandBoxProps) {
         className="max-h-48 rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed"
       >
         <pre className="whitespace-pre-wrap break-words">
-          <InOrder>{showGaps(children, gapWords(text))}</InOrder>
+          {isolateWords(showGaps(children, gapWords(text)))}
         </pre>
       </LongBox>
     </div>
   );
-}
-
-/** Letters that run to the left would take the signs around them along: `rm א 1` isn't `rm 1 א`. */
-function InOrder({ children }: { readonly children: string }) {
-  const parts = children.split(rightToLeftLetters);
-  // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
-  return parts.map((part, index) => (index % 2 === 0 ? part : <bdi key={index}>{part}</bdi>));
 }
 
 interface CommandProps {
