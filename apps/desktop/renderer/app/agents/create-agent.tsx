@@ -8,6 +8,7 @@ import {
 } from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
+import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
 import {
   useGoTo,
@@ -36,7 +37,7 @@ import { Field } from "./field.tsx";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
-import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { useAgentText } from "./models.ts";
 import { type RuntimeKind, RuntimePicker } from "./runtime-picker.tsx";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 import { useWhoMayAsk } from "./who-may-ask.ts";

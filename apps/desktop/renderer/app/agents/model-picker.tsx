@@ -4,12 +4,13 @@ import { type ModelEntry, SCRIPTED_MODEL } from "@orvane/protocol/records/agents
 import { Check, ChevronsUpDown } from "lucide-react";
 import { useState } from "react";
 import { LendModel } from "../../cards/models/lend-model.tsx";
+import { useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { VendorLogo } from "../../design/model-badge.tsx";
 import { Popover, PopoverContent, PopoverTrigger } from "../../design/popover.tsx";
-import { groupByVendor, useModelsQuery } from "./models.ts";
+import { groupByVendor } from "./models.ts";
 
 interface ModelChoiceProps {
   readonly id: string;

@@ -1,18 +1,10 @@
-// Which model an agent uses, and what "Default" stands for as its thinking level.
+// Models by their vendors, and what "Default" stands for as an agent's thinking level.
 
-import {
-  type ModelCatalogue,
-  type ModelEntry,
-  SCRIPTED_MODEL,
-} from "@orvane/protocol/records/agents";
-import { useMemo } from "react";
-import { useApiQuery } from "../../data/hooks.ts";
-import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import type { ModelEntry } from "@orvane/protocol/records/agents";
+import { DEFAULT_MODEL_ID } from "../../data/models.ts";
 import type { VendorMark } from "../../design/model-badge.tsx";
-import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
+import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
 
-/** When neither the agent nor the catalogue names a model. */
-const DEFAULT_MODEL_ID = "anthropic/claude-opus-5.5";
 export const THINKING_LEVELS = ["minimal", "low", "medium", "high", "xhigh"] as const;
 
 interface House {
@@ -34,17 +26,6 @@ const houses: ReadonlyMap<string, House> = new Map([
   ["inception", { label: "Inception", mark: "inception" }],
   ["orvane", { label: "Orvane", mark: "generic" }],
 ]);
-
-export function useModelsQuery(enabled = true): ModelCatalogue | undefined {
-  const { t } = useI18n();
-  const params = { workspaceId: useWorkspaceId() };
-  const { data } = useApiQuery("GET /api/app/models", params, { enabled });
-  return useMemo(() => {
-    const named = (model: ModelEntry) =>
-      model.id === SCRIPTED_MODEL ? { ...model, name: t("desktop.models.scripted") } : model;
-    return data && { ...data, models: data.models.map(named) };
-  }, [data, t]);
-}
 
 function modelVendor({ id }: Pick<ModelEntry, "id">): string {
   const name = id.replace(/^~/, "");
@@ -68,13 +49,6 @@ export function groupByVendor(models: readonly ModelEntry[]): readonly VendorGro
     ...houses.get(vendor),
     models: own,
   }));
-}
-
-export function resolveModelId(
-  model: string | null | undefined,
-  workspaceDefault: string | null | undefined,
-): string {
-  return model || workspaceDefault || DEFAULT_MODEL_ID;
 }
 
 export function defaultThinkingLevelFor(

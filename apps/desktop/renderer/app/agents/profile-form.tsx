@@ -8,6 +8,7 @@ import {
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
 import { sameAvatar } from "../../data/avatar-image.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
+import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { type Typed, useTyped } from "../../data/unsaved.ts";
 import { Button } from "../../design/button.tsx";
@@ -22,7 +23,7 @@ import { AvatarEditor } from "../avatar/avatar-editor.tsx";
 import { Field } from "./field.tsx";
 import { LocalExecution } from "./local-execution.tsx";
 import { CloudModelSelect } from "./model-picker.tsx";
-import { resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { useAgentText } from "./models.ts";
 import { draftOf, ownFields, type ProfileDraft, profileChanges } from "./profile-changes.ts";
 import { ThinkingLevelSelect } from "./thinking-select.tsx";
 

@@ -6,6 +6,7 @@ import { MessageSquare, Pencil, Sparkles } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { coreErrorText } from "../../data/errors.ts";
 import { unlessGone, useApiQuery } from "../../data/hooks.ts";
+import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useStartAgentSession } from "../../data/open-conversation.ts";
 import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useTopicsQuery, useWorkspaceMembers, useWorkspaceRecord } from "../../data/workspace.ts";
@@ -22,7 +23,7 @@ import { useComputersList } from "../computers/computers-api.ts";
 import { AgentActivity } from "./agent-activity.tsx";
 import { AgentOverview } from "./agent-overview.tsx";
 import { BusyDots } from "./busy-dots.tsx";
-import { defaultThinkingLevelFor, resolveModelId, useAgentText, useModelsQuery } from "./models.ts";
+import { defaultThinkingLevelFor, useAgentText } from "./models.ts";
 import { AgentProfileForm, type FormPart } from "./profile-form.tsx";
 import { ProfileSection } from "./profile-section.tsx";
 

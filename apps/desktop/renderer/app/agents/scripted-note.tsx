@@ -1,10 +1,10 @@
 import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import { useState } from "react";
 import { LendModel } from "../../cards/models/lend-model.tsx";
+import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentMap } from "../../data/workspace.ts";
 import { useI18n } from "../../i18n/provider.tsx";
-import { resolveModelId, useModelsQuery } from "./models.ts";
 
 /** This stands beside texts that only a model reads, where none of the agents has one. */
 export function ScriptedNote({ agentIds }: { readonly agentIds: readonly string[] }) {

@@ -2,6 +2,7 @@
 
 import type { LocalModelEntry } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
+import { useModelsQuery } from "../../data/models.ts";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import {
@@ -10,7 +11,6 @@ import {
   THINKING_LEVELS,
   thinkingLevelLabel,
   useAgentText,
-  useModelsQuery,
 } from "./models.ts";
 
 const THINKING_VERSION = [0, 4, 24];

@@ -7,27 +7,38 @@ import { workspaceAnswers } from "../../dev/workspace-answers.ts";
 let remove = () => undefined as unknown;
 afterEach(() => void remove());
 
-test("An agent whose computer was disconnected is led to another, not told to wait", async () => {
+function showFern(computerId: string): void {
   const fern = {
     id: "g1",
     callsign: "Fern",
     avatar: null,
     runtime_kind: "local",
-    local_runtime_id: "gone",
+    local_runtime_id: computerId,
     local_agent_driver: "pilot",
     model: "small",
     archived_at: null,
     can: { edit: true, talk: true },
   };
-  const other = { id: "c2", name: "Studio", state: "online", capabilities: { agents: [] } };
+  const agents = [{ id: "pilot", name: "Pilot", models: [{ id: "small", name: "Small One" }] }];
+  const studio = { id: "c2", name: "Studio", state: "online", capabilities: { agents } };
   remove = showApplication(
     new CoreDouble({
       ...workspaceAnswers(),
       "agents.get": { agents: [fern] },
       "api.request": ({ path }: { path: string }) =>
-        path === "/api/app/computers" ? { computers: [other] } : {},
+        path === "/api/app/computers" ? { computers: [{ ...studio, can: {} }] } : {},
     }),
   );
+}
+
+test("A conversation names the model of an agent's program as its profile does", async () => {
+  showFern("c2");
+  await page.getByRole("button", { name: "Thread info" }).click();
+  await expect.element(page.getByText("Small One")).toBeVisible();
+});
+
+test("An agent whose computer was disconnected is led to another, not told to wait", async () => {
+  showFern("gone");
   const notice = page.getByRole("status").filter({ hasText: "currently unavailable" });
   await expect.element(notice).toHaveTextContent(/was disconnected. Choose one in its profile/);
   await expect.element(notice.getByRole("button", { name: "Edit profile" })).toBeVisible();

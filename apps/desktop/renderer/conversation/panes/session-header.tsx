@@ -1,9 +1,9 @@
 import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
-import { SCRIPTED_MODEL } from "@orvane/protocol/records/agents";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { useApiQuery } from "../../data/hooks.ts";
+import { useModelsQuery } from "../../data/models.ts";
 import {
   useLeaveSession,
   useOpenAgentSession,
@@ -231,12 +231,16 @@ function InfoMenu(props: MenuProps) {
 /** An agent without a model of its own answers by the workspace's. */
 function ModelInUse({ workspaceId, agentProfile }: SessionHeaderProps) {
   const { t } = useI18n();
-  const isHosted = agentProfile !== undefined && agentProfile.runtime_kind !== "local";
-  const { data } = useApiQuery("GET /api/app/models", { workspaceId }, { enabled: isHosted });
-  const model = agentProfile?.model_id ?? data?.default_model_id;
-  if (model === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
-  if (model === SCRIPTED_MODEL) return t("desktop.models.scripted");
-  return data?.models.find(({ id }) => id === model)?.name ?? model ?? "—";
+  const isLocal = agentProfile?.runtime_kind === "local";
+  const catalogue = useModelsQuery(agentProfile !== undefined && !isLocal);
+  const { data } = useApiQuery("GET /api/app/computers", { workspaceId }, { enabled: isLocal });
+  if (agentProfile?.model_id === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
+  const computer = data?.computers.find(({ id }) => id === agentProfile?.computer_id);
+  const models = isLocal
+    ? computer?.capabilities.agents.flatMap((program) => program.models)
+    : catalogue?.models;
+  const model = agentProfile?.model_id ?? catalogue?.default_model_id;
+  return models?.find(({ id }) => id === model)?.name ?? model ?? "—";
 }
 
 function MoreMenu({
