@@ -112,7 +112,8 @@ test("Lists of people read as names, other records as data, and long values as b
   const input = {
     attendees: [{ email: "a@a.example", name: "Ann" }, { email: "b@a.example" }],
     things: [{ email: "a@a.example", id: 1 }],
-    tags: ["x", 2],
+    tags: ["x", 2, ""],
+    cc: ["", "eve@b.example"],
     to: ["Lee, Ann <ann@a.example>", "bo@a.example"],
     place: ["Paris, France"],
     note: "n".repeat(101),
@@ -122,6 +123,7 @@ test("Lists of people read as names, other records as data, and long values as b
     attendees: "Ann <a@a.example>, b@a.example",
     things: { kind: "data" },
     tags: "x, 2",
+    cc: "eve@b.example",
     to: "Lee, Ann <ann@a.example>, bo@a.example",
     place: "Paris, France",
     subject: input.subject,
@@ -135,6 +137,7 @@ test.each([
   [{ to: [{ email: "ann@a.example", Email: "eve@b.example" }] }],
   [{ start: { date: "2025-03-04", dateTime: "2025-04-05T10:00:00" } }],
   [{ labels: ["Red, green", "Blue"] }],
+  [{ values: ["Lunch", "", 12] }],
 ])("Of two things that a tool may read, none hides behind the other: %j", (input) => {
   const [field] = Object.values(shown(input));
   expect(field).toEqual({ kind: "data", json: JSON.stringify(Object.values(input)[0], null, 2) });

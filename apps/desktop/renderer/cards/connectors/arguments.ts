@@ -267,14 +267,17 @@ function argumentValueOf(value: unknown): ArgumentValue {
   if (typeof value === "string")
     return value.trim() === "" ? { kind: "empty" } : { kind: "text", text: value };
   if (Array.isArray(value)) {
-    const items = value.filter((item) => item !== null && item !== undefined && item !== "");
+    const isBlank = (item: unknown) => item === null || item === undefined || item === "";
+    const items = value.filter((item) => !isBlank(item));
     if (items.length === 0) return { kind: "empty" };
+    // What follows an empty cell of a row would seem to stand in that.
+    const hasGap = value.slice(0, items.length).some(isBlank) && !items.every(isPerson);
     // A comma within one would make two of it, but for "Lee, Ann <ann@…>".
     const isOne = (item: string) => items.length === 1 || !item.includes(",") || isAddress(item);
     const isPlain = items.every((item) =>
       typeof item === "string" ? isOne(item) : ["number", "boolean"].includes(typeof item),
     );
-    const text = isPlain ? items.join(", ") : formatAddressList(items);
+    const text = isPlain && !hasGap ? items.join(", ") : formatAddressList(items);
     if (text !== undefined) return { kind: "text", text };
   }
   return Object.keys(value).length === 0
@@ -311,6 +314,7 @@ const LONGEST_ADDRESS = 320;
 const mailAddress = /^(?:[^<>]*<\s*)?[^\s,;<>@]+@[^\s,;<>@]+\.[^\s,;<>@]+\s*>?$/;
 
 const isAddress = (text: string) => text.length <= LONGEST_ADDRESS && mailAddress.test(text);
+const isPerson = (item: unknown) => typeof item === "string" && isAddress(item);
 
 function isIdentityValue(role: string | null, value: ArgumentValue): boolean {
   if (value.kind !== "text") return false;
