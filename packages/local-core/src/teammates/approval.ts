@@ -4,6 +4,7 @@
 
 import type { ApprovalStatus } from "@orvane/protocol/records/approvals";
 import { deferred } from "../deferred.ts";
+import type { Verdict } from "./open-questions.ts";
 
 export type Outcome = "done" | "failed" | "stopped";
 
@@ -19,11 +20,15 @@ export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean
 export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
+  /** What whoever asked is told in place of a yes. */
+  readonly refusal: string;
   readonly #note: (outcome: Outcome) => void;
 
   /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
-  constructor(isAllowed: boolean, note: (outcome: Outcome) => void = () => undefined) {
-    this.isAllowed = isAllowed;
+  constructor(answer: boolean | Verdict, note: (outcome: Outcome) => void = () => undefined) {
+    this.isAllowed = answer === true || answer === "yes";
+    const reason = answer === "late" ? "Nobody answered for a day" : "The person said no";
+    this.refusal = `${reason}. Nothing was done.`;
     this.#note = note;
   }
 

@@ -20,6 +20,7 @@ import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { TestCore } from "../test-core.ts";
 import { ownerKey } from "../workspace/owner-key.ts";
+import { QUESTION_LIFETIME_MS } from "./open-questions.ts";
 
 let home: string;
 let server: TestModelServer;
@@ -101,6 +102,18 @@ test.each([
   await core.until(isIdle, 20_000);
   expect(await status()).toBe(end);
   expect(await steps()).toEqual([]);
+});
+
+test("a question that nobody answered for a day is no refusal", async () => {
+  const wait = globalThis.setTimeout;
+  const isLong = (ms = 0) => ms >= QUESTION_LIFETIME_MS;
+  const soon = (act: () => void, ms?: number) => wait(act, isLong(ms) ? 100 : ms);
+  vi.spyOn(globalThis, "setTimeout").mockImplementation(soon as typeof setTimeout);
+  await ask("Go on", using("run_command", { command: "true" }), { text: "Ask me again." });
+  await core.until(isIdle, 20_000);
+  vi.restoreAllMocks();
+  expect(toldToModel()).toContain("Nobody answered");
+  expect(await status()).toBe("expired");
 });
 
 test("a step without a question says by itself that it failed", async () => {

@@ -4,8 +4,11 @@
 /** Whoever comes back a day later no longer knows what the yes was for. */
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
-/** What a question comes to. It is "left" when its asker has ended, or waits no longer. */
-export type Verdict = "yes" | "no" | "left";
+/**
+ * What a question comes to. It is "late" when nobody answered in time, and "left" when its asker
+ * has ended, or waits no longer.
+ */
+export type Verdict = "yes" | "no" | "late" | "left";
 
 export class OpenQuestions {
   readonly #waiting = new Map<string, (answer: Verdict) => void>();
@@ -20,7 +23,7 @@ export class OpenQuestions {
         end.abort();
         resolve(answer);
       };
-      const lapse = setTimeout(() => settle("no"), QUESTION_LIFETIME_MS);
+      const lapse = setTimeout(() => settle("late"), QUESTION_LIFETIME_MS);
       lapse.unref();
       this.#waiting.set(approvalId, settle);
       for (const [signal, answer] of [[stopped, "no"] as const, [left, "left"] as const]) {

@@ -12,7 +12,7 @@ import { Approval } from "./approval.ts";
 import { type Asked, askApproval, endApproval, ownerOf } from "./approvals.ts";
 import { askerOf } from "./asker.ts";
 import type { AskedWish, SheetQuestion } from "./minds/mind.ts";
-import type { OpenQuestions } from "./open-questions.ts";
+import type { OpenQuestions, Verdict } from "./open-questions.ts";
 import { showStage } from "./previews.ts";
 import { dropTurn, keepTurn } from "./stored-turns.ts";
 import type { Turn, Turns } from "./turns.ts";
@@ -34,26 +34,26 @@ export async function askInTurn(
   const again = askedAgain(core.store, turn, wish);
   const { id, isAllowed } =
     again ?? core.change((changes) => leaveQuestion(core, turn, question, changes));
-  const approval = (isYes: boolean) =>
-    new Approval(isYes, (outcome) => endApproval(core, id, outcome));
+  const approval = (given: Verdict) =>
+    new Approval(given, (outcome) => endApproval(core, id, outcome));
   const isGroup = conversation.kind === "group";
   const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
   const keep = () => !isGroup && core.attempt(() => keepTurn(core.store, turn));
   if (!isGroup && !again) beginAnew();
   // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
-  if (isAllowed) return approval(true);
+  if (isAllowed) return approval("yes");
   showStage(core, turn, "asking");
   const left = AbortSignal.any([turn.over.signal, ...(givenUp ? [givenUp] : [])]);
   const answer = await core.questions.wait(id, turn.stop.signal, left);
   if (core.isClosed) return new Approval(false);
   // Nobody said so: it was stopped, or has lapsed.
-  if (answer === "no") endApproval(core, id, "expired");
+  if (answer === "no" || answer === "late") endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
   turn.left = answer === "left" ? { id, wish } : undefined;
   if (!goesOnElsewhere) keep();
   showStage(core, turn, "working");
-  return approval(answer === "yes");
+  return approval(answer);
 }
 
 /**

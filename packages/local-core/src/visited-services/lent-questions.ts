@@ -79,8 +79,8 @@ export class LentQuestions {
     this.#keep(id, { ...computerRecord(wish, asker.agentName), reach });
     const answer = this.#waiting.wait(id, stopped).then((said) => {
       // Nobody said so: it was stopped, or has lapsed.
-      if (said === "no") this.#end(id, "expired");
-      return new Approval(said === "yes", (outcome) => this.#end(id, outcome));
+      if (said === "no" || said === "late") this.#end(id, "expired");
+      return new Approval(said, (outcome) => this.#end(id, outcome));
     });
     return { id, answer };
   }

@@ -209,7 +209,7 @@ export class LentWork {
     );
     let outcome: Outcome = "failed";
     try {
-      if (!approval.isAllowed) return refusal("The person said no. Nothing was done.");
+      if (!approval.isAllowed) return refusal(approval.refusal);
       const called = await approval.carryOut(
         () => this.#core.tools.run(wish),
         this.#stopped.signal,

@@ -257,7 +257,7 @@ export class ModelTools {
         this.#uses.length = 0;
       },
     });
-    if (!approval.isAllowed) throw new Error("The person said no. Nothing was done.");
+    if (!approval.isAllowed) throw new Error(approval.refusal);
     return approval.carryOut(act, this.#sheet.stopped);
   }
 }

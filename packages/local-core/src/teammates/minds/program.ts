@@ -192,7 +192,7 @@ async function useTool(
     beginAnew: () => draft.beginAnew(step),
     givenUp,
   });
-  if (!approval.isAllowed) return refusal("The person said no. Nothing was done.");
+  if (!approval.isAllowed) return refusal(approval.refusal);
   const user = { agent, place, personId: askerOf(core.store, task) ?? "" };
   const call = () => core.tools.call(user, wish, givenUp);
   return (await approval.carryOut(call, sheet.stopped)).answer;
