@@ -25,9 +25,7 @@ export function answerAhead(
     access === "all" ||
     (access === "read" && readingTools.includes(wish.tool)) ||
     isAllowed(store, asking, wish);
-  if (isAhead && !isProtected(wish, config.v2DataDir)) return true;
-  // In a group, the question would be everybody's.
-  return conversation.kind === "group" ? false : undefined;
+  return isAhead && !isProtected(wish, config.v2DataDir) ? true : undefined;
 }
 
 /** Looked for where something is done, and not in what is written. */

@@ -50,9 +50,11 @@ export function cardFor(
       const { tool, elsewhere } = wish;
       const shown = computerRecord(wish, asking.agent.callsign);
       const owner = elsewhere && { waits_for: accountById(store, elsewhere.ownerId)?.name ?? "" };
+      // Whatever others say in a group, a yes there is for this once.
+      const reach = asking.conversation.kind === "group" && { reach: "once" as const };
       const approval = { id, tool, computer: shown.computer_name };
       return {
-        shown: { ...shown, ...owner },
+        shown: { ...shown, ...owner, ...reach },
         notice: { type: "notice", key: "computer_approval", approval },
       };
     }

@@ -2,6 +2,7 @@
 // nobody answers lapses.
 
 import { randomUUID } from "node:crypto";
+import { hostname } from "node:os";
 import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
@@ -226,7 +227,8 @@ export function openQuestions(
 ): GroupConnectorCards {
   const rows = store.all<ApprovalRow>(
     `SELECT * FROM approvals WHERE conversation_id = ? AND status IN ('pending', 'running', 'requested')
-       AND (kind = 'computer' OR account_id = ? AND kind IN ('connector', 'request'))
+       AND kind IN ('computer', 'connector', 'request')
+       AND (account_id = ? OR record ->> '$.wish.elsewhere.id' IS NOT NULL)
      ORDER BY created_at`,
     conversationId,
     account.id,
@@ -237,8 +239,8 @@ export function openQuestions(
     return isOpen ? [{ id: row.id, wish: kept.wish }] : [];
   });
   const computers = open.flatMap(({ id, wish }) =>
-    wish.kind === "computer" && wish.elsewhere
-      ? [{ id, tool: wish.tool, computer: wish.elsewhere.computer }]
+    wish.kind === "computer"
+      ? [{ id, tool: wish.tool, computer: wish.elsewhere?.computer ?? hostname() }]
       : [],
   );
   return {

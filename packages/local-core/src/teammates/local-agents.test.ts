@@ -14,7 +14,7 @@ import { join } from "node:path";
 import { installDoubles } from "@orvane/agent-host/test-programs";
 import { TestToolServer } from "@orvane/connectors/test-tool-server";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
-import type { ComputerApproval } from "@orvane/protocol/records/approvals";
+import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
@@ -415,6 +415,23 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
   await core.until(async () => (await saidBy()).length === 2);
   const heard = (await saidBy())[1]?.content;
   for (const words of ["No swearing.", "The door is green."]) expect(heard).toContain(words);
+
+  // It asks whoever named it, and nobody else.
+  await core.send(workspaceId, place.convStreamId, "@Coder run make");
+  const path = `/api/app/groups/${group.id}/connector-cards`;
+  const cards = async () => (await core.call<GroupConnectorCards>("GET", path)).computers ?? [];
+  await core.until(async () => (await cards()).length > 0);
+  const asked = `/api/app/computer-approvals/${(await cards())[0]?.id}`;
+  expect(await core.call("GET", asked)).toMatchObject({
+    input: { command: "make" },
+    reach: "once",
+  });
+  await asBen();
+  expect(await cards()).toEqual([]);
+  await core.signIn();
+  await core.call("POST", `${asked}/approve`);
+  await core.until(async () => (await saidBy()).length === 3);
+  expect((await saidBy())[2]?.content).toBe("I ran make.");
 });
 
 test("it uses the tools of accounts that the person connected, after a yes", async () => {

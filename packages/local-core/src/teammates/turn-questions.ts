@@ -83,6 +83,8 @@ function knownAnswer(core: CoreBase, turn: Turn, wish: AskedWish): Approval | un
   }
   const ownerId = askerOf(core.store, turn) ?? "";
   const ahead = answerAhead(core, { conversation: place.conversation, agent, ownerId }, wish);
+  // Whoever only listens disturbs nobody.
+  if (ahead === undefined && note?.listening === "overhears") return new Approval(false);
   return ahead === undefined ? undefined : new Approval(ahead);
 }
 
