@@ -241,6 +241,17 @@ test.each([
   expect(inOrder.toSorted((one, other) => left(one) - left(other))).toEqual(inOrder);
 });
 
+test("No line of a command ends behind the dashes of an option", async () => {
+  const options = Array.from({ length: 20 }, (_, index) => `--${"f".repeat(index + 1)}`);
+  askFor("exec", { command: `tar ${options.join(" ")}` });
+  const command = page.getByText(/^tar/);
+  await expect.element(command).toBeVisible();
+  const ends = [...command.element().querySelectorAll("span")].map(
+    (option) => option.getClientRects().length,
+  );
+  expect(ends).toEqual(options.map(() => 1));
+});
+
 test("A new file of 50,000 lines opens at once", async () => {
   const content = Array.from({ length: 50_000 }, (_, index) => `${index}`).join("\n");
   ask({ key: "computer_approval", approval: { id: "1", tool: "write", computer: "Oak" } }, () => ({

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import type { NamespacedText } from "../../i18n/provider.tsx";
 import { isolateNames, isolateWords } from "../../i18n/right-to-left.ts";
 import { Disclosure } from "../actions/disclosure.tsx";
@@ -21,10 +22,24 @@ function CommandBox({ text, children }: CommandBoxProps) {
         className="max-h-48 rounded-lg bg-muted px-3 py-2 font-mono text-[0.6875rem] leading-relaxed"
       >
         <pre className="whitespace-pre-wrap break-words">
-          {isolateWords(showGaps(children, gapWords(text)))}
+          {withWholeOptions(isolateWords(showGaps(children, gapWords(text))))}
         </pre>
       </LongBox>
     </div>
+  );
+}
+
+/** Where a line ends behind its dashes, `--force` reads as two words. */
+function withWholeOptions(command: string): readonly ReactNode[] {
+  return command.split(/(?<!\S)(-+[^\s-])/).map((part, index) =>
+    index % 2 === 0 ? (
+      part
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a part is its place
+      <span key={index} className="whitespace-nowrap">
+        {part}
+      </span>
+    ),
   );
 }
 
