@@ -3,12 +3,19 @@
 import { mkdir } from "node:fs/promises";
 import { startCommand } from "@orvane/agent-host";
 import { plainOutput } from "@orvane/protocol/terminal-text";
-import { beginningOf } from "../beginning-of.ts";
 import type { LocalPrograms } from "./programs.ts";
 
-/** There is room behind it for how the command ended. */
-const MOST_OUTPUT = 50_000;
+/**
+ * So much of the beginning and of the end: a build says last what has failed. There is room behind
+ * it for how the command ended.
+ */
+const HALF_OUTPUT = 25_000;
 const LONGEST_MINUTES = 5;
+
+const gap = "\n… (the middle is left out)\n";
+/** The lines that are cut go as a whole, with half of a colour maybe. */
+const lineBegun = /\n[^\n]{0,500}$/;
+const lineEnded = /^[^\n]{0,500}\n/;
 
 /**
  * The command runs in the person's own environment, which holds no secret of ours. All that
@@ -25,11 +32,14 @@ export async function runCommand(
   over.throwIfAborted();
   const running = startCommand({ command, folder: cwd, surroundings });
   running.input.end();
-  let output = "";
+  let [beginning, end, length] = ["", "", 0];
   // A letter may come in two pieces.
   running.output.setEncoding("utf8");
   running.output.on("data", (piece: string) => {
-    if (output.length <= MOST_OUTPUT) output += piece;
+    const room = HALF_OUTPUT - beginning.length;
+    beginning += piece.slice(0, room);
+    end = (end + piece.slice(room)).slice(-HALF_OUTPUT);
+    length += piece.length;
   });
   let isLate = false;
   const timer = setTimeout(() => {
@@ -46,6 +56,10 @@ export async function runCommand(
     : signal
       ? `It was ended (${signal}).`
       : `It ended with code ${code}.`;
-  const text = `${plainOutput(beginningOf(output, MOST_OUTPUT))}\n${how}`;
+  const isWhole = length === beginning.length + end.length;
+  const output = isWhole
+    ? beginning + end
+    : `${beginning.replace(lineBegun, "")}${gap}${end.replace(lineEnded, "")}`;
+  const text = `${plainOutput(output.toWellFormed())}\n${how}`;
   return { text, outcome: code === 0 ? "done" : "failed" };
 }

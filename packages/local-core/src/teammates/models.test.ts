@@ -332,14 +332,16 @@ test("a model hears where the text of a command or a file is cut, and each lette
     /^bb(?:\u{1f333}a)+\n… \(cut off\)$/u,
   );
   expect(await told("run_command", { command: `cat ${path}` })).toMatch(
-    /^bb(?:\u{1f333}a)+\u{1f333}?\n… \(the rest is left out\)\nIt ended with code 0\.$/u,
+    /^bb(?:\u{1f333}a)+.?\n… \(the middle is left out\)\n.?(?:\u{1f333}a)+\nIt ended with code 0\.$/u,
   );
   const words = ["printf", "%s", "a  b"];
   expect(await told("run_command", { command: words })).toMatch(/^a {2}b\n/);
   const coloured = "printf '\\033[32moak\\033[0m'";
   expect(await told("run_command", { command: [coloured] })).toBe("oak\nIt ended with code 0.");
-  const long = `i=0; while [ $i -lt 5000 ]; do ${coloured}; i=$((i+1)); done`;
-  expect(await told("run_command", { command: long })).toContain("oak\n… (the rest is left out)");
+  const long = `i=0; while [ $i -lt 9000 ]; do ${coloured}; echo; i=$((i+1)); done; echo Elm`;
+  expect(await told("run_command", { command: long })).toMatch(
+    /^(?:oak\n)+… \(the middle is left out\)\n(?:oak\n)+Elm\n\nIt ended/,
+  );
 });
 
 test("a file keeps its line ends, and its person hears when all of its letters change", async () => {
