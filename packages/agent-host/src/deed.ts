@@ -75,9 +75,11 @@ function deedFrom({ kind, title, paths: places, changes, input: given }: Step): 
       return { kind: "search", paths, pattern: String(rest[pattern]), rest: left };
   }
   if (paths.length === 0 || !isHarmless(rest)) return { kind: "other", paths, rest, label: title };
-  const isTold = Object.keys(input).length > 0 || paths.includes(title);
+  const isRead = kind === "read";
+  // Of what is done to files, only the label may say that they are deleted.
+  const isTold = paths.includes(title) || (isRead && Object.keys(input).length > 0);
   return {
-    kind: kind === "read" ? "read" : "files",
+    kind: isRead ? "read" : "files",
     paths,
     rest,
     ...(!isTold && { label: title }),

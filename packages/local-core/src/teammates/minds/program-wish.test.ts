@@ -131,6 +131,12 @@ test.each<[string, Partial<Step>, string, object]>([
     { path: `${notes}\n${old}`, folder, label: "Tidy up" },
   ],
   [
+    "that a file is deleted whose path alone is given",
+    { kind: "change", title: "Delete old.txt", paths: [old], input: { path: old } },
+    "use_files",
+    { path: old, folder, label: "Delete old.txt" },
+  ],
+  [
     "a folder that a file is wanted of",
     {
       title: "/etc",
