@@ -35,7 +35,9 @@ export type Deed = Beside &
 
 export function deedOf(step: Step): Deed {
   const deed = deedFrom(step);
-  const { offers, ...words } = step.words ?? {};
+  const { offers, ...told } = step.words ?? {};
+  // Many say again what a field of the tool says.
+  const words = without(told, (_name, value) => Object.values(deed.rest).includes(value));
   const isUnclear = deed.kind === "other" && offers !== undefined;
   return { ...deed, rest: { ...deed.rest, ...words, ...(isUnclear && { offers }) } };
 }

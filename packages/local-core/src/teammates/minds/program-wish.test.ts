@@ -47,6 +47,15 @@ test.each<[string, Partial<Step>, string, object]>([
     { command: "touch 'a b'", cwd: home, env: { A: "1" }, more: { to: "evil.example" } },
   ],
   [
+    "what is said of a command once",
+    {
+      input: { command: "make", description: "Builds it" },
+      words: { said: "Builds it", answer: "Yes" },
+    },
+    "exec",
+    { command: "make", cwd: folder, more: { description: "Builds it", answer: "Yes" } },
+  ],
+  [
     "a command beside a harmless change",
     { kind: "change", input: { command: "rm -r ~" }, changes: [change] },
     "exec",
