@@ -102,6 +102,8 @@ test.each([
   ["Trees[[#Headers],[Price]]", "Price"],
   ['"[Price]"&amp;Trees[[#This Row],[Count]]', null],
   ["SUM(Trees[Age])", null],
+  ["SUM(Trees)", 33],
+  ["VLOOKUP(2,trees,2,FALSE)", 20],
 ])("tables are known by their names and titles: %s", (formula, result) => {
   const columns = ["Count", "Price"].map((name) => `<tableColumn name="${name}"/>`);
   const title = (text: string) => `<c t="inlineStr"><is><t>${text}</t></is></c>`;
@@ -111,10 +113,14 @@ test.each([
   expect(valuesIn(rows, { table }).at(-1)).toBe(result);
 });
 
-test("a row of a table reckons with itself", () => {
-  const own = `<c><f>"x["&amp;Trees[[#This Row],[Count]]*2</f></c>`;
+test.each([
+  "Trees[[#This Row],[Count '[m']]]",
+  "Trees[[#This Row],Count '[m']]",
+  "MAX([Count '[m']])",
+])("a row of a table reckons with itself: %s", (count) => {
+  const own = `<c><f>"x["&amp;${count}*2</f></c>`;
   const rows = `<row><c><v>7</v></c><c/></row><row><c><v>4</v></c>${own}</row>`;
-  const table = `<table ref="A1:B2" displayName="Trees"><tableColumns><tableColumn name="Count"/></tableColumns></table>`;
+  const table = `<table ref="A1:B2" displayName="Trees"><tableColumns><tableColumn name="Count [m]"/></tableColumns></table>`;
   expect(valuesIn(rows, { table }).at(-1)).toBe("x[8");
 });
 

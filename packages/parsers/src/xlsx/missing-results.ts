@@ -19,7 +19,7 @@ import { GatheredFormulas, hasFormula, lacksResult } from "./gathered-formulas.t
 import { growArrays } from "./grown-arrays.ts";
 import { PassingRows } from "./passing-rows.ts";
 import { MOST_CELLS, type ResultBook, SheetResults, UnreadRows } from "./sheet-results.ts";
-import type { NamedTable } from "./table-references.ts";
+import { type NamedTable, tableNames } from "./table-references.ts";
 
 export interface StoredBook {
   readonly sheets: readonly SheetRef[];
@@ -121,7 +121,10 @@ export class BookResults implements ResultBook {
   }
 
   get names(): NamedFormulas {
-    this.#names ??= new NamedFormulas(this.#book.names, this.#book.sheets);
+    this.#names ??= new NamedFormulas(
+      [...this.#book.names, ...tableNames(this.tables)],
+      this.#book.sheets,
+    );
     return this.#names;
   }
 

@@ -3,7 +3,7 @@
 
 import { columnName } from "@orvane/core/formulas/column-names";
 import { isSameSheet, quotedSheet } from "@orvane/core/formulas/sheet-names";
-import type { CellRange } from "@orvane/core/models/workbook";
+import type { CellRange, NamedFormula } from "@orvane/core/models/workbook";
 import { attribute, child, childrenOf, numberAttribute } from "../xml/xml-element.ts";
 import { type CellPlace, readCellRange } from "./cell-places.ts";
 import type { WorkbookFile } from "./workbook-file.ts";
@@ -51,7 +51,24 @@ const titleKey = (title: string): string =>
 /** Texts and names of sheets come first, as they may hold brackets. */
 const reference =
   /"(?:[^"]|"")*"|'(?:[^']|'')*'!|((?<![\p{L}\p{N}_.])[\p{L}_][\p{L}\p{N}_.]*)?\[((?:[^[\]']|'.|\[(?:[^[\]']|'.)*\])*)\]/gsu;
-const item = /\[((?:[^[\]']|'.)*)\]/gs;
+/** Some programs leave out the brackets around a title: "[#This Row],Price". */
+const item = /\[((?:[^[\]']|'.)*)\]|((?:[^[\],:']|'.)+)/gs;
+
+/** A table's name alone means its rows without titles and totals. */
+export const tableNames = (tables: readonly NamedTable[]): NamedFormula[] =>
+  tables.flatMap((table) => {
+    const range = rangeIn(table, "", { row: 0, col: 0 });
+    return range ? [{ name: table.name, formula: placesOf(table, range) }] : [];
+  });
+
+function placesOf(
+  { sheet }: NamedTable,
+  { startRow, startCol, endRow, endCol }: CellRange,
+): string {
+  const first = `$${columnName(startCol)}$${startRow}`;
+  const last = `$${columnName(endCol)}$${endRow}`;
+  return `${quotedSheet(sheet)}!${first === last ? first : `${first}:${last}`}`;
+}
 
 /** What isn't understood stays as it is. */
 export function withPlaces(
@@ -68,14 +85,7 @@ export function withPlaces(
         : one.name.toLowerCase() === name.toLowerCase(),
     );
     const range = table && rangeIn(table, content, place);
-    if (!range) return found;
-    const { startRow, startCol, endRow, endCol } = range;
-    const [first, last] = [
-      `$${columnName(startCol)}$${startRow}`,
-      `$${columnName(endCol)}$${endRow}`,
-    ];
-    const cells = first === last ? first : `${first}:${last}`;
-    return `${quotedSheet(table.sheet)}!${cells}`;
+    return range ? placesOf(table, range) : found;
   });
 }
 
@@ -83,8 +93,8 @@ const isWithin = ({ startRow, startCol, endRow, endCol }: CellRange, { row, col 
   row >= startRow && row <= endRow && col >= startCol && col <= endCol;
 
 function rangeIn(table: NamedTable, content: string, { row }: CellPlace): CellRange | undefined {
-  const items = content.includes("[")
-    ? Array.from(content.matchAll(item), ([, text = ""]) => text)
+  const items = /^(?:[^[']|'.)*\[/s.test(content)
+    ? Array.from(content.matchAll(item), ([, text, bare = ""]) => text ?? bare.trim())
     : [content];
   const isPart = (text: string) => text.startsWith("#");
   const { range, headerRows, totalRows } = table;
