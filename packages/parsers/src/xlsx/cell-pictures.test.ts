@@ -51,9 +51,9 @@ test("a picture stands in its cell in place of the formula that names it", () =>
   expect(elementsOn(sheet, "picture")).toMatchObject([{ imagePath: "xl/image.png" }]);
 });
 
-test("a picture stands in its cell in place of the error", () => {
+test("a picture or a text stands in its cell in place of the error", () => {
   const error = (more: string) => `<c t="e" ${more}><v>#VALUE!</v></c>`;
-  const cells = `<sheetData><row ht="30">${error('vm="1"')}${error("")}</row></sheetData><mergeCells><mergeCell ref="A1:A2"/></mergeCells>`;
+  const cells = `<sheetData><row ht="30">${error('vm="1"')}${error("")}${error('vm="2"')}</row></sheetData><mergeCells><mergeCell ref="A1:A2"/></mergeCells>`;
   const added = relationships(
     "m sheetMetadata metadata.xml",
     "v rdRichValue values.xml",
@@ -63,11 +63,14 @@ test("a picture stands in its cell in place of the error", () => {
   const sheet = sheetWith(cells, added, {
     "xl/metadata.xml": text(`<metadata xmlns="${main}" xmlns:xlrd="${rich}">
       <metadataTypes><metadataType name="XLDAPR"/><metadataType name="XLRICHVALUE"/></metadataTypes>
-      <futureMetadata name="XLRICHVALUE"><bk><extLst><ext><xlrd:rvb i="0"/></ext></extLst></bk></futureMetadata>
-      <valueMetadata><bk><rc t="2" v="0"/></bk></valueMetadata></metadata>`),
-    "xl/values.xml": text(`<rvData xmlns="${rich}"><rv s="0"><v>5</v><v>0</v></rv></rvData>`),
+      <futureMetadata name="XLRICHVALUE"><bk><extLst><ext><xlrd:rvb i="0"/></ext></extLst></bk>
+      <bk><extLst><ext><xlrd:rvb i="1"/></ext></extLst></bk></futureMetadata>
+      <valueMetadata><bk><rc t="2" v="0"/></bk><bk><rc t="2" v="1"/></bk></valueMetadata></metadata>`),
+    "xl/values.xml": text(
+      `<rvData xmlns="${rich}"><rv s="0"><v>5</v><v>0</v></rv><rv s="1"><v>Peru</v></rv></rvData>`,
+    ),
     "xl/structure.xml": text(
-      `<rvStructures xmlns="${rich}"><s t="_localImage"><k n="CalcOrigin"/><k n="_rvRel:LocalImageIdentifier"/></s></rvStructures>`,
+      `<rvStructures xmlns="${rich}"><s t="_localImage"><k n="CalcOrigin"/><k n="_rvRel:LocalImageIdentifier"/></s><s t="_linkedentity2"><k n="_DisplayString"/></s></rvStructures>`,
     ),
     "xl/pictures.xml":
       text(`<richValueRels xmlns="http://schemas.microsoft.com/office/spreadsheetml/2022/richvaluerel"
@@ -78,6 +81,7 @@ test("a picture stands in its cell in place of the error", () => {
   expect(sheet.rows[0]?.cells.map(({ value }) => value)).toEqual([
     { type: "text", text: "" },
     { type: "error", error: "#VALUE!" },
+    { type: "text", text: "Peru" },
   ]);
   expect(elementsOn(sheet, "picture")).toMatchObject([
     { imagePath: "xl/image.png", mimeType: "image/png", keepsShape: true },

@@ -1,6 +1,7 @@
 // Pictures that stand in cells, not over them. Such a cell has an error as its value, for
 // programs that know nothing of this, and a number from which a long way leads to the picture.
-// Some programs write a formula instead, which names it.
+// Some programs write a formula instead, which names it. Companies, countries and currencies
+// that were looked up have such a number, too, and a text.
 
 import type { PictureElement } from "@orvane/core/models/slide";
 import type {
@@ -23,12 +24,18 @@ import type { WorkbookFile } from "./workbook-file.ts";
 
 const KIND = "XLRICHVALUE";
 
+interface Picture {
+  readonly part: string;
+  readonly text?: undefined;
+}
+type Shown = Picture | { readonly text: string };
+
 export class CellPictures {
   readonly #workbook: WorkbookFile;
   /** The areas of merged cells, by their first cells. */
   readonly #merged: ReadonlyMap<string, CellRange>;
-  /** The parts of the pictures, by what their cells know of them. */
-  readonly #parts: ReadonlyMap<number | string, string>;
+  /** By what their cells know of them. */
+  readonly #shown: ReadonlyMap<number | string, Shown>;
   readonly objects: SheetObject[] = [];
 
   constructor(workbook: WorkbookFile, { mergeCells }: Pick<Worksheet, "mergeCells">) {
@@ -36,25 +43,27 @@ export class CellPictures {
     this.#merged = new Map(
       mergeCells.map((range) => [`${range.startRow} ${range.startCol}`, range]),
     );
-    this.#parts = readParts(workbook);
+    this.#shown = readShown(workbook);
   }
 
   /** The rows, without what only stands for a picture. */
   *takeFrom(rows: Iterable<SheetRow>): Iterable<SheetRow> {
     for (const row of rows) {
-      const hasPicture = this.#parts.size > 0 && row.cells.some((cell) => this.#partOf(cell));
-      yield hasPicture ? { ...row, cells: row.cells.map((cell) => this.#take(cell)) } : row;
+      const isChanged = this.#shown.size > 0 && row.cells.some((cell) => this.#shownIn(cell));
+      yield isChanged ? { ...row, cells: row.cells.map((cell) => this.#take(cell)) } : row;
     }
   }
 
-  #partOf({ richValue, formula = "" }: SheetCell): string | undefined {
+  #shownIn({ richValue, formula = "" }: SheetCell): Shown | undefined {
     const known = richValue ?? /\bDISPIMG\("([^"]+)"/i.exec(formula)?.[1];
-    return known === undefined ? undefined : this.#parts.get(known);
+    return known === undefined ? undefined : this.#shown.get(known);
   }
 
   #take(cell: SheetCell): SheetCell {
-    const part = this.#partOf(cell);
-    if (part === undefined) return cell;
+    const shown = this.#shownIn(cell);
+    if (!shown) return cell;
+    if (shown.text !== undefined) return { ...cell, value: { type: "text", text: shown.text } };
+    const { part } = shown;
     const { row, col } = cell;
     const { endRow, endCol } = this.#merged.get(`${row} ${col}`) ?? { endRow: row, endCol: col };
     const size = { width: 1, height: 1 };
@@ -80,16 +89,19 @@ export class CellPictures {
 }
 
 /** A workbook can be shown without them. */
-function readParts(workbook: WorkbookFile): ReadonlyMap<number | string, string> {
+function readShown(workbook: WorkbookFile): ReadonlyMap<number | string, Shown> {
   try {
-    return new Map<number | string, string>([...partsByNumber(workbook), ...partsByName(workbook)]);
+    return new Map<number | string, Shown>([
+      ...shownByNumber(workbook),
+      ...picturesByName(workbook),
+    ]);
   } catch (failure) {
     if (!isUnreadable(failure)) throw failure;
     return new Map();
   }
 }
 
-function* partsByName(workbook: WorkbookFile): Generator<[string, string]> {
+function* picturesByName(workbook: WorkbookFile): Generator<[string, Picture]> {
   const listPart = workbook.firstPart("cellImage");
   if (listPart === undefined) return;
   const { file } = workbook;
@@ -99,17 +111,15 @@ function* partsByName(workbook: WorkbookFile): Generator<[string, string]> {
     const name = attribute(descendant(picture, "p:nvPicPr", "p:cNvPr"), "name");
     const id = attribute(descendant(picture, "p:blipFill", "a:blip"), "r:embed");
     const part = relationships.partOf(id);
-    if (name !== undefined && part !== undefined) yield [name, part];
+    if (name !== undefined && part !== undefined) yield [name, { part }];
   }
 }
 
-function* partsByNumber(workbook: WorkbookFile): Generator<[number, string]> {
-  const listPart = workbook.firstPart("richValueRel");
+function* shownByNumber(workbook: WorkbookFile): Generator<[number, Shown]> {
   const metadata = workbook.readFirst("sheetMetadata");
-  if (listPart === undefined || !metadata) return;
-  const { file } = workbook;
-  const relationships = file.relationshipsOf(listPart);
-  const pictures = childrenOf(file.readXml(listPart), "xlrr:rel").map((relationship) =>
+  if (!metadata) return;
+  const relationships = workbook.file.relationshipsOf(workbook.firstPart("richValueRel") ?? "");
+  const pictures = childrenOf(workbook.readFirst("richValueRel"), "xlrr:rel").map((relationship) =>
     relationships.partOf(attribute(relationship, "r:id")),
   );
   const structures = childrenOf(workbook.readFirst("rdRichValueStructure"), "xlrd:s");
@@ -125,8 +135,11 @@ function* partsByNumber(workbook: WorkbookFile): Generator<[number, string]> {
     const link = descendant(record, "x:extLst", "x:ext", "xlrd:rvb");
     const value = values[numberAttribute(link, "i") ?? -1];
     const keys = childrenOf(structures[numberAttribute(value, "s") ?? -1], "xlrd:k");
-    const place = keys.findIndex((key) => attribute(key, "n") === "_rvRel:LocalImageIdentifier");
-    const picture = pictures[Number(childrenOf(value, "xlrd:v")[place]?.text ?? -1)];
-    if (picture !== undefined) yield [at + 1, picture];
+    const textAt = (name: string) =>
+      childrenOf(value, "xlrd:v")[keys.findIndex((key) => attribute(key, "n") === name)]?.text;
+    const part = pictures[Number(textAt("_rvRel:LocalImageIdentifier") ?? -1)];
+    const text = textAt("_DisplayString");
+    if (part !== undefined) yield [at + 1, { part }];
+    else if (text !== undefined) yield [at + 1, { text }];
   }
 }
