@@ -46,6 +46,8 @@ test.each([
   ["WEEKDAY(DATE(2026,12,24),11)", 4],
   ["PERCENTILE(B2:B4,0.25)", 1.75],
   ['TEXT(D2,"yyyy-mm-dd")', "2026-01-15"],
+  ['TEXT(D2,"TT.MM.JJJJ ""um"" hh:mm")', "15.01.2026 um 00:00"],
+  ['TEXT(D2,"jj-mm-aaaa")&TEXT(D2,"m-d(aaaa)")', "15-01-20261-15(木曜日)"],
   ['VLOOKUP("b",A2:C5,2,)', { error: "#N/A" }],
   ["IF(FALSE,1,)", 0],
   ["ROUND(0.1+0.2-0.3,2)=0", true],

@@ -156,6 +156,24 @@ function regionOf(sheet: Reckoner): string {
   return region;
 }
 
+const letters = /"[^"]*"?|\\.|\[[^\]]*\]|[a-z]/gi;
+
+/**
+ * Authors write days and years in their own language here: "TT.MM.JJJJ", "jj/mm/aaaa". Formats
+ * of cells are stored in English, where four "a" ask for a day of the week.
+ */
+function inEnglish(code: string): string {
+  const bare = code.replace(letters, (unit) => (unit.length > 1 ? "" : unit.toLowerCase()));
+  const year = /m[-/. ]a{4}/.test(bare) ? "a" : /j{2}/.test(bare) ? "j" : undefined;
+  if (!year || bare.includes("y")) return code;
+  const days = year === "a" ? "jg" : "t";
+  return code.replace(letters, (unit) => {
+    if (unit.length > 1) return unit;
+    const letter = unit.toLowerCase();
+    return letter === year ? "y" : days.includes(letter) ? "d" : unit;
+  });
+}
+
 /** Texts that are numbers are shown as these, unless the format is that of texts. */
 function inFormat(value: Value, code: string, sheet: Reckoner): Value {
   if (code === "") return "";
@@ -163,7 +181,7 @@ function inFormat(value: Value, code: string, sheet: Reckoner): Value {
   const number = typeof value === "string" ? numberInText(value.trim()) : numberFrom(value);
   if (typeof value === "string" && (code === "@" || Number.isNaN(number)))
     return formatCellText(value, code).text;
-  return formatCellNumber(number, code, sheet.usesDate1904, regionOf(sheet)).text;
+  return formatCellNumber(number, inEnglish(code), sheet.usesDate1904, regionOf(sheet)).text;
 }
 
 export const textFunctions: Readonly<Record<string, Call>> = {
