@@ -1,7 +1,6 @@
 // The two built-in date formats that a chart's categories may carry instead of a
 // code: 14, the short date of the reader's language, and 22, the same with time.
 
-import { builtInFormat } from "../excel-number-format/built-in-formats.ts";
 import {
   DIGITS,
   type PaintTextSet,
@@ -14,16 +13,12 @@ import { resolveRegionalFormat } from "../regional-format.ts";
 
 const CACHE_LIMIT = 64;
 const formatters = new Map<string, Intl.DateTimeFormat>();
+const numbers = { year: "numeric", month: "numeric", day: "numeric", timeZone: "UTC" } as const;
 
 function shortDateFormatter(locale: string): Intl.DateTimeFormat {
   const known = formatters.get(locale);
   if (known) return known;
-  const made = new Intl.DateTimeFormat([locale, "en-US"], {
-    year: "numeric",
-    month: "numeric",
-    day: "numeric",
-    timeZone: "UTC",
-  });
+  const made = new Intl.DateTimeFormat([locale, "en-US"], numbers);
   if (formatters.size >= CACHE_LIMIT) formatters.clear();
   formatters.set(locale, made);
   return made;
@@ -38,16 +33,22 @@ function formatShortDate(
   return shortDateFormatter(locale).format(serialToMs(serial, date1904));
 }
 
-/** The code with which cells show the same, since they may give it a colour and a width. */
+/**
+ * The code with which cells show the same, since they may give it a colour and a width. Of other
+ * calendars they know the Buddhist years alone.
+ */
 export function shortDateCode(locale: string): string {
-  const formatter = shortDateFormatter(locale);
-  if (!writesPlainDates(formatter)) return builtInFormat(14);
-  const letters: Readonly<Record<string, string>> = { day: "d", month: "m", year: "y" };
+  const { calendar } = shortDateFormatter(locale).resolvedOptions();
+  const year = calendar === "buddhist" ? "b" : "y";
+  const letters: Readonly<Record<string, string>> = { day: "d", month: "m", year };
+  const plain = { ...numbers, calendar: "gregory", numberingSystem: "latn" };
   // Days and months of one digit tell whether a zero is to stand before them.
-  return formatter
+  return new Intl.DateTimeFormat([locale, "en-US"], plain)
     .formatToParts(Date.UTC(2001, 1, 3))
     .map(
-      ({ type, value }) => letters[type]?.repeat(value.length) ?? value.replace(/[^-/. ]/g, "\\$&"),
+      ({ type, value }) =>
+        letters[type]?.repeat(value.length) ??
+        value.replace(/\p{Cf}/gu, "").replace(/[^-/. ]/g, "\\$&"),
     )
     .join("");
 }

@@ -55,6 +55,8 @@ test.each([
 test.each([
   ["the reader's country", 14, "Arial", "de-DE", "15.3.2023"],
   ["the reader's country, with the time", 22, "Arial", "en-GB", "15/03/2023 0:00"],
+  ["a country whose years are Buddhist", 14, "Arial", "th-TH", "15/3/2566"],
+  ["a country with digits of its own", 14, "Arial", "ar-EG", "15/3/2023"],
   ["the workbook's language", 31, "宋体", "en-US", "2023年3月15日"],
   ["nobody in particular", 57, "Arial", "en-US", "3/15/2023"],
 ])("a day without a code of its own looks as in %s", (_name, id, font, region, shown) => {
