@@ -3,7 +3,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import type { LanguageState } from "@orvane/protocol/core-protocol";
-import { normalizeLocale, supportedLocales } from "@orvane/protocol/i18n/locales";
+import { supportedLocales, systemLocale } from "@orvane/protocol/i18n/locales";
 import type { ToldLanguage } from "./account/person-language.ts";
 import { writeSettingsFile } from "./settings-file.ts";
 
@@ -35,7 +35,7 @@ export class Preferences {
 
   get locale(): string {
     return this.#saved.locale === "system"
-      ? normalizeLocale(this.#systemLanguages[0])
+      ? systemLocale(this.#systemLanguages)
       : this.#saved.locale;
   }
 

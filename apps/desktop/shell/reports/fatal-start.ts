@@ -3,7 +3,7 @@
 
 import { join } from "node:path";
 import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
-import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import { systemLocale } from "@orvane/protocol/i18n/locales";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
 import type { WindowHost } from "../../platform/host.ts";
 import { shellTextIn } from "../texts.ts";
@@ -36,7 +36,7 @@ export function tellOfFailure(
 ): void {
   if (moment === "trying") return;
   const hasStarted = moment === "running";
-  const locale = normalizeLocale(app.systemLanguages()[0]);
+  const locale = systemLocale(app.systemLanguages());
   const { path = app.paths.appData, reason = "" } = error as Failure;
   const body = knownReason(error) ?? (hasStarted ? "stopped_body" : "failed_body");
   dialogs.errorBox(

@@ -3,7 +3,7 @@
 
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import { systemLocale } from "@orvane/protocol/i18n/locales";
 import type { App } from "../../platform/host.ts";
 
 const platformLanguageTags: Readonly<
@@ -26,7 +26,7 @@ export function applySavedBrowserLanguage(app: App, businessDataDir: string): vo
 
 /** What the shell speaks before the core can be asked, which would say the same. */
 export function firstLocale(app: Pick<App, "systemLanguages">, businessDataDir: string): string {
-  return savedLocale(businessDataDir) ?? normalizeLocale(app.systemLanguages()[0]);
+  return savedLocale(businessDataDir) ?? systemLocale(app.systemLanguages());
 }
 
 /** If no choice was saved, everything follows the system. */

@@ -34,3 +34,11 @@ export function normalizeLocale(tag: string | null | undefined): string {
   }
   return supportedLocales.find(({ code }) => code === language)?.code ?? defaultLocale;
 }
+
+/** People whose first language we lack also read the next ones that their system names. */
+export function systemLocale(preferred: readonly string[]): string {
+  const known = preferred.find(
+    (tag) => normalizeLocale(tag) !== defaultLocale || /^en\b/i.test(tag),
+  );
+  return normalizeLocale(known);
+}

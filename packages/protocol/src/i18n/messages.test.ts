@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { normalizeLocale } from "./locales.ts";
+import { normalizeLocale, systemLocale } from "./locales.ts";
 import { formatMessage, translate } from "./messages.ts";
 
 test.each([
@@ -15,6 +15,16 @@ test.each([
   [undefined, "en"],
 ])("%s is read as %s", (tag, code) => {
   expect(normalizeLocale(tag)).toBe(code);
+});
+
+test.each([
+  [["ca-ES", "es-ES", "en-US"], "es"],
+  [["yue-Hant-HK", "zh-Hant-HK"], "zh-HK"],
+  [["de-DE", "en-GB", "ja-JP"], "en"],
+  [["fr-FR"], "en"],
+  [[], "en"],
+])("whoever prefers %o reads %s", (preferred, code) => {
+  expect(systemLocale(preferred)).toBe(code);
 });
 
 describe("messages", () => {
