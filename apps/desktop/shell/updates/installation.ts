@@ -149,6 +149,11 @@ export class Installation {
     rmSync(join(this.#folder, "next"), { force: true });
   }
 
+  /** Somebody wants it tried once more. */
+  forgetRefused(): void {
+    rmSync(join(this.#folder, "refused"), { force: true });
+  }
+
   /** People see that the start takes its time. */
   showBusy(): void {
     const { next } = this;

@@ -35,6 +35,9 @@ interface Offer {
   readonly changed?: boolean;
   readonly askedTwice?: boolean;
   readonly askedLaterOffline?: boolean;
+  /** It was tried, and showed no window. */
+  readonly refused?: boolean;
+  readonly isWanted?: boolean;
 }
 
 function inTwoParts(bytes: Uint8Array): ReadableStream {
@@ -64,6 +67,8 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
   };
   const folder = testFolder();
   const installation = new Installation(installVersion(folder, "1.9.0"));
+  if (offer.refused)
+    installation.refuse({ version, tries: 1, firstTryAt: 0, lastTryAt: 0, busyId: 0 });
   const updater = new ReleaseUpdater({
     feed: {
       url: FEED,
@@ -88,14 +93,14 @@ async function whatComesOf({ version = "1.10.0", sent = archive, ...offer }: Off
       if (open === 0) resolve(undefined);
     }),
   );
-  if (offer.askedTwice) await updater.check();
-  await updater.check().then(
+  if (offer.askedTwice) await updater.check(false);
+  await updater.check(offer.isWanted === true).then(
     () => settled,
     () => heard.push("error"),
   );
   if (offer.askedLaterOffline) {
     isOnline = false;
-    await updater.check();
+    await updater.check(false);
   }
   updater.installOnQuit();
   const left = [...readdirSync(folder), ...readdirSync(join(folder, "versions"))];
@@ -107,6 +112,8 @@ test.each<[string, Offer, string, string?]>([
   ["a newer release", {}, "downloaded", "1.10.0"],
   ["a newer release, asked for again on its way", { askedTwice: true }, "downloaded", "1.10.0"],
   ["a newer release, and no feed later", { askedLaterOffline: true }, "downloaded", "1.10.0"],
+  ["a newer release that did not start", { refused: true }, "error"],
+  ["the same, once more", { refused: true, isWanted: true }, "downloaded", "1.10.0"],
   ["an archive with another version in it", { version: "1.11.0" }, "error"],
   ["the version that runs", { version: "1.9.0" }, "notAvailable"],
   ["an older version, put back by the makers", { version: "1.8.3" }, "notAvailable"],

@@ -49,7 +49,8 @@ export class ReleaseUpdater implements Updater {
     this.#parts = parts;
   }
 
-  check(): Promise<void> {
+  check(isWanted: boolean): Promise<void> {
+    if (isWanted) this.#parts.installation.forgetRefused();
     this.#checking ??= this.#look()
       .catch((error) => {
         if (!this.#ready) throw error;
@@ -93,12 +94,13 @@ export class ReleaseUpdater implements Updater {
     this.#offered = isNewer && !isRefused && release.archive ? release.version : undefined;
     // What the makers have taken back shall not come with the next end.
     if (this.#ready !== this.#offered) this.#ready = undefined;
-    if (!this.#offered || !release.archive) {
+    const { notes, archive } = release;
+    if (!isNewer || !archive) {
       this.#said.fire({ kind: "notAvailable" });
       return;
     }
-    const { notes, archive } = release;
     this.#said.fire({ kind: "available", version: release.version, notes });
+    if (isRefused) throw new Error(`Orvane ${release.version} did not start`);
     // People go on working meanwhile.
     this.#downloading = this.#downloading
       .then(async () => {

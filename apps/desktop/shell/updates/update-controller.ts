@@ -68,7 +68,9 @@ export class UpdateController {
     const { updater } = this.#parts;
     if (updater) {
       this.#lastCheckAt = Date.now();
-      await updater.check().catch((error) => this.#fail(error, "Failed to check for updates"));
+      await updater
+        .check(manual)
+        .catch((error) => this.#fail(error, "Failed to check for updates"));
     } else if (manual) {
       this.#patch({ status: "idle", error_message: null });
     }

@@ -1,8 +1,8 @@
 /** Finds, downloads and installs releases. Says each step, in whatever order it comes. */
 export interface Updater {
   onEvent(callback: (event: UpdaterEvent) => void): void;
-  /** Downloads by itself what it finds. */
-  check(): Promise<void>;
+  /** Downloads by itself what it finds. The person may ask for what has failed before. */
+  check(isWanted: boolean): Promise<void>;
   /** Ends the application, installs, and starts it again. */
   quitAndInstall(): void;
 }
