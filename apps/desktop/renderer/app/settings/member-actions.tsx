@@ -15,7 +15,7 @@ export type MemberAction =
 
 export function useMemberActions(workspace: WorkspaceRecord) {
   const { t } = useI18n();
-  const { closeSettings } = useWorkbenchActions();
+  const { closeSettings, left } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const { id } = workspace;
   const reasons = {
@@ -45,6 +45,7 @@ export function useMemberActions(workspace: WorkspaceRecord) {
       case "remove":
         return members.execute({ id, userId: action.userId });
       case "leave":
+        left.add(id);
         return members.execute({ id, userId: viewer?.user_id ?? "" });
     }
   };

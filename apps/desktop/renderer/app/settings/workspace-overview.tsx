@@ -170,7 +170,7 @@ function useCreditsUsed({ id, can }: WorkspaceRecord, enabled: boolean): string 
 
 function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   const { t } = useI18n();
-  const { closeSettings } = useWorkbenchActions();
+  const { closeSettings, left } = useWorkbenchActions();
   const viewer = useWorkspaceIdentity();
   const [isAsking, setIsAsking] = useState(false);
   const action = workspace.can.delete ? "delete" : "leave";
@@ -182,6 +182,7 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
   );
   const go = async () => {
     const { id } = workspace;
+    left.add(id);
     const result = workspace.can.delete
       ? await deleting.execute({ id })
       : await leaving.execute({ id, userId: viewer?.user_id ?? "" });

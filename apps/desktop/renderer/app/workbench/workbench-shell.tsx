@@ -27,6 +27,7 @@ import {
   platformName,
 } from "../../design/keys.ts";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
+import { useToast } from "../../design/toast.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
@@ -139,7 +140,9 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
 
 /** A workspace that is gone gives way to one that exists. */
 function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
-  const { goTo } = useWorkbenchActions();
+  const { t } = useI18n();
+  const toast = useToast();
+  const { goTo, getState, left } = useWorkbenchActions();
   const workspaces = shell?.workspaces ?? [];
   const isKnown = (wanted: string) => workspaces.some(({ id }) => id === wanted);
   const active = shell?.active_workspace_id ?? "";
@@ -147,9 +150,13 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
   const isNeeded = useWorkbenchState(
     ({ goingTo, activeWorkspaceId }) => !goingTo && !isKnown(activeWorkspaceId),
   );
+  const gone = t("desktop.state.gone_title");
   useEffect(() => {
-    if (isNeeded && fallback !== undefined) goTo({ workspaceId: fallback, page: null });
-  }, [isNeeded, fallback, goTo]);
+    if (!isNeeded || fallback === undefined) return;
+    const { activeWorkspaceId } = getState();
+    if (activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
+    goTo({ workspaceId: fallback, page: null });
+  }, [isNeeded, fallback, goTo, getState, left, toast, gone]);
 }
 
 /**

@@ -240,11 +240,12 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   await expect.element(page.getByText(/orvane.app runs an older version/)).toBeVisible();
 });
 
-test("A workspace that is gone gives way to one that exists", async () => {
+test("A workspace that is gone gives way to one that exists, and its people are told", async () => {
   const rest = { ...orchardShell, workspaces: orchardShell.workspaces.slice(1) };
   await open();
   core.answers["workspace.getShell"] = { ...rest, active_workspace_id: "w2" };
   core.emit("shell", "shell_updated", { ...rest, active_workspace_id: "w2" });
+  await shown("This content no longer exists or you can't access it");
   await shown("Wren was here");
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
 });

@@ -105,6 +105,8 @@ export class Workbench {
   #choices = 0;
   /** Conversations that are no more; the core's lists may still name them. */
   readonly #gone = new Set<ConvStreamId>();
+  /** Workspaces that the person leaves or deletes. Of others it is told that they are gone. */
+  readonly left = new Set<string>();
   /** The workspace that the core was told last. */
   #activated: string;
   /** The conversation whose composer takes the focus when it appears. */
