@@ -86,7 +86,9 @@ export function SettingsDialog() {
   const currentEntry = useRef<HTMLButtonElement>(null);
   const check = useUpdateCheck();
   const activeWorkspaceId = useWorkspaceId();
-  const tab = settingsTab === "appearance" ? "preferences" : settingsTab;
+  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const wanted = settingsTab === "appearance" ? "preferences" : settingsTab;
+  const tab = isAtService && onlyHere.has(wanted) ? "profile" : wanted;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
   return (
