@@ -160,7 +160,7 @@ test.each([
   ["So\n14. a\n  - b", "So 14. a\n- b"],
   ["- a\n - b\n  - c", "- a\n- b\n- c"],
   ["123456789. a\n  - b", "123456789. a\n- b"],
-  ["a:\n- b\nc:\n- d\ne\n\n- f", "a:\n- b\n\nc:\n- d\n\ne\n\n- f"],
+  ["a:\n- b\nc:\n- d\ne\nf\n\n- g", "a:\n- b\n\nc:\n- d\n\ne\nf\n\n- g"],
   ["1. a\nb\n2. c\n3. d\ne", "1. a\n   b\n2. c\n3. d\n\ne"],
   ["| a | b |\n|---|---|\n| c | d |\ne", "| a | b |\n|---|---|\n| c | d |\n\ne"],
 ])("Lines belong to lists and tables where they seem to: %j", (written, meant) => {

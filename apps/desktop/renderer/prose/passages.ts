@@ -171,6 +171,7 @@ class Cutter {
     if (this.#fence || isBlank) return;
     if (this.#isBelowQuote(line) || this.#isBelowTable(line) || this.#isBelowList(line, at)) {
       this.#table = undefined;
+      this.#isInList = false;
       this.#close(at);
     }
     const isFree = /^\s*$|^#/.test(this.#lineBefore) || at === this.#start;
