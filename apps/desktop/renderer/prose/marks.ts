@@ -95,6 +95,8 @@ const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?)?[ \t]*
 /** What a table without spaces begins with is told by the next "|". */
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
+/** A list may begin below a heading's colon, and go on below an item or its code. */
+const aboveNumber = /^$|[:：][*_]*$|^\s*(?:[-*+] |\d+[.)] |`{3}|~{3})|^\s/;
 const begunDefinition = /\[(?:\^[^\]\n]*|[\w-]{0,20})(?:\](?::[ \t]*[a-z]{0,8})?)?$/iy;
 
 /** Names of links are the same in small and large letters, however their words stand apart. */
@@ -301,7 +303,7 @@ class MarkReader {
     if (!this.#writing.isOpen) return false;
     if (this.#match(begunCell, at)) return true;
     const above = this.#lineAbove(at);
-    if (this.#match(begunNumber, at)) return /^$|:$|^\s*(?:[-*+]|\d+[.)]) |^\s/.test(above);
+    if (this.#match(begunNumber, at)) return aboveNumber.test(above);
     return this.#match(begunDefinition, at) !== null && /^$|^\[/.test(above);
   }
 
