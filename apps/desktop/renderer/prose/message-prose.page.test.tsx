@@ -208,6 +208,20 @@ test("What people write keeps its lines, and nothing beside them is added", asyn
   expect(container.querySelectorAll("br")).toHaveLength(5);
 });
 
+test("Pasted cells stand below one another", async () => {
+  const content = "Name\tNumber\tPrice\nORGANIC ORANGES\t\t0,80\nTea\t2\t3,50\n\nif a:\n\tb";
+  const container = await show({ content, variant: "human" });
+  const [cells, code] = container.querySelectorAll("p");
+  const leftOf = (words: string) => {
+    const text = [...(cells?.childNodes ?? [])].find((node) => node.textContent?.endsWith(words));
+    const range = new Range();
+    range.setStart(text as Node, (text?.textContent?.length ?? 0) - words.length);
+    return Math.round(range.getBoundingClientRect().left);
+  };
+  expect(new Set(["Price", "0,80", "3,50"].map(leftOf)).size).toBe(1);
+  expect(code?.style.tabSize).toBe("");
+});
+
 test("What agents wrap is one line, and what they end are several", async () => {
   const full = "So many words stand in one line of a text that was wrapped";
   const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*\n\n${full}\n**Who**: me\n\n${full}\n$$\nx^2\n$$\nd`;

@@ -6,6 +6,7 @@ import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
 import { isDisplay } from "./doubles.ts";
+import { alignCells } from "./pasted-cells.ts";
 import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
 
@@ -79,5 +80,5 @@ const endPeoplesLines: Plugin<[], Root> = () => (tree) => endLines(tree, () => t
 /** Both kinds of text end with the same steps. */
 export const treeSteps = {
   agent: [...usualSteps, titleRemarks, endAgentsLines, putBack, findDirections],
-  human: [...usualSteps, endPeoplesLines, putBack, findDirections],
+  human: [...usualSteps, () => alignCells, endPeoplesLines, putBack, findDirections],
 };
