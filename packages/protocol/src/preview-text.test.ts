@@ -31,6 +31,10 @@ test.each([
   ["```so *on*\nand on\n```", "so *on* and on"],
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],
+  [
+    "See [the *guide*][1], it[^a]. a[b][c] `x[^y]`\n\n[1]: https://a.b/c\n[^a]: So\n[Ann]: No",
+    "See the guide, it. a[b][c] x[^y] So [Ann]: No",
+  ],
   ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],

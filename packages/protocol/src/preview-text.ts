@@ -26,6 +26,19 @@ const codeOrEscape = new RegExp(
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
 const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
+/** "[the guide][1]", but not "rows[a][b]" */
+const namedLink = /(?<![\w)\]])\[([^[\]\n]{1,200})\]\[[^[\]\n]{1,100}\]/g;
+const noteMark = /(?<=[^\s([])\[\^[^\s[\]^]{1,60}\](?!:)/g;
+/** Where a named link leads, or the name of a note before its words. */
+const definition =
+  /(?<=\n)\[(?:\^[^\s[\]^]{1,60}\]:[ \t]*|[^\]\n]{1,200}\]:[ \t]*<?https?:\/\/.*$)/gm;
+
+/** Marks that refer to the end of a text say nothing apart from it. */
+export const withoutReferences = (text: string): string =>
+  text.includes("][") || text.includes("[^")
+    ? text.replace(namedLink, "$1").replace(noteMark, "")
+    : text;
+
 export const bareAddress = /<((?:https?:\/\/|mailto:)[^\s<>]*|[^\s<>@]+@[^\s<>@]+)>/gi;
 /** Between two parts of a text; alone it is all that somebody said. */
 const rule = /(^|\n[ \t]*\n)[ \t]*([-*_])(?:[ \t]*\2){2,}[ \t]*\n(?=\s*\S)/g;
@@ -74,7 +87,7 @@ export function stripPreviewMarkup(preview: string): string {
   const prose = withCode(withoutCardMark(cutText(preview, LONGEST_PREVIEW)), keepSigns)
     .replace(quoteMarks, "")
     .replace(headingMark, "");
-  const words = plainTables(prose)
+  const words = plainTables(prose.replace(definition, ""))
     .replace(rule, "$1")
     .replace(starOfItem, "- ")
     .replace(firstMark, "")
@@ -86,5 +99,8 @@ export function stripPreviewMarkup(preview: string): string {
       words === "" && written.startsWith("!") ? pictureName(address) : words || address,
     )
     .replace(bareAddress, "$1");
-  return putBackSigns(withoutStress(words)).replace(turningSigns, "").replace(/\s+/g, " ").trim();
+  return putBackSigns(withoutStress(withoutReferences(words)))
+    .replace(turningSigns, "")
+    .replace(/\s+/g, " ")
+    .trim();
 }

@@ -4,7 +4,12 @@
 import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { withCode } from "@orvane/protocol/fenced-code";
 import { keepSigns, markingBackslash, putBackSigns } from "@orvane/protocol/own-marks";
-import { bareAddress, quoteMarks, withoutStress } from "@orvane/protocol/preview-text";
+import {
+  bareAddress,
+  quoteMarks,
+  withoutReferences,
+  withoutStress,
+} from "@orvane/protocol/preview-text";
 import { decodeString } from "micromark-util-decode-string";
 
 /** Letters of a message; what stands behind them is left as it was written. */
@@ -44,7 +49,7 @@ const link =
   /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500})(?:[ \t]+"[^"]{0,200}")?\)/g;
 
 function readableProse(prose: string, addresses: string[]): string {
-  let text = prose
+  const text = withoutReferences(prose)
     .replace(escapedSign, (_, sign: string) => keepSigns(sign))
     .replace(link, (_, words: string, address: string) => {
       addresses.push(address);
@@ -52,6 +57,6 @@ function readableProse(prose: string, addresses: string[]): string {
     })
     .replace(bareAddress, "$1")
     .replace(/<br\s?\/?>/gi, " ");
-  text = withoutStress(text);
-  return text.includes("&") ? decodeString(text) : text;
+  const words = withoutStress(text);
+  return words.includes("&") ? decodeString(words) : words;
 }
