@@ -29,9 +29,11 @@ type IsEnd = (line: string, next: string) => boolean;
 /** Whoever wraps a text fills its lines. */
 const FULL_LINE = 50;
 const itemMark =
-  /^(?:[•‣◦▪●○■□✓✔✗✘☐☑→]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|(?:\(?[a-zA-Z]\)|\[\d{1,3}\])[ \t])/u;
+  /^(?:[•‣◦▪●○■□◆◎✓✔✗✘☐☑→・※①-⑳]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|(?:\(?[a-zA-Z]\)|\[\d{1,3}\])[ \t])/u;
+/** Nobody wraps a text in which words have no spaces between them: pages would show one there. */
+const spaceless = /[\u0e00-\u0e7f\u3000-\u9fff\uff00-\uffef]\s*$/;
 const isAgentsEnd: IsEnd = (line, next) =>
-  (line.trim() !== "" && line.length < FULL_LINE) || itemMark.test(next);
+  (line.trim() !== "" && line.length < FULL_LINE) || spaceless.test(line) || itemMark.test(next);
 
 function textOf(node: ElementContent | undefined): string {
   if (node?.type === "text") return node.value;
