@@ -25,6 +25,13 @@ test.each([
 });
 
 test.each([
+  ["cff0e8e2e5f2", "Привет"],
+  ["cde0e7e2e0ede8e52cd6e5ede00d0ad7e0e92c33", "Название,Цена\r\nЧай,3"],
+])("Text that Russian systems write is read: %s", (bytes, text) => {
+  expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);
+});
+
+test.each([
   ["ja", "93fa967b8cea2c8365835883672c31", "日本語,テスト,1"],
   ["ko", "c7d1b1b9beee2c31", "한국어,1"],
   ["zh-HK", "c163c5e9a4a4a4e52c31", "繁體中文,1"],

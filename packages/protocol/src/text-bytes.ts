@@ -36,7 +36,23 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   } catch {
     // It comes from elsewhere.
   }
-  return new TextDecoder(hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030").decode(bytes, as);
+  return new TextDecoder(foreignEncoding(bytes)).decode(bytes, as);
+}
+
+function foreignEncoding(bytes: Uint8Array): string {
+  if (isCyrillic(bytes)) return "windows-1251";
+  return hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030";
+}
+
+/** Whole words of small letters, which are the last of all. Chinese ones are spread over more. */
+function isCyrillic(bytes: Uint8Array): boolean {
+  const foreign = bytes.subarray(0, MOST_JUDGED).filter((byte) => byte >= 0x80);
+  const small = foreign.filter((byte) => byte >= 0xe0).length;
+  if (small < foreign.length * 0.7) return false;
+  let words = 0;
+  for (let at = 0; at < bytes.length && at < MOST_JUDGED; at += 1)
+    if ((bytes[at] ?? 0) >= 0x80 && (bytes[at - 1] ?? 0) < 0x80) words += 1;
+  return foreign.length >= words * 3;
 }
 
 /** Browsers look no further for it either. */
