@@ -136,7 +136,7 @@ test("Keys scroll a file, whose end follows its start", async () => {
 
 test.each([
   ["f.md", "# Trees\n\nOak"],
-  ["f.txt", "Trees\nOak"],
+  ["f.txt", "\u001b[1;32mTrees\u001b[0m\nOak"],
 ])("Keys are for %s as soon as its panel has the focus", async (name, text) => {
   await openFile(name, `${text}\n${"\n\nBirch".repeat(200)}`);
   const section = () => document.querySelector<HTMLElement>(`section[aria-label="${name}"]`)!;

@@ -1,6 +1,7 @@
 // Reads a file of text away from the page, which receives the text in pieces, and then
 // where things stand in it.
 
+import { plainOutput } from "@orvane/protocol/terminal-text";
 import { decodeTextBytes } from "@orvane/protocol/text-bytes";
 import { readDelimitedText } from "./delimited.ts";
 import { PIECE_LENGTH, type TextAnswer, type TextRequest } from "./text-requests.ts";
@@ -16,6 +17,8 @@ async function answer(request: TextRequest): Promise<TextAnswer> {
         request.locale,
         request.isStart,
       );
+      // Logs have the colours that a terminal was to show.
+      if (text.includes("\u001b[")) text = plainOutput(text);
       for (let at = 0; at < text.length; at += PIECE_LENGTH)
         postMessage(text.slice(at, at + PIECE_LENGTH));
       return undefined;
