@@ -10,6 +10,7 @@ const people = [
   "Milo",
   "Zoé",
   "Dr. Eva Roth",
+  "O'Neil, Pat",
 ].map((name, index) => ({
   kind: name === "Milo" ? ("agent" as const) : ("user" as const),
   id: String(index),
@@ -26,6 +27,10 @@ test.each([
   ["Hi @everyone, mail ann@all.example, not @allison", ["@everyone all"]],
   ["```a @Mo\n@Ben``` @Milo", ["@Milo Milo"]],
   ["@Zoe\u0301 and ＠ＭＯ!", ["@Zoe\u0301 Zoé", "＠ＭＯ Mo"]],
+  [
+    "@Zoe's, @zoë, @Pat or @O’Neil, Pat",
+    ["@Zoe Zoé", "@zoë Zoé", "@Pat O'Neil, Pat", "@O’Neil, Pat O'Neil, Pat"],
+  ],
   ["- ```\n  @Ben\n  ```\n- @Milo", ["@Milo Milo"]],
   ["@Dr. Who, @Eva", ["@Eva Dr. Eva Roth"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],

@@ -3,6 +3,7 @@
 
 import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import { foldForSearch } from "@orvane/protocol/search-text";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
 import type { ConversationRow, GroupRow } from "../store/rows.ts";
@@ -69,14 +70,14 @@ function callNames(people: People) {
   const whole = people.map(({ kind, id, name }) => ({ kind, id, name, whole: name }));
   const first = whole.flatMap((person) => {
     const names = person.name.trim().split(/\s+/);
-    // "Dr." and "J." are many.
-    const name = names.find((one) => !one.endsWith("."));
+    // "Dr." and "J." are many, and "Lee, Ann" is Ann.
+    const name = names.find((one) => !/[.,]$/.test(one));
     return name === undefined || names.length === 1 ? [] : [{ ...person, name }];
   });
   const bearers = new Map<string, number>();
   for (const { name } of [...whole, ...first])
-    bearers.set(plainName(name), (bearers.get(plainName(name)) ?? 0) + 1);
-  return [...whole, ...first.filter(({ name }) => bearers.get(plainName(name)) === 1)];
+    bearers.set(foldForSearch(name), (bearers.get(foldForSearch(name)) ?? 0) + 1);
+  return [...whole, ...first.filter(({ name }) => bearers.get(foldForSearch(name)) === 1)];
 }
 
 /**

@@ -113,14 +113,21 @@ const goesOn = (rest: string): boolean => {
   return next !== undefined && !SPACELESS.test(next);
 };
 
-/** Names are typed with wide signs as well, and with letters made of two. */
-const typed = (text: string) => text.normalize("NFKC").toLowerCase();
+/** Names are typed with wide signs as well, with letters made of two, and without accents. */
+const typed = (text: string) =>
+  text
+    .normalize("NFKD")
+    .toLowerCase()
+    .replace(/([\p{sc=Latin}\p{sc=Greek}\p{sc=Cyrillic}])\p{M}+/gu, "$1")
+    .normalize("NFC")
+    .replaceAll("’", "'");
 
 /** How much of a text was typed for a name at its beginning. */
 function typedLength(text: string, name: string): number {
   let length = 1;
   while (length < name.length * 4 && typed(text.slice(0, length)) !== name) length += 1;
-  return length;
+  // Marks on its last letter belong to it.
+  return length + (/^\p{M}*/u.exec(text.slice(length, length + 9))?.[0].length ?? 0);
 }
 
 interface Called<Person> {

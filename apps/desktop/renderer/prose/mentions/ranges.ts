@@ -1,9 +1,9 @@
 // Mentions are character ranges beside a message's text, in UTF-16 units. The
 // service writes them one way and the composer another; readers take both.
 
-import { readName } from "@orvane/protocol/names";
 import { withMarksEscaped } from "@orvane/protocol/own-marks";
 import { answerAsRead } from "@orvane/protocol/prose-tags";
+import { foldForSearch } from "@orvane/protocol/search-text";
 
 export type MentionKind = "user" | "agent" | "all";
 
@@ -80,9 +80,9 @@ export function isMentionText(
 ): boolean {
   if (slice.length <= 1 || !/^[@＠﹫]/.test(slice)) return false;
   const shown = slice.slice(1);
-  const expected = readName(name.replace(/^[@＠]/, ""));
-  // Some keyboards write letters in two parts, or wide ones.
-  if (expected && readName(shown) === expected) return true;
+  const expected = foldForSearch(name.replace(/^[@＠]/, ""));
+  // Some keyboards write letters in two parts, wide ones, or none with accents.
+  if (expected && foldForSearch(shown) === expected) return true;
   return (
     desktopShape && kind === "all" && (shown === "所有人" || /^(?:all|everyone)$/i.test(shown))
   );
