@@ -21,6 +21,23 @@ let current = markdownPlugins;
 let hasBegunLoading = false;
 const bodies = new Set<() => void>();
 
+/** Orders of other typesetters that agents use as well. One of them would leave all as written. */
+const otherOrders: Readonly<Record<string, string>> = {
+  "\\label": "\\@firstoftwo{}{#1}",
+  "\\require": "\\@firstoftwo{}{#1}",
+  "\\eqref": "(\\text{#1})",
+  "\\mbox": "\\text{#1}",
+  "\\ensuremath": "#1",
+  "\\mathbbm": "\\mathbb{#1}",
+  "\\mathds": "\\mathbb{#1}",
+  "\\abs": "\\left\\lvert #1\\right\\rvert",
+  "\\norm": "\\left\\lVert #1\\right\\rVert",
+  "\\dv": "\\frac{\\mathrm{d}#1}{\\mathrm{d}#2}",
+  "\\pdv": "\\frac{\\partial #1}{\\partial #2}",
+  "\\textdegree": "\\degree",
+  "\\euro": "\\text{€}",
+};
+
 type Typeset = (formula: string, isDisplay: boolean) => string;
 
 async function loadMath(): Promise<void> {
@@ -31,7 +48,8 @@ async function loadMath(): Promise<void> {
     import("katex/contrib/mhchem"),
   ]);
   const typeset: Typeset = (formula, displayMode) =>
-    katex.renderToString(formula, { displayMode, strict: "ignore" });
+    // A formula may define orders of its own, which no other shall know.
+    katex.renderToString(formula, { displayMode, strict: "ignore", macros: { ...otherOrders } });
   current = {
     ...markdownPlugins,
     math: {

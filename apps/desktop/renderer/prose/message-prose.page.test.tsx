@@ -336,6 +336,13 @@ test("A note is reached from the text, and the text from the note", async () => 
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("1"));
 });
 
+test("A formula is drawn with orders of other typesetters, too", async () => {
+  const content = "$$\\norm{x} = \\mbox{so} \\label{a}$$";
+  const container = await show({ content });
+  await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
+  expect(container.querySelector(".katex-html")?.textContent).toBe("∥x∥=so");
+});
+
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
   const content =
     "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n\n   more\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
