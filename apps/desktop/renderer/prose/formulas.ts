@@ -55,8 +55,24 @@ function closingAt(text: string, mark: string, from: number): number {
   return at;
 }
 
+/** Some agents write these without marks around them. */
+const equations = ["equation*", "align*", "gather*", "equation", "align", "gather"];
+
+function equationAt(text: string, start: number): FormulaFound | undefined {
+  const room = text.slice(start, start + longest.display);
+  const name = equations.find((one) => room.startsWith(`\\begin{${one}}`));
+  const isBegun = equations.some((one) => `\\begin{${one}}`.startsWith(room));
+  const closing = `\\end{${name}}`;
+  const at = room.indexOf(closing);
+  if (name && at > 0) return { end: start + at + closing.length, isDisplay: true };
+  return isBegun || (name && room.length < longest.display)
+    ? { end: undefined, isDisplay: true }
+    : undefined;
+}
+
 /** Looks at a text that has one of the marks at this place. */
 export function formulaAt(text: string, start: number, mark: string): FormulaFound | undefined {
+  if (mark === "\\b") return equationAt(text, start);
   const from = start + mark.length;
   // "list\[0\]" was written by somebody who escapes every bracket.
   if (mark === "\\[" && /\w/.test(text.charAt(start - 1))) return undefined;

@@ -81,6 +81,10 @@ test.each([
   ["$$ or $$$", []],
   ["so $E = mc^2$, $x$ and \\(a_1\\)", ["$E = mc^2$", "$x$", "\\(a_1\\)"]],
   ["\\[\na\n\nb = c\n\\]", ["\\[\na\n\nb = c\n\\]"]],
+  [
+    "\\begin{align}\na &= b\n\\end{align} \\begin \\begin{x}",
+    ["\\begin{align}\na &= b\n\\end{align}"],
+  ],
   ["`$x$` and a\\[0\\] \\(see there\\)", []],
   ["$$x", []],
 ])("Formulas are told from prices: %s", (text, formulas) => {
@@ -104,6 +108,8 @@ test.each([
   ["if a<b and c>d", "if a¦<b and c>d"],
   ["$PATH | grep '^a", "$PATH | grep '^a"],
   ["so \\(a^", "so …"],
+  ["so \\begin{al", "so …"],
+  ["so \\begin{align}\nx", "so …"],
   ["let $f(x) = ", "let …"],
   ["| a | b", "| a | b\n|-|-|"],
   ["|a|b", "|a|b\n|-|-|"],

@@ -425,7 +425,7 @@ class MarkReader {
   #readBackslash(mark: string, at: number): number {
     const end = at + mark.length;
     if (mark === "\\" && this.#writing.isOpen) return this.#wait(at);
-    const formula = mark === "\\(" || mark === "\\[" ? this.#readFormula(mark, at) : undefined;
+    const formula = /^\\[([b]$/.test(mark) ? this.#readFormula(mark, at) : undefined;
     if (formula !== undefined) return formula;
     // In a path each of them counts, and so does the left arm of a shrug.
     const isPath = mark !== "\\\n" && pathStart.test(this.#wordAround(at));
