@@ -87,6 +87,29 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
+test("a model finds a file by its name as it reads, and none that is not sent yet", async () => {
+  const place = { workspaceId, convStreamId };
+  const stage = async (name: string, words: string) => {
+    const file = { name, mimeType: "text/plain", data: Buffer.from(words).toString("base64") };
+    await core.run("conv.stageAttachment", { ...place, files: [file] });
+    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+    await core.until(async () => (await staged())?.status === "ready");
+    return (await staged())?.attachment_id;
+  };
+  const read = async (name: string) => {
+    await ask(using("read_attachment", { name }), { text: "So it is." });
+    return server.requests.at(-1)!.messages.at(-1)!.content;
+  };
+  const attachmentIds = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Three oaks")];
+  await core.send(workspaceId, convStreamId, "Look", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  await stage("secret.txt", "My salary");
+  expect(await read("\u00dcbersicht 9.41 AM.txt")).toBe("Three oaks");
+  expect(await read("secret.txt")).toMatch(
+    /no file with this name here\. There are: U\u0308bersicht[^,]*$/,
+  );
+});
+
 test("a model that is lent while the application runs answers the next question", async () => {
   const other = new TestCore();
   const place = { workspaceId: await other.signIn(), convStreamId: "" };

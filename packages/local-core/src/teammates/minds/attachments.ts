@@ -2,9 +2,9 @@
 
 import { buffer } from "node:stream/consumers";
 import { canBeSeen } from "@orvane/model-servers";
+import { readName } from "@orvane/protocol/names";
 import type { CoreBase } from "../../core-base.ts";
 import type { FileRow } from "../../store/rows.ts";
-import type { Store } from "../../store/store.ts";
 import { wordsOfFile } from "./attached-words.ts";
 import type { Task } from "./mind.ts";
 import { type OwnTool, record, text } from "./tool-schema.ts";
@@ -12,13 +12,22 @@ import { type OwnTool, record, text } from "./tool-schema.ts";
 const MOST_PICTURE_BYTES = 8 * 1024 * 1024;
 const MOST_NAMES = 20;
 
-/** The latest, where several have the name. */
-const attachedFile = (store: Store, { place }: Task, name: string) =>
-  store.get<FileRow>(
-    `SELECT * FROM files WHERE conversation_id = ? AND name = ? ORDER BY created_at DESC LIMIT 1`,
+/** The latest first. What somebody has yet to send is not there for anybody else. */
+const sentFiles = ({ store }: CoreBase, { place }: Task) =>
+  store.all<FileRow>(
+    `SELECT * FROM files f WHERE conversation_id = ?
+       AND NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key)
+     ORDER BY created_at DESC`,
     place.conversation.id,
-    name,
   );
+
+/** Models write a plain space, and a letter in one piece, whatever the name has. */
+function fileNamed(files: readonly FileRow[], wanted: string): FileRow | undefined {
+  const read = readName(wanted);
+  return (
+    files.find(({ name }) => name === wanted) ?? files.find(({ name }) => readName(name) === read)
+  );
+}
 
 export function readingAttachments(core: CoreBase, task: Task): OwnTool {
   return {
@@ -26,17 +35,14 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
     description: "Reads a file that was attached earlier in this conversation, or shows a picture.",
     parameters: record({ name: text() }, "name"),
     run: async ({ name }) => {
-      const file = attachedFile(core.store, task, String(name));
+      const files = sentFiles(core, task);
+      const file = fileNamed(files, String(name));
       if (file && canBeSeen(file.mime_type, file.size)) {
         const picture = { mimeType: file.mime_type, bytes: core.files.bytesOf(file) };
         return { text: `${file.name} is shown below.`, pictures: [picture] };
       }
       if (file) return wordsOfFile(core, file);
-      const names = core.store.values<string>(
-        "SELECT DISTINCT name FROM files WHERE conversation_id = ? ORDER BY created_at DESC LIMIT ?",
-        task.place.conversation.id,
-        MOST_NAMES,
-      );
+      const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
       const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
       throw new Error(`There is no file with this name here${others}`);
     },
@@ -44,10 +50,10 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
 }
 
 export async function attachedPicture(
-  { store, files }: CoreBase,
+  core: CoreBase,
   task: Task,
   name: string,
 ): Promise<Uint8Array | undefined> {
-  const file = attachedFile(store, task, name);
-  return file && file.size <= MOST_PICTURE_BYTES ? buffer(files.read(file)) : undefined;
+  const file = fileNamed(sentFiles(core, task), name);
+  return file && file.size <= MOST_PICTURE_BYTES ? buffer(core.files.read(file)) : undefined;
 }
