@@ -2,6 +2,7 @@
 
 import { type MarkStyle, numberIn } from "./html-style.ts";
 import {
+  type ParagraphShape,
   type TextWriter,
   TWIPS_PER_PIXEL,
   type WrittenCell,
@@ -26,6 +27,7 @@ const MOST_CONTINUED = 20_000;
 export class HtmlTable {
   readonly #style: MarkStyle;
   readonly #alignment: string | undefined;
+  readonly #isRightToLeft: boolean | undefined;
   /** What the page has before the table, and what stands between its cells. */
   readonly #before: TextWriter["blocks"];
   readonly #rows: PageRow[] = [];
@@ -33,10 +35,18 @@ export class HtmlTable {
   readonly #columnWidths: (WrittenWidth | undefined)[] = [];
 
   /** `alignment`: that of what stands around it. */
-  constructor(writer: TextWriter, style: MarkStyle, alignment: string | undefined) {
+  constructor(
+    writer: TextWriter,
+    style: MarkStyle,
+    { alignment, isRightToLeft }: Pick<ParagraphShape, "alignment" | "isRightToLeft">,
+  ) {
     this.#style = style;
+    this.#isRightToLeft = isRightToLeft;
     const own = style.isInMiddle ? "center" : style.attributes.get("align")?.toLowerCase();
-    this.#alignment = [own, alignment].find((one) => one === "center" || one === "right");
+    const end = isRightToLeft ? "left" : "right";
+    const side = [own, alignment].find((one) => one === "center" || one === end);
+    // Documents call the side right on which a row ends.
+    this.#alignment = side === end ? "right" : side;
     this.#before = writer.blocks;
   }
 
@@ -85,7 +95,9 @@ export class HtmlTable {
     const padding = isPadded ? twipsOf(numberIn(attributes, "cellpadding")) : undefined;
     const room = { top: padding, left: padding, bottom: padding, right: padding };
     const [width, alignment] = [widthOf(this.#style), this.#alignment];
-    if (rows.length > 0) writer.addTable({ rows, hasGrid, lines, width, alignment, room });
+    const isRightToLeft = this.#isRightToLeft;
+    if (rows.length > 0)
+      writer.addTable({ rows, hasGrid, lines, width, alignment, isRightToLeft, room });
   }
 
   #wholeRows(): readonly WrittenRow[] {

@@ -270,13 +270,15 @@ class HtmlReader {
     // What reaches beyond the page would be lost.
     const isTooWide = style.width > this.#surroundings.widestPx;
     const fitting = isTooWide ? { ...style, widthPercent: 100 } : style;
-    const table = new HtmlTable(this.#writer, fitting, this.#last.shape.alignment);
+    const { isRightToLeft } = mark.shape;
+    const { alignment } = this.#last.shape;
+    const table = new HtmlTable(this.#writer, fitting, { alignment, isRightToLeft });
     const finish = () => table.finish(this.#writer);
     const look = { ...mark.look, ground: mark.look.ground ?? mark.shape.ground };
     return {
       ...mark,
       look,
-      shape: {},
+      shape: isRightToLeft === undefined ? {} : { isRightToLeft },
       table,
       tableDepth: mark.tableDepth + 1,
       list: undefined,

@@ -299,6 +299,18 @@ test("a web page ends its pages, draws its lines and places its numbers as it sa
   ]);
 });
 
+test("tables of a page that runs from right to left begin on the right", () => {
+  const page = `<html dir="rtl"><p>a<table><tr><td>b</table><table dir="ltr"><tr><td>c</table>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const tables = body.filter((block) => block.type === "table");
+  const cell = (bidi: boolean) => ({ content: [{ runs: [{}], ...(bidi && { bidi }) }] });
+  expect(tables).toMatchObject([
+    { bidiVisual: true, rows: [{ cells: [cell(true)] }] },
+    { rows: [{ cells: [cell(false)] }] },
+  ]);
+  expect(tables[1]).not.toHaveProperty("bidiVisual", true);
+});
+
 test("the head of a web page's table stands on each of its pages", () => {
   const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
   const { body } = readDocument(chunk, holding("a.html", page));
@@ -342,6 +354,8 @@ test.each([
   ['<table align="right">', "right"],
   ['<table style="margin: 0 auto">', "center"],
   ['<table style="text-align: center">', undefined],
+  ['<div dir="rtl"><table align="right">', undefined],
+  ['<table dir="rtl" align="left">', "right"],
 ])("a table of a web page stands where %s says", (opening, jc) => {
   const { body } = readDocument(chunk, holding("a.html", `<p>a${opening}<tr><td>b</table>`));
   expect(body.map((block) => block.type === "table" && block.jc)).toEqual([false, jc]);

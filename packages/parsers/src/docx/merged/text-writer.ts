@@ -69,7 +69,7 @@ interface WrittenTable {
   /** In twentieths of a point. */
   readonly indent?: number | undefined;
   /** Its first column stands on the right. */
-  readonly isRightToLeft?: boolean;
+  readonly isRightToLeft?: boolean | undefined;
   readonly rows: readonly WrittenRow[];
   /** Plain lines around all cells. */
   readonly hasGrid: boolean;
