@@ -8,6 +8,8 @@ import { lengthOf, type StyleText } from "../../vml/style-text.ts";
 import type { ParagraphShape, WrittenLine, WrittenSides } from "./text-writer.ts";
 
 const TWIPS_PER_LINE = 240;
+/** Lines around paragraphs of documents stand no further away from these. */
+const MOST_SPACE_PT = 31;
 
 export function readMargins(rules: StyleText): ParagraphShape {
   const { top, right, bottom, left } = sidesOf(rules, "margin");
@@ -47,8 +49,19 @@ export function readLines(rules: StyleText): WrittenSides<WrittenLine> | undefin
 }
 
 /** A box around several blocks is that of each; they needn't have another one of their own. */
-export function linesOfBlock(lines: WrittenSides<WrittenLine> = {}): Pick<ParagraphShape, "lines"> {
-  return Object.values(lines).some((line) => line && line.kind !== "nil") ? { lines } : {};
+export function linesOfBlock(
+  lines: WrittenSides<WrittenLine> = {},
+  room: WrittenSides<number> = {},
+): Pick<ParagraphShape, "lines"> {
+  if (!Object.values(lines).some((line) => line && line.kind !== "nil")) return {};
+  const side = (name: keyof typeof lines) => {
+    const line = lines[name];
+    const spacePt = Math.round((room[name] ?? 0) / TWIPS_PER_POINT);
+    return line && { ...line, spacePt: Math.min(MOST_SPACE_PT, Math.max(1, spacePt)) };
+  };
+  return {
+    lines: { top: side("top"), left: side("left"), bottom: side("bottom"), right: side("right") },
+  };
 }
 
 function twipsOf(text: string | undefined): number | undefined {

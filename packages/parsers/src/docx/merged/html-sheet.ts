@@ -93,6 +93,7 @@ const properties: ReadonlySet<string> = new Set([
   ),
   ..."vertical-align white-space width border-top border-right border-bottom".split(" "),
   ..."border-width border-style border-color break-after page-break-after".split(" "),
+  ..."font-variant text-transform".split(" "),
   ..."border-left padding-top padding-right padding-bottom padding-left".split(" "),
 ]);
 

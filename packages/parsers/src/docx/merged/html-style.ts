@@ -213,10 +213,16 @@ function readLook(
     ...(rules.get("display") === "none" && { isHidden: true }),
     ...(isOwnSize && { sizePt: size }),
     ...(place && { place }),
+    ...readCapitals(rules),
     ...(family && { family }),
     ...(color && { color }),
     ...(ground && { ground }),
   };
+}
+
+function readCapitals(rules: StyleText): LetterLook {
+  if (rules.get("text-transform") === "uppercase") return { capitals: "caps" };
+  return /small-caps/.test(rules.get("font-variant") ?? "") ? { capitals: "smallCaps" } : {};
 }
 
 /** What pages call the fonts of whichever system they are on. */

@@ -220,7 +220,7 @@ class HtmlReader {
         ...shapeWithin(outer.shape, style.shape, isBlock),
         // The document's own headings know how far they stand apart.
         ...(isBlock && { isBlockOfPage: apart.has(name) && styleId === undefined }),
-        ...(holdsLines && linesOfBlock(style.lines)),
+        ...(holdsLines && linesOfBlock(style.lines, style.room)),
         ...(holdsLines && ground && { ground }),
       },
       keepsSpaces: outer.keepsSpaces || style.keepsSpaces,

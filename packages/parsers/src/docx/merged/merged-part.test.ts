@@ -311,6 +311,16 @@ test("tables of a page that runs from right to left begin on the right", () => {
   expect(tables[1]).not.toHaveProperty("bidiVisual", true);
 });
 
+test("capitals of a web page stay, and so does the room beside its lines", () => {
+  const page = `<style>h6 { text-transform: uppercase }</style><h6>a</h6>
+    <div style="border-left: 4px solid #08c; padding-left: 8px">b <i style="font-variant: small-caps">c`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  expect(body).toMatchObject([
+    { runs: [{ text: "a", allCaps: true }] },
+    { borders: { left: { space: 6, width: 3 } }, runs: [{}, { text: "c", smallCaps: true }] },
+  ]);
+});
+
 test("the head of a web page's table stands on each of its pages", () => {
   const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
   const { body } = readDocument(chunk, holding("a.html", page));

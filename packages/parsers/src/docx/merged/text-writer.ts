@@ -62,6 +62,8 @@ export interface WrittenLine {
   readonly kind: string;
   readonly widthPt: number;
   readonly color: string | undefined;
+  /** Between the line and the text of a paragraph. */
+  readonly spacePt?: number;
 }
 
 interface WrittenTable {
@@ -277,12 +279,12 @@ function linesMarkup(name: string, lines: WrittenSides<WrittenLine> | undefined,
   if (!lines) return undefined;
   const sides = Object.entries(lines).flatMap(([side, line]) => {
     if (!line) return [];
-    const { kind, widthPt, color = "auto" } = line;
+    const { kind, widthPt, color = "auto", spacePt = space } = line;
     const size = Math.min(96, Math.max(2, Math.round(widthPt * 8)));
     return element(`w:${side}`, {
       "w:val": kind,
       "w:sz": size,
-      "w:space": space,
+      "w:space": spacePt,
       "w:color": color,
     });
   });
