@@ -124,6 +124,16 @@ test.each([
     `<html>${"<hr>".repeat(600_000)}`,
     ["[A part of this document can\u2019t be shown]"],
   ],
+  [
+    "form.rtf",
+    `{\\rtf1 ${["\\ffres1", "\\ffres25\\ffdefres1", "\\ffres0\\ffdefres1", ""]
+      .map(
+        (value) =>
+          `{\\field{\\*\\fldinst FORMCHECKBOX {\\*\\formfield{\\fftype1${value}{\\*\\ffname a}}}}{\\fldrslt }}`,
+      )
+      .join("")}\\par}`,
+    ["\u2612\u2612\u2610\u2610"],
+  ],
   ["hidden.rtf", "{\\rtf1 a{\\v b}{\\deleted c}\\v d\\v0 e}", ["ae"]],
   ["compared.txt", "a <b and c> d", ["a <b and c> d"]],
   ["a.txt", "first\r\n\r\nsecond\r\n", ["first", "", "second"]],

@@ -42,6 +42,8 @@ const plainTabStop: { readonly alignment: string; readonly leader?: string | und
 };
 
 const SYMBOLS = 2;
+/** Nobody has clicked the box yet. */
+const UNTOUCHED = 25;
 const DEEPEST_TABLE = 16;
 
 const plainShape: ParagraphShape = { before: 0, after: 0, line: 240, lineRule: "auto" };
@@ -107,6 +109,8 @@ class RtfReader {
   #silenceAround: boolean | undefined;
   /** Of the field that was begun last. */
   #instruction = "";
+  /** Whether its box is ticked, and whether it was to begin with. */
+  #ticks: { ffres?: number | undefined; ffdefres?: number | undefined } = {};
   #fontNumber = 0;
   #color: Record<string, number> = {};
 
@@ -278,7 +282,10 @@ class RtfReader {
     else if (word === "fonttbl") this.#group = { ...this.#group, isSilent: true, table: "fonts" };
     else if (word === "colortbl") this.#group = { ...this.#group, isSilent: true, table: "colors" };
     else if (word === "footnote" && !this.#host && !(silenceAround ?? isSilent)) this.#readNote();
-    else if (word === "field") this.#instruction = "";
+    else if (word === "field") {
+      this.#instruction = "";
+      this.#ticks = {};
+    } else if (word === "ffres" || word === "ffdefres") this.#ticks[word] = value;
     else if (word === "fldinst")
       this.#group = { ...this.#group, isSilent: true, table: "instruction" };
     else if (word === "fldrslt") this.#beginResult();
@@ -327,6 +334,10 @@ class RtfReader {
   #beginResult(): void {
     const [, address] = /^\s*HYPERLINK\s+"([^"\\]+)"/i.exec(this.#instruction) ?? [];
     if (address !== undefined) this.#setLook({ link: address });
+    if (/^\s*FORMCHECKBOX/.test(this.#instruction)) {
+      const { ffres = UNTOUCHED, ffdefres } = this.#ticks;
+      this.#add((ffres === UNTOUCHED ? ffdefres : ffres) === 1 ? "\u2612" : "\u2610");
+    }
   }
 
   #setLook(look: LetterLook): void {
