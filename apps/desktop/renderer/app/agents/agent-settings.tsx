@@ -46,7 +46,7 @@ function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
   const agent = data?.agent;
   if (!agent?.can.edit) {
     return (
-      <div className="mx-auto flex w-full max-w-[920px] flex-col items-start gap-4 p-6">
+      <div className="mx-auto flex w-full max-w-[920px] flex-col items-start gap-4">
         <Button variant="ghost" onClick={onClose}>
           <ChevronLeft /> {text("profile_back")}
         </Button>
@@ -69,7 +69,7 @@ function AgentSettings({ agentId, onClose }: AgentSettingsProps) {
   }
   return (
     <div className="@container w-full">
-      <div className="flex @2xl:flex-row flex-col gap-6 p-6">
+      <div className="flex @2xl:flex-row flex-col gap-6">
         <div className="flex @2xl:w-52 shrink-0 flex-col gap-4">
           <button
             type="button"
@@ -134,7 +134,7 @@ export function AgentSettingsDialog() {
   const close = () => setEditAgentId(null);
   return (
     <Dialog open={editAgentId !== null} onOpenChange={close}>
-      <DialogContent className="h-[min(760px,88vh)] p-0 sm:max-w-4xl">
+      <DialogContent className="h-[min(760px,88vh)] sm:max-w-4xl">
         <DialogTitle className="sr-only">{text("profile_settings")}</DialogTitle>
         {editAgentId && <AgentSettings key={editAgentId} agentId={editAgentId} onClose={close} />}
       </DialogContent>

@@ -191,6 +191,10 @@ test("What was saved can be left without a question, but not what was chosen mea
   await page.getByRole("button", { name: "More", exact: true }).click();
   await page.getByRole("menuitem", { name: "Settings" }).click();
   const tagline = page.getByRole("textbox", { name: "Tagline" });
+  await page.viewport(900, 500);
+  const endOf = (role: "button" | "dialog", name: string) =>
+    page.getByRole(role, { name }).element().getBoundingClientRect().bottom;
+  expect(endOf("button", "Save profile")).toBeLessThan(endOf("dialog", "Settings"));
   await tagline.fill(" Grows more ");
   const release = core.hold("api.request");
   await page.getByRole("button", { name: "Save profile" }).click();
