@@ -2,6 +2,7 @@
 // opens inside it; everything else is an ordinary link for the system's browser.
 
 import type { ResolvedLink } from "@orvane/protocol/app-links";
+import { unescaped } from "@orvane/protocol/unescaped";
 import { File, MessagesSquare, Settings, SquareArrowOutUpRight, Store } from "lucide-react";
 import {
   type ComponentProps,
@@ -98,8 +99,15 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
   const words = wordsOf(children);
   const hasNoScheme = /^www\./i.test(words);
   const address = hasNoScheme ? written.replace(/^http:/i, "https:") : written;
-  if (!/^(https?|mailto):/i.test(address))
-    return <span className="break-words">{children ?? address}</span>;
+  if (!/^(https?|mailto):/i.test(address)) {
+    const file = fileIn(address);
+    return (
+      <span className="break-words">
+        {children ?? address}
+        {file && !words.includes(nameOf(file)) && <Unsaid address={file} />}
+      </span>
+    );
+  }
   const isOpened = !/^http:/i.test(address);
   const unsaid = isOpened || readAddress(words) === readAddress(address) ? host : address;
   return (
@@ -116,7 +124,7 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
       )}
     >
       {children ?? address}
-      {unsaid && <span data-host={unsaid} className="before:content-['_('attr(data-host)')']" />}
+      {unsaid && <Unsaid address={unsaid} />}
       {isOpened && (
         // A picture in the line could stand alone in the next one, so this is only laid over it.
         <span aria-hidden className="relative select-none pe-3.5">
@@ -127,6 +135,19 @@ export function OutsideLink({ address: written, host, children }: OutsideLinkPro
     </a>
   );
 }
+
+/** Where a link leads, behind words that don't say it. */
+function Unsaid({ address }: { readonly address: string }) {
+  return <span data-host={address} className="before:content-['_('attr(data-host)')']" />;
+}
+
+/** Agents name the files that they work on by links, which lead nowhere for their readers. */
+function fileIn(address: string): string | undefined {
+  const [path = ""] = address.split(/[?#]/, 1);
+  return path === "" || /^[a-z][\w+.-]+:/i.test(path) ? undefined : unescaped(path);
+}
+
+const nameOf = (path: string) => path.split(/[\\/]/).findLast(Boolean) ?? path;
 
 /** Links have signs escaped that their words may hold as they are. */
 const readAddress = (text: string) =>

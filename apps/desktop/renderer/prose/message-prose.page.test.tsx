@@ -136,6 +136,8 @@ test.each([
   ["[https://bank.example@evil.example/x](https://evil.example)", "evil.example"],
   ["https://p\u0430y.example/x", "xn--py-7kc.example"],
   ["https://www.\u0430\u0440\u0440\u04cf\u0435.example", "www.xn--80ak6aa92e.example"],
+  ["See [the report](docs/my%20report.md#L3)", "docs/my report.md"],
+  ["[main.ts:12](src/main.ts#L12), [below](#notes)", undefined],
   [
     "[www.a.example/b](https://a.example/c) [“https://a.example”](https://a.example) [a.md](https://b.example) https://m\u00fcller.example https://\u0434\u043e\u043c.example",
     undefined,
