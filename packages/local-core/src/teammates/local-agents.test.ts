@@ -432,6 +432,15 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
   await core.call("POST", `${asked}/approve`);
   await core.until(async () => (await saidBy()).length === 3);
   expect((await saidBy())[2]?.content).toBe("I ran make.");
+
+  // Asked again meanwhile, it gives one answer after the other.
+  await core.send(workspaceId, place.convStreamId, "@Coder count 50");
+  await core.until(async () => (await inGroup()).writing.length > 0);
+  await core.send(workspaceId, place.convStreamId, "@Coder say second");
+  await core.until(async () => (await saidBy()).length === 5);
+  const [first, second] = (await saidBy()).slice(3).map(({ content }) => content);
+  expect(first).toMatch(/^1 2 3 .* 49 50$/);
+  expect(second).toBe("second");
 });
 
 test("it uses the tools of accounts that the person connected, after a yes", async () => {

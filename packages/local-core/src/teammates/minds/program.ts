@@ -57,35 +57,56 @@ export interface ProgramMindNeeds extends WorkplaceNeeds {
 }
 
 export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
+  const busy = new Map<string, Promise<unknown>>();
   return {
-    async answer(task, sheet) {
-      const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
-      const draft = new AnswerDraft(task.agent.callsign, toolNames(core, task));
-      const isStopped = new Promise<void>((resolve) =>
-        sheet.stopped.addEventListener("abort", () => resolve(), { once: true }),
-      );
-      let trouble: Partial<Reply> = {};
-      try {
-        sheet.show({ reply: { text: "" }, stage: "received" });
-        const answer = place.refusal() ? undefined : converse(core, task, place, sheet, draft);
-        // One that can't be stopped goes on by itself, unheard.
-        await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
-      } catch (error) {
-        const told = troubleOf(error);
-        // What a stop broke off is no trouble.
-        if (!sheet.stopped.aborted) trouble = told;
-      }
-      // The refusal may have come before, or meanwhile: what ran was stopped with that.
-      const refusal = place.refusal();
-      if (refusal) trouble = { error: refusal };
-      const reply = draft.reply();
-      const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
-      const { files, tooLarge } = place.made();
-      const locale = personLocale(core, askerOf(core.store, task) ?? "");
-      const text = [reply.text, tooLargeText(locale, tooLarge)].filter(Boolean).join("\n\n");
-      return { ...reply, ...trouble, text, blocks, files };
+    /** In a group, it may be asked twice at once. A session has one answer at a time. */
+    answer(task, sheet) {
+      const key = `${task.agent.id} ${task.place.streamId}`;
+      const before = busy.get(key);
+      const turn = before ? Promise.race([before, stopOf(sheet)]) : Promise.resolve();
+      const answer = turn.then(() => answerOne(core, task, sheet));
+      const over = Promise.allSettled([before, answer]);
+      busy.set(key, over);
+      void over.then(() => busy.get(key) === over && busy.delete(key));
+      return answer;
     },
   };
+}
+
+const stopOf = ({ stopped }: AnswerSheet) =>
+  new Promise<void>((resolve) =>
+    stopped.addEventListener("abort", () => resolve(), { once: true }),
+  );
+
+async function answerOne(
+  core: CoreWith<ProgramMindNeeds>,
+  task: Task,
+  sheet: AnswerSheet,
+): Promise<Reply> {
+  const place = core.memberComputers?.workplace(task) ?? thisWorkplace(core, task);
+  const draft = new AnswerDraft(task.agent.callsign, toolNames(core, task));
+  const isStopped = stopOf(sheet);
+  let trouble: Partial<Reply> = {};
+  try {
+    sheet.show({ reply: { text: "" }, stage: "received" });
+    const isWanted = !place.refusal() && !sheet.stopped.aborted;
+    const answer = isWanted ? converse(core, task, place, sheet, draft) : undefined;
+    // One that can't be stopped goes on by itself, unheard.
+    await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
+  } catch (error) {
+    const told = troubleOf(error);
+    // What a stop broke off is no trouble.
+    if (!sheet.stopped.aborted) trouble = told;
+  }
+  // The refusal may have come before, or meanwhile: what ran was stopped with that.
+  const refusal = place.refusal();
+  if (refusal) trouble = { error: refusal };
+  const reply = draft.reply();
+  const blocks = [...(reply.blocks ?? []), ...(trouble.blocks ?? [])];
+  const { files, tooLarge } = place.made();
+  const locale = personLocale(core, askerOf(core.store, task) ?? "");
+  const text = [reply.text, tooLargeText(locale, tooLarge)].filter(Boolean).join("\n\n");
+  return { ...reply, ...trouble, text, blocks, files };
 }
 
 const STOPPING_MS = 6000;
