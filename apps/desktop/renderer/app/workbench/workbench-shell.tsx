@@ -58,7 +58,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   if (shell && shell !== lastShell) setLastShell(shell);
   const [searchSeed, setSearchSeed] = useState<{ readonly term: string }>();
   const workspaces = lastShell?.workspaces ?? [];
-  useWorkspaceFallback(shell);
+  const isGone = useWorkspaceFallback(shell);
 
   const handedOff = useRef(false);
   const leavePalette = () => {
@@ -123,7 +123,7 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
               (platformName === "macos" && collapsed && !banners.length) || undefined
             }
           >
-            {mainSlot}
+            {!isGone && mainSlot}
           </main>
           <UpdateCard />
         </div>
@@ -138,8 +138,11 @@ export function WorkbenchShell({ inboxSlot, mainSlot, modalsSlot }: WorkbenchShe
   );
 }
 
-/** A workspace that is gone gives way to one that exists. */
-function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
+/**
+ * A workspace that is gone gives way to one that exists. True until then: what it held is gone,
+ * too, and needn't say so.
+ */
+function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const { t } = useI18n();
   const toast = useToast();
   const { goTo, getState, left } = useWorkbenchActions();
@@ -147,16 +150,18 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): void {
   const isKnown = (wanted: string) => workspaces.some(({ id }) => id === wanted);
   const active = shell?.active_workspace_id ?? "";
   const fallback = isKnown(active) ? active : workspaces[0]?.id;
-  const isNeeded = useWorkbenchState(
-    ({ goingTo, activeWorkspaceId }) => !goingTo && !isKnown(activeWorkspaceId),
+  const isGone = useWorkbenchState(
+    ({ activeWorkspaceId }) => fallback !== undefined && !isKnown(activeWorkspaceId),
   );
+  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
   const gone = t("desktop.state.gone_title");
   useEffect(() => {
-    if (!isNeeded || fallback === undefined) return;
+    if (!isGone || isGoing || fallback === undefined) return;
     const { activeWorkspaceId } = getState();
     if (activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
     goTo({ workspaceId: fallback, page: null });
-  }, [isNeeded, fallback, goTo, getState, left, toast, gone]);
+  }, [isGone, isGoing, fallback, goTo, getState, left, toast, gone]);
+  return isGone;
 }
 
 /**
