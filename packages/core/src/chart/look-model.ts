@@ -1,6 +1,6 @@
 // Lines, grounds, texts and places that all parts of a chart have.
 
-import type { Fill } from "../drawingml/drawing-records.ts";
+import type { CustomGeometry, Fill, Line, PresetGeometry } from "../drawingml/drawing-records.ts";
 import type { ShapeEffects } from "../drawingml/effect-records.ts";
 
 /**
@@ -90,11 +90,24 @@ export interface RichRun {
 
 export type TextStyle = Omit<RichRun, "text">;
 
+export interface ChartShape {
+  readonly geometry: PresetGeometry | CustomGeometry;
+  /** Degrees clockwise. */
+  readonly rotation: number;
+  readonly flipH: boolean;
+  readonly flipV: boolean;
+  readonly fill?: Fill;
+  /** Its width is in points. */
+  readonly stroke?: Line;
+}
+
 /**
- * A text that its author put on the chart. Its place and size are fractions of the chart's
- * box, its insets EMU.
+ * A text or shape that its author put on the chart. Its place and size are fractions of the
+ * chart's box, its insets EMU.
  */
 export interface ChartTextBox {
+  /** What is drawn behind the text. */
+  readonly shape?: ChartShape;
   readonly x: number;
   readonly y: number;
   readonly w: number;

@@ -192,3 +192,16 @@ export interface SubpathPaint {
   readonly stroke?: boolean;
   readonly fillRule?: "nonzero" | "evenodd";
 }
+
+export interface PresetGeometry {
+  readonly kind: "preset";
+  readonly name: string;
+  readonly adjustments: readonly (number | null | undefined)[];
+}
+
+export interface CustomGeometry {
+  readonly kind: "custom";
+  readonly subpaths: readonly Subpath[];
+  /** Counts only when it is as long as the subpaths. */
+  readonly paint?: readonly SubpathPaint[];
+}

@@ -7,17 +7,16 @@ import { WorkBudgetError } from "../errors/coded-errors.ts";
 import { lineEndTrims, restrokeTrimmedOutline } from "./connector-restroke.ts";
 import { customLineEnds, customOutlines, emitCustomSubpaths } from "./custom-geometry.ts";
 import type {
+  CustomGeometry,
   Fill,
   Line,
   LineEnd,
   PathFill,
+  PresetGeometry,
   Rect,
-  Subpath,
-  SubpathPaint,
 } from "./drawing-records.ts";
 import { type LineEndGeometry, lineEndGeometry, lineEndInset } from "./line-ends.ts";
 import {
-  type Adjustments,
   addPresetSilhouette,
   evaluatePresetGeometry,
   lookupPresetShape,
@@ -27,19 +26,6 @@ import {
 import { type PathSink, type RetainedPath, RetainedPathRecorder } from "./retained-path.ts";
 import { type ResolvedStroke, resolveStroke } from "./stroke.ts";
 import { WorkMeter } from "./work-meter.ts";
-
-export interface PresetGeometry {
-  readonly kind: "preset";
-  readonly name: string;
-  readonly adjustments: Adjustments;
-}
-
-export interface CustomGeometry {
-  readonly kind: "custom";
-  readonly subpaths: readonly Subpath[];
-  /** Counts only when it is as long as the subpaths. */
-  readonly paint?: readonly SubpathPaint[];
-}
 
 export interface ShapeTransform {
   /** Clockwise, about the centre of the shape's frame. */

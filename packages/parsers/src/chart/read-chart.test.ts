@@ -398,11 +398,16 @@ test("value axes stand where the categories begin, or at their end when told so"
   ]).toEqual([false, true, true, false]);
 });
 
-test("a chart may bring its own theme, and text boxes that are drawn on it", () => {
+test("a chart may bring its own theme, and texts and lines that are drawn on it", () => {
   const place = (name: string, x: number, y: number) =>
     `<cdr:${name}><cdr:x>${x}</cdr:x><cdr:y>${y}</cdr:y></cdr:${name}>`;
   const box = `<cdr:relSizeAnchor>${place("from", 0.25, 0.5)}${place("to", 0.75, 1)}<cdr:sp><cdr:txBody>
     <a:bodyPr anchor="ctr"/><a:p><a:pPr algn="r"/><a:r><a:t>Note</a:t></a:r></a:p></cdr:txBody></cdr:sp></cdr:relSizeAnchor>`;
+  const line = `<cdr:relSizeAnchor>${place("from", 0, 0.5)}${place("to", 1, 0.5)}<cdr:cxnSp><cdr:spPr>
+    <a:prstGeom prst="line"/><a:ln w="25400"><a:solidFill><a:schemeClr val="accent1"/></a:solidFill></a:ln></cdr:spPr></cdr:cxnSp></cdr:relSizeAnchor>`;
+  const half = `<a:xfrm><a:off x="10" y="0"/><a:ext cx="10" cy="20"/></a:xfrm>`;
+  const group = `<cdr:relSizeAnchor>${place("from", 0, 0)}${place("to", 1, 0.5)}<cdr:grpSp><cdr:grpSpPr><a:xfrm><a:off x="0" y="0"/>
+    <a:ext cx="20" cy="20"/></a:xfrm></cdr:grpSpPr><cdr:sp><cdr:spPr>${half}<a:solidFill><a:schemeClr val="accent1"/></a:solidFill></cdr:spPr></cdr:sp></cdr:grpSp></cdr:relSizeAnchor>`;
   const scheme = `<a:clrScheme name=""><a:accent1><a:srgbClr val="ABCDEF"/></a:accent1></a:clrScheme>`;
   const chart = readPart(
     element(
@@ -413,7 +418,7 @@ test("a chart may bring its own theme, and text boxes that are drawn on it", () 
       links: ["t themeOverride theme.xml", "d chartUserShapes drawing.xml"],
       parts: {
         "ppt/charts/theme.xml": element("a:themeOverride", scheme),
-        "ppt/charts/drawing.xml": element("c:userShapes", box),
+        "ppt/charts/drawing.xml": element("c:userShapes", box + line + group),
       },
     },
   );
@@ -428,6 +433,8 @@ test("a chart may bring its own theme, and text boxes that are drawn on it", () 
         verticalAnchor: "ctr",
         paragraphs: [{ align: "r", runs: [{ text: "Note", fontFace: "Body" }] }],
       },
+      { w: 1, h: 0, shape: { geometry: { name: "line" }, stroke: { width: 2, color: "ABCDEF" } } },
+      { x: 0.5, y: 0, w: 0.5, h: 0.5, shape: { fill: { color: "ABCDEF" } } },
     ],
   });
 });

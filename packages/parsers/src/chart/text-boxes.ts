@@ -1,9 +1,14 @@
-// Text boxes that an author drew on a chart. They lie in a part of their own, and their
-// places are fractions of the chart.
+// Text boxes, lines and other shapes that an author drew on a chart. They lie in a part of
+// their own, and their places are fractions of the chart.
 
 import type { ChartTextBox, TextStyle } from "@orvane/core/chart/look-model";
+import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
+import { opaqueHex, readColor } from "../drawing/colours.ts";
+import { type Frame, groupPlacement, readFrame } from "../drawing/frames.ts";
+import { readCustomGeometry, readPreset } from "../drawing/geometry.ts";
 import { emuAttribute } from "../drawing/measures.ts";
-import { attribute, child, childrenOf, type XmlElement } from "../xml/xml-element.ts";
+import { readLook } from "../drawing/shape-look.ts";
+import { attribute, child, childrenOf, descendant, type XmlElement } from "../xml/xml-element.ts";
 import type { ChartScope } from "./chart-scope.ts";
 import { readRichRuns } from "./chart-text.ts";
 import { readNumber } from "./chart-values.ts";
@@ -13,28 +18,83 @@ export function readTextBoxes(scope: ChartScope): ChartTextBox[] {
   const part = relationships.partOf(attribute(child(root, "c:userShapes"), "r:id"));
   if (part === undefined) return [];
   return childrenOf(file.readXml(part), "cdr:relSizeAnchor").flatMap((anchor) => {
-    const body = child(child(anchor, "cdr:sp"), "cdr:txBody");
-    const box = body && readTextBox(anchor, body, scope);
-    return box?.paragraphs.some(({ runs }) => runs.length > 0) ? [box] : [];
+    const place = (corner: string, axis: string) =>
+      readNumber(child(child(anchor, corner), axis)?.text) ?? 0;
+    const [x, y] = [place("cdr:from", "cdr:x"), place("cdr:from", "cdr:y")];
+    const width = place("cdr:to", "cdr:x") - x;
+    const height = place("cdr:to", "cdr:y") - y;
+    return anchor.children.flatMap((drawn) => {
+      const own = readFrame(transformOf(drawn)) ?? level;
+      return readDrawn(drawn, { ...own, x, y, width, height }, scope);
+    });
   });
 }
 
-function readTextBox(anchor: XmlElement, body: XmlElement, scope: ChartScope): ChartTextBox {
-  const place = (corner: string, axis: string) =>
-    readNumber(child(child(anchor, corner), axis)?.text) ?? 0;
-  const [x, y] = [place("cdr:from", "cdr:x"), place("cdr:from", "cdr:y")];
+const level = { rotation: 0, flipH: false, flipV: false };
+
+function transformOf(drawn: XmlElement): XmlElement | undefined {
+  return child(child(drawn, "cdr:spPr") ?? child(drawn, "cdr:grpSpPr"), "a:xfrm");
+}
+
+/** `place` is told in fractions of the chart. */
+function readDrawn(drawn: XmlElement, place: Frame, scope: ChartScope): ChartTextBox[] {
+  if (drawn.name === "cdr:grpSp") {
+    const within = groupPlacement(transformOf(drawn), () => place);
+    return drawn.children.flatMap((member) => {
+      const frame = readFrame(transformOf(member));
+      return frame ? readDrawn(member, within(frame), scope) : [];
+    });
+  }
+  if (drawn.name !== "cdr:sp" && drawn.name !== "cdr:cxnSp") return [];
+  const box = readTextBox(drawn, place, scope);
+  return box.shape || box.paragraphs.some(({ runs }) => runs.length > 0) ? [box] : [];
+}
+
+function readShape(
+  drawn: XmlElement,
+  { rotation, flipH, flipV }: Frame,
+  { context }: ChartScope,
+): ChartTextBox["shape"] {
+  const properties = child(drawn, "cdr:spPr");
+  const style = child(drawn, "cdr:style");
+  const { fill, stroke } = readLook([
+    { properties, context },
+    { style, context },
+  ]);
+  if (!fill && !stroke) return undefined;
+  const frame = readFrame(transformOf(drawn));
+  const custom = child(properties, "a:custGeom");
+  const preset = child(properties, "a:prstGeom");
+  const own = custom && readCustomGeometry(custom, frame?.width ?? 0, frame?.height ?? 0);
+  return {
+    rotation,
+    flipH,
+    flipV,
+    geometry: own
+      ? { kind: "custom", subpaths: own.custGeom, paint: own.custGeomPaint }
+      : { kind: "preset", ...(preset ? readPreset(preset) : { name: "rect", adjustments: [] }) },
+    ...(fill && { fill }),
+    ...(stroke && { stroke: { ...stroke, width: stroke.width / EMU_PER_POINT } }),
+  };
+}
+
+function readTextBox(drawn: XmlElement, place: Frame, scope: ChartScope): ChartTextBox {
+  const body = child(drawn, "cdr:txBody");
   const frame = child(body, "a:bodyPr");
   const anchorSide = attribute(frame, "anchor");
+  const letters = readColor(descendant(drawn, "cdr:style", "a:fontRef"), scope.context);
   const look: TextStyle = {
     fontSizeHpt: 1100,
-    color: scope.colors.text,
+    color: letters ? opaqueHex(letters) : scope.colors.text,
     fontFace: scope.text.fontFace,
   };
+  const shape = readShape(drawn, place, scope);
   return {
-    x,
-    y,
-    w: place("cdr:to", "cdr:x") - x,
-    h: place("cdr:to", "cdr:y") - y,
+    ...(shape && { shape }),
+    x: place.x,
+    y: place.y,
+    w: place.width,
+    h: place.height,
     lIns: emuAttribute(frame, "lIns"),
     rIns: emuAttribute(frame, "rIns"),
     tIns: emuAttribute(frame, "tIns"),
@@ -45,7 +105,7 @@ function readTextBox(anchor: XmlElement, body: XmlElement, scope: ChartScope): C
       const align = attribute(child(paragraph, "a:pPr"), "algn");
       return {
         align: align === "ctr" || align === "r" ? align : "l",
-        runs: readRichRuns({ ...body, children: [paragraph] }, look, scope.context),
+        runs: readRichRuns({ ...paragraph, children: [paragraph] }, look, scope.context),
       };
     }),
   };

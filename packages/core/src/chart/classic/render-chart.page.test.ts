@@ -177,6 +177,22 @@ describe("a text box", () => {
     expect(bottom?.y).toBeCloseTo(210 - 3.6 - 12 + 9);
   });
 
+  test("has the shape behind it that its author drew", () => {
+    const shape = {
+      geometry: { kind: "preset", name: "rect", adjustments: [] },
+      rotation: 0,
+      flipH: false,
+      flipV: false,
+      fill: { fillType: "solid", color: "FF0000" },
+    } as const;
+    const box = { ...note, shape, paragraphs: [] };
+    const { pixel } = paint({ authoredWithoutSeries: true, chartTextBoxes: [box] });
+    expect([pixel(210, 160), pixel(190, 160)]).toEqual([
+      [255, 0, 0, 255],
+      [0, 0, 0, 0],
+    ]);
+  });
+
   test("keeps empty lines as high as the text around them", () => {
     const [first, last] = textBox({}, "a\n\rb");
     expect(last!.y - first!.y).toBe(24);

@@ -1,7 +1,8 @@
-// Text boxes that the author put anywhere on a chart, painted over everything else.
+// Text boxes and shapes that the author put anywhere on a chart, painted over everything else.
 // Lines break between words only; one that is too long is cut off by the box.
 
 import type { Context2d } from "../../../canvas/context-2d.ts";
+import { drawShape } from "../../../drawingml/draw-shape.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import type { ChartTextBox } from "../../look-model.ts";
@@ -30,6 +31,11 @@ function paintTextBox(
 ): void {
   const [x, y] = [rect.x + box.x * rect.w, rect.y + box.y * rect.h];
   const [w, h] = [box.w * rect.w, box.h * rect.h];
+  if (box.shape) {
+    const { rotation: rotationDeg, flipH, flipV } = box.shape;
+    const transform = { rotationDeg, flipH, flipV };
+    drawShape(context, { ...box.shape, transform, rect: { x, y, w, h } }, scale);
+  }
   const left = x + emuToUnits(box.lIns ?? SIDE_INSET_EMU, scale);
   const top = y + emuToUnits(box.tIns ?? TOP_INSET_EMU, scale);
   const innerWidth = x + w - emuToUnits(box.rIns ?? SIDE_INSET_EMU, scale) - left;
