@@ -218,6 +218,13 @@ describe("bent text", () => {
     expect([ink.w > 50, ink.h > 140]).toEqual([true, true]);
   });
 
+  test("the line around its letters isn't stretched with them", () => {
+    const look = { fontSize: 9, noFill: true, outline: { width: 12_700 * 2, color: "FF0000" } };
+    const body = { textWarp: { preset: "textPlain" }, wrap: "none" } as const;
+    const { h } = inkBox(paint(single("MMMM", look, body), { x: 20, y: 40, w: 160, h: 100 }));
+    expect(h).toBeLessThan(110);
+  });
+
   test("each of its runs is told with the part of the room that it takes", () => {
     const told: PaintedTextRun[] = [];
     const runs = [textRun("MM"), textRun("MM", { color: "FF0000" })];

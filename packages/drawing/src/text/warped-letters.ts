@@ -1,6 +1,7 @@
 // Draws letters under a bend of the plane. Where text runs along a path, its characters stay
 // whole instead.
 
+import { determinant } from "@orvane/core/canvas/affine";
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { type Bend, type BentPlane, paintBySlices } from "@orvane/core/drawingml/bent-plane";
 import type { Rect } from "@orvane/core/drawingml/drawing-records";
@@ -54,8 +55,14 @@ function drawBySlice(
   const ink = measureText(context, piece.shown);
   const before = cell ? 0 : ink.actualBoundingBoxLeft;
   const after = cell ? piece.width : ink.actualBoundingBoxRight;
-  const margin = mode === "stroke" ? context.lineWidth : 1;
-  const paint = (slice: Context2d) => draw(slice, piece, mode);
+  const stretch = Math.sqrt(Math.abs(determinant(bent.bend(piece.x + piece.width / 2)))) || 1;
+  // The line around letters is as wide as ever, however far they are stretched.
+  const lineWidth = context.lineWidth / stretch;
+  const margin = mode === "stroke" ? lineWidth : 1;
+  const paint = (slice: Context2d) => {
+    slice.lineWidth = lineWidth;
+    draw(slice, piece, mode);
+  };
   const width = before + after + 2 * margin;
   paintBySlices(context, bent, piece.x - before - margin, width, paint, isMask);
 }
