@@ -52,6 +52,12 @@ export function pickFormatSection(value: number, code: string): SectionChoice | 
   return first ? { section: first.section, index: 0, useMagnitude: false } : null;
 }
 
+/** The colour that the code gives this number. */
+export function numberColor(value: number, code: string): string | undefined {
+  const choice = pickFormatSection(value, code);
+  return choice === "none" ? undefined : choice?.section.color;
+}
+
 /**
  * A condition that positive values can meet too doesn't tell a negative one apart. Nor does
  * a limit in the first section, which is the one for positive values, unless it is 0.

@@ -5,7 +5,7 @@ import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats
 import { formatCellNumber, formatCellText } from "@orvane/core/excel-number-format/format-number";
 import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
-import { pickFormatSection } from "@orvane/core/excel-number-format/section-choice";
+import { numberColor } from "@orvane/core/excel-number-format/section-choice";
 import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
 import { familyStack } from "@orvane/core/fonts/family-stack";
 import { drawnWeight } from "@orvane/core/fonts/family-weight";
@@ -139,8 +139,7 @@ export class CellBook {
       return { text: shorter() ?? "", side: "right", isNumber: true, shorter };
     }
     const shown = formatCellNumber(number, code, date1904, this.regionalFormat);
-    const section = pickFormatSection(number, code);
-    const color = section === "none" ? undefined : section?.section.color;
+    const color = numberColor(number, code);
     // A day before the first one, or a number that no condition meets, looks like one that has
     // no room.
     const fill = shown.text === "#" ? { text: "#", at: 1 } : shown.fill;

@@ -10,10 +10,17 @@ export function paint(fields: Partial<ChartModel>, scale = 1, ...rest: unknown[]
   const context = new OffscreenCanvas(400, 300).getContext("2d", { willReadFrequently: true });
   if (!context) throw new Error("No 2D context");
   /** A turned text has its x and y on a canvas that is turned and moved for it. */
-  const texts: { text: string; x: number; y: number; canvasX: number; canvasY: number }[] = [];
+  const texts: {
+    text: string;
+    color: unknown;
+    x: number;
+    y: number;
+    canvasX: number;
+    canvasY: number;
+  }[] = [];
   vi.spyOn(context, "fillText").mockImplementation((text, x, y) => {
     const onCanvas = context.getTransform().transformPoint({ x, y });
-    texts.push({ text, x, y, canvasX: onCanvas.x, canvasY: onCanvas.y });
+    texts.push({ text, color: context.fillStyle, x, y, canvasX: onCanvas.x, canvasY: onCanvas.y });
   });
   const chart = testChart({ regionalFormat: "en-US", ...fields });
   renderChart(context, chart, box, scale, ...(rest as []));

@@ -6,6 +6,7 @@ import { colorToCss } from "../../../drawingml/colours.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import { formatNumberText } from "../../../excel-number-format/format-number.ts";
 import { isGeneralCode } from "../../../excel-number-format/general-section.ts";
+import { numberColor } from "../../../excel-number-format/section-choice.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
 import type { ValueScale } from "../scales/value-scale.ts";
@@ -26,6 +27,8 @@ export interface ValueLabels {
   readonly values: ValueScale;
   /** One for each major tick; empty when the axis shows none. */
   readonly texts: readonly string[];
+  /** By their values, those that the number format colours. */
+  readonly colors: ReadonlyMap<number, string>;
   readonly font: string;
   readonly fontPx: number;
   /** The size of the largest text, turned as it is. */
@@ -39,13 +42,16 @@ export function formatAxisValue(
   value: number,
   isPercent: boolean,
 ): string {
-  const { formatCode, displayUnits = 1 } = axis;
+  const { formatCode } = axis;
   const { date1904, regionalFormat } = chart;
   if (isPercent && isGeneralCode(formatCode)) {
     return formatNumberText(value / 100, "0%", date1904, regionalFormat);
   }
-  const shown = value / (isPercent ? 100 : displayUnits);
-  return formatNumberText(shown, formatCode, date1904, regionalFormat);
+  return formatNumberText(shownValue(axis, value, isPercent), formatCode, date1904, regionalFormat);
+}
+
+function shownValue({ displayUnits = 1 }: ValueAxis, value: number, isPercent: boolean): number {
+  return value / (isPercent ? 100 : displayUnits);
 }
 
 export function measureValueLabels(
@@ -66,10 +72,15 @@ export function measureValueLabels(
   const texts = isShown
     ? values.majorLines.map((value) => formatAxisValue(chart, axis, value, isPercent))
     : [];
+  const colors = new Map<number, string>();
+  for (const value of isShown && axis.formatCode ? values.majorLines : []) {
+    const color = numberColor(shownValue(axis, value, isPercent), axis.formatCode!);
+    if (color) colors.set(value, color);
+  }
   context.font = font;
   const widest = Math.max(0, ...texts.map((text) => context.measureText(text).width));
   const { w, h } = turnedSize(widest, fontPx, axis.labelRotation ?? 0);
-  return { axis, values, texts, font, fontPx, width: w, height: texts.length > 0 ? h : 0 };
+  return { axis, values, texts, colors, font, fontPx, width: w, height: texts.length > 0 ? h : 0 };
 }
 
 /** The distance from the axis to its labels, or to their middle where they stand below the plot. */
@@ -114,7 +125,7 @@ export function paintValueAxis(
   scale: number,
   defaultColor = axisTextColor,
 ): void {
-  const { axis, values, texts, font, fontPx } = labels;
+  const { axis, values, texts, colors, font, fontPx } = labels;
   const isFlat = edges.line.outward.dx === 0;
   const place = (value: number, { at }: ValueAxisEdge) => {
     const fraction = values.frac(value);
@@ -153,7 +164,7 @@ export function paintValueAxis(
     context.stroke();
   }
   context.font = font;
-  context.fillStyle = colorToCss(axis.fontColor ?? defaultColor);
+  const color = colorToCss(axis.fontColor ?? defaultColor);
   const { outward } = edges.labels;
   context.textAlign = isFlat ? "center" : outward.dx < 0 ? "right" : "left";
   context.textBaseline = "middle";
@@ -161,7 +172,9 @@ export function paintValueAxis(
   const skip = labelSkip(labels, isFlat, isFlat ? plot.w : plot.h, scale);
   for (const [index, text] of texts.entries()) {
     if (index % skip > 0) continue;
-    const { x, y } = place(values.majorLines[index]!, edges.labels);
+    const value = values.majorLines[index]!;
+    context.fillStyle = colors.get(value) ?? color;
+    const { x, y } = place(value, edges.labels);
     if (labelRotation) {
       const near = isFlat ? labelGap - fontPx / 2 : labelGap;
       const [left, top] = [x + outward.dx * near, y + outward.dy * near];

@@ -358,6 +358,22 @@ test("a bar of zero has its label", () => {
   expect(words.filter((word) => word.endsWith("°"))).toEqual(["0°", "3°"]);
 });
 
+test("numbers on axes and labels have the colours that their formats give them", () => {
+  const formatCode = "[Blue]0;[Red]-0";
+  const { texts } = paint({
+    categories,
+    series: [testSeries([-2, 3], { seriesDataLabels: { showVal: true, formatCode } })],
+    valAxisFormatCode: formatCode,
+    valAxisFontColor: "00FF00",
+    catAxisHidden: true,
+  });
+  const colorsOf = (sign: string) =>
+    new Set(
+      texts.filter(({ text }) => text.startsWith("-") === (sign === "-")).map((one) => one.color),
+    );
+  expect([[...colorsOf("-")], [...colorsOf("+")]]).toEqual([["#ff0000"], ["#0000ff"]]);
+});
+
 test("a box is labelled with what can be read off it", () => {
   const chartexBox = {
     categories: ["a"],

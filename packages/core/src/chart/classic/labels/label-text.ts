@@ -7,6 +7,7 @@ import {
   joinFormattedText,
   plainText,
 } from "../../../excel-number-format/formatted-text.ts";
+import { numberColor } from "../../../excel-number-format/section-choice.ts";
 
 export interface DataLabelTextInput {
   /** Stands for the whole label. */
@@ -29,6 +30,19 @@ export interface DataLabelTextInput {
   readonly date1904?: boolean | undefined;
   readonly regionalFormat?: string | undefined;
   readonly separator?: string | undefined;
+}
+
+/** The colour that the format gives the number in the label. */
+export function dataLabelColor(input: DataLabelTextInput): string | undefined {
+  const { customText, showValue, sourceValue, formatCode, showPercent, percentRatio } = input;
+  if (customText !== undefined) return undefined;
+  if (showValue && sourceValue !== undefined && formatCode) {
+    return numberColor(sourceValue / (input.valueDivisor ?? 1), formatCode);
+  }
+  const percentCode = input.percentFormatCode ?? formatCode;
+  return showPercent && percentRatio !== undefined && percentCode
+    ? numberColor(percentRatio, percentCode)
+    : undefined;
 }
 
 export function dataLabelText(input: DataLabelTextInput): FormattedText {

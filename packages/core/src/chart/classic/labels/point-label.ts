@@ -6,7 +6,7 @@ import type { ChartModel } from "../../chart-model.ts";
 import type { BoxStyle, ManualLayout, RichRun } from "../../look-model.ts";
 import type { ChartSeries, DataLabels, LabelPosition } from "../../series-model.ts";
 import { labelOverride } from "../point-overrides.ts";
-import { dataLabelText } from "./label-text.ts";
+import { dataLabelColor, dataLabelText } from "./label-text.ts";
 
 export interface PointLabel {
   readonly text: string;
@@ -57,7 +57,7 @@ export function resolvePointLabel(
   const pick = <Key extends keyof DataLabels>(key: Key): DataLabels[Key] =>
     own?.[key] ?? labels?.[key];
   const showLegendKey = pick("showLegendKey") ?? false;
-  const source = dataLabelText({
+  const input = {
     customText: own?.text,
     showCategory: pick("showCatName") ?? defaults.showCatName,
     showSeries: pick("showSerName") ?? defaults.showSerName,
@@ -74,7 +74,8 @@ export function resolvePointLabel(
     date1904: chart.date1904,
     regionalFormat: chart.regionalFormat,
     separator: pick("separator"),
-  });
+  };
+  const source = dataLabelText(input);
   if (source.text === "" && !showLegendKey) return undefined;
   return {
     text: source.text,
@@ -82,7 +83,7 @@ export function resolvePointLabel(
     showLegendKey,
     showLeaderLines: labels?.showLeaderLines ?? false,
     position: pick("position"),
-    fontColor: pick("fontColor"),
+    fontColor: dataLabelColor(input) ?? pick("fontColor"),
     fontSizeHpt: pick("fontSizeHpt"),
     fontBold: pick("fontBold"),
     fontFace: pick("fontFace"),
