@@ -2,6 +2,7 @@
 // opening one, so that the first slide of a long deck can be shown at once.
 
 import { regionOfLanguage } from "@orvane/core/fonts/cjk-language";
+import type { Size } from "@orvane/core/image/image-limits";
 import type { DeckBootstrap } from "@orvane/core/models/slide";
 import { emuAttribute } from "../drawing/measures.ts";
 import { attribute, child, descendant } from "../xml/xml-element.ts";
@@ -11,13 +12,21 @@ import { listEmbeddedFonts } from "./embedded-fonts.ts";
 /** On-screen show, 4:3. */
 const defaultSize = { width: 9_144_000, height: 6_858_000 };
 
+export function readSlideSize({ presentation }: DeckFile): Size {
+  const size = child(presentation, "p:sldSz");
+  return {
+    width: emuAttribute(size, "cx") || defaultSize.width,
+    height: emuAttribute(size, "cy") || defaultSize.height,
+  };
+}
+
 export function readBootstrap(deck: DeckFile): DeckBootstrap {
-  const size = child(deck.presentation, "p:sldSz");
+  const { width: slideWidth, height: slideHeight } = readSlideSize(deck);
   const { majorFont, minorFont } = deck.firstTheme.theme;
   return {
     slideCount: deck.slides.length,
-    slideWidth: emuAttribute(size, "cx") || defaultSize.width,
-    slideHeight: emuAttribute(size, "cy") || defaultSize.height,
+    slideWidth,
+    slideHeight,
     slides: deck.slides.map(({ id, part: partPath }) => ({ id, partPath })),
     majorFont: majorFont.latin,
     minorFont: minorFont.latin,

@@ -109,7 +109,7 @@ export function readShape(layers: Layers, place: DrawingPlace): ShapeElement | u
     ...readOutline(layers, own, frame),
     ...look,
     ...(masterKind(placeholderOf(shape)?.type ?? "") === "title" && { isTitle: true }),
-    ...(showsBackground && { fill: place.scope.background ?? null }),
+    ...(showsBackground && { fill: fillOfMember(place.scope.background, frame) ?? null }),
     ...readText(layers, place, own, frame),
   };
 }

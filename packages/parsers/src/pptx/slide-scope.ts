@@ -7,9 +7,11 @@ import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import { readChart } from "../chart/read-chart.ts";
 import { type DrawingContext, drawingContext, type Sourced } from "../drawing/drawing-context.ts";
 import { readFill, readFillElement, themeFill } from "../drawing/fills.ts";
+import type { GroupFill } from "../drawing/group-fill.ts";
 import { readColorMap, readTheme } from "../drawing/theme.ts";
 import type { Relationships } from "../package/office-package.ts";
 import { child, descendant, type XmlElement } from "../xml/xml-element.ts";
+import { readSlideSize } from "./deck-bootstrap.ts";
 import type { DeckFile, SlidePart } from "./deck-file.ts";
 import { readHyperlink } from "./text/hyperlinks.ts";
 import { type ListLevels, listLevels } from "./text/list-levels.ts";
@@ -44,7 +46,8 @@ export interface DrawingScope {
   readonly levels: Readonly<Record<TextKind, ListLevels>>;
   /** The levels of placeholders that have some. The map is filled while the slide is read. */
   readonly placeholderLevels: Map<XmlElement, ListLevels>;
-  readonly background?: Fill;
+  /** It runs over the whole slide, as the fill of a group does over the group. */
+  readonly background?: GroupFill;
   /** Grows while the slide is read. */
   readonly failures: PartFailure[];
 }
@@ -74,6 +77,8 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     view(slide),
     ...[layout, master].flatMap((sheet) => (sheet ? [view(sheet)] : [])),
   ];
+  const background = readBackground(views);
+  const frame = { x: 0, y: 0, ...readSlideSize(deck), rotation: 0, flipH: false, flipV: false };
   return {
     deck,
     views,
@@ -81,7 +86,7 @@ export function openSlide(deck: DeckFile, part: string): SlideScope {
     readLink: readHyperlink,
     levels: readLevels(deck, views),
     placeholderLevels: new Map(),
-    background: readBackground(views),
+    ...(background && { background: { fill: background, frame } }),
     failures: [],
   };
 }

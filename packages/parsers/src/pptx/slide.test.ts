@@ -117,6 +117,14 @@ test("dissolves groups and passes their fill on", () => {
   ]);
 });
 
+test("a shape that shows the background shows the part behind it", () => {
+  const gradient = `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs></a:gsLst><a:lin/></a:gradFill>`;
+  const mask = shape(2, frame(500, 0, 250, 500)).replace("<p:sp>", '<p:sp useBgFill="1">');
+  const slide = sheet("p:sld", mask, "", `<p:bg><p:bgPr>${gradient}</p:bgPr></p:bg>`);
+  const [shown] = ownElements(readOnly(deck([slide])));
+  expect(shown).toMatchObject({ fill: { tileRect: { l: -2, t: 0, r: -1, b: 0 } } });
+});
+
 test("members show their part of a gradient that runs over their group", () => {
   const gradient = `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs></a:gsLst><a:lin/></a:gradFill>`;
   const group = (attributes: string, fill: string, members: string) =>

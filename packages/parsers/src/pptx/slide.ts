@@ -53,7 +53,7 @@ function readContent(scope: SlideScope): Omit<Slide, "index" | "slideNumber"> {
     ...remarks,
     elements,
     elementSources,
-    background,
+    background: background?.fill,
     theme: readThemeFacts(scope),
     ...(failures.length > 0 && { partFailures: failures }),
   };
