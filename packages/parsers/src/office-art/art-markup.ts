@@ -71,6 +71,12 @@ const fillKind = { pattern: 1, texture: 2, picture: 3, background: 9 } as const;
 /** All kinds from this one up to the background are gradients. */
 const FIRST_GRADIENT = 4;
 
+/** What lies between such a shape and the background can't be seen. */
+export function showsBackground({ properties }: Pick<ArtShape, "properties">): boolean {
+  const isFilled = properties.isOn(artSwitch.isFilled) ?? true;
+  return isFilled && properties.number(artProperty.fillKind) === fillKind.background;
+}
+
 type FilledShape = Pick<ArtShape, "kind" | "properties" | "isConnector"> &
   Partial<Pick<ArtShape, "flipH" | "flipV">>;
 

@@ -78,6 +78,12 @@ test("a picture that stands for a sound leads to it", () => {
   expect(link?.attributes.get("r:embed")).toBe("sound/7");
 });
 
+test("a shape that is filled with the background says so", () => {
+  const fill = { ...record(artType.properties, [0x80, 0x01, 9, 0, 0, 0]), instance: 1 };
+  const markup = shapeMarkup({ ...usual, properties: new ArtProperties([fill]) }, sources);
+  expect(markup?.attributes.get("useBgFill")).toBe("1");
+});
+
 test("a frame whose picture was taken apart into shapes isn't seen", () => {
   expect(shapeMarkup({ ...usual, kind: 75 }, sources)).toBeUndefined();
 });

@@ -1,7 +1,7 @@
 // The shapes of a slide or master as the members of a newer one.
 
 import { StreamBytes } from "../compound/stream-bytes.ts";
-import { type ArtSurroundings, lookMarkup } from "../office-art/art-markup.ts";
+import { type ArtSurroundings, lookMarkup, showsBackground } from "../office-art/art-markup.ts";
 import { artProperty, artSwitch } from "../office-art/art-properties.ts";
 import type { ArtShape } from "../office-art/art-shapes.ts";
 import {
@@ -149,7 +149,7 @@ export function shapeMarkup(
       (name === "a:ln" && properties.isOn(artSwitch.hasLine) !== undefined) ||
       name.endsWith("Geom"),
   );
-  return element("p:sp", {}, [
+  return element("p:sp", { useBgFill: showsBackground(shape) || undefined }, [
     names("Sp", type === undefined ? undefined : element("p:ph", { type })),
     element("p:spPr", {}, [transformMarkup(shape, frame), ...look]),
     textMarkup(shape, sources),
