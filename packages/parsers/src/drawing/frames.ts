@@ -63,8 +63,9 @@ export function placementIn(
   outer: Placement,
 ): Placement {
   const group = outer(own);
-  const scaleX = group.width / (space.width || 1);
-  const scaleY = group.height / (space.height || 1);
+  // Some programs give groups no size; their members have one.
+  const scaleX = space.width ? group.width / space.width : 1;
+  const scaleY = space.height ? group.height / space.height : 1;
   const turn = (group.rotation / 180) * Math.PI;
   const [cos, sin] = [Math.cos(turn), Math.sin(turn)];
   const isMirrored = group.flipH !== group.flipV;

@@ -117,6 +117,12 @@ test("dissolves groups and passes their fill on", () => {
   ]);
 });
 
+test("members of a group without a size keep theirs", () => {
+  const group = `<p:grpSp><p:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="0" cy="0"/>
+    <a:chOff x="0" y="0"/><a:chExt cx="0" cy="0"/></a:xfrm></p:grpSpPr>${shape(2, frame(3, 4, 5, 6))}</p:grpSp>`;
+  expect(read(group)).toMatchObject([{ x: 3, y: 4, width: 5, height: 6 }]);
+});
+
 test("a shape that shows the background shows the part behind it", () => {
   const gradient = `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="FF0000"/></a:gs></a:gsLst><a:lin/></a:gradFill>`;
   const mask = shape(2, frame(500, 0, 250, 500)).replace("<p:sp>", '<p:sp useBgFill="1">');
