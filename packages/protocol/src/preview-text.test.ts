@@ -35,6 +35,10 @@ test.each([
     "See [the *guide*][1], it[^a]. a[b][c] `x[^y]`\n\n[1]: https://a.b/c\n[^a]: So\n[Ann]: No",
     "See the guide, it. a[b][c] x[^y] So [Ann]: No",
   ],
+  [
+    "Solve \\( x_1^2 = 4 \\):\n\\[\nx_1 = 2\n\\]\n\\(n\\) a\\[0\\] \\(so\\)",
+    "Solve x_1^2 = 4: x_1 = 2 n a[0] \\(so\\)",
+  ],
   ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],

@@ -22,6 +22,9 @@ const codeOrEscape = new RegExp(
   `(?<!\`)(\`+)(?!\`)((?:(?!\\n\\s*\\n)[^])*?[^\`])\\1(?!\`)|${markingBackslash}(${ownMark})`,
   "g",
 );
+/** "\(see there\)" and "list\[0\]" have escaped brackets. */
+const formula =
+  /\\\((?=\s*\S\s*\\\)|(?:(?!\\\))[^\n]){0,300}?(?:[=^_+<>]|\\[a-z]))([^\n]{1,300}?)\\\)|\\\[(?=\s)([\s\S]{1,900}?)\\\]/g;
 /** "1\." begins no list, and " \- " is a dash. */
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
@@ -91,6 +94,9 @@ export function stripPreviewMarkup(preview: string): string {
     .replace(rule, "$1")
     .replace(starOfItem, "- ")
     .replace(firstMark, "")
+    .replace(formula, (_found, inLine?: string, apart?: string) =>
+      keepSigns((inLine ?? apart ?? "").trim()),
+    )
     .replace(codeOrEscape, (_found, _marks, inner?: string, mark?: string) =>
       keepSigns(inner ?? mark ?? ""),
     )
