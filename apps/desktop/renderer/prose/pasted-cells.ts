@@ -22,7 +22,7 @@ function stopsOf(text: string): number | undefined {
   const rows = text.split("\n").map((line) => line.split("\t"));
   if (rows.length < 2 || rows.some((cells) => cells.length < 2)) return undefined;
   const widest = Math.max(...rows.flatMap((cells) => cells.slice(0, -1)).map(widthOf));
-  const stop = Math.ceil(widest) + 1;
+  const stop = Math.ceil(widest + 1.5);
   const isFitting = rows.every(
     (cells) => stop * (cells.length - 1) + widthOf(cells.at(-1) ?? "") <= MOST_DIGITS,
   );
