@@ -40,6 +40,14 @@ test.each([
   expect(decodeTextBytes(Buffer.from(bytes, "hex"), locale)).toBe(text);
 });
 
+test.each([
+  ["Greek", "cae1ebe7ecddf1e120f3e1f2", "Καλημέρα σας"],
+  ["Hebrew", "faf7f6e9e120f9f0fae9", "תקציב שנתי"],
+  ["Arabic", "c7e1caded1edd120c7e1d3e4e6ed", "التقرير السنوي"],
+])("%s is no Chinese, for somebody who reads English", (_name, bytes, text) => {
+  expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);
+});
+
 test("A few broken bytes don't make all letters others", () => {
   const cut = Buffer.concat([Buffer.of(0xa9), Buffer.from("Année après année, 你好")]);
   expect(decodeTextBytes(cut, "en")).toBe("\ufffdAnnée après année, 你好");

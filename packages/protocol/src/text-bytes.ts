@@ -36,23 +36,8 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   } catch {
     // It comes from elsewhere.
   }
-  return new TextDecoder(foreignEncoding(bytes)).decode(bytes, as);
-}
-
-function foreignEncoding(bytes: Uint8Array): string {
-  if (isCyrillic(bytes)) return "windows-1251";
-  return hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030";
-}
-
-/** Whole words of small letters, which are the last of all. Chinese ones are spread over more. */
-function isCyrillic(bytes: Uint8Array): boolean {
-  const foreign = bytes.subarray(0, MOST_JUDGED).filter((byte) => byte >= 0x80);
-  const small = foreign.filter((byte) => byte >= 0xe0).length;
-  if (small < foreign.length * 0.7) return false;
-  let words = 0;
-  for (let at = 0; at < bytes.length && at < MOST_JUDGED; at += 1)
-    if ((bytes[at] ?? 0) >= 0x80 && (bytes[at - 1] ?? 0) < 0x80) words += 1;
-  return foreign.length >= words * 3;
+  const among = hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030";
+  return new TextDecoder(encodingOfWords(bytes) ?? among).decode(bytes, as);
 }
 
 /** Browsers look no further for it either. */
@@ -81,6 +66,31 @@ function isMostlyWhole(text: string): boolean {
   const start = text.slice(0, MOST_JUDGED);
   const count = (letters: RegExp) => start.match(letters)?.length ?? 0;
   return count(/[\u0080-\ufffc]/g) > 4 * count(/\ufffd/g);
+}
+
+/** The most frequent letters of those whose words are written without Latin ones. */
+const frequentLetters = {
+  "windows-1251": /[оеаинтсрвл]/g,
+  "windows-1253": /[αοιετσνυρς]/g,
+  "windows-1255": /[יוהלארתבשמ]/g,
+  "windows-1256": /[اليمونرتبه]/g,
+};
+
+/** They are half of a text that is read rightly, and a seventh of a Chinese one read so. */
+const SHARE_OF_FREQUENT = 0.38;
+
+function encodingOfWords(bytes: Uint8Array): string | undefined {
+  let found: string | undefined;
+  let most = SHARE_OF_FREQUENT;
+  for (const [encoding, frequent] of Object.entries(frequentLetters)) {
+    const text = new TextDecoder(encoding).decode(bytes.subarray(0, MOST_JUDGED));
+    // Letters with accents stand among plain ones.
+    const words = text.match(/[\u0080-\uffff]{3,}/g)?.join("") ?? "";
+    const letters = text.match(/[\u0080-\uffff]/g)?.length ?? 0;
+    const share = (words.match(frequent)?.length ?? 0) / letters;
+    if (share > most) [found, most] = [encoding, share];
+  }
+  return found;
 }
 
 /**
