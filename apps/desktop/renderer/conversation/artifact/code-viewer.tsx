@@ -148,7 +148,8 @@ function useHighlight(text: TextReader, language: string): Coloured["lines"] {
   useEffect(() => {
     if (language === "text" || text.length > MOST_COLOURED) return undefined;
     let lines = none;
-    return colourCode(text.whole(), language, (more) => {
+    const code = text.whole().replace(/\r(?!\n)/g, "\n");
+    return colourCode(code, language, (more) => {
       if (!more) return;
       lines = [...lines, ...more];
       setResult({ of: text, language, lines });

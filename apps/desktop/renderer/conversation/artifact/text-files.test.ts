@@ -59,11 +59,11 @@ test("A column is as wide as its cells need, and knows numbers from words", () =
 });
 
 test("Rows break at line ends and where a line is too long, never within a letter", () => {
-  const text = "ab\r\n\nabc木d🌳🌳\n";
+  const text = "ab\r\n\nabc木d🌳🌳\n10%\r20%\r";
   const rows = cutIntoRows(text, 5);
   const shown = Array.from(rows.starts, (_, row) => rowText(text, rows, row));
-  expect(shown).toEqual(["ab", "", "abc木", "d🌳🌳"]);
-  expect([...rows.lines]).toEqual([0, 1, 2, 2]);
+  expect(shown).toEqual(["ab", "", "abc木", "d🌳🌳", "10%", "20%"]);
+  expect([...rows.lines]).toEqual([0, 1, 2, 2, 3, 4]);
   expect(cutIntoRows("", 5).starts).toHaveLength(1);
 });
 

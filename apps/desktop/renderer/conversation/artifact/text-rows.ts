@@ -5,6 +5,7 @@ import { NumberList } from "./number-list.ts";
 
 const TAB_COLUMNS = 4;
 const LINE_FEED = 10;
+const RETURN = 13;
 
 export interface TextRows {
   /** Where each row begins in the text. */
@@ -29,7 +30,8 @@ export function cutIntoRows(text: string, mostColumns: number): TextRows {
   startRow(0);
   for (let at = 0; at < text.length; at += 1) {
     const code = text.charCodeAt(at);
-    if (code === LINE_FEED) {
+    // Old files, and programs that tell their progress, end lines by a return alone.
+    if (code === LINE_FEED || (code === RETURN && text.charCodeAt(at + 1) !== LINE_FEED)) {
       line += 1;
       if (at + 1 < text.length) startRow(at + 1);
       continue;
@@ -60,5 +62,5 @@ export interface Sliced {
 
 /** The text of a row without its line break. */
 export function rowText(text: Sliced, { starts }: TextRows, row: number): string {
-  return text.slice(starts[row] ?? 0, starts[row + 1] ?? text.length).replace(/\r?\n$/, "");
+  return text.slice(starts[row] ?? 0, starts[row + 1] ?? text.length).replace(/\r?\n$|\r$/, "");
 }
