@@ -9,6 +9,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { useScopeKey } from "../../data/core-provider.tsx";
 import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import {
@@ -154,13 +155,15 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
     ({ activeWorkspaceId }) => fallback !== undefined && !isKnown(activeWorkspaceId),
   );
   const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
+  // The next account's may come before its own window.
+  const isOwn = shell?.identity.account_key === useScopeKey();
   const gone = t("desktop.state.gone_title");
   useEffect(() => {
     if (!isGone || isGoing || fallback === undefined) return;
     const { activeWorkspaceId } = getState();
-    if (activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
+    if (isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
     goTo({ workspaceId: fallback, page: null });
-  }, [isGone, isGoing, fallback, goTo, getState, left, toast, gone]);
+  }, [isGone, isGoing, fallback, goTo, getState, isOwn, left, toast, gone]);
   return isGone;
 }
 
