@@ -51,6 +51,16 @@ async function ask(...said: readonly TestAnswer[]): Promise<readonly MessageBloc
   return (await answers()).slice(before).flatMap(({ blocks }) => blocks);
 }
 
+/** Puts a file beside the draft, and gives back what a message needs to take it along. */
+async function stage(name: string, words: string): Promise<string | undefined> {
+  const place = { workspaceId, convStreamId };
+  const file = { name, mimeType: "text/plain", data: Buffer.from(words).toString("base64") };
+  await core.run("conv.stageAttachment", { ...place, files: [file] });
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  await core.until(async () => (await staged())?.status === "ready");
+  return (await staged())?.attachment_id;
+}
+
 const using = (name: string, input: unknown): TestAnswer => ({ tools: [{ name, input }] });
 
 test("a model answers for a teammate, with a card that it mends and a sheet", async () => {
@@ -88,14 +98,6 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
 });
 
 test("a model finds a file by its name as it reads, and none that is not sent yet", async () => {
-  const place = { workspaceId, convStreamId };
-  const stage = async (name: string, words: string) => {
-    const file = { name, mimeType: "text/plain", data: Buffer.from(words).toString("base64") };
-    await core.run("conv.stageAttachment", { ...place, files: [file] });
-    const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-    await core.until(async () => (await staged())?.status === "ready");
-    return (await staged())?.attachment_id;
-  };
   const read = async (name: string) => {
     await ask(using("read_attachment", { name }), { text: "So it is." });
     return server.requests.at(-1)!.messages.at(-1)!.content;
@@ -203,15 +205,7 @@ test("of quick messages whose answers failed, all are asked once more", async ()
     (response) => response.writeHead(404).end("{}"),
     { text: "Both are." },
   ];
-  const place = { workspaceId, convStreamId };
-  const data = Buffer.from("Picked in June").toString("base64");
-  await core.run("conv.stageAttachment", {
-    ...place,
-    files: [{ name: "apples.txt", mimeType: "text/plain", data }],
-  });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
-  await core.until(async () => (await staged())?.status === "ready");
-  const attachmentIds = [(await staged())?.attachment_id];
+  const attachmentIds = [await stage("apples.txt", "Picked in June")];
   await core.send(workspaceId, convStreamId, "Are apples ripe?", { attachmentIds });
   await core.until(() => server.requests.length === 2);
   await core.until(async () => (await chat()).pending === null);
@@ -451,11 +445,45 @@ test("what a group hears from a search is what all of its people can read", asyn
   expect(await heard(convStreamId)).toContain("4711");
 });
 
+test("a model learns on which day something was said, where it wasn't today", async () => {
+  await ask({ text: "Until tomorrow." });
+  await ask({ text: "Yes." });
+  const told = () => JSON.stringify(server.requests.at(-1)!.messages);
+  expect(told()).not.toContain("Said on");
+  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
+  await ask({ text: "Yes." });
+  expect(told().match(/Said on/g)).toHaveLength(2);
+  expect(told()).toMatch(/5 March 2020:\).*Until tomorrow.*\(Said on .*Please do it/);
+});
+
+test("a teammate in a group learns what a message replies to", async () => {
+  const convStreamId = `group:${core.core.store.value("SELECT id FROM groups")}`;
+  const place = { workspaceId, convStreamId };
+  await core.send(workspaceId, convStreamId, "The blue kite is nicer");
+  await core.send(workspaceId, convStreamId, "The red one flies");
+  const { messages } = await core.get<GroupSnapshot>("conv.open", place);
+  const answered = messages.find(({ content }) => content.startsWith("The blue"));
+  const replyTo = { message_id: answered?.id };
+  await core.send(workspaceId, convStreamId, "@Milo order that one", { replyTo });
+  const isAsked = () => JSON.stringify(server.requests).includes("order that one");
+  await core.until(isAsked, 20_000);
+  expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
+    /: \[In reply to [\w ]+: The blue kite is nicer\]\S+@Milo order that one/,
+  );
+});
+
 test("what is too old to be told is summed up, once", async () => {
+  const attachmentIds = [await stage("words.txt", "Many")];
+  await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
   const long = "many words ".repeat(2000);
   for (let index = 0; index < 4; index++) await ask({ text: long });
   await ask({ text: "They spoke of words." }, { text: "I remember." });
   expect(noted()).toContain("They spoke of words.");
+  expect(server.requests.at(-2)?.messages.at(-1)?.content).toMatch(
+    /5 March 2020:\)[\s\S]*: Due tomorrow\s+\[Attached: words.txt\][\s\S]*\(Said on/,
+  );
   const asked = server.requests.length;
   await ask({ text: "Yes." });
   expect(server.requests).toHaveLength(asked + 1);

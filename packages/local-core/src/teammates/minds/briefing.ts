@@ -3,11 +3,14 @@
 
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
+import { timeZoneOf } from "../../account/time-zone.ts";
+import { beginningOf } from "../../beginning-of.ts";
 import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
 import { plainTextOf } from "../../conversation/plain-text.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { groupById } from "../../workspace/groups.ts";
+import { keeperOf } from "../asker.ts";
 import { isNote, type Note, notesTold, told } from "./memory.ts";
 import type { Task } from "./mind.ts";
 
@@ -41,20 +44,23 @@ export async function briefingFor(
   const question = note ? undefined : (questionIn(store, task) ?? messages.at(-1));
   const earlier = messages.filter(({ seq }) => !question || seq < question.seq);
   const later = messages.filter(({ seq }) => question && seq > question.seq);
+  const toldFrom = known ? 0 : (messages[0]?.seq ?? 0);
   const texts = [
     ...(known?.told === mark
       ? []
       : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
     ...(known ? [] : [ledToThread(store, task, EARLIER_CHARACTERS / 4)].filter(Boolean)),
-    ...(earlier.length > 0 ? [`Said before in this conversation:\n\n${saidIn(earlier)}`] : []),
+    ...(earlier.length > 0
+      ? [`Said before in this conversation:\n\n${saidIn(store, task, earlier, toldFrom)}`]
+      : []),
     ...(question
       ? [
           isGroup(task)
-            ? `${question.author_name} asks you:\n\n${wordsOf(question)}`
+            ? `${question.author_name} asks you:\n\n${answeredBy(store, question, toldFrom)}${wordsOf(question)}`
             : wordsOf(question),
         ]
       : []),
-    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(later)}`] : []),
+    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(store, task, later, toldFrom)}`] : []),
     ...(note ? [note.text] : []),
   ];
   const files = await Promise.all(
@@ -127,8 +133,8 @@ function unheard(store: Store, { place, agent }: Task, known: Known | undefined)
 const MOST_LED_TO_THREAD = 12;
 
 /** A thread begins in the middle of a talk: without that, nobody knows what "that one" is. */
-export function ledToThread(store: Store, { place }: Task, mostCharacters: number): string {
-  const { conversation, threadRootId } = place;
+export function ledToThread(store: Store, task: Task, mostCharacters: number): string {
+  const { conversation, threadRootId } = task.place;
   const rows = store.all<MessageRow>(
     `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS NULL
        AND author_kind <> 'system' AND seq < (SELECT seq FROM messages WHERE id = ?)
@@ -139,14 +145,73 @@ export function ledToThread(store: Store, { place }: Task, mostCharacters: numbe
   );
   if (rows.length === 0) return "";
   // Half a letter is none.
-  const latest = saidIn(rows.reverse())
+  const told = rows.reverse();
+  const latest = saidIn(store, task, told, told[0]?.seq ?? 0)
     .slice(-mostCharacters)
     .replace(/^[\udc00-\udfff]/, "");
   return `Said in the group before this thread:\n\n${latest}`;
 }
 
-const saidIn = (messages: readonly MessageRow[]) =>
-  messages.map((message) => `${message.author_name || "Orvane"}: ${wordsOf(message)}`).join("\n\n");
+function saidIn(
+  store: Store,
+  task: Task,
+  messages: readonly MessageRow[],
+  toldFrom: number,
+): string {
+  const days = daysIn(messages, timeZoneOf(store, keeperOf(store, task)), Date.now());
+  return messages
+    .flatMap((message) => [days.get(message), saidBy(store, message, toldFrom)])
+    .filter(Boolean)
+    .join("\n\n");
+}
+
+/** `toldFrom`: the first message that is told as a whole. */
+export const saidBy = (store: Store, message: MessageRow, toldFrom: number): string =>
+  `${message.author_name || "Orvane"}: ${answeredBy(store, message, toldFrom)}${wordsOf(message)}`;
+
+/**
+ * Where another day begins than that of the message before: "tomorrow" is none any more for
+ * whoever reads it later.
+ */
+export function daysIn(
+  messages: readonly MessageRow[],
+  timeZone: string,
+  present?: number,
+): ReadonlyMap<MessageRow, string> {
+  const days = new Intl.DateTimeFormat("en-GB", { timeZone, dateStyle: "full" });
+  const begun = new Map<MessageRow, string>();
+  let last = present === undefined ? "" : days.format(present);
+  for (const message of messages) {
+    const day = days.format(message.created_at);
+    if (day !== last) begun.set(message, `(Said on ${day}:)`);
+    last = day;
+  }
+  return begun;
+}
+
+const BEGINNING_CHARACTERS = 200;
+const ANSWERED_CHARACTERS = 8000;
+
+/** People see what a message in a group replies to. "Shorter, please" is about that. */
+function answeredBy(store: Store, { body, conversation_id }: MessageRow, toldFrom: number): string {
+  const { reply_to_id: id } = JSON.parse(body) as Partial<GroupBody>;
+  const answered =
+    id &&
+    store.get<MessageRow>(
+      "SELECT * FROM messages WHERE id = ? AND conversation_id = ?",
+      id,
+      conversation_id,
+    );
+  if (!answered) return "";
+  const most = answered.seq < toldFrom ? ANSWERED_CHARACTERS : BEGINNING_CHARACTERS;
+  const words = beginningOf(wordsOf(answered), most) + namesOfFiles(store, answered);
+  return `[In reply to ${answered.author_name}: ${words.trim()}]\n\n`;
+}
+
+export function namesOfFiles(store: Store, message: MessageRow): string {
+  const names = filesOf(store, message).map(({ name }) => name);
+  return names.length > 0 ? `\n\n[Attached: ${names.join(", ")}]` : "";
+}
 
 /** The message as it was written. An answer may have other parts, whose words count. */
 export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {

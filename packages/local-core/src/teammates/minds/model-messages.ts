@@ -11,7 +11,15 @@ import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
-import { filesOf, instructionsFor, ledToThread, wordsOf } from "./briefing.ts";
+import {
+  daysIn,
+  filesOf,
+  instructionsFor,
+  ledToThread,
+  namesOfFiles,
+  saidBy,
+  wordsOf,
+} from "./briefing.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { usesTold } from "./tool-uses.ts";
@@ -59,10 +67,12 @@ export async function messagesFor(
 ): Promise<Told> {
   const { store } = core;
   const { agent, place, note } = task;
-  const summary = await summaryOf(store, task, memory, sumUp);
+  const timeZone = timeZoneOf(store, keeperOf(store, task));
+  const summary = await summaryOf(store, task, { memory, timeZone }, sumUp);
   const rows = questionLast(latestAfter(store, task, summary?.up_to ?? 0), task);
   const isShared = place.conversation.kind === "group";
-  const timeZone = timeZoneOf(store, keeperOf(store, task));
+  const days = daysIn(rows, timeZone, Date.now());
+  const toldFrom = rows[0]?.seq ?? 0;
   // Earlier messages only name their files.
   const asked = rows.findIndex(({ id }) => id === task.answersId);
   const parts = new Map<MessageRow, readonly ContentPart[]>();
@@ -72,7 +82,7 @@ export async function messagesFor(
   }
   const room = memory - rows.reduce((sum, { plain_text: text }) => sum + text.length, 0);
   const uses = usesTold(store, rows, askerOf(store, task), room);
-  const told = rows.flatMap((row): Said[] => {
+  const saidIn = (row: MessageRow): Said[] => {
     const words = wordsOf(row);
     if (row.author_id === agent.id) {
       const before = uses.get(row.seq);
@@ -85,14 +95,15 @@ export async function messagesFor(
     }
     // Colleagues hand work on, and people don't speak for them.
     const isNamed = isShared || row.author_kind === "agent";
-    const said = isNamed ? `${row.author_name || "Orvane"}: ${words}` : words;
-    const names = filesOf(store, row)
-      .map(({ name }) => name)
-      .join(", ");
-    const text = names ? `${said}\n\n[Attached: ${names}]` : said;
+    const said = isNamed ? saidBy(store, row, toldFrom) : words;
+    const text = said + namesOfFiles(store, row);
     const read = parts.get(row) ?? [];
     const content = read.length > 0 ? [{ type: "text", text } as const, ...read] : text;
     return [{ role: "user", content }];
+  };
+  const told = rows.flatMap((row): Said[] => {
+    const day = days.get(row);
+    return [...(day ? [{ role: "user", content: day } as const] : []), ...saidIn(row)];
   });
   const before = [
     notesTold(store, task),
@@ -181,7 +192,7 @@ function latestAfter(store: Store, task: Task, seq: number): MessageRow[] {
 async function summaryOf(
   store: Store,
   task: Task,
-  memory: number,
+  { memory, timeZone }: { readonly memory: number; readonly timeZone: string },
   sumUp: (text: string) => Promise<string>,
 ): Promise<Summary | undefined> {
   const { agent, place } = task;
@@ -196,10 +207,12 @@ async function summaryOf(
       ...heardValues(task, part.after),
       part.count,
     );
-    const lines = rows.map(
-      (row) => `${row.author_name || "Orvane"}: ${cutText(wordsOf(row), memory)}`,
-    );
-    const text = await sumUp([...(summary ? [summary.text] : []), ...lines].join("\n\n"));
+    const days = daysIn(rows, timeZone);
+    const lines = rows.flatMap((row) => [
+      days.get(row),
+      cutText(saidBy(store, row, part.after), memory) + namesOfFiles(store, row),
+    ]);
+    const text = await sumUp([summary?.text, ...lines].filter(Boolean).join("\n\n"));
     // Somebody stopped it, or the model had nothing to say.
     if (text.trim() === "") return summary;
     summary = { up_to: rows.at(-1)?.seq ?? part.after, text: cutText(text, memory / 2) };
