@@ -1,6 +1,7 @@
 // One answer of a server, as it comes in. Nothing of it is believed: words have an end,
 // numbers are numbers, and pieces of tool calls may come in any order.
 
+import OpenAI from "openai";
 import type { APIPromise } from "openai/api-promise";
 import type { ChatCompletionChunk } from "openai/resources/chat/completions";
 import type { Stream } from "openai/streaming";
@@ -109,8 +110,13 @@ export async function* chunksOf(
 ): AsyncGenerator<unknown> {
   const { data, response } = await asked.withResponse();
   const type = response.headers.get("content-type") ?? "";
-  if (/\bjson\b/.test(type)) yield await response.json();
-  else if (/\bhtml\b/.test(type))
+  if (/\bjson\b/.test(type)) {
+    const whole: unknown = await response.json();
+    const { error } = fieldsOf(whole);
+    // Some report a failure as if all had gone well.
+    if (error) throw new OpenAI.APIError(undefined, Object(error), undefined, response.headers);
+    yield whole;
+  } else if (/\bhtml\b/.test(type))
     throw new ModelTrouble(
       "broken",
       "The address answers with a web page, and not as a model server",

@@ -232,6 +232,27 @@ test("servers with habits of their own are understood", async () => {
   expect(used.mock.calls[0]).toEqual([{ input: 0, output: 0 }]);
 });
 
+test.each<[string, TestAnswer]>([
+  [
+    "has no money left",
+    (response) =>
+      response
+        .writeHead(429, { "content-type": "application/json", "retry-after": "0" })
+        .end('{"error":{"message":"Check your plan","code":"insufficient_quota"}}'),
+  ],
+  [
+    "calls its failure a success",
+    (response) =>
+      response
+        .writeHead(200, { "content-type": "application/json" })
+        .end('{"error":{"message":"Check your plan"}}'),
+  ],
+])("a server that %s is quoted, and not asked again", async (_name, answer) => {
+  const { end, words, retrying } = await ask([answer, { text: "Yes." }]);
+  expect([end, retrying.mock.calls]).toEqual(["broken", []]);
+  expect(words).toContain("Check your plan");
+});
+
 test("a key that its server repeats is shown to nobody", async () => {
   const settings = { url: server.url, key: "sk-very-secret" };
   writeFileSync(join(folder, "models.json"), JSON.stringify(settings));

@@ -37,9 +37,14 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
   const isTooLong =
     error.status === 413 ||
     /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words);
-  const kind = isTooLong ? "too_long" : (kinds[error.status ?? 0] ?? "broken");
+  const known = isUsedUp(error) ? undefined : kinds[error.status ?? 0];
+  const kind = isTooLong ? "too_long" : (known ?? "broken");
   return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
 }
+
+/** Servers tell it with the code of a passing rush, and no wait brings the money back. */
+const isUsedUp = ({ code, type }: { readonly code?: unknown; readonly type?: unknown }): boolean =>
+  [code, type].includes("insufficient_quota");
 
 /** The network tells it like this once an answer has begun. */
 function isLostConnection(error: unknown): boolean {
@@ -56,6 +61,7 @@ const LONGEST_PAUSE_MS = 60_000;
 /** How long to wait before the server is asked once more; undefined where that is no use. */
 export function pauseBeforeRetry(error: unknown, attempt: number): number | undefined {
   if (!(error instanceof OpenAI.APIError) || attempt >= MOST_ATTEMPTS) return undefined;
+  if (isUsedUp(error)) return undefined;
   const { status = 0, headers } = error;
   const isPassing = status === 408 || status === 429 || status >= 500;
   if (!isPassing) return undefined;
