@@ -773,6 +773,9 @@ test("a model plans by the clock of the person", async () => {
     Date.UTC(2040, 2, 4, 23),
     Date.UTC(2040, 2, 5, 11),
   ]);
+  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 23));
+  await ask(using("search_messages", { query: "planned" }), { text: "There." });
+  expect(server.requests.at(-1)?.messages.at(-1)?.content).toContain("6 March 2020 at 08:00");
 });
 
 test("the guide to cards names all kinds of nodes, and none that there isn't", () => {

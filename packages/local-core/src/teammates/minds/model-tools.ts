@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from "node:util";
 import { commandLine, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
+import { clockText, timeZoneOf } from "../../account/time-zone.ts";
 import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
@@ -14,7 +15,7 @@ import { findMessages } from "../../conversation/search.ts";
 import type { CoreWith } from "../../core-base.ts";
 import type { Reply } from "../answers/reply.ts";
 import type { Outcome } from "../approval.ts";
-import { askerOf } from "../asker.ts";
+import { askerOf, keeperOf } from "../asker.ts";
 import { wishFor } from "../tool-wish.ts";
 import type { TeammateTools } from "../tools.ts";
 import { type AnswerDraft, inOneLine } from "./answer-draft.ts";
@@ -130,7 +131,13 @@ export class ModelTools {
           toldIn: conversation.id,
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
-        return hits.length > 0 ? JSON.stringify(hits) : "Nothing was found.";
+        const timeZone = timeZoneOf(store, keeperOf(store, this.#task));
+        // People see each on the day that it was where they are.
+        const told = hits.map(({ created_at: at, ...hit }) => ({
+          ...hit,
+          said: clockText(Date.parse(at), timeZone),
+        }));
+        return told.length > 0 ? JSON.stringify(told) : "Nothing was found.";
       },
     };
   }
