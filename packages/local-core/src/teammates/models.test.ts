@@ -97,16 +97,22 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
 });
 
-test("a model finds a file by its name as it reads, and none that is not sent yet", async () => {
-  const read = async (name: string) => {
-    await ask(using("read_attachment", { name }), { text: "So it is." });
+test("a model finds each file of a name as it reads, and none that is not sent yet", async () => {
+  const read = async (name: string, before?: number) => {
+    await ask(using("read_attachment", { name, before }), { text: "So it is." });
     return server.requests.at(-1)!.messages.at(-1)!.content;
   };
   const attachmentIds = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Three oaks")];
   await core.send(workspaceId, convStreamId, "Look", { attachmentIds });
   await core.until(async () => (await chat()).pending === null);
+  const again = [await stage("U\u0308bersicht 9.41\u202fAM.txt", "Four oaks")];
+  await core.send(workspaceId, convStreamId, "What is new?", { attachmentIds: again });
+  await core.until(async () => (await chat()).pending === null);
   await stage("secret.txt", "My salary");
-  expect(await read("\u00dcbersicht 9.41 AM.txt")).toBe("Three oaks");
+  const name = "\u00dcbersicht 9.41 AM.txt";
+  expect(await read(name)).toBe("(Of 2 files with this name, the latest.)\n\nFour oaks");
+  expect(await read(name, 1)).toMatch(/1 before the latest\.\)\s+Three oaks$/);
+  expect(await read(name, 2)).toContain("2 files have this name");
   expect(await read("secret.txt")).toMatch(
     /no file with this name here\. There are: U\u0308bersicht[^,]*$/,
   );

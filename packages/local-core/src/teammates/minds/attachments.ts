@@ -17,31 +17,45 @@ const sentFiles = ({ store }: CoreBase, { place }: Task) =>
   store.all<FileRow>(
     `SELECT * FROM files f WHERE conversation_id = ?
        AND NOT EXISTS (SELECT 1 FROM staged_files s WHERE s.file_key = f.key)
-     ORDER BY created_at DESC`,
+     ORDER BY created_at DESC, rowid DESC`,
     place.conversation.id,
   );
 
 /** Models write a plain space, and a letter in one piece, whatever the name has. */
-function fileNamed(files: readonly FileRow[], wanted: string): FileRow | undefined {
+function filesNamed(files: readonly FileRow[], wanted: string): readonly FileRow[] {
+  const same = files.filter(({ name }) => name === wanted);
   const read = readName(wanted);
-  return (
-    files.find(({ name }) => name === wanted) ?? files.find(({ name }) => readName(name) === read)
-  );
+  return same.length > 0 ? same : files.filter(({ name }) => readName(name) === read);
 }
 
 export function readingAttachments(core: CoreBase, task: Task): OwnTool {
   return {
     name: "read_attachment",
     description: "Reads a file that was attached earlier in this conversation, or shows a picture.",
-    parameters: record({ name: text() }, "name"),
-    run: async ({ name }) => {
+    parameters: record(
+      {
+        name: text(),
+        before: {
+          type: "integer",
+          description: "Where several have this name: 1 for the one before the latest, and so on",
+        },
+      },
+      "name",
+    ),
+    run: async ({ name, before }) => {
       const files = sentFiles(core, task);
-      const file = fileNamed(files, String(name));
+      const named = filesNamed(files, String(name));
+      const place = Math.trunc(Number(before ?? 0)) || 0;
+      const file = named[place];
+      if (named.length > 0 && !file) throw new Error(`${named.length} files have this name`);
+      // Whoever compares two must know which one this is.
+      const which =
+        named.length > 1 ? `(Of ${named.length} files with this name, ${whichOf(place)}.)\n\n` : "";
       if (file && canBeSeen(file.mime_type, file.size)) {
         const picture = { mimeType: file.mime_type, bytes: core.files.bytesOf(file) };
-        return { text: `${file.name} is shown below.`, pictures: [picture] };
+        return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
       }
-      if (file) return wordsOfFile(core, file);
+      if (file) return which + (await wordsOfFile(core, file));
       const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
       const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
       throw new Error(`There is no file with this name here${others}`);
@@ -49,11 +63,13 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
   };
 }
 
+const whichOf = (place: number) => (place === 0 ? "the latest" : `${place} before the latest`);
+
 export async function attachedPicture(
   core: CoreBase,
   task: Task,
   name: string,
 ): Promise<Uint8Array | undefined> {
-  const file = fileNamed(sentFiles(core, task), name);
+  const [file] = filesNamed(sentFiles(core, task), name);
   return file && file.size <= MOST_PICTURE_BYTES ? buffer(core.files.read(file)) : undefined;
 }
