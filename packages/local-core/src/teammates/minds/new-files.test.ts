@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, truncateSync, writeFileSync } from "node:fs";
+import { mkdtempSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -17,6 +17,16 @@ test.each([
   for (const name of names) writeFileSync(join(folder, name), "x");
   const { files } = newFiles(folder, before);
   expect(files.map(({ name }) => name)).toEqual(names.slice(0, count));
+  rmSync(folder, { recursive: true });
+});
+
+test("people get an archive again once it holds something else", () => {
+  const folder = mkdtempSync(join(tmpdir(), "orvane-made-"));
+  const names = ["pages.zip", "notes.txt"];
+  for (const name of names) writeFileSync(join(folder, name), "x");
+  const before = filesIn(folder);
+  for (const name of names) utimesSync(join(folder, name), 1, 1);
+  expect(newFiles(folder, before).files.map(({ name }) => name)).toEqual(["pages.zip"]);
   rmSync(folder, { recursive: true });
 });
 
