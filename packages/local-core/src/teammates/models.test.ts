@@ -478,6 +478,17 @@ test("a teammate in a group learns what a message replies to", async () => {
   );
 });
 
+test("a model reads what it finds to its end, as far as there is room", async () => {
+  const found = async (query: string) => {
+    await ask(using("search_messages", { query }), { text: "There." });
+    return String(server.requests.at(-1)?.messages.at(-1)?.content);
+  };
+  await ask({ text: `The kites: ${"one more, ".repeat(100)}and the blue one.` });
+  expect(await found("kites")).toContain("and the blue one.");
+  await ask({ text: `The trees: ${"one more, ".repeat(2000)}and the old one.` });
+  expect(await found("trees")).toMatch(/"part_of_text":"The trees: one more.{100,300}…"/);
+});
+
 test("what is too old to be told is summed up, once", async () => {
   const attachmentIds = [await stage("words.txt", "Many")];
   await core.send(workspaceId, convStreamId, "Due tomorrow", { attachmentIds });

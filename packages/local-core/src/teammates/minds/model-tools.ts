@@ -41,6 +41,9 @@ export interface ModelToolNeeds extends HandingOnNeeds {
   readonly tools: TeammateTools;
 }
 
+/** What is found can be read as a whole, as far as there is room. */
+const FOUND_CHARACTERS = 10_000;
+
 export class ModelTools {
   readonly #core: CoreWith<ModelToolNeeds>;
   readonly #task: Task;
@@ -132,11 +135,16 @@ export class ModelTools {
         };
         const hits = findMessages(store, askerOf(store, this.#task) ?? "", wanted);
         const timeZone = timeZoneOf(store, keeperOf(store, this.#task));
-        // People see each on the day that it was where they are.
-        const told = hits.map(({ created_at: at, ...hit }) => ({
-          ...hit,
-          said: clockText(Date.parse(at), timeZone),
-        }));
+        const told = hits.map(({ created_at: at, message_id: id, snippet, ...hit }) => {
+          const whole = store.value<string>("SELECT plain_text FROM messages WHERE id = ?", id);
+          const isShort = whole !== undefined && whole.length <= FOUND_CHARACTERS / hits.length;
+          return {
+            ...hit,
+            // People see it on the day that it was where they are.
+            said: clockText(Date.parse(at), timeZone),
+            ...(isShort ? { text: whole } : { part_of_text: snippet }),
+          };
+        });
         return told.length > 0 ? JSON.stringify(told) : "Nothing was found.";
       },
     };
