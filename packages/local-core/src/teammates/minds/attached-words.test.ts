@@ -47,3 +47,25 @@ test.each<[string, string, Uint8Array, string]>([
   const file = core.files.keepBytes({ ...place, name, mimeType }, bytes);
   expect(await wordsOfFile(core, file)).toContain(expected);
 });
+
+test.each<[string, string, Uint8Array]>([
+  ["text", "a.txt", Buffer.from("0123456789\u{1f333}bcdefgh")],
+  ["document", "plan.doc", stored("doc/fixtures/plan.doc")],
+])("a long %s is read on to its end, with each letter once", async (_kind, name, bytes) => {
+  const { core } = home;
+  const accountId = core.activeAccount?.id ?? "";
+  const place = { accountId, workspaceId: null, conversationId: null };
+  const file = core.files.keepBytes({ ...place, name, mimeType: "" }, bytes);
+  const whole = await wordsOfFile(core, file);
+  const most = Math.ceil(whole.length / 3) + 4;
+  let [read, from] = ["", 0];
+  for (let times = 0; times < 4; times += 1) {
+    const told = await wordsOfFile(core, file, { from, most });
+    const [, part = told, next] = /^([\s\S]*)\n… [^\n]*\n.*"from": (\d+)\)$/.exec(told) ?? [];
+    read += part;
+    if (next === undefined) break;
+    from = Number(next);
+  }
+  expect(read).toBe(whole);
+  expect(await wordsOfFile(core, file, { from: 1e9 })).toContain(`only ${whole.length} letters`);
+});

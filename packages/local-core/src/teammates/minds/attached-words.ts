@@ -1,6 +1,7 @@
 // What a teammate reads of a file that somebody attached, or why it can't.
 
 import { buffer } from "node:stream/consumers";
+import { cutText } from "@orvane/protocol/cut-text";
 import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
 import { beginningOf } from "../../beginning-of.ts";
 import type { CoreBase } from "../../core-base.ts";
@@ -12,34 +13,48 @@ import type { FileRow } from "../../store/rows.ts";
 const MOST_CHARACTERS = 30_000;
 const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
 const MOST_BYTES_OF_LETTER = 4;
+/** Whoever reads on begins here at the latest: all before it is read again. */
+const LATEST_BEGINNING = 4_000_000;
+
+interface Stretch {
+  readonly from?: number;
+  readonly most?: number;
+}
 
 export async function wordsOfFile(
   { files, preferences }: CoreBase,
   file: FileRow,
-  most = MOST_CHARACTERS,
+  { from: wanted = 0, most = MOST_CHARACTERS }: Stretch = {},
 ): Promise<string> {
   const { name, mime_type: type, size } = file;
   if (size === 0) return nothing;
+  const from = Math.min(Math.max(0, wanted), LATEST_BEGINNING);
   const kind = documentKindOf(type, name);
   if (!kind) {
     if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
       return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
-    const end = Math.min(size, most * MOST_BYTES_OF_LETTER);
+    const end = Math.min(size, (from + most) * MOST_BYTES_OF_LETTER);
     const bytes = await buffer(files.read(file, { start: 0, end: end - 1 }));
     if (!areText(bytes)) return `(Files of this kind can't be read here: ${type}.)`;
     const isStart = size > end;
-    return shortened(decodeTextBytes(bytes, preferences.locale, isStart), most, isStart);
+    return stretchOf(decodeTextBytes(bytes, preferences.locale, isStart), from, most, isStart);
   }
   if (size > MOST_DOCUMENT_BYTES)
     return `(The file has ${sizeText(size)}. At most ${sizeText(MOST_DOCUMENT_BYTES)} can be read here.)`;
   const load = () => buffer(files.read(file));
-  const { text, trouble } = await readWords(file.account_id, kind, load, most);
-  if (trouble === undefined) return shortened(text, most, false);
+  const { text, trouble } = await readWords(file.account_id, kind, load, from + most);
+  if (trouble === undefined) return stretchOf(text, from, most);
   const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
-  return text === "" ? reason : `${shortened(text, most, false)}\n\n${reason}`;
+  return text === "" ? reason : `${stretchOf(text, from, most)}\n\n${reason}`;
 }
 
 const nothing = "(There is no text in it.)";
 
-const shortened = (text: string, most: number, hasMore: boolean): string =>
-  text.trim() === "" ? nothing : beginningOf(text, most, hasMore);
+function stretchOf(text: string, from: number, most: number, hasMore = false): string {
+  if (text.trim() === "") return nothing;
+  if (from > 0 && from >= text.length) return `(The text has only ${text.length} letters.)`;
+  const rest = text.slice(from);
+  const told = beginningOf(rest, most, hasMore);
+  if (told === rest) return rest;
+  return `${told}\n(read_attachment goes on with "from": ${from + cutText(rest, most).length})`;
+}

@@ -35,6 +35,10 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
     parameters: record(
       {
         name: text(),
+        from: {
+          type: "integer",
+          description: "The letter to begin with, to read on in a long one",
+        },
         before: {
           type: "integer",
           description: "Where several have this name: 1 for the one before the latest, and so on",
@@ -42,10 +46,10 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
       },
       "name",
     ),
-    run: async ({ name, before }) => {
+    run: async ({ name, from, before }) => {
       const files = sentFiles(core, task);
       const named = filesNamed(files, String(name));
-      const place = Math.trunc(Number(before ?? 0)) || 0;
+      const place = countFrom(before);
       const file = named[place];
       if (named.length > 0 && !file) throw new Error(`${named.length} files have this name`);
       // Whoever compares two must know which one this is.
@@ -55,13 +59,16 @@ export function readingAttachments(core: CoreBase, task: Task): OwnTool {
         const picture = { mimeType: file.mime_type, bytes: core.files.bytesOf(file) };
         return { text: `${which}${file.name} is shown below.`, pictures: [picture] };
       }
-      if (file) return which + (await wordsOfFile(core, file));
+      if (file) return which + (await wordsOfFile(core, file, { from: countFrom(from) }));
       const names = [...new Set(files.map((one) => one.name))].slice(0, MOST_NAMES);
       const others = names.length > 0 ? `. There are: ${names.join(", ")}` : "";
       throw new Error(`There is no file with this name here${others}`);
     },
   };
 }
+
+/** Some write their numbers as texts. */
+const countFrom = (value: unknown) => Math.max(0, Math.trunc(Number(value ?? 0)) || 0);
 
 const whichOf = (place: number) => (place === 0 ? "the latest" : `${place} before the latest`);
 

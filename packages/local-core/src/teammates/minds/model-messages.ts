@@ -272,6 +272,8 @@ async function partsFor(
   const { name, mime_type: type, size } = file;
   if (canBeSeen(type, size))
     return pictureParts({ mimeType: type, bytes: core.files.bytesOf(file) });
-  const words = await wordsOfFile(core, file, Math.min(FILE_CHARACTERS, memory / 2));
+  const words = await wordsOfFile(core, file, {
+    most: Math.min(FILE_CHARACTERS, Math.floor(memory / 2)),
+  });
   return [{ type: "text", text: `<file name=${JSON.stringify(name)}>\n${words}\n</file>` }];
 }
