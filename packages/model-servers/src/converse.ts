@@ -21,6 +21,8 @@ import { pauseBeforeRetry, troubleFrom } from "./trouble.ts";
 
 /** Who uses more tools for one question is lost. */
 const MOST_STEPS = 40;
+/** Then it gets none at all. */
+const MOST_REFUSED_TOOLS = 12;
 const MOST_ANSWER_BYTES = 16 * 1024 * 1024;
 const MOST_LINE_BYTES = 1024 * 1024;
 /**
@@ -37,7 +39,7 @@ type Input = Readonly<Record<string, unknown>>;
 
 /** What not every model takes. Whatever its server refuses is left out from then on. */
 const extras = {
-  tools: /\btools?\b|function.?call/i,
+  tools: /\btools?\b|function.?call|schema for function/i,
   pictures: /\bimages?\b|image_url|vision|multi-?modal/i,
   thinking: /reasoning|thinking/i,
   counting: /stream_options|include_usage/i,
@@ -52,11 +54,20 @@ interface Question {
   readonly messages: Messages;
   readonly talk: Talk;
   readonly refused: Set<Extra>;
+  /** Those that the server takes. */
+  tools: readonly Tool[];
 }
 
 export async function converse(server: ServerSettings, model: string, talk: Talk): Promise<void> {
   const messages = talk.messages.flatMap(toldMessages);
-  const question: Question = { server, model, messages, talk, refused: new Set() };
+  const question: Question = {
+    server,
+    model,
+    messages,
+    talk,
+    refused: new Set(),
+    tools: talk.tools,
+  };
   for (let step = 0; step < MOST_STEPS; step++) {
     const answer = await askFitting(question);
     if (talk.stopped.aborted) return;
@@ -120,16 +131,35 @@ function checkEnding({ ending, toolCalls }: Answer): void {
 /** Leaves out what the server refuses, and tells in short what is too long for the model. */
 async function askFitting(question: Question): Promise<Answer> {
   const { messages, refused } = question;
-  for (;;) {
+  for (let tries = 1; ; tries++) {
     try {
       return await askPatiently(question);
     } catch (error) {
       if (!(error instanceof ModelTrouble)) throw error;
-      const extra = error.kind === "broken" && refusedExtra(error, refused);
-      if (extra) refused.add(extra);
+      const isRefused = error.kind === "broken";
+      const hasTools = !refused.has("tools") && tries < MOST_REFUSED_TOOLS;
+      const tools = isRefused && hasTools && takenTools(question.tools, error);
+      const extra = isRefused && refusedExtra(error, refused);
+      if (tools) question.tools = tools;
+      else if (extra) refused.add(extra);
       else if (error.kind !== "too_long" || !shortenToolAnswers(messages)) throw error;
     }
   }
+}
+
+/**
+ * Tools of connected accounts come as their makers wrote them, and some servers refuse one for
+ * its schema, or all where there are too many. The first ones are our own.
+ */
+function takenTools(tools: readonly Tool[], { quoted }: ModelTrouble): readonly Tool[] | undefined {
+  const words = quoted ?? "";
+  const [, place] = /\btools[[.](\d+)/.exec(words) ?? [];
+  const refused = tools.find(({ name }, index) =>
+    place === undefined ? words.includes(`'${name}'`) : index === Number(place),
+  );
+  if (refused) return tools.filter((tool) => tool !== refused);
+  const [, most] = /\btools\b.*\b(?:maximum|at most|up to)\D{0,40}(\d+)/i.exec(words) ?? [];
+  return Number(most) < tools.length ? tools.slice(0, Number(most)) : undefined;
 }
 
 function refusedExtra({ quoted }: ModelTrouble, refused: ReadonlySet<Extra>): Extra | undefined {
@@ -170,7 +200,7 @@ async function askPatiently(question: Question): Promise<Answer> {
 async function askOnce(question: Question, answer: Answer): Promise<void> {
   const { server, model, messages, talk, refused } = question;
   const { thinkingLevel, stopped, used } = talk;
-  const tools = refused.has("tools") ? [] : talk.tools;
+  const tools = refused.has("tools") ? [] : question.tools;
   const seen = refused.has("pictures") ? messages.map(withoutPictures) : messages;
   const client = clientOf(server, { bytes: MOST_ANSWER_BYTES, lineBytes: MOST_LINE_BYTES });
   const asked = client.chat.completions.create(

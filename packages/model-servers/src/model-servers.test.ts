@@ -253,6 +253,27 @@ test.each<[string, TestAnswer]>([
   expect(words).toContain("Check your plan");
 });
 
+test.each([
+  ["so many", "Invalid 'tools': array too long. Expected a maximum length 3, but got 5.", "123"],
+  ["the text", "Invalid 'tools[1].function.description': string too long. Maximum 9.", "1345"],
+  ["the schema", "Invalid schema for function 'tool_4': array schema missing items.", "1235"],
+  ["any", "tools are not supported", undefined],
+])("a server that does not take %s of its tools gets the others", async (_what, message, left) => {
+  const refusal: TestAnswer = (response) =>
+    response.writeHead(400).end(JSON.stringify({ error: { message } }));
+  const tools = [1, 2, 3, 4, 5].map((number) => ({
+    name: `tool_${number}`,
+    description: "",
+    parameters: {},
+    run: async () => "",
+  }));
+  expect(await ask([refusal, { text: "Yes." }], tools)).toMatchObject({ text: "Yes." });
+  const sent = server.requests.at(-1)?.tools?.map(({ function: { name } }) => name.slice(-1));
+  expect(sent?.join("")).toBe(left);
+  const never = await ask([refusal], tools);
+  expect(never.end).toBe("broken");
+});
+
 test("a key that its server repeats is shown to nobody", async () => {
   const settings = { url: server.url, key: "sk-very-secret" };
   writeFileSync(join(folder, "models.json"), JSON.stringify(settings));

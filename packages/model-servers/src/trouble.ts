@@ -34,9 +34,11 @@ export function troubleFrom(error: unknown, { name, key }: ServerSettings): unkn
   if (!(error instanceof OpenAI.APIError)) return error;
   const told = key === null ? error.message : error.message.replaceAll(key, "…");
   const words = told.slice(0, WORDS_LENGTH);
+  // A list of tools that is too long isn't mended by telling less.
   const isTooLong =
-    error.status === 413 ||
-    /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words);
+    !/'tools\b/.test(words) &&
+    (error.status === 413 ||
+      /context.{0,20}(?:length|size|window)|too long|maximum.*tokens/i.test(words));
   const known = isUsedUp(error) ? undefined : kinds[error.status ?? 0];
   const kind = isTooLong ? "too_long" : (known ?? "broken");
   return new ModelTrouble(kind, messages[kind] ?? "The server reports a failure", words);
