@@ -105,7 +105,7 @@ const shownByTools: ContentPart = { type: "text", text: "(Pictures that your too
 function toldMessages(said: Said, place: number): Messages {
   if (said.role !== "tools") return [{ ...said } as Messages[number]];
   const calls = said.uses.map(({ name, input }, index) => ({
-    id: `told_${place}_${index}`,
+    id: toldId(place, index),
     type: "function" as const,
     function: { name, arguments: JSON.stringify(input) },
   }));
@@ -113,11 +113,15 @@ function toldMessages(said: Said, place: number): Messages {
     { role: "assistant", content: null, tool_calls: calls },
     ...said.uses.map(({ answer }, index) => ({
       role: "tool" as const,
-      tool_call_id: `told_${place}_${index}`,
+      tool_call_id: toldId(place, index),
       content: answer,
     })),
   ];
 }
+
+/** Some servers take nothing but nine letters and digits. */
+const toldId = (place: number, index: number) =>
+  `t${`${place}`.padStart(5, "0")}${`${index}`.padStart(3, "0")}`;
 
 function checkEnding({ ending, toolCalls }: Answer): void {
   if (ending === "content_filter")
@@ -153,7 +157,7 @@ async function askFitting(question: Question): Promise<Answer> {
  */
 function takenTools(tools: readonly Tool[], { quoted }: ModelTrouble): readonly Tool[] | undefined {
   const words = quoted ?? "";
-  const [, place] = /\btools[[.](\d+)/.exec(words) ?? [];
+  const [, place] = /\btools[[.](?:0\]\.function_declarations\[)?(\d+)/.exec(words) ?? [];
   const refused = tools.find(({ name }, index) =>
     place === undefined ? words.includes(`'${name}'`) : index === Number(place),
   );

@@ -257,6 +257,7 @@ test.each([
   ["so many", "Invalid 'tools': array too long. Expected a maximum length 3, but got 5.", "123"],
   ["the text", "Invalid 'tools[1].function.description': string too long. Maximum 9.", "1345"],
   ["the schema", "Invalid schema for function 'tool_4': array schema missing items.", "1235"],
+  ["a field", "tools[0].function_declarations[2].parameters: should be non-empty", "1245"],
   ["any", "tools are not supported", undefined],
 ])("a server that does not take %s of its tools gets the others", async (_what, message, left) => {
   const refusal: TestAnswer = (response) =>

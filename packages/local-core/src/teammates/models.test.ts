@@ -653,6 +653,10 @@ test("of many things that were done for an answer, the last ones are known", asy
   expect(told.length).toBeGreaterThan(3);
   expect(told.length).toBeLessThan(13);
   expect(told.at(-1)).toBe("Nothing was found.");
+  // Some servers refuse any other ids.
+  const ids = [...JSON.stringify(messages).matchAll(/"tool_call_id":"(\w*)"/g)].map(([, id]) => id);
+  expect(ids.every((id) => /^[A-Za-z0-9]{9}$/.test(id ?? ""))).toBe(true);
+  expect(new Set(ids).size).toBe(told.length);
   expect(told.join("").length).toBeLessThan(80_000);
 });
 
