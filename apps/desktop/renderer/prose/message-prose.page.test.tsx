@@ -226,10 +226,10 @@ test("Pasted cells stand below one another", async () => {
 
 test("What agents wrap is one line, and what they end are several", async () => {
   const full = "So many words stand in one line of a text that was wrapped";
-  const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*\n\n${full}\n**Who**: me\n\n${"这是".repeat(30)}。\n那是\n\n${full}\n$$\nx^2\n$$\nd`;
+  const content = `${full}\nor **so**. ${full}\n✅ One. ${full}\n❌ Two\n\n- **Ann**\n  Rome\n\n*a\nb*\n\n${full}\n**Who**: me\n\n${"这是".repeat(30)}。\n那是\n\n${full}\n$$\nx^2\n$$\nd\n\nThe [guide](https://example.com/long/way) tells\nall in\n**two**`;
   const container = await show({ content });
   const lines = [...container.querySelectorAll("br")].map((end) => end.nextSibling?.textContent);
-  expect(lines).toEqual(["✅ One.", "❌ Two", "Rome", "b", "Who", "那是"]);
+  expect(lines).toEqual(["✅ One.", "❌ Two", "Rome", "b", "Who", "那是", "two"]);
 });
 
 test("A cell that a table's header leaves empty is no heading to screen readers", async () => {

@@ -24,7 +24,7 @@ function isLabel(node: ElementContent | undefined, behind: ElementContent | unde
 }
 
 /** Whether a line ends before the next one, or was only wrapped there. */
-type IsEnd = (line: string, next: string) => boolean;
+type IsEnd = (line: string, next: string, hasLink: boolean) => boolean;
 
 /** Whoever wraps a text fills its lines. */
 const FULL_LINE = 50;
@@ -32,8 +32,11 @@ const itemMark =
   /^(?:[•‣◦▪●○■□◆◎✓✔✗✘☐☑→・※①-⑳]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|(?:\(?[a-zA-Z]\)|\[\d{1,3}\])[ \t])/u;
 /** Nobody wraps a text in which words have no spaces between them: pages would show one there. */
 const spaceless = /[\u0e00-\u0e7f\u3000-\u9fff\uff00-\uffef]\s*$/;
-const isAgentsEnd: IsEnd = (line, next) =>
-  (line.trim() !== "" && line.length < FULL_LINE) || spaceless.test(line) || itemMark.test(next);
+const isAgentsEnd: IsEnd = (line, next, hasLink) => {
+  // The address of a link, which nobody sees, filled the line as well.
+  const isShort = line.length < FULL_LINE && !(hasLink && /^\p{Ll}/u.test(next));
+  return (line.trim() !== "" && isShort) || spaceless.test(line) || itemMark.test(next);
+};
 
 function textOf(node: ElementContent | undefined): string {
   if (node?.type === "text") return node.value;
@@ -45,9 +48,11 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
   if (parent.type !== "element" || !ofWords.has(parent.tagName)) return;
   const { children } = parent;
   let line = "";
+  let hasLink = false;
   parent.children = children.flatMap((child, index): ElementContent[] => {
     if (child.type !== "text" || !child.value.includes("\n")) {
       line = isBesideWords(child) ? line + textOf(child) : "";
+      hasLink ||= child.type === "element" && child.tagName === "a";
       return [child];
     }
     let text = child.value;
@@ -58,8 +63,10 @@ function endLines(parent: Root | Element, isEnd: IsEnd): void {
     const ended = others.flatMap((value, at): ElementContent[] => {
       const next = at === others.length - 1 ? value + textOf(children[index + 1]) : value;
       const isLabelNext = value === "" && isLabel(children[index + 1], children[index + 2]);
-      const isEnded = !isDisplay(line) && (isLabelNext || isEnd(line, next));
+      const isEnded =
+        !isDisplay(line) && (isLabelNext || isEnd(line, next, hasLink && value !== ""));
       line = value;
+      hasLink = false;
       if (!isEnded) return [{ type: "text", value: `\n${value}` }];
       const end: Element = { type: "element", tagName: "br", properties: {}, children: [] };
       return [end, { type: "text", value }];
