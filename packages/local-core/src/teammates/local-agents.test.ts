@@ -303,6 +303,15 @@ test("a conversation goes on after a restart with what was said before", async (
   expect(textsIn(await ask("recall"))).toContain("Coder: one");
 });
 
+test("a program learns that another day has begun", async () => {
+  await ask("say one");
+  await ask("say two");
+  expect(textsIn(await ask("recall"))).not.toContain("Said on");
+  core.core.store.run("UPDATE messages SET created_at = ?", Date.UTC(2020, 2, 5, 12));
+  await ask("say three");
+  expect(textsIn(await ask("recall"))).toMatch(/\(Said on [^)]*\)[\s-]*say three/);
+});
+
 test("a program that failed is asked the same once more", async () => {
   await ask("say one");
   const failure = { type: "notice", key: "turn_error", code: "local_quota_exceeded" };

@@ -53,6 +53,7 @@ export async function briefingFor(
     ...(earlier.length > 0
       ? [`Said before in this conversation:\n\n${saidIn(store, task, earlier, toldFrom)}`]
       : []),
+    ...dayOf(store, task, question, known),
     ...(question
       ? [
           isGroup(task)
@@ -71,6 +72,22 @@ export async function briefingFor(
     heardSeq: messages.at(-1)?.seq ?? known?.heardSeq ?? 0,
     parts: [...files, { kind: "text", text: texts.join("\n\n---\n\n") }],
   };
+}
+
+/** Its session may be weeks old. Programs have commands of their own, which stand alone. */
+function dayOf(
+  store: Store,
+  task: Task,
+  question: MessageRow | undefined,
+  known: Known | undefined,
+): string[] {
+  if (!question || wordsOf(question).startsWith("/")) return [];
+  const heardAt = store.value<number>(
+    "SELECT created_at FROM messages WHERE seq = ?",
+    known?.heardSeq ?? 0,
+  );
+  const timeZone = timeZoneOf(store, keeperOf(store, task));
+  return [...daysIn([question], timeZone, heardAt ?? Date.now()).values()];
 }
 
 /** After a failure it is asked the same once more. */
