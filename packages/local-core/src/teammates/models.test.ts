@@ -82,6 +82,7 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   const { messages, tools } = server.requests.at(-1)!;
   expect(tools?.length).toBeGreaterThan(5);
   expect(messages[0]).toMatchObject({ role: "system", content: expect.stringContaining("Milo") });
+  expect(messages[0]?.content).toMatch(/You talk with Mo\b/);
   const told = messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []));
   expect(told).toEqual([
     expect.stringContaining("not shown"),

@@ -3,6 +3,7 @@
 
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
+import { accountById } from "../../account/accounts.ts";
 import { timeZoneOf } from "../../account/time-zone.ts";
 import { beginningOf } from "../../beginning-of.ts";
 import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
@@ -109,6 +110,7 @@ export function instructionsFor(store: Store, { agent, place }: Task, manner: st
     "SELECT name FROM workspaces WHERE id = ?",
     conversation.workspace_id,
   );
+  const person = accountById(store, conversation.owner_id ?? "");
   const group =
     conversation.group_id === null ? undefined : groupById(store, conversation.group_id);
   return [
@@ -117,7 +119,7 @@ export function instructionsFor(store: Store, { agent, place }: Task, manner: st
     ...files.filter((file) => !isNote(file)).map(told),
     group
       ? `You answer in the group "${group.name}", where several people and agents read along.`
-      : "",
+      : person && `You talk with ${person.name}.`,
     group?.standing_instructions
       ? `# Ground rules of this group\n\n${group.standing_instructions.trim()}`
       : "",
