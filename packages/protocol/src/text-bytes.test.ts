@@ -19,6 +19,7 @@ test.each([
   "DESCRIÇÃO;PREÇO\nInformação;5",
   "El niño comió 3 plátanos",
   "Déjà créée à l'été",
+  "¿Qué? 5 m³ a £3, Þýðing á íslensku",
 ])("Text that spreadsheets of the West write keeps its accents: %j", (text) => {
   for (const locale of ["en", "zh-CN"])
     expect(decodeTextBytes(Buffer.from(text, "latin1"), locale)).toBe(text);
@@ -41,10 +42,13 @@ test.each([
 });
 
 test.each([
+  ["Polish", "a3f3649f3b6d61b36120bff3b37461", "Łódź;mała żółta"],
+  ["Czech", "4a69f8ed3b70f8ed6c699a206dec737461", "Jiří;příliš města"],
+  ["Turkish", "49fefd6b20446ff0616e3b33", "Işık Doğan;3"],
   ["Greek", "cae1ebe7ecddf1e120f3e1f2", "Καλημέρα σας"],
   ["Hebrew", "faf7f6e9e120f9f0fae9", "תקציב שנתי"],
   ["Arabic", "c7e1caded1edd120c7e1d3e4e6ed", "التقرير السنوي"],
-])("%s is no Chinese, for somebody who reads English", (_name, bytes, text) => {
+])("%s is read, whatever language the reader has chosen", (_name, bytes, text) => {
   expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);
 });
 

@@ -36,8 +36,18 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   } catch {
     // It comes from elsewhere.
   }
-  const among = hasLettersOfOneByte(bytes) ? "windows-1252" : "gb18030";
+  const among = hasLettersOfOneByte(bytes) ? encodingOfAccents(bytes) : "gb18030";
   return new TextDecoder(encodingOfWords(bytes) ?? among).decode(bytes, as);
+}
+
+/** Read as the West writes, "mała", "při městě" and "ışığı" are "ma³a", "pøi mìstì" and "ýþýðý". */
+function encodingOfAccents(bytes: Uint8Array): string {
+  const text = new TextDecoder("windows-1252").decode(bytes.subarray(0, MOST_JUDGED));
+  if (/\p{Ll}[¹³¿]\p{Ll}/u.test(text) || (text.includes("ø") && text.includes("ì")))
+    return "windows-1250";
+  // Icelanders, who have these letters, have others as well.
+  const isTurkish = text.includes("ý") && /[þð]/.test(text) && !/[áíóæ]/.test(text);
+  return isTurkish ? "windows-1254" : "windows-1252";
 }
 
 /** Browsers look no further for it either. */
