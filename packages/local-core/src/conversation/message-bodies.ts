@@ -16,6 +16,7 @@ export type GroupBody = Pick<
   GroupMessage,
   | "content"
   | "is_cut_off"
+  | "has_failed"
   | "entities"
   | "attachments"
   | "reply_to_id"

@@ -584,7 +584,11 @@ test("a group reads what was said before an answer broke off", async () => {
   // All of it came before the reader's eyes.
   expect((await row())?.unread).toBe(false);
   const [words, reason] = (await open()).messages.slice(-2);
-  expect(words).toMatchObject({ content: "Oaks grow slowly.", is_cut_off: true });
+  expect(words).toMatchObject({
+    content: "Oaks grow slowly.",
+    is_cut_off: true,
+    has_failed: true,
+  });
   expect(words?.error).toBeUndefined();
   expect(reason).toMatchObject({ content: "", sender: { name: "Milo" } });
 });

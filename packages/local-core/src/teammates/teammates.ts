@@ -254,7 +254,7 @@ export class Teammates implements Answering {
     const { error, ...said } = reply;
     // A group shows either the words of a message or why there are none.
     const isBrokenOff = conversation.kind === "group" && error !== undefined && said.text !== "";
-    const answer = isBrokenOff ? said : reply;
+    const answer = isBrokenOff ? { ...said, hasFailed: true as const } : reply;
     const message = isSilent ? undefined : leaveAnswer(core, turn, answer, changes);
     const runId = turn.note?.runId;
     if (runId !== undefined) core.tasks.ended(runId, errorOf(reply), changes);

@@ -177,6 +177,8 @@ export interface GroupMessage {
   readonly content: string;
   /** Whoever wrote it was stopped, or failed, in the middle of it. */
   readonly is_cut_off?: true;
+  /** Nobody stopped it: the next message tells what went wrong. */
+  readonly has_failed?: true;
   /** Mentions in the content, as `ComposerMention` describes them. */
   readonly entities?: readonly unknown[];
   readonly attachments?: GroupAttachments | null;

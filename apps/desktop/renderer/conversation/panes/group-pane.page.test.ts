@@ -141,9 +141,12 @@ test("An answer to a teammate's message says its words, without tags and half-op
   core.answers["conv.open"] = groupSnapshot([
     { ...said("m1", "Fern", "<b>Pick</b> a **da"), is_cut_off: true },
     { ...said("m2", "Moss", "Monday"), reply_to_id: "m1" },
+    // Nobody stopped this one.
+    { ...said("m3", "Fern", "Half of it"), is_cut_off: true, has_failed: true },
   ]);
   core.emit("conv:group:harvest", "conversation_changed");
   await expect.element(page.getByRole("button", { name: "Fern: Pick a da" })).toBeVisible();
+  await expect.element(page.getByText("Half of it", { exact: true })).toBeVisible();
   await expect.element(page.getByText("Stopped", { exact: true })).toBeVisible();
 });
 

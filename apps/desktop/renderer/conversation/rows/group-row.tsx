@@ -346,7 +346,7 @@ function GroupBody({ message, name, rows }: GroupPartProps) {
           onOpenImage={rows.onOpenFile}
         />
       )}
-      {message.is_cut_off && text && !error && <StoppedNote />}
+      {message.is_cut_off && !message.has_failed && text && !error && <StoppedNote />}
       {isAgent && !error && !specHasRoute(message.ui) && <MapsPlaceEmbed text={text} />}
       {isAgent && error?.recovery_hint && <ErrorRecoveryHint surface="group" />}
     </>

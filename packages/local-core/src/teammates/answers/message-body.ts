@@ -86,6 +86,7 @@ export function groupAnswer(reply: Reply, files: readonly FileRow[]): GroupBody 
   return {
     ...groupBody({ content: text, entities: [], replyTo: null }, files),
     ...(reply.isCutOff && { is_cut_off: true }),
+    ...(reply.hasFailed && { has_failed: true }),
     ...(reply.card !== undefined && { ui: reply.card }),
     ...(error && {
       error: { code: error, ...(reply.recoveryHint && { recovery_hint: true }) },

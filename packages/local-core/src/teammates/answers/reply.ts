@@ -59,6 +59,8 @@ export interface Reply {
   readonly error?: string;
   /** It was stopped, or failed, before it was whole. */
   readonly isCutOff?: true;
+  /** It failed, and the next message tells why. */
+  readonly hasFailed?: true;
   /** The failure may pass, and a colleague could take over meanwhile. */
   readonly recoveryHint?: boolean;
   /** There is no answer, because a limit is reached. */
