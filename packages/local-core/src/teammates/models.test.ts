@@ -243,6 +243,25 @@ test("an answer that is stopped says so, and lists show its words without its ma
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain(text);
 });
 
+test("a file that was made for an answer is there after a restart in the middle of it", async () => {
+  server.answers = [
+    using("make_sheet", { title: "Trees", language: "en", columns: ["Tree"], rows: [["Oak"]] }),
+    (response) => {
+      const choices = [{ index: 0, delta: { content: "Here" }, finish_reason: null }];
+      response.write(`data: ${JSON.stringify({ choices })}\n\n`);
+    },
+  ];
+  await core.send(workspaceId, convStreamId, "A list of trees, please");
+  await core.until(async () => (await chat()).streaming_preview?.content === "Here", 20_000);
+  await core.restart();
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)?.blocks).toMatchObject([
+    { type: "text", text: "Here" },
+    { type: "attachment", name: "Trees.xlsx" },
+    { key: "turn_error", code: "interrupted" },
+  ]);
+});
+
 test("limits pause teammates, whoever thinks for them, and end long turns", async () => {
   const id = core.core.store.value<string>("SELECT id FROM agents WHERE callsign = 'Milo'");
   const path = `/api/app/agents/${id}`;

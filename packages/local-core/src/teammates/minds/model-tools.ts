@@ -238,9 +238,9 @@ export class ModelTools {
   /** The draft as it grows, with its card. */
   current(): Draft {
     const { reply, ...draft } = this.#draft.current();
-    const { card } = this.made.reply;
-    const uses = [...this.#uses];
-    return { ...draft, reply: { ...reply, uses, ...(card !== undefined && { card }) } };
+    const { card, files } = this.made.reply;
+    const made = { ...(card !== undefined && { card }), ...(files && { files }) };
+    return { ...draft, reply: { ...reply, uses: [...this.#uses], ...made } };
   }
 
   /** All that there is by now. */
