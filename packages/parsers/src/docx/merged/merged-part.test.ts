@@ -331,6 +331,13 @@ test("capitals of a web page stay, and so does the room beside its lines", () =>
   ]);
 });
 
+test("letters that each end their page stand on pages of their own", () => {
+  const letter = '<p>a</p><div style="page-break-after: always"></div>';
+  const { body } = readDocument(chunk.repeat(2) + text("b"), holding("a.html", letter));
+  const kinds = body.map(({ type }) => type);
+  expect(kinds).toEqual(["paragraph", "pageBreak", "paragraph", "pageBreak", "paragraph"]);
+});
+
 test("the head of a web page's table stands on each of its pages", () => {
   const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
   const { body } = readDocument(chunk, holding("a.html", page));

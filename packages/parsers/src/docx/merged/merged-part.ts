@@ -2,7 +2,7 @@
 // and lists of its own, a web page, rich text, or plain text.
 
 import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
-import type { Block } from "@orvane/core/models/word-document";
+import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import { unlessUnreadable } from "../../source/coded-failure.ts";
 import { element } from "../../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
@@ -16,6 +16,8 @@ import { readMergedText } from "./merged-text.ts";
 const BYTES_OF_REFERENCE = 16 * 1024;
 /** What a run or its like takes in markup. */
 const BYTES_OF_ELEMENT = 64;
+
+const pageBreak: PageBreak = { type: "pageBreak", origin: "authored" };
 
 const unreadable = "[A part of this document can\u2019t be shown]";
 
@@ -49,6 +51,7 @@ export function* readMergedPart(
   const blocks = [...(text?.blocks ?? [])];
   if (!text || text.isCutShort) blocks.push(paragraph(unreadable));
   yield* readBlocks({ children: blocks }, story.withPicturesByName(), cascade, body);
+  if (body && text?.beginsPage) yield pageBreak;
 }
 
 /** Its sections have the pages of the text around it, but begin where they would. */
@@ -60,7 +63,7 @@ function sectionStarts(content: XmlElement): BodySetting["endSection"] {
     index += 1;
     const start = starts[index];
     if (start === "continuous") return undefined;
-    return { type: "pageBreak", origin: "authored" };
+    return pageBreak;
   };
 }
 

@@ -26,6 +26,8 @@ export interface MergedText {
   readonly blocks: readonly XmlElement[];
   readonly elementCount: number;
   readonly isCutShort: boolean;
+  /** What follows it stands on a new page. */
+  readonly beginsPage: boolean;
 }
 
 type Host = Pick<PageSurroundings, "headingStyle" | "widestPx">;
