@@ -1,16 +1,21 @@
 import { mkdtempSync, rmSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { AgentFolder } from "./agent-folder.ts";
 
-test("what is attached in one conversation is handed over in no other", async () => {
+test("what is attached in one conversation, or made for it, is handed over in no other", async () => {
   const place = mkdtempSync(join(tmpdir(), "orvane-folder-"));
   const [one, other] = [new AgentFolder(place), new AgentFolder(place)];
   const picture = { key: "1", name: "a.png", mimeType: "image/png" };
   await one.attach(picture, (path) => writeFile(path, "x"));
   await writeFile(join(place, "b.png"), "x");
   expect(other.made().files.map(({ name }) => name)).toEqual(["b.png"]);
+  // It was made for the other one, and is handed over there.
+  expect(one.made().files).toEqual([]);
+  await writeFile(join(place, "b.png"), "xy");
+  await utimes(join(place, "b.png"), 1, 1);
+  expect(one.made().files).toHaveLength(1);
   rmSync(place, { recursive: true });
 });

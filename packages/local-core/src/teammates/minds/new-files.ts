@@ -44,6 +44,10 @@ const toldAsText = /^(?:text\/(?:plain|markdown)|application\/(?:json|octet-stre
 export const stateOf = (path: string): number =>
   toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
 
+/** An agent may work for several conversations: what it made for one is none of the others'. */
+const handed = new Map<string, number | undefined>();
+const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+
 export interface NewFiles {
   readonly files: readonly MadeFile[];
   /** The names of those that no message takes. */
@@ -53,7 +57,7 @@ export interface NewFiles {
 export function newFiles(folder: string, before: ReadonlyMap<string, number>): NewFiles {
   if (before.size >= LOOKED_AT) return { files: [], tooLarge: [] };
   const paths = [...filesIn(folder)].flatMap(([path, state]) =>
-    before.get(path) === state ? [] : [path],
+    before.get(path) === state || handed.get(path) === changedAt(path) ? [] : [path],
   );
   const pieces = paths.filter((path) => !toldAsText.test(mimeTypeOf(path)));
   const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_MADE;
@@ -64,6 +68,7 @@ export function newFiles(folder: string, before: ReadonlyMap<string, number>): N
   const files: MadeFile[] = [];
   const tooLarge: string[] = [];
   for (const path of inOrder) {
+    handed.set(path, changedAt(path));
     const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
     const name = basename(path);
     if (size > MOST_MADE_BYTES) tooLarge.push(name);
