@@ -90,7 +90,9 @@ function paintShapeText(
   const centre = { x: frame.x + frame.w / 2, y: frame.y + frame.h / 2 };
   const against = body.upright ? textRotationOf(shape) : 0;
   const ownTurn = (body.rotation ?? 0) - against;
-  const box = boxAcross(textBox(shape, outline, frame, scale), ownTurn);
+  // Diagrams state the room of their text as the text sees it.
+  const turnInShape = shape.textRect ? against : ownTurn;
+  const box = boxAcross(textBox(shape, outline, frame, scale), turnInShape);
   context.save();
   enterElement(context, { flipH, flipV, rotation: flipV ? 180 : 0 }, frame);
   enterElement(context, { rotation: ownTurn }, box);
@@ -114,8 +116,8 @@ function paintShapeText(
 }
 
 /** Text that lies across its shape has that shape's height for its width. */
-function boxAcross(box: Rect, ownTurn: number): Rect {
-  const isOnSide = Math.abs(Math.sin((ownTurn * Math.PI) / 180)) > Math.SQRT1_2;
+function boxAcross(box: Rect, turnInShape: number): Rect {
+  const isOnSide = Math.abs(Math.sin((turnInShape * Math.PI) / 180)) > Math.SQRT1_2;
   if (!isOnSide) return box;
   const { x, y, w, h } = box;
   return { x: x + (w - h) / 2, y: y + (h - w) / 2, w: h, h: w };

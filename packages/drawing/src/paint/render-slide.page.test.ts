@@ -226,6 +226,10 @@ test("text may turn on its own, or not with its shape", async () => {
     shapeAt([0, 0, 40, 20], { rotation: 180, textBody: text({ rotation: 180 }) }),
     shapeAt([50, 0, 40, 20], { rotation: 90, textBody: text({ upright: true }) }),
     shapeAt([0, 30, 40, 20], { textBody: text({ rotation: 90 }) }),
+    shapeAt([50, 30, 10, 40], {
+      textBody: text({ rotation: 270 }),
+      textRect: shapeAt([35, 45, 40, 10]),
+    }),
   ];
   const runs: SlideTextRunReport[] = [];
   await paintSlide(slideOf(shapes), {}, (run) => runs.push(run));
@@ -233,6 +237,7 @@ test("text may turn on its own, or not with its shape", async () => {
     { rotation: 360, shapeX: 0, shapeW: 40 },
     { rotation: 0, shapeX: 60, shapeW: 20, shapeH: 40 },
     { rotation: 90, shapeX: 10, shapeW: 20, shapeH: 40 },
+    { rotation: 270, shapeX: 35, shapeW: 40, shapeH: 10 },
   ]);
 });
 
