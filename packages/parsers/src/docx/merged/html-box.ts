@@ -34,16 +34,19 @@ export function readRoom(rules: StyleText): WrittenSides<number> {
 }
 
 export function readLines(rules: StyleText): WrittenSides<WrittenLine> | undefined {
-  const parts = ["-width", "-style", "-color", ""].map((part) => rules.get(`border${part}`) ?? "");
+  const parts = ["width", "style", "color"].map((part) => eachSide(rules.get(`border-${part}`)));
   // Without a style, the lines are those of the table.
   const isStyled = rules.has("border") || rules.has("border-style");
-  const all = isStyled ? lineOf(parts.join(" ")) : undefined;
-  const side = (name: string) => (rules.has(name) ? lineOf(rules.get(name)) : all);
+  const side = (name: keyof WrittenSides<WrittenLine>) => {
+    const own = rules.get(`border-${name}`);
+    if (own !== undefined || !isStyled) return lineOf(own);
+    return lineOf([...parts.map((part) => part[name]), rules.get("border")].join(" "));
+  };
   const lines = {
-    top: side("border-top"),
-    left: side("border-left"),
-    bottom: side("border-bottom"),
-    right: side("border-right"),
+    top: side("top"),
+    left: side("left"),
+    bottom: side("bottom"),
+    right: side("right"),
   };
   return Object.values(lines).some(Boolean) ? lines : undefined;
 }
@@ -70,7 +73,7 @@ function twipsOf(text: string | undefined): number | undefined {
 }
 
 function sidesOf(rules: StyleText, name: string): WrittenSides<number> {
-  const [top, right = top, bottom = top, left = right] = rules.get(name)?.split(/\s+/) ?? [];
+  const { top, right, bottom, left } = eachSide(rules.get(name));
   return {
     top: twipsOf(rules.get(`${name}-top`) ?? top),
     right: twipsOf(rules.get(`${name}-right`) ?? right),
@@ -79,7 +82,15 @@ function sidesOf(rules: StyleText, name: string): WrittenSides<number> {
   };
 }
 
+/** What isn't said of a side is that of the one across. */
+function eachSide(text: string | undefined): WrittenSides<string> {
+  const [top, right = top, bottom = top, left = right] = wordsOf(text);
+  return { top, right, bottom, left };
+}
+
 const lineKinds: Readonly<Record<string, string>> = {
+  none: "nil",
+  hidden: "nil",
   solid: "single",
   dashed: "dashed",
   dotted: "dotted",
@@ -96,7 +107,7 @@ function lineOf(text: string | undefined): WrittenLine | undefined {
   const words = wordsOf(text);
   const kind = words.map((word) => entryOf(lineKinds, word)).find(Boolean);
   const width = words.map((word) => lengthOf(word)).find((points) => points !== undefined);
-  if (!kind || width === 0) return { kind: "nil", widthPt: 0, color: undefined };
+  if (!kind || kind === "nil" || width === 0) return { kind: "nil", widthPt: 0, color: undefined };
   return { kind, widthPt: width ?? USUAL_WIDTH_PT, color: colorIn(text) };
 }
 

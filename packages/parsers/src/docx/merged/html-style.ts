@@ -119,7 +119,7 @@ export function readMarkStyle(
     const points = lengthOf(rules.get(name));
     if (points && points > 0) return points / POINTS_PER_PIXEL;
     // Shares of something else aren't known here.
-    return attributes.get(name)?.includes("%") ? 0 : numberIn(attributes, name);
+    return /[%*]/.test(attributes.get(name) ?? "") ? 0 : numberIn(attributes, name);
   };
   const alignment =
     entryOf(alignments, rules.get("text-align")) ??
@@ -221,8 +221,10 @@ function readLook(
 }
 
 function readCapitals(rules: StyleText): LetterLook {
-  if (rules.get("text-transform") === "uppercase") return { capitals: "caps" };
-  return /small-caps/.test(rules.get("font-variant") ?? "") ? { capitals: "smallCaps" } : {};
+  const transform = rules.get("text-transform");
+  if (transform === "uppercase") return { capitals: "caps" };
+  if (/small-caps/.test(rules.get("font-variant") ?? "")) return { capitals: "smallCaps" };
+  return transform === undefined ? {} : { capitals: undefined };
 }
 
 /** What pages call the fonts of whichever system they are on. */

@@ -25,6 +25,7 @@ const blocks = namesOf(
 const apart = namesOf("h1 h2 h3 h4 h5 h6 p pre");
 const empty = namesOf("area base br col embed hr img input link meta source track wbr");
 const partsOfTables = namesOf("table tr td th");
+const rowGroups = namesOf("thead tbody tfoot");
 /** They hold paragraphs, which don't end with those around them. */
 const holders = namesOf("td th li div");
 
@@ -108,7 +109,7 @@ class HtmlReader {
       if (start < 0) break;
       this.#add(page.slice(at, start));
       const [opening = "", slash, name = ""] =
-        /^<(\/?)([a-z][a-z\d]*)/.exec(lower.slice(start, start + 20)) ?? [];
+        /^<(\/?)([a-z][a-z\d:]*)/.exec(lower.slice(start, start + 20)) ?? [];
       if (!name && !/^<[!?/]/.test(page.slice(start, start + 2))) {
         this.#add("<");
         at = start + 1;
@@ -205,7 +206,7 @@ class HtmlReader {
     const heading = /^h[1-6]$/.test(name) ? Number(name[1]) : 0;
     const styleId = heading > 0 ? this.#surroundings.headingStyle(heading) : undefined;
     const isBlock = blocks.has(name);
-    const holdsLines = isBlock && !partsOfTables.has(name);
+    const holdsLines = isBlock && !partsOfTables.has(name) && !rowGroups.has(name);
     const { ground, ...letters } = style.look;
     const mark: OpenMark = {
       ...outer,

@@ -111,6 +111,7 @@ test.each([
      <ul style="list-style: none"><li><input type="checkbox" checked disabled>d<li><input type=checkbox>e</ul>`,
     ["a.\ta", "\u25e6\tb", "\u25aa\tc", "\u2612d", "\u2610e"],
   ],
+  ["prefixed.html", '<xml:namespace prefix="o" /><p>a<o:p></o:p><p:x>b</p:x>', ["ab"]],
   ["quoted.html", '<p title="a > b">x</p><pre>\na\n  b</pre>', ["x", "abreak  b"]],
   [
     "hidden.html",
@@ -309,6 +310,18 @@ test("a web page ends its pages, draws its lines and places its numbers as it sa
   ]);
 });
 
+test.each([
+  ["border-style: none none solid; border-width: medium medium 1pt", ["bottom"]],
+  ["border: 1px solid red; border-style: solid none", ["top", "bottom"]],
+  ["border-style: solid; border-width: 0 0 1px 2px", ["bottom", "left"]],
+])("a cell of a web page with %s has lines there alone", (style, sides) => {
+  const page = `<table><tr><td style="${style}">a</table>`;
+  const [table] = readDocument(chunk, holding("a.html", page)).body;
+  const borders = (table?.type === "table" && table.rows[0]?.cells[0]?.borders) || {};
+  const drawn = Object.entries(borders).filter(([, line]) => line?.style === "single");
+  expect(drawn.map(([side]) => side).sort()).toEqual(sides.sort());
+});
+
 test("tables of a page that runs from right to left begin on the right", () => {
   const page = `<html dir="rtl"><p>a<table><tr><td>b</table><table dir="ltr"><tr><td>c</table>`;
   const { body } = readDocument(chunk, holding("a.html", page));
@@ -322,13 +335,14 @@ test("tables of a page that runs from right to left begin on the right", () => {
 });
 
 test("capitals of a web page stay, and so does the room beside its lines", () => {
-  const page = `<style>h6 { text-transform: uppercase }</style><h6>a</h6>
+  const page = `<style>h6 { text-transform: uppercase }</style><h6>a<i style="text-transform: none">b</i></h6>
     <div style="border-left: 4px solid #08c; padding-left: 8px">b <i style="font-variant: small-caps">c`;
   const { body } = readDocument(chunk, holding("a.html", page));
   expect(body).toMatchObject([
-    { runs: [{ text: "a", allCaps: true }] },
+    { runs: [{ text: "a", allCaps: true }, { text: "b" }] },
     { borders: { left: { space: 6, width: 3 } }, runs: [{}, { text: "c", smallCaps: true }] },
   ]);
+  expect(body[0]).not.toHaveProperty("runs.1.allCaps");
 });
 
 test("letters that each end their page stand on pages of their own", () => {
@@ -339,9 +353,10 @@ test("letters that each end their page stand on pages of their own", () => {
 });
 
 test("the head of a web page's table stands on each of its pages", () => {
-  const page = "<table><thead><tr><th>a<tr><th>b<tbody><tr><td>c</table>";
+  const page = `<table><thead style="background: red"><tr><th>a<tr><th>b<tbody><tr><td>c</table>`;
   const { body } = readDocument(chunk, holding("a.html", page));
   const rows = body[0]?.type === "table" ? body[0].rows : [];
+  expect(rows[0]?.cells).toMatchObject([{ background: "FF0000" }]);
   expect(rows.map(({ isHeader = false }) => isHeader)).toEqual([true, true, false]);
 });
 

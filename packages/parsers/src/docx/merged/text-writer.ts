@@ -12,7 +12,7 @@ export interface LetterLook {
   readonly isStruck?: boolean;
   readonly isHidden?: boolean;
   readonly isRightToLeft?: boolean;
-  readonly capitals?: "caps" | "smallCaps";
+  readonly capitals?: "caps" | "smallCaps" | undefined;
   readonly place?: "superscript" | "subscript";
   readonly sizePt?: number;
   /** RRGGBB. */
