@@ -76,6 +76,7 @@ test.each([
   ['SUM(SUMIFS(C2:C5,E2:E5,{"x","done","open"},B2:B5,">1"))', 120.39],
   ['SUM(MATCH({"ash","F?r","Oak"},A2:A5,0))', 3 + 4 + 1],
   ['"1234"+"50%"', 1234.5],
+  ['COUNT(DATEVALUE("2026-12-01"))+COUNT("2026-13-01")', 1],
   ['COUNTIF(D2:D5,">=2026-01-18")', 2],
   ['COUNTIFS(D2:D5,">=1/1/2026",D2:D5,"<18.01.2026")', 2],
   ['COUNTIF(D2:D5,"1/15/2026")', 1],
@@ -200,6 +201,13 @@ test("each of many cells finds a number, whatever its last digits are", () => {
   const formulas = [1, 2, 3].map(() => [{ formula: "MATCH(123456789,A1:B1,0)" }]);
   const sheet = new Calculation([[5, 1234567.89 * 100], ...formulas]);
   expect([2, 3, 4].map((row) => sheet.valueAt({ column: 1, row }))).toEqual([2, 2, 2]);
+});
+
+test("a text of many digits is soon known not to be a number", () => {
+  const sheet = new Calculation([[`${"1".repeat(32_766)}x`, { formula: "ISERROR(A1+1)" }]]);
+  const start = performance.now();
+  expect(sheet.valueAt({ column: 2, row: 1 })).toBe(true);
+  expect(performance.now() - start).toBeLessThan(500);
 });
 
 test("cells that refer to each other end", () => {

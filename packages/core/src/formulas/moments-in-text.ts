@@ -26,10 +26,10 @@ function unmistakableDay(text: string): readonly (string | undefined)[] {
   return Number(second) > 12 ? [whole, year, first, second] : [];
 }
 
-/** There is no 30 February. */
+/** There is no 30 February, and no thirteenth month. */
 function dayOf(year: number, month: number, date: number): number {
   const found = new Date(Date.UTC(year, month - 1, date));
-  return found.getUTCDate() === date && year >= 1900 ? dateToSerial(found) : Number.NaN;
+  return found.getUTCMonth() === month - 1 && year >= 1900 ? dateToSerial(found) : Number.NaN;
 }
 
 function timeOf(text: string): number {

@@ -99,7 +99,7 @@ export const manyWays = (text: string) =>
  */
 export function numberInText(text: string): number {
   const [, written, percent] =
-    /^([-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
+    /^([-+]?(?:\d+(?:\.\d*)?|\.\d+)(?:e[-+]?\d+)?)\s?(%?)$/i.exec(text) ?? [];
   if (written === undefined) return /^\d+[-:/.]/.test(text) ? momentInText(text) : Number.NaN;
   return percent ? Number(written) / 100 : Number(written);
 }
