@@ -48,6 +48,8 @@ test.each([
   ['TEXT(D2,"yyyy-mm-dd")', "2026-01-15"],
   ['TEXT(D2,"TT.MM.JJJJ ""um"" hh:mm")', "15.01.2026 um 00:00"],
   ['TEXT(D2,"jj-mm-aaaa")&TEXT(D2,"m-d(aaaa)")', "15-01-20261-15(木曜日)"],
+  ['TEXT(D2,"d ""de"" mmmm ""de"" aaaa h:mm AM/PM")', "15 de January de 2026 12:00 AM"],
+  ['TEXT(D2,"aaaammdd")', "20260115"],
   ['VLOOKUP("b",A2:C5,2,)', { error: "#N/A" }],
   ["IF(FALSE,1,)", 0],
   ["ROUND(0.1+0.2-0.3,2)=0", true],

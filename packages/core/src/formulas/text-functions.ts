@@ -156,7 +156,7 @@ function regionOf(sheet: Reckoner): string {
   return region;
 }
 
-const letters = /"[^"]*"?|\\.|\[[^\]]*\]|[a-z]/gi;
+const letters = /"[^"]*"?|\\.|\[[^\]]*\]?|am\/pm|a\/p|[a-z]/gi;
 
 /**
  * Authors write days and years in their own language here: "TT.MM.JJJJ", "jj/mm/aaaa". Formats
@@ -164,7 +164,7 @@ const letters = /"[^"]*"?|\\.|\[[^\]]*\]|[a-z]/gi;
  */
 function inEnglish(code: string): string {
   const bare = code.replace(letters, (unit) => (unit.length > 1 ? "" : unit.toLowerCase()));
-  const year = /m[-/. ]a{4}/.test(bare) ? "a" : /j{2}/.test(bare) ? "j" : undefined;
+  const year = /m[-/., ]*a{4}|a{4}[-/.]*mm/.test(bare) ? "a" : /j{2}/.test(bare) ? "j" : undefined;
   if (!year || bare.includes("y")) return code;
   const days = year === "a" ? "jg" : "t";
   return code.replace(letters, (unit) => {
