@@ -2,7 +2,7 @@
 // changes the look of what follows until something ends it.
 
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
-import type { Size } from "@orvane/core/image/image-limits";
+import type { ImageHeader } from "@orvane/core/image/image-headers";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { linesOfBlock } from "./html-box.ts";
 import { beginList, nextLabel, type PageList } from "./html-list.ts";
@@ -70,8 +70,7 @@ export interface PageSurroundings {
   readonly headingStyle: (level: number) => string | undefined;
   readonly widestPx: number;
   readonly pictureAt: (address: string) => WrittenPicture | undefined;
-  /** In pixels. */
-  readonly sizeOf: (picture: WrittenPicture) => Size | undefined;
+  readonly headerOf: (picture: WrittenPicture) => ImageHeader;
 }
 
 export function writeHtml(page: string, writer: TextWriter, surroundings: PageSurroundings): void {
@@ -309,9 +308,10 @@ class HtmlReader {
   }
 
   #addPicture({ attributes, width, height }: MarkStyle): void {
-    const { pictureAt, sizeOf, widestPx } = this.#surroundings;
+    const { pictureAt, headerOf, widestPx } = this.#surroundings;
     const picture = pictureAt(attributes.get("src") ?? "");
-    const own = picture && (width && height ? { width, height } : sizeOf(picture));
+    const { dimensions, turn } = picture ? headerOf(picture) : {};
+    const own = width && height ? { width, height } : dimensions;
     if (!picture || !own || own.width <= 0 || own.height <= 0) {
       this.#add(attributes.get("alt") ?? "");
       return;
@@ -322,6 +322,7 @@ class HtmlReader {
     this.#writer.addPicture(picture, {
       widthEmu: own.width * scale,
       heightEmu: own.height * scale,
+      degrees: turn?.degrees,
     });
     this.#isBehindSpace = false;
   }

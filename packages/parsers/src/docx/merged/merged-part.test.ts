@@ -199,6 +199,17 @@ test.each([
   ]);
 });
 
+test("photos of turned cameras stand upright in merged web pages", () => {
+  const exif = "Exif\0\0MM\0*\0\0\0\x08\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0";
+  const frame = "\xff\xc0\0\x11\x08\0\x20\0\x40\x03";
+  const photo = `\xff\xd8\xff\xe1\0${String.fromCharCode(exif.length + 2)}${exif}${frame}${"\0".repeat(20)}`;
+  const source = `src="data:image/jpeg;base64,${btoa(photo)}"`;
+  const page = `<p><img ${source}><img width=32 height=64 ${source}>`;
+  const { body } = readDocument(chunk, holding("a.html", page));
+  const shown = { type: "image", widthPt: 48, heightPt: 24, rotation: 90 };
+  expect(body).toMatchObject([{ runs: [shown, shown] }]);
+});
+
 const rtfPicture = `{\\pict\\pngblip\\picwgoal1440\\pichgoal720 ${hex}}`;
 
 test.each([

@@ -1,7 +1,6 @@
 // The text of a merged part that is no package, in the markup of documents.
 
-import { imageHeaderOf } from "@orvane/core/image/image-headers";
-import type { Size } from "@orvane/core/image/image-limits";
+import { type ImageHeader, imageHeaderOf } from "@orvane/core/image/image-headers";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { type PageSurroundings, writeHtml } from "./html-text.ts";
@@ -49,12 +48,13 @@ function writeText(bytes: Uint8Array, writer: TextWriter, host: Host): boolean {
     return true;
   }
   // A page may show one picture many times.
-  const sizes = new Map<WrittenPicture, Size | undefined>();
+  const headers = new Map<WrittenPicture, ImageHeader>();
   const surroundings = {
     ...host,
-    sizeOf(picture: WrittenPicture) {
-      if (!sizes.has(picture)) sizes.set(picture, sizeOf(bytes, picture));
-      return sizes.get(picture);
+    headerOf(picture: WrittenPicture) {
+      const header = headers.get(picture) ?? headerOf(bytes, picture);
+      headers.set(picture, header);
+      return header;
     },
   };
   if (/^(?:mime-version|from|content-type|subject|date):/im.test(head)) {
@@ -115,9 +115,9 @@ function pictureFinder(bytes: Uint8Array): PageSurroundings["pictureAt"] {
 /** Photos begin with what their camera tells, and a smaller picture of themselves. */
 const LONGEST_PICTURE_HEAD = 256 * 1024;
 
-function sizeOf(bytes: Uint8Array, picture: WrittenPicture): Size | undefined {
+function headerOf(bytes: Uint8Array, picture: WrittenPicture): ImageHeader {
   const end = Math.min(picture.end, picture.start + LONGEST_PICTURE_HEAD);
-  return imageHeaderOf(readWrittenPicture(bytes, { ...picture, end })).dimensions;
+  return imageHeaderOf(readWrittenPicture(bytes, { ...picture, end }));
 }
 
 function decodeText(bytes: Uint8Array, stated?: string): string {

@@ -110,9 +110,12 @@ export interface WrittenRow {
 
 const leastShape: ParagraphShape = { before: 0, after: 0, line: 20, lineRule: "exact" };
 
+/** As it is seen. */
 interface PictureSize {
   readonly widthEmu: number;
   readonly heightEmu: number;
+  /** Documents turn the frame of a photo where the camera was turned. */
+  readonly degrees?: number | undefined;
 }
 
 export const TWIPS_PER_PIXEL = 15;
@@ -182,12 +185,15 @@ export class TextWriter {
     this.#addRun([element("w:br", { "w:type": "page" })], {});
   }
 
-  addPicture(picture: WrittenPicture, { widthEmu, heightEmu }: PictureSize): void {
+  addPicture(picture: WrittenPicture, { widthEmu, heightEmu, degrees = 0 }: PictureSize): void {
+    const sides = [Math.round(widthEmu), Math.round(heightEmu)];
+    const [cx, cy] = degrees % 180 === 0 ? sides : sides.reverse();
+    const transform = element("a:xfrm", { rot: degrees * 60_000 }, [element("a:ext", { cx, cy })]);
     const blip = element("a:blip", { "r:embed": writtenPictureName(this.#part, picture) });
-    const shape = element("pic:spPr", {}, [element("a:prstGeom", { prst: "rect" })]);
+    const shape = element("pic:spPr", {}, [transform, element("a:prstGeom", { prst: "rect" })]);
     const content = element("pic:pic", {}, [element("pic:blipFill", {}, [blip]), shape]);
     const inline = element("wp:inline", {}, [
-      element("wp:extent", { cx: Math.round(widthEmu), cy: Math.round(heightEmu) }),
+      element("wp:extent", { cx, cy }),
       element("a:graphic", {}, [element("a:graphicData", {}, [content])]),
     ]);
     this.#addRun([element("w:drawing", {}, [inline])], {});
