@@ -52,7 +52,8 @@ export class DocxSource implements DocumentSource<WordFrame, void, DocumentPiece
   *readPieces(): Generator<DocumentPiece> {
     const reader = this.#reader ?? this.#open();
     this.#reader = undefined;
-    const isFollowed = reader.isLong;
+    // Nobody knows yet how long merged parts are.
+    const isFollowed = reader.isLong || holdsMergedParts(this.file);
     let body: Block[] = [];
     let lines = 0;
     let full: DocumentPiece | undefined;

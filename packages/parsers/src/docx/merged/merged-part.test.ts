@@ -68,6 +68,11 @@ test("a merged document stands in its place, with its own styles, lists and note
   expect(new Set(mentioned).size).toBe(2);
 });
 
+test("the beginning of a document is shown before what is merged behind it", () => {
+  const source = open(documentFile(chunk, holding("a.txt", "line\n".repeat(100))));
+  expect([...source.readPieces()][0]).toMatchObject({ isFollowed: true });
+});
+
 test("pictures of merged documents are found by the names that they go by", () => {
   const inner = documentFile(text("inner"), { files: { "word/media/a.png": "picture" } });
   const middle = documentFile(chunk, holding("inner.docx", inner));
