@@ -9,9 +9,11 @@ test.each([
   expect(decodeTextBytes(Uint8Array.from(bytes), "en")).toBe("a");
 });
 
-test("Text that is no UTF-8 is read as Chinese systems write it", () => {
-  const chinese = "c4e3bac3a3ac457863656cb1edb8f10d0ab5da32d0d0";
-  expect(decodeTextBytes(Buffer.from(chinese, "hex"), "en")).toBe("你好，Excel表格\r\n第2行");
+test.each([
+  ["c4e3bac3a3ac457863656cb1edb8f10d0ab5da32d0d0", "你好，Excel表格\r\n第2行"],
+  ["c8b7c8cf", "确认"],
+])("Text that is no UTF-8 is read as Chinese systems write it: %s", (bytes, text) => {
+  expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);
 });
 
 test.each([

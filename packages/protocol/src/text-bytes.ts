@@ -89,7 +89,13 @@ const frequentLetters = {
 /** They are half of a text that is read rightly, and a seventh of a Chinese one read so. */
 const SHARE_OF_FREQUENT = 0.38;
 
+/** Common Chinese letters and signs, as the West reads their bytes. */
+const commonChinese = /[¡-£°-×][¡-ÿ]/g;
+
 function encodingOfWords(bytes: Uint8Array): string | undefined {
+  // A few of them may look like a word of another script.
+  const western = new TextDecoder("windows-1252").decode(bytes.subarray(0, MOST_JUDGED));
+  if (!/[^\0-\x7f]/.test(western.replace(commonChinese, ""))) return undefined;
   let found: string | undefined;
   let most = SHARE_OF_FREQUENT;
   for (const [encoding, frequent] of Object.entries(frequentLetters)) {
