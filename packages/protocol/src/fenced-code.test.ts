@@ -10,6 +10,8 @@ test.each([
   ["```\na ``` b\nc\n```", "<a ``` b\nc>"],
   ["```md\n```js\na\n```\nb\n```\nc", "<```js\na\n```\nb>\nc"],
   ["```\na\n\nb", "<a\n\nb>"],
+  ["```const a = 1;\nb\n```\n```ts a/b.ts\nc\n```", "<const a = 1;\nb>\n<c>"],
+  ["```a\nb``` c", "<a\nb> c"],
   ["```a", "```a"],
 ])("%j holds code from its first mark to its last", (text, read) => {
   expect(withCode(text, (code) => `<${code}>`)).toBe(read);

@@ -56,9 +56,12 @@ function endBelow(text: string, { marks, from, isQuoted, mayEndInLine }: Fence) 
   return undefined;
 }
 
-/** "js", "js {3}" and "ts title=a.ts" say what code is in, and how it is to be shown. */
+/**
+ * "js", "js {3}", "ts title=a.ts" and "ts src/a.ts" say what code is in, and how it is to be shown.
+ * "const a = 1;" is its first line.
+ */
 export const tellsLanguage = (about: string): boolean =>
-  /^\s*[\w+#.-]*(?:\s+[^\n]*[={:.][^\n]*)?\s*$/.test(about);
+  /^\s*[\w+#.-]*(?:\s+(?:(?:\{|[\w-]+=\S)[^\n]*|[\w./-]+\.\w+))?\s*$/.test(about);
 
 interface FencedCode {
   readonly start: number;
@@ -85,14 +88,15 @@ function fencedCode(text: string, isByPerson: boolean): readonly FencedCode[] {
     const isQuoted = before.includes(">");
     const mayEndInLine = isByPerson && before === "" && marks.startsWith("`");
     const lastLine = before === "" ? nested.endOf(text, start) : undefined;
-    const found =
+    const found: CodeEnd | undefined =
       lastLine === undefined
         ? ends.find(text, { marks, from, isQuoted, mayEndInLine })
         : { codeEnd: lastLine - 1, end: lastLine + marks.length };
     // What stands beside the marks is all that there is.
     if (!found && about.trim() !== "" && text.slice(from).trim() === "") break;
     const { codeEnd, end } = found ?? { codeEnd: text.length, end: text.length };
-    const code = text.slice(tellsLanguage(about) ? from + 1 : start + marks.length, codeEnd);
+    const isBelow = found?.isInLine ? about.trim() === "" : tellsLanguage(about);
+    const code = text.slice(isBelow ? from + 1 : start + marks.length, codeEnd);
     all.push({ start, end, code: isQuoted ? code.replace(/^(?:[ \t]*> ?)+/gm, "") : code });
     done = end;
   }

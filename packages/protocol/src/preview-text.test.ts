@@ -32,8 +32,12 @@ test.each([
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],
   [
-    "See [the *guide*][1], it[^a]. a[b][c] `x[^y]`\n\n[1]: https://a.b/c\n[^a]: So\n[Ann]: No",
-    "See the guide, it. a[b][c] x[^y] So [Ann]: No",
+    "See [the *guide*][1], it[^2]. a[b][c] `x[^3]`\n\n[1]: https://a.b/c\n[^2]: So\n[Ann]: No",
+    "See the guide, it. a[b][c] x[^3] So [Ann]: No",
+  ],
+  [
+    "[12:05][main] No s/[^a-z]//, [Ctrl][C]\n[1]: https://a.b\n[12:06]: https://a.b at noon",
+    "[12:05][main] No s/[^a-z]//, [Ctrl][C] [1]: https://a.b [12:06]: https://a.b at noon",
   ],
   [
     "Solve \\( x_1^2 = 4 \\):\n\\[\nx_1 = 2\n\\]\n\\(n\\) a\\[0\\] \\(so\\)",

@@ -29,12 +29,13 @@ const formula =
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
 const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
-/** "[the guide][1]", but not "rows[a][b]" */
-const namedLink = /(?<![\w)\]])\[([^[\]\n]{1,200})\]\[[^[\]\n]{1,100}\]/g;
-const noteMark = /(?<=[^\s([])\[\^[^\s[\]^]{1,60}\](?!:)/g;
+/** "[the guide][1]", but not "[main][INFO]" in a line of a log */
+const namedLink = /(?<![\w)\]])\[(?=[^[\]\n]*\p{L})([^[\]\n]{1,200})\]\[\d{1,3}\]/gu;
+/** "[^a-z]" are letters that a pattern leaves out. */
+const noteMark = /(?<=[^\s([])\[\^\d{1,3}\](?!:)/g;
 /** Where a named link leads, or the name of a note before its words. */
 const definition =
-  /(?<=\n)\[(?:\^[^\s[\]^]{1,60}\]:[ \t]*|[^\]\n]{1,200}\]:[ \t]*<?https?:\/\/.*$)/gm;
+  /(?<=\n)\[(?:\^\d{1,3}\]:[ \t]*|(\d{1,3})\]:[ \t]*<?https?:\/\/\S+(?:[ \t]+"[^"\n]*")?[ \t]*$)/gm;
 
 /** Marks that refer to the end of a text say nothing apart from it. */
 export const withoutReferences = (text: string): string =>
@@ -90,7 +91,10 @@ export function stripPreviewMarkup(preview: string): string {
   const prose = withCode(withoutCardMark(cutText(preview, LONGEST_PREVIEW)), keepSigns)
     .replace(quoteMarks, "")
     .replace(headingMark, "");
-  const words = plainTables(prose.replace(definition, ""))
+  const told = prose.replace(definition, (found, name?: string) =>
+    name && !prose.includes(`][${name}]`) ? found : "",
+  );
+  const words = plainTables(told)
     .replace(rule, "$1")
     .replace(starOfItem, "- ")
     .replace(firstMark, "")
