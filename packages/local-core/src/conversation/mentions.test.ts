@@ -11,6 +11,8 @@ const people = [
   "Zoé",
   "Dr. Eva Roth",
   "O'Neil, Pat",
+  "José Gil",
+  "Jose Paz",
 ].map((name, index) => ({
   kind: name === "Milo" ? ("agent" as const) : ("user" as const),
   id: String(index),
@@ -31,6 +33,7 @@ test.each([
     "@Zoe's, @zoë, @Pat or @O’Neil, Pat",
     ["@Zoe Zoé", "@zoë Zoé", "@Pat O'Neil, Pat", "@O’Neil, Pat O'Neil, Pat"],
   ],
+  ["@José, @jose and @José Paz", ["@José José Gil", "@jose Jose Paz", "@José Paz Jose Paz"]],
   ["- ```\n  @Ben\n  ```\n- @Milo", ["@Milo Milo"]],
   ["@Dr. Who, @Eva", ["@Eva Dr. Eva Roth"]],
   ["@Ben Absent, not @Ben, Absent", ["@Ben Ben Ode"]],

@@ -3,7 +3,6 @@
 
 import { withCodeBlank } from "@orvane/protocol/fenced-code";
 import type { GroupMeta } from "@orvane/protocol/records/conversation";
-import { foldForSearch } from "@orvane/protocol/search-text";
 import type { CoreBase } from "../core-base.ts";
 import { optionalText, record } from "../input.ts";
 import type { ConversationRow, GroupRow } from "../store/rows.ts";
@@ -76,8 +75,8 @@ function callNames(people: People) {
   });
   const bearers = new Map<string, number>();
   for (const { name } of [...whole, ...first])
-    bearers.set(foldForSearch(name), (bearers.get(foldForSearch(name)) ?? 0) + 1);
-  return [...whole, ...first.filter(({ name }) => bearers.get(foldForSearch(name)) === 1)];
+    bearers.set(plainName(name), (bearers.get(plainName(name)) ?? 0) + 1);
+  return [...whole, ...first.filter(({ name }) => bearers.get(plainName(name)) === 1)];
 }
 
 /**

@@ -122,6 +122,8 @@ const typed = (text: string) =>
     .normalize("NFC")
     .replaceAll("’", "'");
 
+const withAccents = (text: string) => text.normalize("NFKC").toLowerCase();
+
 /** How much of a text was typed for a name at its beginning. */
 function typedLength(text: string, name: string): number {
   let length = 1;
@@ -170,8 +172,12 @@ export function calledIn<Person extends { readonly name: string }>(
     if (length === undefined) continue;
     end = at + 1 + length;
     const name = said.slice(at, end);
-    for (const person of byName.get(name.slice(1)) ?? [])
-      found.push({ person, at: index, length: typedLength(text.slice(index), name) });
+    const written = text.slice(index, index + typedLength(text.slice(index), name));
+    const alike = byName.get(name.slice(1)) ?? [];
+    // Where there are a José and a Jose, each is called as they are written.
+    const same = alike.filter((one) => withAccents(`@${one.name}`) === withAccents(written));
+    for (const person of same.length > 0 ? same : alike)
+      found.push({ person, at: index, length: written.length });
   }
   return found;
 }
