@@ -103,7 +103,6 @@ const readOtherwise = {
   '"*_*" is a face.': [438],
   "Behind the marks of code stands a language, or the code's first line.": [34, 146],
   "One or two lines below words are no heading.": [83],
-  "Words right below a list are none of its last item.": [290],
   "An item below a long number is one below a short one, too.": [297],
   "An empty first line of a code block is lost.": [127],
   "Bare addresses are links, as on GitHub.": [602, 606, 608, 611, 612],
@@ -160,7 +159,8 @@ test.each([
   ["So\n14. a\n  - b", "So 14. a\n- b"],
   ["- a\n - b\n  - c", "- a\n- b\n- c"],
   ["123456789. a\n  - b", "123456789. a\n- b"],
-  ["a:\n- b\nc:\n- d\ne\nf\n\n- g", "a:\n- b\n\nc:\n- d\n\ne\nf\n\n- g"],
+  ["a:\n- b\nc:\n- d\n- e\nf\ng\n\n- h", "a:\n- b\n\nc:\n- d\n- e\n\nf\ng\n\n- h"],
+  ["1. a\nb\n\n2. c\nd:\n3. e\nf", "1. a\n   b\n\n2. c\n   d:\n3. e\n   f"],
   ["1. a\nb\n2. c\n3. d\ne", "1. a\n   b\n2. c\n3. d\n\ne"],
   ["| a | b |\n|---|---|\n| c | d |\ne", "| a | b |\n|---|---|\n| c | d |\n\ne"],
 ])("Lines belong to lists and tables where they seem to: %j", (written, meant) => {

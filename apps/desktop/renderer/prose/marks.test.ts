@@ -43,7 +43,6 @@ describe("What its writer meant as it stands is no mark", () => {
     ["^_^ ¯\\_(ツ)_/¯ ^_^", "^¦_^ ¯¦\\¦_(ツ)¦_/¯ ^¦_^"],
     ["in __new__, **not** __so__", "in ¦_¦_¦n¦e¦w¦_¦_, **not** __so__"],
     ["__tests__/a, b/__mocks__", "¦_¦_¦t¦e¦s¦t¦s¦_¦_/a, b/¦_¦_¦m¦o¦c¦k¦s¦_¦_"],
-    ["__tests__/a, b/__mocks__", "¦_¦_¦t¦e¦s¦t¦s¦_¦_/a, b/¦_¦_¦m¦o¦c¦k¦s¦_¦_"],
     ["x = *p; /* so */ a/*_b.c *c*", "x = *p; /¦* so */ a/¦*_b.c *c*"],
     ["a.*b.*c but *so.* On", "a.¦*b.¦*c but *so.* On"],
     ["|   `-- b\n`-- c", "|   ¦`-- b\n¦`-- c"],

@@ -126,6 +126,8 @@ class Cutter {
   #lineBefore = "";
   #isQuotedCode = false;
   #isInList = false;
+  /** Items right above, without words between them. */
+  #itemsAbove = 0;
   /** Header and delimiters of the table that is being read. */
   #table: string | undefined;
   #head: string | undefined;
@@ -202,15 +204,18 @@ class Cutter {
 
   /**
    * People thank right below a list, or begin the next one's heading there. The parser would take
-   * that for the last item's next line.
+   * that for the last item's next line, which it is where each item has such words.
    */
   #isBelowList(line: string, at: number): boolean {
     if (!this.#isInList || this.#isFormula || /^[\s>#]/.test(line) || anyItem.test(line))
       return false;
     if (!this.#isByPerson && this.#lineBefore.length > FULL_LINE) return false;
     const end = at + line.trimEnd().length;
-    const [below = ""] = this.#text.slice(end, end + MOST_BLANKS).split(/\n[ \t]*\n/, 1);
-    return /[:：]\s*$/.test(line) || !anyItem.test(below);
+    const rest = this.#text.slice(end, end + MOST_BLANKS);
+    if (/[:：]\s*$/.test(line) && firstItem.test(rest.trimStart())) return true;
+    if (this.#itemsAbove < 2) return false;
+    const [below = ""] = rest.split(/\n[ \t]*\n/, 1);
+    return !anyItem.test(below);
   }
 
   /** What is indented belongs to what stands above, and the items of a list to one another. */
@@ -225,6 +230,8 @@ class Cutter {
     this.#lineBefore = line;
     const beginsList = before.trim() === "" ? anyItem : firstItem;
     this.#isInList = !isBlank && !this.#fence && (this.#isInList || beginsList.test(line));
+    if (anyItem.test(line)) this.#itemsAbove += 1;
+    else if (isBlank || !/^\s/.test(line)) this.#itemsAbove = 0;
     if (!line.startsWith(">")) this.#isQuotedCode = false;
     else if (quotedFence.test(line)) this.#isQuotedCode = !this.#isQuotedCode;
     this.#lines += linesOf(line);
