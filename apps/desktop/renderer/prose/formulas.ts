@@ -65,7 +65,7 @@ function equationAt(text: string, start: number): FormulaFound | undefined {
   const closing = `\\end{${name}}`;
   const at = room.indexOf(closing);
   if (name && at > 0) return { end: start + at + closing.length, isDisplay: true };
-  return isBegun || (name && room.length < longest.display)
+  return isBegun || (name && room.length < longest.display && !blankLine.test(room))
     ? { end: undefined, isDisplay: true }
     : undefined;
 }

@@ -32,8 +32,6 @@ const otherOrders: Readonly<Record<string, string>> = {
   "\\mathds": "\\mathbb{#1}",
   "\\abs": "\\left\\lvert #1\\right\\rvert",
   "\\norm": "\\left\\lVert #1\\right\\rVert",
-  "\\dv": "\\frac{\\mathrm{d}#1}{\\mathrm{d}#2}",
-  "\\pdv": "\\frac{\\partial #1}{\\partial #2}",
   "\\textdegree": "\\degree",
   "\\euro": "\\text{€}",
 };
@@ -47,9 +45,17 @@ async function loadMath(): Promise<void> {
     // Chemists write "\ce{H2O}".
     import("katex/contrib/mhchem"),
   ]);
-  const typeset: Typeset = (formula, displayMode) =>
-    // A formula may define orders of its own, which no other shall know.
-    katex.renderToString(formula, { displayMode, strict: "ignore", macros: { ...otherOrders } });
+  const typeset: Typeset = (formula, displayMode) => {
+    const options = { displayMode, strict: "ignore" } as const;
+    try {
+      // It may define orders of these names itself.
+      return katex.renderToString(formula, options);
+    } catch {
+      // A star lets the lines grow with what is between them, as ours do.
+      const plain = formula.replace(/(\\(?:abs|norm))\*/g, "$1");
+      return katex.renderToString(plain, { ...options, macros: { ...otherOrders } });
+    }
+  };
   current = {
     ...markdownPlugins,
     math: {
@@ -106,7 +112,7 @@ function subscribe(notify: () => void): () => void {
  * A formula that has only begun counts as well. Between single dollars stand prices, unless
  * they are doubles.
  */
-const mayHoldFormula = /\$\$|\\[([]|[`~]{3} *math|[\ue180-\ue27f]/;
+const mayHoldFormula = /\$\$|\\(?:[([]|begin\{)|[`~]{3} *math|[\ue180-\ue27f]/;
 
 /** Takes a text as it was written, or as the parser is given it. */
 export function useMarkdownPlugins(text: string): PluginConfig {

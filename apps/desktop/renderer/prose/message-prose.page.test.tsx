@@ -338,11 +338,13 @@ test("A note is reached from the text, and the text from the note", async () => 
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe("1"));
 });
 
-test("A formula is drawn with orders of other typesetters, too", async () => {
-  const content = "$$\\norm{x} = \\mbox{so} \\label{a}$$";
-  const container = await show({ content });
+test.each([
+  ["\\norm*{x} = \\mbox{so} \\label{a}", "∥x∥=so"],
+  ["\\newcommand{\\abs}[1]{(#1)} \\abs{x}", "(x)"],
+])("A formula knows orders of other typesetters and its own: %s", async (formula, drawn) => {
+  const container = await show({ content: `$$${formula}$$` });
   await vi.waitFor(() => expect(container.querySelector(".katex-html")).not.toBeNull());
-  expect(container.querySelector(".katex-html")?.textContent).toBe("∥x∥=so");
+  expect(container.querySelector(".katex-html")?.textContent).toBe(drawn);
 });
 
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
