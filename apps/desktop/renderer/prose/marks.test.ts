@@ -67,6 +67,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["*one*-*two*", "*one*-*two*"],
     ["web:\n  ports:\n      - 80\n  # so", "web:\n¦ ¦ ports:\n¦ ¦ ¦ ¦ ¦ ¦ - 80\n¦ ¦ ¦# so"],
     ["a\n\n  if b:\n    c\n\n    d", "a\n\n¦ ¦ if b:\n¦ ¦ ¦ ¦ c\n\n    d"],
+    ["  # a\n\n  # b\n  c", "  # a\n\n¦ ¦ # b\n¦ ¦ c"],
     ["> if a:\n>   b\n> - c\n>   d", "> if a:\n> ¦ ¦ b\n> - c\n>   d"],
     ["To do:\n- \n- tea\n  or\n\n  so", "To do:\n¦- \n- tea\n  or\n\n  so"],
   ])("of a person: %s", (written, read) => {

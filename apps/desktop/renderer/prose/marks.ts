@@ -88,6 +88,8 @@ const pathStart = /^["'(]*(?:[a-z]:|\.{1,2}|\\\\[\w.-]+)\\/i;
 /** People draw a line below a sum, and begin its last row with "+". */
 const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
 const plusRow = /[ \t]*\+(?=[ \t])/y;
+/** A page that is pasted may be indented as a whole. A remark in code has more of it right below. */
+const indentedHeading = / {1,3}#{1,6} [^\n]*(?:$|\n[ \t]*(?:\n|$))/y;
 /** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
 const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
@@ -288,7 +290,8 @@ class MarkReader {
     const goesOn = depth === this.#plainDepth;
     // So far in, nothing begins a list within a paragraph, and no paragraph begins.
     const isFarIn = /\t| {4}/.test(blanks);
-    const isPlain = goesOn || (depth === 0 && !isFarIn && !this.#items.isWithin);
+    const mayBegin = depth === 0 && !isFarIn && !this.#items.isWithin;
+    const isPlain = goesOn || (mayBegin && !this.#match(indentedHeading, at));
     const isWords = inner === (isPlain ? blanks : "") || (goesOn && isFarIn);
     const rest = this.#text.slice(at + quote.length + blanks.length).slice(0, 2);
     this.#plainDepth = isWords && /^[^\n]/.test(rest) ? depth : undefined;
