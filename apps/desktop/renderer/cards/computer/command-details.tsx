@@ -31,7 +31,7 @@ function CommandBox({ text, children }: CommandBoxProps) {
 
 /** Where a line ends behind its dashes, `--force` reads as two words. */
 function withWholeOptions(command: string): readonly ReactNode[] {
-  return command.split(/(?<!\S)(-+[^\s-])/).map((part, index) =>
+  return command.split(/(?<!\S)(-{1,2}[^\s-])/u).map((part, index) =>
     index % 2 === 0 ? (
       part
     ) : (
