@@ -1,15 +1,11 @@
 // Cells of a spreadsheet are pasted with tabs between them. Stops that are as wide as the widest
 // cell keep them in their columns.
 
-import type { Element, ElementContent, Root } from "hast";
+import type { Element, Root } from "hast";
+import { textOf } from "./node-text.ts";
 
 /** A line of a message has room for so many. */
 const MOST_DIGITS = 48;
-
-const textOf = (node: ElementContent): string => {
-  if (node.type === "text") return node.value;
-  return node.type === "element" ? node.children.map(textOf).join("") : "";
-};
 
 /** About as many digits are as wide. */
 function widthOf(cell: string): number {

@@ -1,6 +1,7 @@
 // A link whose words are an address is believed to lead there.
 
-import type { Element, ElementContent } from "hast";
+import type { Element } from "hast";
+import { textOf } from "./node-text.ts";
 
 /** It may stand in quotes or brackets. */
 const namedHost =
@@ -14,13 +15,10 @@ const mixedScripts =
 const lookalike =
   /(?:^|\.)(?=[\d-]*\p{sc=Cyrl})[\d\-\u0430\u0435\u043e\u0440\u0441\u0443\u0445\u0455\u0456\u0458\u04bb\u04cf\u0501\u051b\u051d]+\.(?=.*[a-z])/iu;
 
-const wordsOf = (node: ElementContent): string =>
-  node.type === "text" ? node.value : "children" in node ? node.children.map(wordsOf).join("") : "";
-
 /** Notes where a link leads, if its words name another place or one that only looks like it. */
 export function sayHost(link: Element): Element {
   const { href } = link.properties;
-  const host = typeof href === "string" ? unsaidHost(wordsOf(link), href) : undefined;
+  const host = typeof href === "string" ? unsaidHost(textOf(link), href) : undefined;
   if (host !== undefined) link.properties.dataHost = host;
   return link;
 }

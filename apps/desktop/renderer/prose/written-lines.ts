@@ -6,6 +6,7 @@ import { defaultRehypePlugins } from "streamdown";
 import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
 import { isDisplay } from "./doubles.ts";
+import { textOf } from "./node-text.ts";
 import { alignCells } from "./pasted-cells.ts";
 import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
@@ -37,11 +38,6 @@ const isAgentsEnd: IsEnd = (line, next, hasLink) => {
   const isShort = line.length < FULL_LINE && !(hasLink && /^\p{Ll}/u.test(next));
   return (line.trim() !== "" && isShort) || spaceless.test(line) || itemMark.test(next);
 };
-
-function textOf(node: ElementContent | undefined): string {
-  if (node?.type === "text") return node.value;
-  return node?.type === "element" ? node.children.map(textOf).join("") : "";
-}
 
 function endLines(parent: Root | Element, isEnd: IsEnd): void {
   for (const child of parent.children) if (child.type === "element") endLines(child, isEnd);

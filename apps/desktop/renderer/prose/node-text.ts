@@ -1,0 +1,6 @@
+import type { ElementContent } from "hast";
+
+export function textOf(node: ElementContent | undefined): string {
+  if (node?.type === "text") return node.value;
+  return node?.type === "element" ? node.children.map(textOf).join("") : "";
+}
