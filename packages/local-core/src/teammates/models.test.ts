@@ -496,6 +496,25 @@ test("a teammate in a group learns what a message replies to", async () => {
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toMatch(
     /: \[In reply to [\w ]+: The blue kite is nicer\]\S+@Milo order that one/,
   );
+
+  // One that is only summed up by now is told as a whole, but not with each reply.
+  const end = "and so on to its end";
+  await core.send(workspaceId, convStreamId, `A report ${"of kites ".repeat(50)}${end}`);
+  const report = (await core.get<GroupSnapshot>("conv.open", place)).messages.at(-1)?.id;
+  core.core.store.run(
+    `INSERT INTO summaries (agent_id, conversation_id, stream_id, up_to, text)
+     SELECT a.id, m.conversation_id, ?, m.seq, 'Kites' FROM messages m, agents a
+     WHERE m.id = ? AND a.callsign = 'Milo'`,
+    convStreamId,
+    report ?? "",
+  );
+  for (const words of ["Nice", "Well done", "@Milo shorter, please"])
+    await core.send(workspaceId, convStreamId, words, { replyTo: { message_id: report } });
+  const requests = () => server.requests.map((request) => JSON.stringify(request));
+  const asked = () => requests().findLast((request) => request.includes("shorter, please"));
+  await core.until(() => asked() !== undefined, 20_000);
+  expect(asked()?.split("In reply to")).toHaveLength(4);
+  expect(asked()?.split(end)).toHaveLength(2);
 });
 
 test("a model reads what it finds to its end, as far as there is room", async () => {

@@ -52,7 +52,7 @@ export async function briefingFor(
       : [known ? `Your instructions have changed.\n\n${instructions}` : instructions]),
     ...(known ? [] : [ledToThread(store, task, EARLIER_CHARACTERS / 4)].filter(Boolean)),
     ...(earlier.length > 0
-      ? [`Said before in this conversation:\n\n${saidIn(store, task, earlier, toldFrom)}`]
+      ? [`Said before in this conversation:\n\n${saidIn(store, task, earlier)}`]
       : []),
     ...dayOf(store, task, question, known),
     ...(question
@@ -62,7 +62,7 @@ export async function briefingFor(
             : wordsOf(question),
         ]
       : []),
-    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(store, task, later, toldFrom)}`] : []),
+    ...(later.length > 0 ? [`Said since then:\n\n${saidIn(store, task, later)}`] : []),
     ...(note ? [note.text] : []),
   ];
   const files = await Promise.all(
@@ -165,27 +165,25 @@ export function ledToThread(store: Store, task: Task, mostCharacters: number): s
   if (rows.length === 0) return "";
   // Half a letter is none.
   const told = rows.reverse();
-  const latest = saidIn(store, task, told, told[0]?.seq ?? 0)
+  const latest = saidIn(store, task, told)
     .slice(-mostCharacters)
     .replace(/^[\udc00-\udfff]/, "");
   return `Said in the group before this thread:\n\n${latest}`;
 }
 
-function saidIn(
-  store: Store,
-  task: Task,
-  messages: readonly MessageRow[],
-  toldFrom: number,
-): string {
+function saidIn(store: Store, task: Task, messages: readonly MessageRow[]): string {
   const days = daysIn(messages, timeZoneOf(store, keeperOf(store, task)), Date.now());
   return messages
-    .flatMap((message) => [days.get(message), saidBy(store, message, toldFrom)])
+    .flatMap((message) => [days.get(message), saidBy(store, message)])
     .filter(Boolean)
     .join("\n\n");
 }
 
-/** `toldFrom`: the first message that is told as a whole. */
-export const saidBy = (store: Store, message: MessageRow, toldFrom: number): string =>
+/**
+ * `toldFrom`: the first message that is told. What the question replies to is quoted at length if
+ * it is older. With all replies to a long report, there would be no room for anything else.
+ */
+export const saidBy = (store: Store, message: MessageRow, toldFrom = 0): string =>
   `${message.author_name || "Orvane"}: ${answeredBy(store, message, toldFrom)}${wordsOf(message)}`;
 
 /**

@@ -95,7 +95,8 @@ export async function messagesFor(
     }
     // Colleagues hand work on, and people don't speak for them.
     const isNamed = isShared || row.author_kind === "agent";
-    const said = isNamed ? saidBy(store, row, toldFrom) : words;
+    const isQuestion = row.id === task.answersId;
+    const said = isNamed ? saidBy(store, row, isQuestion ? toldFrom : 0) : words;
     const text = said + namesOfFiles(store, row);
     const read = parts.get(row) ?? [];
     const content = read.length > 0 ? [{ type: "text", text } as const, ...read] : text;
@@ -210,7 +211,7 @@ async function summaryOf(
     const days = daysIn(rows, timeZone);
     const lines = rows.flatMap((row) => [
       days.get(row),
-      cutText(saidBy(store, row, part.after), memory) + namesOfFiles(store, row),
+      cutText(saidBy(store, row), memory) + namesOfFiles(store, row),
     ]);
     const text = await sumUp([summary?.text, ...lines].filter(Boolean).join("\n\n"));
     // Somebody stopped it, or the model had nothing to say.
