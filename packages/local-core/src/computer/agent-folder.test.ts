@@ -12,10 +12,11 @@ test("what is attached in one conversation, or made for it, is handed over in no
   await one.attach(picture, (path) => writeFile(path, "x"));
   await writeFile(join(place, "b.png"), "x");
   expect(other.made().files.map(({ name }) => name)).toEqual(["b.png"]);
-  // It was made for the other one, and is handed over there.
-  expect(one.made().files).toEqual([]);
+  // It was made for the other one, and is handed over there. A person would rather have it twice.
+  expect(one.made(true).files).toEqual([]);
+  expect(one.made().files).toHaveLength(1);
   await writeFile(join(place, "b.png"), "xy");
   await utimes(join(place, "b.png"), 1, 1);
-  expect(one.made().files).toHaveLength(1);
+  expect(one.made(true).files).toHaveLength(1);
   rmSync(place, { recursive: true });
 });

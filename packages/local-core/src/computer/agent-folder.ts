@@ -90,12 +90,12 @@ export class AgentFolder {
     return wishOf({ ...deed, paths, changes: await Promise.all(changes) }, this.path);
   }
 
-  made(): NewFiles {
+  made(inGroup?: boolean): NewFiles {
     // What came for another conversation is none of this one's.
     const here = join(this.path, ATTACHMENTS);
     for (const path of attached)
       if (path.startsWith(here) && !this.#before.has(path)) this.#before.set(path, stateOf(path));
-    return newFiles(this.path, this.#before);
+    return newFiles(this.path, this.#before, inGroup);
   }
 }
 

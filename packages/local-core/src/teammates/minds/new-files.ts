@@ -44,7 +44,10 @@ const toldAsText = /^(?:text\/(?:plain|markdown)|application\/(?:json|octet-stre
 export const stateOf = (path: string): number =>
   toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
 
-/** An agent may work for several conversations: what it made for one is none of the others'. */
+/**
+ * An agent may work for several conversations, and what it made for one is nothing for a group.
+ * A person gets it twice rather than not at all: whose it is, nobody can tell for sure.
+ */
 const handed = new Map<string, number | undefined>();
 const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs;
 
@@ -54,10 +57,15 @@ export interface NewFiles {
   readonly tooLarge: readonly string[];
 }
 
-export function newFiles(folder: string, before: ReadonlyMap<string, number>): NewFiles {
+export function newFiles(
+  folder: string,
+  before: ReadonlyMap<string, number>,
+  inGroup = false,
+): NewFiles {
   if (before.size >= LOOKED_AT) return { files: [], tooLarge: [] };
+  const isOthers = (path: string) => inGroup && handed.get(path) === changedAt(path);
   const paths = [...filesIn(folder)].flatMap(([path, state]) =>
-    before.get(path) === state || handed.get(path) === changedAt(path) ? [] : [path],
+    before.get(path) === state || isOthers(path) ? [] : [path],
   );
   const pieces = paths.filter((path) => !toldAsText.test(mimeTypeOf(path)));
   const arePieces = pieces.length > paths.length / 2 && pieces.length <= MOST_MADE;

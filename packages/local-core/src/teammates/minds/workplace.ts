@@ -57,7 +57,7 @@ export function thisWorkplace(core: CoreWith<WorkplaceNeeds>, task: Task): Workp
     attach: (file) =>
       folder.attach({ ...file, mimeType: file.mime_type }, (path) => core.files.saveAs(file, path)),
     wishOf: (step) => folder.wishOf(step),
-    made: () => folder.made(),
+    made: () => folder.made(task.place.conversation.kind === "group"),
   };
 }
 
