@@ -40,8 +40,8 @@ test.each([
     "[12:05][main] No s/[^a-z]//, [Ctrl][C] [1]: https://a.b [12:06]: https://a.b at noon",
   ],
   [
-    "Solve \\( x_1^2 = 4 \\):\n\\[\nx_1 = 2\n\\]\n\\(n\\) a\\[0\\] \\(so\\)",
-    "Solve x_1^2 = 4: x_1 = 2 n a[0] \\(so\\)",
+    "Solve \\( x_1^2 = 4 \\):\n\\[\nx_1 = 2\n\\]\n\\(n\\) a\\[0\\] \\[ \\] \\(so\\)",
+    "Solve x_1^2 = 4: x_1 = 2 n a[0] [ ] \\(so\\)",
   ],
   ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],

@@ -22,9 +22,9 @@ const codeOrEscape = new RegExp(
   `(?<!\`)(\`+)(?!\`)((?:(?!\\n\\s*\\n)[^])*?[^\`])\\1(?!\`)|${markingBackslash}(${ownMark})`,
   "g",
 );
-/** "\(see there\)" and "list\[0\]" have escaped brackets. */
+/** "\(see there\)", "list\[0\]" and "\[ \]" have escaped brackets. */
 const formula =
-  /\\\((?=\s*\S\s*\\\)|(?:(?!\\\))[^\n]){0,300}?(?:[=^_+<>]|\\[a-z]))([^\n]{1,300}?)\\\)|\\\[(?=\s)([\s\S]{1,900}?)\\\]/g;
+  /\\\((?=\s*\S\s*\\\)|(?:(?!\\\))[^\n]){0,300}?(?:[=^_+<>]|\\[a-z]))([^\n]{1,300}?)\\\)|\\\[(?=\s(?:(?!\\\])[\s\S]){0,300}?(?:[=^_+<>]|\\[a-z]))([\s\S]{1,900}?)\\\]/g;
 /** "1\." begins no list, and " \- " is a dash. */
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
