@@ -13,6 +13,7 @@ test.each([
   ["```const a = 1;\nb\n```\n```ts a/b.ts\nc\n```", "<const a = 1;\nb>\n<c>"],
   ["```a\nb``` c", "<a\nb> c"],
   ["```a", "```a"],
+  ["So:\n```typescr", "So:\n<>"],
 ])("%j holds code from its first mark to its last", (text, read) => {
   expect(withCode(text, (code) => `<${code}>`)).toBe(read);
 });

@@ -92,8 +92,9 @@ function fencedCode(text: string, isByPerson: boolean): readonly FencedCode[] {
       lastLine === undefined
         ? ends.find(text, { marks, from, isQuoted, mayEndInLine })
         : { codeEnd: lastLine - 1, end: lastLine + marks.length };
-    // What stands beside the marks is all that there is.
-    if (!found && about.trim() !== "" && text.slice(from).trim() === "") break;
+    // What stands beside the marks is all that there is, unless the text was cut there.
+    const isLast = !found && about.trim() !== "" && text.slice(from).trim() === "";
+    if (isLast && (start === 0 || !tellsLanguage(about))) break;
     const { codeEnd, end } = found ?? { codeEnd: text.length, end: text.length };
     const isBelow = found?.isInLine ? about.trim() === "" : tellsLanguage(about);
     const code = text.slice(isBelow ? from + 1 : start + marks.length, codeEnd);

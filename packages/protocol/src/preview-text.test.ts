@@ -32,7 +32,7 @@ test.each([
   ["*...so* and *.ts*", "...so and *.ts*"],
   ["* * * * * run\n# so", "* * * * * run # so"],
   [
-    "See [the *guide*][1], it[^2]. a[b][c] `x[^3]`\n\n[1]: https://a.b/c\n[^2]: So\n[Ann]: No",
+    "See ![the *guide*][1], it[^2]. a[b][c] `x[^3]`\n\n[1]: https://a.b/c\n[^2]: So\n[Ann]: No",
     "See the guide, it. a[b][c] x[^3] So [Ann]: No",
   ],
   [

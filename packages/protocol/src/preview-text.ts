@@ -30,7 +30,7 @@ const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
 const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
 /** "[the guide][1]", but not "[main][INFO]" in a line of a log */
-const namedLink = /(?<![\w)\]])\[(?=[^[\]\n]*\p{L})([^[\]\n]{1,200})\]\[\d{1,3}\]/gu;
+const namedLink = /(?<![\w)\]])!?\[(?=[^[\]\n]*\p{L})([^[\]\n]{1,200})\]\[\d{1,3}\]/gu;
 /** "[^a-z]" are letters that a pattern leaves out. */
 const noteMark = /(?<=[^\s([])\[\^\d{1,3}\](?!:)/g;
 /** Where a named link leads, or the name of a note before its words. */
