@@ -68,8 +68,8 @@ const itemStart = /^(?:[-*+]|\d{1,9}[.)])[ \t]/;
 const anyItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?=\s|$)/m;
 /** Right below words, no other number begins a list. */
 const firstItem = /^[ \t]*(?:[-*]|1[.)])[ \t]/;
-/** Agents wrap the words of an item, but only where a line is full. */
-const FULL_LINE = 50;
+/** Whoever wraps a text fills its lines. A shorter one ends where it was meant to. */
+export const FULL_LINE = 50;
 
 /** So many passages, or their lines, are one piece of the page while they are far off. */
 const MOST_TOGETHER = 24;

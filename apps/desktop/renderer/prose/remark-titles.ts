@@ -8,8 +8,9 @@ function titleRemarksIn(parent: Root | Element): void {
   const [words] = elements;
   const isQuote = parent.type === "element" && parent.tagName === "blockquote";
   const [text] = isQuote && words?.tagName === "p" ? words.children : [];
-  const value = text?.type === "text" ? remarkTitle(asWritten(text.value)) : undefined;
-  if (text?.type !== "text" || value === undefined) return;
+  if (text?.type !== "text") return;
+  const value = remarkTitle(asWritten(text.value));
+  if (value === undefined) return;
   text.value = text.value.slice(value.length + "[!]".length);
   const children = [{ type: "text", value } as const];
   words?.children.unshift({ type: "element", tagName: "strong", properties: {}, children });

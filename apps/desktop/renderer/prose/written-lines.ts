@@ -7,6 +7,7 @@ import type { PluggableList, Plugin } from "unified";
 import { findDirections } from "./directions.ts";
 import { isDisplay } from "./doubles.ts";
 import { textOf } from "./node-text.ts";
+import { FULL_LINE } from "./passages.ts";
 import { alignCells } from "./pasted-cells.ts";
 import { putBack } from "./put-back.ts";
 import { titleRemarks } from "./remark-titles.ts";
@@ -27,8 +28,6 @@ function isLabel(node: ElementContent | undefined, behind: ElementContent | unde
 /** Whether a line ends before the next one, or was only wrapped there. */
 type IsEnd = (line: string, next: string, hasLink: boolean) => boolean;
 
-/** Whoever wraps a text fills its lines. */
-const FULL_LINE = 50;
 const itemMark =
   /^(?:[•‣◦▪●○■□◆◎✓✔✗✘☐☑→・※①-⑳]|\p{Emoji_Presentation}|[^\w\s]\ufe0f|\d\ufe0f?\u20e3|(?:\(?[a-zA-Z]\)|\[\d{1,3}\])[ \t])/u;
 /** Nobody wraps a text in which words have no spaces between them: pages would show one there. */
