@@ -2,7 +2,6 @@
 // belongs, and "List<String>" where they mean just that.
 
 import { withCodeBlank } from "./fenced-code.ts";
-
 import { withRemarkTitles } from "./remark-titles.ts";
 
 /** Pages make this of a mention. */

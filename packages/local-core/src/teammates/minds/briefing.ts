@@ -164,8 +164,7 @@ export function ledToThread(store: Store, task: Task, mostCharacters: number): s
   );
   if (rows.length === 0) return "";
   // Half a letter is none.
-  const told = rows.reverse();
-  const latest = saidIn(store, task, told)
+  const latest = saidIn(store, task, rows.reverse())
     .slice(-mostCharacters)
     .replace(/^[\udc00-\udfff]/, "");
   return `Said in the group before this thread:\n\n${latest}`;

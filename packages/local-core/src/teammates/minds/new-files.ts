@@ -41,15 +41,16 @@ export function filesIn(folder: string): Map<string, number> {
 /** Of notes and code, a difference tells more than the whole file. */
 const toldAsText = /^(?:text\/(?:plain|markdown)|application\/(?:json|octet-stream))$/;
 
+const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs;
+
 export const stateOf = (path: string): number =>
-  toldAsText.test(mimeTypeOf(path)) ? 0 : (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0);
+  toldAsText.test(mimeTypeOf(path)) ? 0 : (changedAt(path) ?? 0);
 
 /**
  * An agent may work for several conversations, and what it made for one is nothing for a group.
  * A person gets it twice rather than not at all: whose it is, nobody can tell for sure.
  */
 const handed = new Map<string, number | undefined>();
-const changedAt = (path: string) => statSync(path, { throwIfNoEntry: false })?.mtimeMs;
 
 export interface NewFiles {
   readonly files: readonly MadeFile[];
