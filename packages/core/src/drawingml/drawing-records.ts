@@ -196,6 +196,7 @@ export interface SubpathPaint {
 export interface PresetGeometry {
   readonly kind: "preset";
   readonly name: string;
+  /** The shape's settings in their order. A missing one means the shape's default. */
   readonly adjustments: readonly (number | null | undefined)[];
 }
 

@@ -3,7 +3,7 @@
 // are 60,000ths of a degree. The table holds each list as text; a shape is read when
 // it is first asked for.
 
-import type { PathFill } from "./drawing-records.ts";
+import type { PathFill, PresetGeometry } from "./drawing-records.ts";
 import presetShapes from "./preset-shapes.json" with { type: "json" };
 
 export interface PresetPath {
@@ -24,8 +24,7 @@ export interface PresetDefinition {
   readonly textRect: readonly string[];
 }
 
-/** The shape's settings in their order. A missing one means the shape's default. */
-export type Adjustments = readonly (number | null | undefined)[];
+export type Adjustments = PresetGeometry["adjustments"];
 
 interface PresetSource {
   readonly adjust: string;

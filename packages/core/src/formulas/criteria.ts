@@ -42,10 +42,11 @@ export function matches(
   const sought: Value = Number.isNaN(number) || asItStands ? rest : number;
   // "<3/4/2026" asks for another day here than there.
   const isUnclear = typeof sought === "string" && !asItStands && isReadInManyWays(rest.trim());
+  const isUnclearDay = isUnclear && shortDay.test(rest);
   const isAlike = typeof sought === "string" ? pattern(sought, sheet) : undefined;
   const equals = (value: Value) => {
     if (isError(value)) return false;
-    if (isUnclear && typeof value === "number" && shortDay.test(rest)) throw manyWays(rest);
+    if (isUnclearDay && typeof value === "number") throw manyWays(rest);
     if (sought === "") return value === null || value === "";
     if (isAlike) return typeof value === "string" && isAlike(value);
     // Numbers may have been typed as texts.
