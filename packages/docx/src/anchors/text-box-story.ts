@@ -2,6 +2,7 @@
 
 import { type Affine, identity, rotationAbout } from "@orvane/core/canvas/affine";
 import { parseColor } from "@orvane/core/drawingml/colours";
+import { POINTS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { liesOnSide } from "@orvane/core/drawingml/lies-on-side";
 import { presetTextRect } from "@orvane/core/drawingml/preset-geometry";
 import type { TextRect } from "@orvane/core/models/word-drawings";
@@ -108,9 +109,6 @@ export function layoutTextBoxStory(
   };
 }
 
-/** No line is thinner on the screen: this is a pixel at the usual size. */
-const THINNEST_PT = 0.75;
-
 /** A full stop may hang over the end of its line, and out of the frame: it alone isn't cut off. */
 function withOverhang(blocks: readonly BlockNode[], frame: RectPt): (rect: RectPt) => RectPt {
   const lines = blocks.flatMap((block) => (block.kind === "paragraph" ? block.lines : []));
@@ -124,9 +122,10 @@ function withOverhang(blocks: readonly BlockNode[], frame: RectPt): (rect: RectP
     ]);
   const leftPt = mostPt(({ xPt }) => frame.xPt - xPt);
   const rightPt = mostPt(({ xPt, widthPt }) => xPt + widthPt - frame.xPt - frame.widthPt);
-  // The lines around a table that fills its frame stand on the edge of both.
+  // The lines around a table that fills its frame stand on the edge of both. On the screen, none
+  // is thinner than a pixel.
   const rules = blocks.flatMap((block) => (block.kind === "table" ? block.borders : []));
-  const rulePt = greatest([0, ...rules.map(({ widthPt }) => Math.max(widthPt, THINNEST_PT))]);
+  const rulePt = greatest([0, ...rules.map(({ widthPt }) => Math.max(widthPt, POINTS_PER_PIXEL))]);
   return (rect) => ({
     xPt: rect.xPt - leftPt - rulePt,
     yPt: rect.yPt - rulePt,

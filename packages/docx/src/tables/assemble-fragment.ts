@@ -172,7 +172,7 @@ function placeCell(
   const blockShiftPt = vAlign === "bottom" ? restPt : vAlign === "center" ? restPt / 2 : 0;
   const isClipped =
     (fit.heightPt > stackedPt && rows.some(({ row: { heightRule } }) => heightRule === "exact")) ||
-    fit.blocks.some((block) => holdsPicture(block, inner.widthPt + margins.right));
+    fit.blocks.some((block) => holdsPictureWiderThan(block, inner.widthPt + margins.right));
   const origin = vertical
     ? { xPt: 0, yPt: blockShiftPt }
     : { ...inner, yPt: inner.yPt + blockShiftPt };
@@ -189,8 +189,7 @@ function placeCell(
   };
 }
 
-/** In its text, wider than this. */
-function holdsPicture(block: BlockNode, widthPt: number): boolean {
+function holdsPictureWiderThan(block: BlockNode, widthPt: number): boolean {
   return (
     block.kind === "paragraph" &&
     block.lines.some(

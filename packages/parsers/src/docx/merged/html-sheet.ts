@@ -88,9 +88,8 @@ const properties: ReadonlySet<string> = new Set([
   ...shorthands,
   ..."background-color break-before color direction display font-family font-size".split(" "),
   ..."font-style font-weight height line-height margin-bottom margin-left margin-right".split(" "),
-  ..."list-style list-style-type margin-top page-break-before text-align text-decoration-line text-indent".split(
-    " ",
-  ),
+  ..."list-style list-style-type margin-top page-break-before text-align".split(" "),
+  ..."text-decoration-line text-indent".split(" "),
   ..."vertical-align white-space width border-top border-right border-bottom".split(" "),
   ..."border-width border-style border-color break-after page-break-after".split(" "),
   ..."font-variant text-transform".split(" "),
