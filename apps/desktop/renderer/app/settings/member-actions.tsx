@@ -55,7 +55,10 @@ export function useMemberActions(workspace: WorkspaceRecord) {
     /** True when the question may close. */
     runMemberAction: async (action: MemberAction): Promise<boolean> => {
       const { ok } = await carryOut(action);
-      if (ok && action.kind === "leave") closeSettings();
+      if (action.kind === "leave") {
+        if (ok) closeSettings();
+        else left.delete(id);
+      }
       return ok;
     },
   };

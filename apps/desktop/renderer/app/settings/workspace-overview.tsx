@@ -187,6 +187,7 @@ function Farewell({ workspace }: { readonly workspace: WorkspaceRecord }) {
       ? await deleting.execute({ id })
       : await leaving.execute({ id, userId: viewer?.user_id ?? "" });
     if (result.ok) closeSettings();
+    else left.delete(id);
     return result;
   };
   const confirm = (part: "title" | "body" | "action") =>
