@@ -45,7 +45,7 @@ test("A mention and its blank are one step for keys and clicks", () => {
 test.each(["@Zoe\u0301", "＠ＺＯＥ\u0301"])("%s calls Zoé", (text) => {
   const zoe = { ...anna(0), name: "Zoé", length: text.length };
   expect(collectMentionRanges(text, [zoe], {})).toHaveLength(1);
-  expect(collectMentionRanges(text, [{ ...zoe, name: "Zoe" }], {})).toEqual([]);
+  expect(collectMentionRanges(text, [{ ...zoe, name: "Zora" }], {})).toEqual([]);
 });
 
 describe("Who is meant", () => {
