@@ -438,22 +438,16 @@ test("in a group it answers when it is named, with what was said meanwhile", asy
   await asBen();
   expect(await cards()).toEqual([]);
   await core.signIn();
-  // Others needn't wait until that person is back.
-  await core.send(workspaceId, place.convStreamId, "@Coder say meanwhile");
-  await core.until(async () => (await saidBy()).length === 3);
   await core.call("POST", `${asked}/approve`);
-  await core.until(async () => (await saidBy()).length === 4);
-  expect((await saidBy()).slice(2).map(({ content }) => content)).toEqual([
-    "meanwhile",
-    "I ran make.",
-  ]);
+  await core.until(async () => (await saidBy()).length === 3);
+  expect((await saidBy())[2]?.content).toBe("I ran make.");
 
   // Asked again meanwhile, it gives one answer after the other.
   await core.send(workspaceId, place.convStreamId, "@Coder count 50");
   await core.until(async () => (await inGroup()).writing.length > 0);
   await core.send(workspaceId, place.convStreamId, "@Coder say second");
-  await core.until(async () => (await saidBy()).length === 6);
-  const [first, second] = (await saidBy()).slice(4).map(({ content }) => content);
+  await core.until(async () => (await saidBy()).length === 5);
+  const [first, second] = (await saidBy()).slice(3).map(({ content }) => content);
   expect(first).toMatch(/^1 2 3 .* 49 50$/);
   expect(second).toBe("second");
 });

@@ -24,7 +24,7 @@ export async function askInTurn(
   turn: Turn,
   question: SheetQuestion,
 ): Promise<Approval> {
-  const { wish, beginAnew, waits, givenUp } = question;
+  const { wish, beginAnew, givenUp } = question;
   const { conversation } = turn.place;
   const isOver = () => core.isClosed || !core.turns.in(conversation.id).includes(turn);
   // Whoever was stopped may still ask for a while.
@@ -44,7 +44,6 @@ export async function askInTurn(
   if (isAllowed || goesOnElsewhere) keep();
   if (isAllowed) return approval("yes");
   showStage(core, turn, "asking");
-  waits?.();
   const left = AbortSignal.any([turn.over.signal, ...(givenUp ? [givenUp] : [])]);
   const answer = await core.questions.wait(id, turn.stop.signal, left);
   if (core.isClosed) return new Approval(false);

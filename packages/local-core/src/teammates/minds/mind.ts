@@ -48,8 +48,6 @@ export interface SheetQuestion {
   readonly said: Reply;
   /** Called once that message is written: the rest of the answer goes into another one. */
   readonly beginAnew: () => void;
-  /** Called where nothing was allowed before, so that the answer may take a day. */
-  readonly waits?: () => void;
   /** Whoever asked has stopped waiting. The question stays for the person to answer. */
   readonly givenUp?: AbortSignal;
 }

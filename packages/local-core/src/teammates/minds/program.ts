@@ -8,7 +8,6 @@ import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
-import { deferred } from "../../deferred.ts";
 import type { Reply, ToolWish } from "../answers/reply.ts";
 import { Approval } from "../approval.ts";
 import { askerOf } from "../asker.ts";
@@ -17,7 +16,7 @@ import { StepApprovals } from "../step-approvals.ts";
 import { refusal } from "../tools.ts";
 import { AnswerDraft } from "./answer-draft.ts";
 import { type Briefing, briefingFor } from "./briefing.ts";
-import type { AnswerSheet, Mind, SheetQuestion, Task } from "./mind.ts";
+import type { AnswerSheet, Mind, Task } from "./mind.ts";
 import { tooLargeText } from "./new-files.ts";
 import { thisWorkplace, type Workplace, type WorkplaceNeeds } from "./workplace.ts";
 
@@ -60,22 +59,13 @@ export interface ProgramMindNeeds extends WorkplaceNeeds {
 export function programMind(core: CoreWith<ProgramMindNeeds>): Mind {
   const busy = new Map<string, Promise<unknown>>();
   return {
-    /**
-     * In a group, it may be asked twice at once, and gives one answer after the other. Only who
-     * waits for a person's yes keeps nobody else waiting.
-     */
+    /** In a group, it may be asked twice at once. A session has one answer at a time. */
     answer(task, sheet) {
-      const key = sessionKey(task);
+      const key = `${task.agent.id} ${task.place.streamId}`;
       const before = busy.get(key);
       const turn = before ? Promise.race([before, stopOf(sheet)]) : Promise.resolve();
-      const { promise: asks, resolve: waits } = deferred<void>();
-      // Without a yes to its settings, its program begins for nobody.
-      const isStart = ({ wish }: SheetQuestion) =>
-        wish.kind === "computer" && wish.tool === "settings";
-      const ask: AnswerSheet["ask"] = (question) =>
-        sheet.ask(isStart(question) ? question : { ...question, waits });
-      const answer = turn.then(() => answerOne(core, task, { ...sheet, ask }));
-      const over = Promise.allSettled([before, Promise.race([answer, asks])]);
+      const answer = turn.then(() => answerOne(core, task, sheet));
+      const over = Promise.allSettled([before, answer]);
       busy.set(key, over);
       void over.then(() => busy.get(key) === over && busy.delete(key));
       return answer;
@@ -122,11 +112,6 @@ async function answerOne(
 const STOPPING_MS = 6000;
 const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
-const sessionKey = ({ agent, place }: Task) => `${agent.id} ${place.streamId}`;
-
-/** A session has one answer at a time. What is asked meanwhile gets one aside. */
-const inUse = new Set<string>();
-
 /** A book or two. */
 const LONGEST_ANSWER = 2_000_000;
 
@@ -137,9 +122,7 @@ async function converse(
   sheet: AnswerSheet,
   draft: AnswerDraft,
 ): Promise<void> {
-  const key = sessionKey(task);
-  const isAside = inUse.has(key);
-  const known = isAside ? undefined : knownSession(core, task);
+  const known = knownSession(core, task);
   const steps = new StepApprovals(async (step) => {
     const wish = await place.wishOf(step);
     if (sheet.stopped.aborted) return new Approval(false);
@@ -164,10 +147,7 @@ async function converse(
     (file) => place.attach(file),
   );
   if (sheet.stopped.aborted) return;
-  if (!isAside) {
-    keepSession(core, task, session, briefing);
-    inUse.add(key);
-  }
+  keepSession(core, task, session, briefing);
   sheet.heard(briefing.heardSeq);
   sheet.stopped.addEventListener("abort", () => session.stop(), { once: true });
   let isDone = false;
@@ -197,7 +177,6 @@ async function converse(
     });
     isDone = end === "done";
   } finally {
-    if (!isAside) inUse.delete(key);
     say(aloud.end());
     steps.end(isDone);
     draft.end(sheet.stopped.aborted ? "stopped" : isDone ? "done" : "failed");
