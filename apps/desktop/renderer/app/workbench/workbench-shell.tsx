@@ -154,16 +154,17 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   const isGone = useWorkbenchState(
     ({ activeWorkspaceId }) => fallback !== undefined && !isKnown(activeWorkspaceId),
   );
-  const isGoing = useWorkbenchState(({ goingTo }) => goingTo !== null);
+  // Going from page to page changes neither: the shell isn't drawn again.
+  const isStuck = useWorkbenchState(({ goingTo }) => isGone && !goingTo);
   // The next account's may come before its own window.
   const isOwn = shell?.identity.account_key === useScopeKey();
   const gone = t("desktop.state.gone_title");
   useEffect(() => {
-    if (!isGone || isGoing || fallback === undefined) return;
+    if (!isStuck || fallback === undefined) return;
     const { activeWorkspaceId } = getState();
     if (isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
     goTo({ workspaceId: fallback, page: null });
-  }, [isGone, isGoing, fallback, goTo, getState, isOwn, left, toast, gone]);
+  }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
   return isGone;
 }
 
