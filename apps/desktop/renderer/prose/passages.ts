@@ -36,6 +36,8 @@ const MOST_CODE = 40_000;
 const MOST_CODE_LINES = 1000;
 /** More of them before a word are a passage of their own, however many there are. */
 const MOST_BLANKS = 1000;
+/** What stands farther below decides nothing about a line. */
+const SEEN_BELOW = 1000;
 /** A longer line is cut between words. */
 const MOST_LINE = 4000;
 /** Lists and quotes nest no deeper: drawing does so as well, and a page has only so much stack. */
@@ -211,7 +213,7 @@ class Cutter {
       return false;
     if (!this.#isByPerson && this.#lineBefore.length > FULL_LINE) return false;
     const end = at + line.trimEnd().length;
-    const rest = this.#text.slice(end, end + MOST_BLANKS);
+    const rest = this.#text.slice(end, end + SEEN_BELOW);
     if (/[:：]\s*$/.test(line) && firstItem.test(rest.trimStart())) return true;
     if (this.#itemsAbove < 2) return false;
     const [below = ""] = rest.split(/\n[ \t]*\n/, 1);

@@ -9,4 +9,5 @@ export const EMU_PER_PIXEL = 9525;
 
 /** Texts and tables have these. */
 export const TWIPS_PER_POINT = 20;
+export const TWIPS_PER_PIXEL = 15;
 export const POINTS_PER_PIXEL = 0.75;

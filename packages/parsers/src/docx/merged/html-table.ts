@@ -1,13 +1,13 @@
 // A table of a web page. Its cells may reach over several rows, and are then told in each of them.
 
+import { TWIPS_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import { type MarkStyle, numberIn } from "./html-style.ts";
-import {
-  type ParagraphShape,
-  type TextWriter,
-  TWIPS_PER_PIXEL,
-  type WrittenCell,
-  type WrittenRow,
-  type WrittenWidth,
+import type {
+  ParagraphShape,
+  TextWriter,
+  WrittenCell,
+  WrittenRow,
+  WrittenWidth,
 } from "./text-writer.ts";
 
 interface PageCell extends WrittenCell {

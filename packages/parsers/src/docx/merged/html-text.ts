@@ -4,6 +4,7 @@
 import { EMU_PER_PIXEL } from "@orvane/core/drawingml/emu";
 import type { ImageHeader } from "@orvane/core/image/image-headers";
 import type { WrittenPicture } from "../../package/written-picture.ts";
+import { boxSign } from "../text/form-fields.ts";
 import { linesOfBlock } from "./html-box.ts";
 import { beginList, nextLabel, type PageList } from "./html-list.ts";
 import { HtmlSheet, type MarkNames } from "./html-sheet.ts";
@@ -185,7 +186,7 @@ class HtmlReader {
     if (name === "hr") this.#writer.endParagraph({ ...this.#last.shape, isRule: true });
     if (name === "img") this.#addPicture(style);
     if (name === "input" && style.attributes.get("type") === "checkbox")
-      this.#add(style.attributes.has("checked") ? "\u2612" : "\u2610");
+      this.#add(boxSign(style.attributes.has("checked")));
     if (name === "col") this.#last.table?.addColumn(style);
   }
 

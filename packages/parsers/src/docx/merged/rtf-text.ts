@@ -2,11 +2,12 @@
 // the end of their group. Fonts, sizes and distances are always stated there, so that nothing
 // of the document around it shows through.
 
-import { EMU_PER_TWIP, TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
+import { EMU_PER_TWIP, TWIPS_PER_PIXEL, TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { charsetLabel } from "@orvane/core/text/charset-labels";
 import type { WrittenPicture } from "../../package/written-picture.ts";
 import { codePageLabel } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
+import { boxSign } from "../text/form-fields.ts";
 import { RowFormat, RtfTable } from "./rtf-table.ts";
 import {
   alignments,
@@ -23,13 +24,12 @@ import {
   switches,
   tabAlignments,
 } from "./rtf-words.ts";
-import {
-  type LetterLook,
-  type ParagraphShape,
-  type TextWriter,
-  TWIPS_PER_PIXEL,
-  type WrittenLine,
-  type WrittenSides,
+import type {
+  LetterLook,
+  ParagraphShape,
+  TextWriter,
+  WrittenLine,
+  WrittenSides,
 } from "./text-writer.ts";
 
 /** Each paragraph tells them anew. */
@@ -336,7 +336,7 @@ class RtfReader {
     if (address !== undefined) this.#setLook({ link: address });
     if (/^\s*FORMCHECKBOX/.test(this.#instruction)) {
       const { ffres = UNTOUCHED, ffdefres } = this.#ticks;
-      this.#add((ffres === UNTOUCHED ? ffdefres : ffres) === 1 ? "\u2612" : "\u2610");
+      this.#add(boxSign((ffres === UNTOUCHED ? ffdefres : ffres) === 1));
     }
   }
 

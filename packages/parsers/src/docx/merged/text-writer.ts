@@ -118,8 +118,6 @@ interface PictureSize {
   readonly degrees?: number | undefined;
 }
 
-export const TWIPS_PER_PIXEL = 15;
-
 /** All are in memory at once, where each takes far more than the few letters that asked for it. */
 const MOST_ELEMENTS = 500_000;
 

@@ -4,10 +4,12 @@
 import { attribute, child, childrenOf, type XmlElement } from "../../xml/xml-element.ts";
 import { isOn, wholeAttribute } from "../word-values.ts";
 
+export const boxSign = (isTicked: boolean): string => (isTicked ? "☒" : "☐");
+
 /** Reads a `w:ffData`. A field that shows its result has no value here. */
 export function readFormValue(data: XmlElement | undefined): string | undefined {
   const box = child(data, "w:checkBox");
-  if (box) return (isOn(child(box, "w:checked") ?? child(box, "w:default")) ?? false) ? "☒" : "☐";
+  if (box) return boxSign(isOn(child(box, "w:checked") ?? child(box, "w:default")) ?? false);
   const list = child(data, "w:ddList");
   if (!list) return undefined;
   const chosen = child(list, "w:result") ?? child(list, "w:default");
