@@ -3,6 +3,7 @@
 // "th-TH,D07".
 
 import { languageTagOfId } from "../number-symbols/language-ids.ts";
+import { unitAt } from "./lexer.ts";
 
 export interface LanguageMark {
   readonly id?: number;
@@ -17,7 +18,7 @@ export interface LanguageMark {
 /** With these bits, a language bends the names of its months: "FC19". */
 const BENDING = 0xfc00;
 
-export function readLanguageMark(written: string): LanguageMark {
+function readLanguageMark(written: string): LanguageMark {
   if (/^[\da-f]+$/i.test(written)) {
     const id = Number.parseInt(written.slice(-4), 16);
     const isBending = (id & BENDING) === BENDING;
@@ -38,7 +39,16 @@ function formsIn(written: string): Pick<LanguageMark, "calendar" | "digits"> {
   };
 }
 
+/** Those of a section, in their order. Quoted text has none. */
 export function languageMarks(section: string): LanguageMark[] {
-  const brackets = section.matchAll(/\[\$[^\]-]*-([^\]]+)\]/g);
-  return Array.from(brackets, ([, written = ""]) => readLanguageMark(written));
+  const marks: LanguageMark[] = [];
+  if (!section.includes("[$")) return marks;
+  for (let at = 0; at < section.length; ) {
+    const unit = unitAt(section, at);
+    at = unit.end;
+    if (unit.kind !== "bracket" || !unit.closed) continue;
+    const written = /^\$[^-]*-([\s\S]+)$/.exec(unit.text)?.[1];
+    if (written !== undefined) marks.push(readLanguageMark(written));
+  }
+  return marks;
 }

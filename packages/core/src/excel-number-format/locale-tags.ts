@@ -1,8 +1,7 @@
 // Languages that a section names itself, as "[$-411]" or "[$-F800]": by Windows
 // number, by tag, or as the system's own long date or time.
 
-import { readLanguageMark } from "./language-marks.ts";
-import { unitAt } from "./lexer.ts";
+import { languageMarks } from "./language-marks.ts";
 
 export type SystemFormat = "longDate" | "time";
 
@@ -28,21 +27,13 @@ export type LocaleTagInfo =
 const JAPANESE = 0x0411;
 
 export function localeTagInfo(section: string): LocaleTagInfo | undefined {
-  if (!section.includes("[$")) return undefined;
   let tag: string | undefined;
   let japaneseEra = false;
   let legacyJapaneseNames = false;
   let bendsMonths = false;
   let namesFirstYear = false;
-  for (let at = 0; at < section.length; ) {
-    const unit = unitAt(section, at);
-    if (unit.kind === "bracket" && !unit.closed) break;
-    at = unit.end;
-    const written =
-      unit.kind === "bracket" ? /^\$[^-]*-([\s\S]+)$/.exec(unit.text)?.[1] : undefined;
-    if (written === undefined) continue;
-    const { id, tag: named, variant } = readLanguageMark(written);
-    const system = systemFormatKind(written, id);
+  for (const { id, tag: named, variant } of languageMarks(section)) {
+    const system = systemFormatKind(named, id);
     if (system) return { system, japaneseEra: false, legacyJapaneseNames: false };
     if (id === JAPANESE || (id === undefined && /^ja\b/i.test(named))) japaneseEra = true;
     if (tag === undefined) {
