@@ -31,6 +31,15 @@ test("a chord that another application holds is refused, and the old one still w
   expect(saved).toEqual({ quickAsk: { keys: "Mod+Shift+K", enabled: false } });
 });
 
+test("menus show the chord only where the desktop gives it", async () => {
+  for (const isOurs of [true, false]) {
+    const { globalKeys, host } = createTestShell();
+    if (!isOurs) host.takenKeys.add(DEFAULT);
+    await globalKeys.registerDefaults();
+    expect(JSON.stringify(host.applicationMenu).includes(DEFAULT)).toBe(isOurs);
+  }
+});
+
 test("a choice that can't be written is refused, and the old chord still works", async () => {
   const { openMain, globalKeys, host, dataDir } = createTestShell();
   await globalKeys.registerDefaults();

@@ -38,8 +38,9 @@ export class GlobalShortcutRegistry {
     this.#load();
   }
 
+  /** Undefined while the chord does nothing: then no menu shows it. */
   get quickAskAccelerator(): string | undefined {
-    return this.#enabled ? toAccelerator(this.#keys) : undefined;
+    return this.#registered;
   }
 
   get state(): QuickAskShortcutState {
@@ -79,7 +80,6 @@ export class GlobalShortcutRegistry {
       }
       this.#keys = keys;
       this.#enabled = enabled;
-      this.#changed.fire();
       return true;
     });
   }
@@ -89,11 +89,13 @@ export class GlobalShortcutRegistry {
     const { globalKeys, onQuickAsk } = this.#parts;
     if (this.#registered) globalKeys.unregister(this.#registered);
     this.#registered = undefined;
-    if (!enabled) return;
-    const accelerator = toAccelerator(keys);
-    const purpose = shellText("desktop.menu.quick_ask");
-    const isOurs = await globalKeys.register(accelerator, onQuickAsk, purpose).catch(() => false);
-    if (isOurs) this.#registered = accelerator;
+    if (enabled) {
+      const accelerator = toAccelerator(keys);
+      const purpose = shellText("desktop.menu.quick_ask");
+      const isOurs = await globalKeys.register(accelerator, onQuickAsk, purpose).catch(() => false);
+      if (isOurs) this.#registered = accelerator;
+    }
+    this.#changed.fire();
   }
 
   #inTurn<T>(change: () => Promise<T>): Promise<T> {

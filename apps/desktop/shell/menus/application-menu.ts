@@ -27,7 +27,7 @@ export interface AppMenuDeps {
   readonly onDebugPanic: () => void;
   /** Nobody else has places to go to. */
   readonly isSignedIn: () => boolean;
-  /** Undefined while the Quick Ask shortcut is off. */
+  /** Undefined while the Quick Ask shortcut is off, or not ours. */
   readonly quickAskAccelerator: () => string | undefined;
 }
 

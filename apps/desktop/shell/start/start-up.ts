@@ -186,7 +186,7 @@ export async function startApplication(
     desktop.showTray();
     void globalKeys.registerDefaults();
     setTimeout(() => {
-      if (globalKeys.quickAskAccelerator) windowManager.prepareQuickAsk();
+      if (globalKeys.state.enabled) windowManager.prepareQuickAsk();
     }, QUIET_AFTER_MS).unref();
     if (oldInstallations.trashed.length > 0) tellOfReplacement(host, main);
   });
