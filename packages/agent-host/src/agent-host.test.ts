@@ -137,6 +137,13 @@ test("reads outside its folder only after a yes", async () => {
   expect((await say(session, `read ${outside}`)).text).toBe("top");
 });
 
+test("a picture isn't read as a text", async () => {
+  const session = await host.open(wish());
+  const picture = join(folder, "work", "fern.png");
+  writeFileSync(picture, Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0, 0));
+  expect((await say(session, `read ${picture}`)).text).toContain("holds no text");
+});
+
 test("a yes reaches no further than its question, wherever links lead", async () => {
   const session = await host.open(wish());
   const work = join(folder, "work");

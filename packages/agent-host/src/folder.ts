@@ -16,7 +16,8 @@ import {
 } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
-import { decodeTextBytes } from "@orvane/protocol/text-bytes";
+import { normalizeLocale } from "@orvane/protocol/i18n/locales";
+import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
 
 /** Tools take "~" for the person's home, as shells do. */
 export const wholePath = (folder: string, path: string): string =>
@@ -51,11 +52,17 @@ export async function truePath(path: string, linksLeft = MOST_LINKS): Promise<st
 
 const LARGEST_TEXT = 16 * 1024 * 1024;
 
-/** Older programs write the letters of their country in a way of its own. */
-export async function readText(path: string): Promise<string> {
-  const { locale } = new Intl.DateTimeFormat().resolvedOptions();
-  return decodeTextBytes(await readPlainFile(path), locale.slice(0, 2));
+/**
+ * Older programs write the letters of their country in a way of its own. `locale` is the reader's,
+ * or else the computer's.
+ */
+export async function readText(path: string, locale = ownLocale()): Promise<string> {
+  const bytes = await readPlainFile(path);
+  if (!areText(bytes)) throw new Error(`${path} holds no text`);
+  return decodeTextBytes(bytes, locale);
 }
+
+const ownLocale = () => normalizeLocale(new Intl.DateTimeFormat().resolvedOptions().locale);
 
 /** Reads a file that isn't too large: devices and pipes have no end. */
 export async function readPlainFile(path: string): Promise<Buffer> {

@@ -21,7 +21,7 @@ import {
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
 import { deedOf, isSameDeed } from "./deed.ts";
-import { isInside, readText, truePath, wholePath, writeWhole } from "./folder.ts";
+import { isInside, readPlainFile, readText, truePath, wholePath, writeWhole } from "./folder.ts";
 import { programSettings } from "./known-programs.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { type ProgramLimits, usualLimits } from "./program-limits.ts";
@@ -528,7 +528,11 @@ export class ProtocolProgram {
   }
 }
 
-const textOf = (path: string) => readText(path).catch(() => null);
+/** Whatever a file holds, somebody may change it while the person is asked. */
+const textOf = (path: string) =>
+  readText(path)
+    .catch(async () => (await readPlainFile(path)).toString("latin1"))
+    .catch(() => null);
 
 /** Whoever writes these decides what the program asks about. */
 const isSetting = (place: string) =>

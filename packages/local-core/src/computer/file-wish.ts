@@ -4,7 +4,7 @@
 import { isUtf8 } from "node:buffer";
 import { lstat } from "node:fs/promises";
 import { type FileChange, readPlainFile } from "@orvane/agent-host";
-import { areText, decodeTextBytes } from "@orvane/protocol/text-bytes";
+import { areText } from "@orvane/protocol/text-bytes";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 
 /** If a text is longer, the question only says that it is replaced. */
@@ -29,13 +29,6 @@ export async function trueChange(change: FileChange, place = change.path): Promi
   // Of what isn't written as we write, each letter may change.
   const isShown = bytes && areText(bytes) && isUtf8(bytes) && now.length <= LONGEST_OLD;
   return { ...change, before: isShown ? now : null, overwrites: !isShown };
-}
-
-/** `locale` is the reader's. */
-export async function readAnyText(place: string, locale: string): Promise<string> {
-  const bytes = await readPlainFile(place);
-  if (!areText(bytes)) throw new Error(`${place} holds no text`);
-  return decodeTextBytes(bytes, locale);
 }
 
 /** Models know of one kind of line end. A file keeps its own, unless nothing else is to change. */

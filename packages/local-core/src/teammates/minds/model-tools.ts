@@ -2,11 +2,11 @@
 // and, after a yes, use the computer and the accounts of the person.
 
 import { isDeepStrictEqual } from "node:util";
-import { commandLine, truePath, wholePath, writeWhole } from "@orvane/agent-host";
+import { commandLine, readText, truePath, wholePath, writeWhole } from "@orvane/agent-host";
 import type { Tool, ToolUse } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import { clockText, timeZoneOf } from "../../account/time-zone.ts";
-import { changeInput, readAnyText, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
+import { changeInput, trueChange, withOldLineEnds } from "../../computer/file-wish.ts";
 import { isPaused } from "../../computer/installation.ts";
 import { linkOf } from "../../computer/links.ts";
 import type { LocalPrograms } from "../../computer/programs.ts";
@@ -207,7 +207,7 @@ export class ModelTools {
         run: async ({ path: wanted }) => {
           const place = await placeOf(wanted);
           return this.#onComputer("read", { path: place }, async () =>
-            done(await readAnyText(await unmoved(place), this.#core.preferences.locale)),
+            done(await readText(await unmoved(place), this.#core.preferences.locale)),
           );
         },
       },
