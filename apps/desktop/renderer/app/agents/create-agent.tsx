@@ -7,6 +7,7 @@ import {
   type NewAgent,
 } from "@orvane/protocol/records/agents";
 import { type FormEvent, useEffect, useId, useRef, useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { useCoreCalls, useCoreCommand } from "../../data/hooks.ts";
 import { resolveModelId, useModelsQuery } from "../../data/models.ts";
 import { prepareSession } from "../../data/open-conversation.ts";
@@ -32,7 +33,6 @@ import {
 import { Input, Textarea } from "../../design/input.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { uniqueName } from "../computers/agent-programs.ts";
-import { useComputersList } from "../computers/computers-api.ts";
 import { Field } from "./field.tsx";
 import { noBinding, offeredBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import { LocalRuntimeFields } from "./local-runtime-fields.tsx";

@@ -6,6 +6,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord, LocalAgentProgram } from "@orvane/protocol/records/computers";
 import { BotMessageSquare } from "lucide-react";
 import { useEffect, useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useAgentsQuery } from "../../data/workspace.ts";
@@ -29,7 +30,6 @@ import {
   uniqueName,
 } from "./agent-programs.ts";
 import { computerDisplayName, LocalAgentLogo } from "./computer-identity.tsx";
-import { useComputersList } from "./computers-api.ts";
 import { ScanAgain } from "./scan-again.tsx";
 
 const SCANNING_MS = 20_000;

@@ -12,7 +12,7 @@ import { Skeleton } from "../../design/skeleton.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { ComputerStateBadge } from "./computer-identity.tsx";
-import { usePolling } from "./computers-api.ts";
+import { usePolling } from "./polling.ts";
 
 const REFETCH_MS = 30_000;
 

@@ -4,6 +4,7 @@ import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { ArrowLeft, Pencil, PlugZap, Trash2, Unplug } from "lucide-react";
 import { useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -28,7 +29,6 @@ import {
 } from "./computer-identity.tsx";
 import { ComputerProfileDialog } from "./computer-profile.tsx";
 import { ComputerPrograms } from "./computer-programs.tsx";
-import { useComputersList } from "./computers-api.ts";
 import { ConversationGrants } from "./conversation-grants.tsx";
 import { needsReconnecting } from "./host-version.ts";
 

@@ -4,6 +4,7 @@ import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { nameFilter } from "@orvane/protocol/search-text";
 import { BotMessageSquare } from "lucide-react";
 import { type ReactNode, useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { toMediaUrl } from "../../data/media-url.ts";
 import { LoadFailure } from "../../design/load-failure.tsx";
 import { SearchField } from "../../design/search-field.tsx";
@@ -21,7 +22,6 @@ import {
   type ThisComputerEntry,
   useComputerName,
 } from "./computer-identity.tsx";
-import { useComputersList } from "./computers-api.ts";
 import { ConnectComputerDialog } from "./connect-dialog.tsx";
 import { needsReconnecting } from "./host-version.ts";
 

@@ -3,6 +3,7 @@
 
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useHostStatus } from "../../data/host-status.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
@@ -12,7 +13,7 @@ import { useI18n } from "../../i18n/provider.tsx";
 import { ComputerDetail } from "./computer-detail.tsx";
 import type { ThisComputerEntry } from "./computer-identity.tsx";
 import { ComputerList } from "./computer-list.tsx";
-import { useComputersList, usePolling } from "./computers-api.ts";
+import { usePolling } from "./polling.ts";
 import { ThisComputerLinkPanel } from "./this-computer-link.tsx";
 
 const REFETCH_MS = 15_000;

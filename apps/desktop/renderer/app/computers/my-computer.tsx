@@ -15,8 +15,8 @@ import { LabeledControlRow, PageHeader, SettingsBox } from "../../design/setting
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { useI18n, useNamespacedT } from "../../i18n/provider.tsx";
-import { usePolling } from "./computers-api.ts";
 import { ConversationGrants } from "./conversation-grants.tsx";
+import { usePolling } from "./polling.ts";
 import { ThisComputerLinkPanel } from "./this-computer-link.tsx";
 
 const REFETCH_MS = 30_000;

@@ -3,6 +3,7 @@
 
 import { ArrowLeft, Check, SquareTerminal } from "lucide-react";
 import { useCallback, useEffect, useRef, useState } from "react";
+import { useComputersList } from "../../data/computers.ts";
 import { useCoreCommand } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
@@ -13,7 +14,6 @@ import {
   DialogTitle,
 } from "../../design/dialog.tsx";
 import { useNamespacedT } from "../../i18n/provider.tsx";
-import { useComputersList } from "./computers-api.ts";
 import { pairingCommandOf } from "./host-commands.ts";
 import { RuntimeInstallPanel } from "./install-panel.tsx";
 

@@ -4,6 +4,7 @@ import type { WorkspaceRecord } from "@orvane/protocol/records/workspace";
 import { Check, Copy } from "lucide-react";
 import { useState } from "react";
 import { formatCredits, isUnpaid, planIdOf, readAmount } from "../../data/billing.ts";
+import { useComputersList } from "../../data/computers.ts";
 import { useApiQuery, useCoreCommand } from "../../data/hooks.ts";
 import { useWorkbenchActions } from "../../data/store/workbench-store.tsx";
 import {
@@ -96,8 +97,7 @@ function WorkspaceId({ id }: { readonly id: string }) {
 function Counts({ workspace, onOpen }: WorkspaceOverviewProps) {
   const { t, formatNumber } = useI18n();
   const agents = useAgentsQuery(workspace.id).data?.agents;
-  const computers = useApiQuery("GET /api/app/computers", { workspaceId: workspace.id }).data
-    ?.computers;
+  const computers = useComputersList().data?.computers;
   const counts: readonly (readonly [label: PlainTextKey, count: number | undefined])[] = [
     ["workspace.members", workspace.member_count],
     ["workspace.overview_agents", agents?.length],

@@ -104,7 +104,7 @@ export function AgentConversationPane({
     () => (canWrite ? rows : { ...rows, onToggleReaction: undefined }),
     [rows, canWrite],
   );
-  const localAgent = useLocalAgentIssue(workspaceId, record);
+  const localAgent = useLocalAgentIssue(record);
   const billing = useBillingStatus(workspaceId, profile?.runtime_kind === "cloud");
   const openDetached = useOpenDetached();
   const { openSettings } = useWorkbenchActions();

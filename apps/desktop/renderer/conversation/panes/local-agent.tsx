@@ -4,7 +4,7 @@
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { TriangleAlert } from "lucide-react";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useComputersList } from "../../data/computers.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n, useTextsFrom } from "../../i18n/provider.tsx";
@@ -72,12 +72,8 @@ export function localAgentIssue(
 }
 
 /** The issue of the agent in view, and what asks for the computers again. */
-export function useLocalAgentIssue(workspaceId: string, agent: AgentRecord | undefined) {
-  const { data, refetch } = useApiQuery(
-    "GET /api/app/computers",
-    { workspaceId },
-    { enabled: agent?.runtime_kind === "local" },
-  );
+export function useLocalAgentIssue(agent: AgentRecord | undefined) {
+  const { data, refetch } = useComputersList(agent?.runtime_kind === "local");
   const computer = data?.computers.find(({ id }) => id === agent?.local_runtime_id);
   const program = computer?.capabilities.agents.find(({ id }) => id === agent?.local_agent_driver);
   return {

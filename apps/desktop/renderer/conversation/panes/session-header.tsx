@@ -2,7 +2,7 @@ import { stripPreviewMarkup } from "@orvane/protocol/preview-text";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import { Brain, ChevronDown, Ellipsis, Info, Plus, Settings, Trash2 } from "lucide-react";
 import { type ReactNode, useState } from "react";
-import { useApiQuery } from "../../data/hooks.ts";
+import { useComputersList } from "../../data/computers.ts";
 import { useModelsQuery } from "../../data/models.ts";
 import {
   useLeaveSession,
@@ -229,11 +229,11 @@ function InfoMenu(props: MenuProps) {
 }
 
 /** An agent without a model of its own answers by the workspace's. */
-function ModelInUse({ workspaceId, agentProfile }: SessionHeaderProps) {
+function ModelInUse({ agentProfile }: SessionHeaderProps) {
   const { t } = useI18n();
   const isLocal = agentProfile?.runtime_kind === "local";
   const catalogue = useModelsQuery(agentProfile !== undefined && !isLocal);
-  const { data } = useApiQuery("GET /api/app/computers", { workspaceId }, { enabled: isLocal });
+  const { data } = useComputersList(isLocal);
   if (agentProfile?.model_id === LOCAL_DEFAULT_MODEL) return t("settings.computers.default_model");
   const computer = data?.computers.find(({ id }) => id === agentProfile?.computer_id);
   const models = isLocal
