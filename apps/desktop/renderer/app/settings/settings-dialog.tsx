@@ -72,6 +72,9 @@ const workspaceEntries: readonly NavEntry[] = [
 
 /** Nothing of these reaches the workspaces of a service. */
 const onlyHere: ReadonlySet<string> = new Set(["my-computer", "browsers", "connectors"]);
+const none: ReadonlySet<string> = new Set();
+
+const useHiddenPages = () => (useWorkspaceIdentity()?.at_service ? onlyHere : none);
 
 /** Pages that show under the entry of another one. */
 const highlightOf: Readonly<Record<string, string>> = { usage: "workspace" };
@@ -86,9 +89,8 @@ export function SettingsDialog() {
   const currentEntry = useRef<HTMLButtonElement>(null);
   const check = useUpdateCheck();
   const activeWorkspaceId = useWorkspaceId();
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
   const wanted = settingsTab === "appearance" ? "preferences" : settingsTab;
-  const tab = isAtService && onlyHere.has(wanted) ? "profile" : wanted;
+  const tab = useHiddenPages().has(wanted) ? "profile" : wanted;
   const current = highlightOf[tab] ?? tab;
   const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
   return (
@@ -134,12 +136,12 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
   const { t } = useI18n();
   const { openSettings } = useWorkbenchActions();
   const workspace = useWorkspaceRecord();
-  const isAtService = useWorkspaceIdentity()?.at_service === true;
+  const hidden = useHiddenPages();
   const group = (title: string, entries: readonly NavEntry[]) => (
     <section className="flex flex-col gap-0.5">
       <h2 className="truncate px-2 pb-1 text-muted-foreground text-xs">{title}</h2>
       {entries
-        .filter(({ tab }) => !(isAtService && onlyHere.has(tab)))
+        .filter(({ tab }) => !hidden.has(tab))
         .map(({ tab, label, Icon }) => (
           <button
             key={tab}
