@@ -3,16 +3,13 @@
 
 import { createHash } from "node:crypto";
 import type { PromptPart } from "@orvane/agent-host";
-import { accountById } from "../../account/accounts.ts";
 import { timeZoneOf } from "../../account/time-zone.ts";
-import { beginningOf } from "../../beginning-of.ts";
-import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
-import { plainTextOf } from "../../conversation/plain-text.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
-import { groupById } from "../../workspace/groups.ts";
 import { keeperOf } from "../asker.ts";
-import { isNote, type Note, notesTold, told } from "./memory.ts";
+import { answeredBy, daysIn, filesOf, ledToThread, saidIn, wordsOf } from "./earlier-messages.ts";
+import { instructionsFor } from "./instructions.ts";
+import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 
 /** A program may hear of a conversation for the first time. It is told so much of it. */
@@ -100,34 +97,6 @@ const isGroup = ({ place }: Task) => place.conversation.kind === "group";
 const ownFolder =
   "Answer in Markdown. The folder that you are in is your own; files that you make there are handed to the person with your answer.";
 
-export function instructionsFor(store: Store, { agent, place }: Task, manner: string): string {
-  const { conversation } = place;
-  const files = store.all<Note>(
-    "SELECT path, content FROM agent_files WHERE agent_id = ? AND trim(content) <> '' ORDER BY path",
-    agent.id,
-  );
-  const workspace = store.value<string>(
-    "SELECT name FROM workspaces WHERE id = ?",
-    conversation.workspace_id,
-  );
-  const person = accountById(store, conversation.owner_id ?? "");
-  const group =
-    conversation.group_id === null ? undefined : groupById(store, conversation.group_id);
-  return [
-    `You are ${agent.callsign}, a teammate in the workspace "${workspace}" of Orvane, where people and agents work together in conversations. ${manner}`,
-    [agent.tagline, agent.description].filter(Boolean).join("\n\n"),
-    ...files.filter((file) => !isNote(file)).map(told),
-    group
-      ? `You answer in the group "${group.name}", where several people and agents read along.`
-      : person && `You talk with ${person.name}.`,
-    group?.standing_instructions
-      ? `# Ground rules of this group\n\n${group.standing_instructions.trim()}`
-      : "",
-  ]
-    .filter(Boolean)
-    .join("\n\n");
-}
-
 function unheard(store: Store, { place, agent }: Task, known: Known | undefined): MessageRow[] {
   const rows = store.all<MessageRow>(
     `SELECT * FROM messages WHERE conversation_id = @conversation
@@ -147,102 +116,4 @@ function unheard(store: Store, { place, agent }: Task, known: Known | undefined)
     return characters > EARLIER_CHARACTERS;
   });
   return (kept > 0 ? rows.slice(0, kept) : rows).reverse();
-}
-
-const MOST_LED_TO_THREAD = 12;
-
-/** A thread begins in the middle of a talk: without that, nobody knows what "that one" is. */
-export function ledToThread(store: Store, task: Task, mostCharacters: number): string {
-  const { conversation, threadRootId } = task.place;
-  const rows = store.all<MessageRow>(
-    `SELECT * FROM messages WHERE conversation_id = ? AND thread_root_id IS NULL
-       AND author_kind <> 'system' AND seq < (SELECT seq FROM messages WHERE id = ?)
-     ORDER BY seq DESC LIMIT ?`,
-    conversation.id,
-    threadRootId,
-    MOST_LED_TO_THREAD,
-  );
-  if (rows.length === 0) return "";
-  // Half a letter is none.
-  const latest = saidIn(store, task, rows.reverse())
-    .slice(-mostCharacters)
-    .replace(/^[\udc00-\udfff]/, "");
-  return `Said in the group before this thread:\n\n${latest}`;
-}
-
-function saidIn(store: Store, task: Task, messages: readonly MessageRow[]): string {
-  const days = daysIn(messages, timeZoneOf(store, keeperOf(store, task)), Date.now());
-  return messages
-    .flatMap((message) => [days.get(message), saidBy(store, message)])
-    .filter(Boolean)
-    .join("\n\n");
-}
-
-/**
- * `toldFrom`: the first message that is told. What the question replies to is quoted at length if
- * it is older. With all replies to a long report, there would be no room for anything else.
- */
-export const saidBy = (store: Store, message: MessageRow, toldFrom = 0): string =>
-  `${message.author_name || "Orvane"}: ${answeredBy(store, message, toldFrom)}${wordsOf(message)}`;
-
-/**
- * Where another day begins than that of the message before: "tomorrow" is none any more for
- * whoever reads it later.
- */
-export function daysIn(
-  messages: readonly MessageRow[],
-  timeZone: string,
-  present?: number,
-): ReadonlyMap<MessageRow, string> {
-  const days = new Intl.DateTimeFormat("en-GB", { timeZone, dateStyle: "full" });
-  const begun = new Map<MessageRow, string>();
-  let last = present === undefined ? "" : days.format(present);
-  for (const message of messages) {
-    const day = days.format(message.created_at);
-    if (day !== last) begun.set(message, `(Said on ${day}:)`);
-    last = day;
-  }
-  return begun;
-}
-
-const BEGINNING_CHARACTERS = 200;
-const ANSWERED_CHARACTERS = 8000;
-
-/** People see what a message in a group replies to. "Shorter, please" is about that. */
-function answeredBy(store: Store, { body, conversation_id }: MessageRow, toldFrom: number): string {
-  const { reply_to_id: id } = JSON.parse(body) as Partial<GroupBody>;
-  const answered =
-    id &&
-    store.get<MessageRow>(
-      "SELECT * FROM messages WHERE id = ? AND conversation_id = ?",
-      id,
-      conversation_id,
-    );
-  if (!answered) return "";
-  const most = answered.seq < toldFrom ? ANSWERED_CHARACTERS : BEGINNING_CHARACTERS;
-  const words = beginningOf(wordsOf(answered), most) + namesOfFiles(store, answered);
-  return `[In reply to ${answered.author_name}: ${words.trim()}]\n\n`;
-}
-
-export function namesOfFiles(store: Store, message: MessageRow): string {
-  const names = filesOf(store, message).map(({ name }) => name);
-  return names.length > 0 ? `\n\n[Attached: ${names.join(", ")}]` : "";
-}
-
-/** The message as it was written. An answer may have other parts, whose words count. */
-export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
-  if (author_kind === "system") return plain_text;
-  const told = JSON.parse(body) as ChatBody | GroupBody;
-  if (author_kind === "agent") return plainTextOf(told);
-  if ("content" in told) return told.content;
-  return told.blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
-}
-
-export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
-  if (author_kind !== "user") return [];
-  const keys = [...body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g)].map(([, key]) => key);
-  return store.all<FileRow>(
-    "SELECT * FROM files WHERE key IN (SELECT value FROM json_each(?))",
-    JSON.stringify(keys),
-  );
 }

@@ -14,7 +14,7 @@ import type { PostWish } from "../answers/reply.ts";
 import { isAskedByPerson } from "../asker.ts";
 import { postInGroup } from "../group-posts.ts";
 import { calledIn, plainName, withoutQuotes } from "../names.ts";
-import { wordsOf } from "./briefing.ts";
+import { wordsOf } from "./earlier-messages.ts";
 import type { MadeThings } from "./made-things.ts";
 import type { AskedWish, Task } from "./mind.ts";
 import { type OwnTool, record, type Told, text } from "./tool-schema.ts";

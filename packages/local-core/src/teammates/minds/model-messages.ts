@@ -11,15 +11,8 @@ import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { askerOf, keeperOf } from "../asker.ts";
 import { wordsOfFile } from "./attached-words.ts";
-import {
-  daysIn,
-  filesOf,
-  instructionsFor,
-  ledToThread,
-  namesOfFiles,
-  saidBy,
-  wordsOf,
-} from "./briefing.ts";
+import { daysIn, filesOf, ledToThread, namesOfFiles, saidBy, wordsOf } from "./earlier-messages.ts";
+import { instructionsFor } from "./instructions.ts";
 import { notesTold } from "./memory.ts";
 import type { Task } from "./mind.ts";
 import { usesTold } from "./tool-uses.ts";
