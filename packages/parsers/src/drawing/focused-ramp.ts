@@ -1,8 +1,6 @@
 // Gradients of older drawings run from a first colour to a second one, perhaps through
 // others, and back again from their focus on.
 
-import { wholeTurnsOff } from "./measures.ts";
-
 export interface RampStop<Color> {
   readonly position: number;
   readonly color: Color;
@@ -13,8 +11,8 @@ type Ramp<Color> = readonly RampStop<Color>[];
 /** `focus` is a share of the way, and may count from the other end; `angle` is in degrees. */
 export function focusedRamp<Color>(ramp: Ramp<Color>, focus: number, angle: number): Ramp<Color> {
   const middle = Math.min(1, Math.abs(focus));
-  // The sign, and the side that the colours come from, tell what lies between two ends.
-  const isInverted = middle % 1 !== 0 && focus > 0 !== wholeTurnsOff(angle) < 180;
+  // The signs of both tell which colour lies between two ends.
+  const isInverted = middle % 1 !== 0 && focus > 0 !== angle >= 0;
   const outward = isInverted ? fromBehind(ramp) : ramp;
   return [
     ...(middle > 0 ? within(outward, 0, middle) : []),

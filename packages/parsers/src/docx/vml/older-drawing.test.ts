@@ -262,6 +262,7 @@ test.each([
   ['focus="50%"', "0 red, 0.125 lime, 0.5 blue, 0.5 blue, 0.875 lime, 1 red"],
   ['focus="-50%"', "0 blue, 0.375 lime, 0.5 red, 0.5 red, 0.625 lime, 1 blue"],
   ['focus="50%" angle="-90"', "0 blue, 0.375 lime, 0.5 red, 0.5 red, 0.625 lime, 1 blue"],
+  ['focus="-50%" angle="-270"', "0 red, 0.125 lime, 0.5 blue, 0.5 blue, 0.875 lime, 1 red"],
 ])("lays the colours of a gradient with %j out as %s", (focus, expected) => {
   const colors = "0 red;16384f lime;1 blue";
   const [shape] = runsOf(`<v:rect style="width:1in;height:1in">
