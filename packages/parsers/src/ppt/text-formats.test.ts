@@ -14,3 +14,9 @@ test("the seventeenth bullet that a text names doesn't garble the letters behind
   const read = places.map(() => reader.letters());
   expect(read).toEqual(places.map((addedBullet) => ({ addedBullet, size })));
 });
+
+test("embossed letters, which are often as light as the slide, cast a shadow", () => {
+  const embossed = 1 << 9;
+  const bytes = new Uint8Array(Int32Array.of(embossed, embossed).buffer);
+  expect(new FormatReader(new StreamBytes(bytes)).letters()).toEqual({ shadow: true });
+});

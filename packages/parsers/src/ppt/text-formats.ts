@@ -124,7 +124,8 @@ export class FormatReader {
       bold: flag(0),
       italic: flag(1),
       underline: flag(2),
-      shadow: flag(4),
+      // Embossed letters may be as light as the slide: their shade is what people read.
+      shadow: flag(9) || flag(4),
       font,
       eastAsianFont,
       symbolFont: word(23),
