@@ -38,8 +38,7 @@ export class RowFormat {
   #next: Omit<CellFrame, "right"> = {};
   readonly #frames: CellFrame[] = [];
   #isHeader = false;
-  /** Lines of the row itself, around all of its cells. */
-  hasBorders = false;
+  #hasBorders = false;
   alignment: string | undefined;
   isRightToLeft = false;
 
@@ -49,6 +48,7 @@ export class RowFormat {
     if (word === "trleft") this.#left = value;
     else if (word === "trrh") this.#height = value;
     else if (word === "trhdr") this.#isHeader = true;
+    else if (word === "rtlrow") this.isRightToLeft = true;
     else if (alignments.has(word)) this.alignment = alignments.get(word);
     else if (verticals.has(word)) this.#next = { ...next, vertical: verticals.get(word) };
     else if (word === "clvmgf") this.#next = { ...next, down: "restart" };
@@ -67,9 +67,17 @@ export class RowFormat {
     this.#next = { ...this.#next, lines: change(this.#next.lines) };
   }
 
+  /** Of a line around all cells, it only counts that it is there. Returns what changes it. */
+  beginBorder(): (change: Partial<WrittenLine>) => void {
+    this.#hasBorders = true;
+    return ({ kind }) => {
+      if (kind === "nil") this.#hasBorders = false;
+    };
+  }
+
   /** Cells may have lines of their own instead. */
   get hasGrid(): boolean {
-    return this.hasBorders && this.#frames.every(({ lines }) => lines === undefined);
+    return this.#hasBorders && this.#frames.every(({ lines }) => lines === undefined);
   }
 
   get indent(): number | undefined {

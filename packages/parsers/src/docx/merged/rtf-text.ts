@@ -364,13 +364,8 @@ class RtfReader {
     else if (/^(?:cl)?brdr[tlbr]$|^box$/.test(word)) this.#beginLine(word);
     else if (word.startsWith("brdr")) this.#describeLine(word, value);
     else if (word === "trowd") this.#beginRow();
-    else if (/^trbrdr[tlbr]$/.test(word)) {
-      const row = this.#row;
-      row.hasBorders = true;
-      this.#changeLine = ({ kind }) => {
-        if (kind === "nil") row.hasBorders = false;
-      };
-    } else if (/^(?:cl|tr|cellx)/.test(word))
+    else if (/^trbrdr[tlbr]$/.test(word)) this.#changeLine = this.#row.beginBorder();
+    else if (/^(?:cl|tr|cellx|rtlrow)/.test(word))
       this.#row.obey(word, value ?? 0, this.#colors[value ?? 0]);
     else this.#obeyOther(word, value);
   }
@@ -492,9 +487,6 @@ class RtfReader {
         return;
       case "itap":
         this.#depth = Math.max(0, Math.min(value ?? 0, DEEPEST_TABLE));
-        return;
-      case "rtlrow":
-        this.#row.isRightToLeft = true;
         return;
       case "cell":
         this.#endCell(1);
