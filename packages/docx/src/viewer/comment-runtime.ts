@@ -1,20 +1,14 @@
 // Draws the comments of a page: a tint on what they are about, numbered marks, and cards in
 // the margin beside it. Fetched when a viewer is to show comments.
 
-import {
-  buildCommentCards,
-  previewReadOnlyCommentMargin,
-} from "@orvane/core/viewer/comments/comment-cards";
-import {
-  buildReadOnlyCommentDecoration,
-  projectReadOnlyCommentMarginScroll,
-} from "@orvane/core/viewer/comments/comment-connectors";
-import { type CommentGeometry, relativeRect } from "@orvane/core/viewer/comments/comment-geometry";
+import { buildCommentCards } from "@orvane/core/viewer/comments/comment-cards";
+import type { CommentGeometry } from "@orvane/core/viewer/comments/comment-geometry";
 import {
   createCommentMarker,
   MARKER_DIAMETER,
   placeCommentMarker,
 } from "@orvane/core/viewer/comments/comment-marker";
+import { measureComments, sharedRuntime } from "@orvane/core/viewer/comments/comment-runtime";
 import {
   authorAccentColour,
   installCommentUiStyles,
@@ -31,9 +25,7 @@ import { MarkerPlaces, rectInPixels } from "./marker-places.ts";
 
 export function createCommentRuntime(document: () => DocxDocument | undefined): CommentRuntime {
   return {
-    buildReadOnlyCommentDecoration,
-    previewReadOnlyCommentMargin,
-    projectReadOnlyCommentMarginScroll,
+    ...sharedRuntime,
     drawComments: (slot, look) => {
       const shown = document();
       return shown && buildDocxCommentMargin(slot, shown, look);
@@ -111,19 +103,14 @@ function buildDocxCommentMargin(
     return marker;
   });
   markerLayer.replaceChildren(...tints, ...markers);
-  return {
-    threads: threads.map(({ occurrenceKey, active, lines }) => {
-      const card = cards?.get(occurrenceKey);
-      return {
-        occurrenceKey,
-        active,
-        anchorRects: lines.map(({ rect }) => rect),
-        cardRect: card && relativeRect(card, wrapper),
-      };
-    }),
-    cardClipBounds: margin && relativeRect(margin, wrapper),
-    scrollTop: margin?.scrollTop ?? 0,
-  };
+  return measureComments(
+    threads.map(({ occurrenceKey, active, lines }) => ({
+      occurrenceKey,
+      active,
+      anchorRects: lines.map(({ rect }) => rect),
+    })),
+    { wrapper, margin, cards },
+  );
 }
 
 function inPixels({ rect, parts, isRightToLeft }: CommentArea, pixelsPerPt: number) {

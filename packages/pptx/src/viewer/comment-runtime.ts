@@ -1,20 +1,13 @@
 // Draws the comments of a slide: numbered marks on it, and cards in the margin beside it.
 // Fetched when a viewer is to show comments.
 
-import {
-  buildCommentCards,
-  type CardThread,
-  previewReadOnlyCommentMargin,
-} from "@orvane/core/viewer/comments/comment-cards";
-import {
-  buildReadOnlyCommentDecoration,
-  projectReadOnlyCommentMarginScroll,
-} from "@orvane/core/viewer/comments/comment-connectors";
-import { type CommentGeometry, relativeRect } from "@orvane/core/viewer/comments/comment-geometry";
+import { buildCommentCards, type CardThread } from "@orvane/core/viewer/comments/comment-cards";
+import type { CommentGeometry } from "@orvane/core/viewer/comments/comment-geometry";
 import {
   createCommentMarker,
   placeCommentMarker,
 } from "@orvane/core/viewer/comments/comment-marker";
+import { measureComments, sharedRuntime } from "@orvane/core/viewer/comments/comment-runtime";
 import { installCommentUiStyles } from "@orvane/core/viewer/comments/comment-styles";
 import { buildCommentThreads } from "@orvane/core/viewer/comments/comment-threads";
 import type { UnitSlot } from "@orvane/core/viewer/page-slot";
@@ -29,9 +22,7 @@ import {
 
 export function createCommentRuntime(deck: () => PptxPresentation | undefined): CommentRuntime {
   return {
-    buildReadOnlyCommentDecoration,
-    previewReadOnlyCommentMargin,
-    projectReadOnlyCommentMarginScroll,
+    ...sharedRuntime,
     drawComments: (slot, look) => {
       const shown = deck();
       return shown && buildPptxCommentMargin(slot, shown, look);
@@ -79,17 +70,12 @@ function buildPptxCommentMargin(
     (thread): CardThread => ({ ...thread, preferredTop: thread.place.y }),
   );
   const cards = margin && !margin.hidden ? buildCommentCards(margin, cardThreads, look) : undefined;
-  return {
-    threads: threads.map(({ occurrenceKey, place }) => {
-      const card = cards?.get(occurrenceKey);
-      return {
-        occurrenceKey,
-        active: occurrenceKey === look.activeId,
-        anchorRects: [{ ...place, width: 0, height: 0 }],
-        cardRect: card && relativeRect(card, wrapper),
-      };
-    }),
-    cardClipBounds: margin && relativeRect(margin, wrapper),
-    scrollTop: margin?.scrollTop ?? 0,
-  };
+  return measureComments(
+    threads.map(({ occurrenceKey, place }) => ({
+      occurrenceKey,
+      active: occurrenceKey === look.activeId,
+      anchorRects: [{ ...place, width: 0, height: 0 }],
+    })),
+    { wrapper, margin, cards },
+  );
 }
