@@ -12,9 +12,9 @@ import { Button } from "../../design/button.tsx";
 import { SelectField } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { Field } from "./field.tsx";
-import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
+import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
-import { LocalThinkingSelect } from "./thinking-select.tsx";
+import { LocalThinkingField } from "./thinking-select.tsx";
 
 const CONVERSATION_VERSION = [0, 2, 2];
 
@@ -30,7 +30,7 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
   const { openSettings } = useWorkbenchActions();
   const { detect, isDetecting } = useProgramDetection();
   const computers = useComputersList().data?.computers ?? [];
-  const { computerId, programId, modelId, thinkingLevel } = binding;
+  const { computerId, programId, modelId } = binding;
   const eligible = computers.filter(
     ({ id, state, can }) => state === "online" && (can.bind_agent || id === agent.local_runtime_id),
   );
@@ -125,19 +125,12 @@ export function LocalExecution({ agent, binding, onChange, disabled }: LocalExec
         </Warning>
       )}
       {isModelGone && <Warning>{text("local_model_unavailable", { model: modelId })}</Warning>}
-      {programId === THINKING_PROGRAM && (
-        <Field label={text("field_thinking_level")}>
-          <LocalThinkingSelect
-            value={thinkingLevel}
-            onChange={(level) => onChange({ ...binding, thinkingLevel: level })}
-            model={model ?? null}
-            selectionKey={`${computerId}:${programId}:${modelId}`}
-            runtimeVersion={computer?.version}
-            online={isOnline}
-            disabled={disabled}
-          />
-        </Field>
-      )}
+      <LocalThinkingField
+        binding={binding}
+        computer={computer}
+        onChange={onChange}
+        disabled={disabled}
+      />
       {isTooOld ? (
         <div className="rounded-lg bg-warning-soft px-3 py-2 text-xs">
           <p className="font-medium text-warning">{text("local_upgrade_title")}</p>

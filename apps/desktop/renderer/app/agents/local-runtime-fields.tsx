@@ -12,9 +12,9 @@ import { displayVersion } from "../computers/agent-programs.ts";
 import { LocalAgentLogo } from "../computers/computer-identity.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
 import { Field } from "./field.tsx";
-import { type LocalBinding, THINKING_PROGRAM, withProgram } from "./local-binding.ts";
+import { type LocalBinding, withProgram } from "./local-binding.ts";
 import { useAgentText } from "./models.ts";
-import { LocalThinkingSelect } from "./thinking-select.tsx";
+import { LocalThinkingField } from "./thinking-select.tsx";
 
 const DETECTING_VERSION = [0, 2, 2];
 const DETECTING_AGAIN_VERSION = [0, 4, 13];
@@ -93,14 +93,13 @@ export function LocalRuntimeFields(props: LocalRuntimeFieldsProps) {
 
 function ProgramChoice({ runtime, binding, onChange, disabled }: LocalRuntimeFieldsProps) {
   const text = useAgentText();
-  const { computerId, programId, modelId, thinkingLevel } = binding;
+  const { programId, modelId } = binding;
   const programs = runtime.capabilities.agents;
   const program = programs.find(({ id }) => id === programId);
   const models = program?.models ?? [];
   const labels = {
     program: text("create.local_agent_label"),
     model: text("create.local_model_label"),
-    thinking: text("field_thinking_level"),
   };
   return (
     <>
@@ -144,19 +143,12 @@ function ProgramChoice({ runtime, binding, onChange, disabled }: LocalRuntimeFie
           />
         </Field>
       </div>
-      {programId === THINKING_PROGRAM && (
-        <Field label={labels.thinking}>
-          <LocalThinkingSelect
-            value={thinkingLevel}
-            onChange={(level) => onChange({ ...binding, thinkingLevel: level })}
-            model={models.find(({ id }) => id === modelId) ?? null}
-            selectionKey={`${computerId}:${programId}:${modelId}`}
-            runtimeVersion={runtime.version}
-            online={runtime.state === "online"}
-            disabled={disabled}
-          />
-        </Field>
-      )}
+      <LocalThinkingField
+        binding={binding}
+        computer={runtime}
+        onChange={onChange}
+        disabled={disabled}
+      />
       {program && (
         <p className="text-muted-foreground text-xs">
           {text("create.local_agent_execution_note", { agent: program.name })}

@@ -1,10 +1,12 @@
 // How hard an agent thinks. No level of its own stands for the default of its model.
 
-import type { LocalModelEntry } from "@orvane/protocol/records/computers";
+import type { ComputerRecord } from "@orvane/protocol/records/computers";
 import { useEffect, useId, useRef, useState } from "react";
 import { useModelsQuery } from "../../data/models.ts";
 import { SelectField, type SelectOption } from "../../design/select.tsx";
 import { isHostVersionOutdated } from "../computers/host-version.ts";
+import { Field } from "./field.tsx";
+import { type LocalBinding, THINKING_PROGRAM } from "./local-binding.ts";
 import {
   defaultLocalThinkingLevel,
   defaultThinkingLevelFor,
@@ -84,25 +86,32 @@ export function ThinkingLevelSelect({
   );
 }
 
-interface LocalThinkingSelectProps extends ThinkingChoiceProps {
-  readonly model: LocalModelEntry | null;
-  /** Names computer, program and model: another key is another choice of these. */
-  readonly selectionKey: string;
-  readonly runtimeVersion: string | null | undefined;
-  readonly online: boolean;
+interface LocalThinkingProps {
+  readonly binding: LocalBinding;
+  readonly computer: ComputerRecord | undefined;
+  readonly onChange: (binding: LocalBinding) => void;
+  readonly disabled: boolean;
 }
 
-export function LocalThinkingSelect({
-  value,
-  onChange,
-  model,
-  selectionKey,
-  runtimeVersion,
-  online,
-  disabled = false,
-}: LocalThinkingSelectProps) {
+/** Only the models of one program take a level. */
+export function LocalThinkingField(props: LocalThinkingProps) {
+  const text = useAgentText();
+  if (props.binding.programId !== THINKING_PROGRAM) return null;
+  return (
+    <Field label={text("field_thinking_level")}>
+      <LocalThinkingSelect {...props} />
+    </Field>
+  );
+}
+
+function LocalThinkingSelect({ binding, computer, onChange, disabled }: LocalThinkingProps) {
   const text = useAgentText();
   const hintId = useId();
+  const { computerId, programId, modelId, thinkingLevel: value } = binding;
+  const program = computer?.capabilities.agents.find(({ id }) => id === programId);
+  const model = program?.models.find(({ id }) => id === modelId);
+  const choose = (level: string | null) => onChange({ ...binding, thinkingLevel: level });
+  const selectionKey = `${computerId}:${programId}:${modelId}`;
   const seenKey = useRef(selectionKey);
   const [wasReset, setWasReset] = useState(false);
   const levels = model?.supported_reasoning_efforts;
@@ -112,13 +121,14 @@ export function LocalThinkingSelect({
     seenKey.current = selectionKey;
     const mustReset = levels !== undefined && !isKnown;
     setWasReset(mustReset);
-    if (mustReset) onChange(null);
+    if (mustReset) choose(null);
   });
-  const isSupported = !isHostVersionOutdated(runtimeVersion, THINKING_VERSION);
-  const isUsable = isSupported && online && Boolean(levels?.length);
+  const isSupported = !isHostVersionOutdated(computer?.version, THINKING_VERSION);
+  const isOnline = computer?.state === "online";
+  const isUsable = isSupported && isOnline && Boolean(levels?.length);
   const hint = !isSupported
     ? "local_thinking_upgrade"
-    : !online
+    : !isOnline
       ? "local_thinking_offline"
       : !levels?.length
         ? "local_thinking_unavailable"
@@ -135,7 +145,7 @@ export function LocalThinkingSelect({
         defaultLevel={defaultLocalThinkingLevel(levels, model?.default_reasoning_effort)}
         onChange={(level) => {
           setWasReset(false);
-          onChange(level);
+          choose(level);
         }}
       />
       <p id={hintId} className="text-muted-foreground text-xs">
