@@ -12,7 +12,7 @@ import type {
   CellSide,
   WorkbookStyles,
 } from "@orvane/core/models/workbook";
-import { plainBorders, plainFill, plainFont } from "../xlsx/cell-styles.ts";
+import { plainBorders, plainFill, plainFont, plainFormat } from "../xlsx/cell-styles.ts";
 import type { ExactColors } from "./exact-colors.ts";
 import { type Palette, paletteColor } from "./xls-colors.ts";
 import { RecordReader, type XlsRecord } from "./xls-records.ts";
@@ -126,16 +126,6 @@ class Numbered<Item> {
 }
 
 type Alignment = Omit<CellFormat, "fontId" | "fillId" | "borderId" | "numFmtId">;
-
-const plainFormat: CellFormat = {
-  fontId: 0,
-  fillId: 0,
-  borderId: 0,
-  numFmtId: 0,
-  alignH: null,
-  alignV: null,
-  wrapText: false,
-};
 
 /** Numbers of colours, patterns and line styles. */
 interface StoredLook {

@@ -32,7 +32,7 @@ export const plainFont: CellFont = {
 };
 export const plainFill: CellFill = { patternType: "none", fgColor: null, bgColor: null };
 export const plainBorders: CellBorders = { left: null, right: null, top: null, bottom: null };
-const plainFormat: CellFormat = {
+export const plainFormat: CellFormat = {
   fontId: 0,
   fillId: 0,
   borderId: 0,
