@@ -122,6 +122,8 @@ test.each([
   ['SUM(FILTER(B2:B5,E2:E5="done"))', 12],
   ['TEXTJOIN("",TRUE,SORT(UNIQUE(LEFT(E2:E5,1)),1,-1))', "oD"],
   ["SUM(LARGE(C2:C5,{1,2}))", 119.99],
+  ["PERCENTRANK({1,2,3,4},3)", 0.666],
+  ["PERCENTRANK({1,2,3,4},3,1)", 0.6],
   ["SUMPRODUCT((MONTH(D2:D5)=1)*C2:C5)", 17.39],
   ['SUM(IF(E2:E5="done",B2:B5))', 12],
   ['VLOOKUP("done",CHOOSE({1,2},E2:E5,A2:A5),2,FALSE)', "Oak"],

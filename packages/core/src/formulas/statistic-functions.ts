@@ -66,11 +66,15 @@ const ofPositive = (compute: Total): Call =>
     numbers.length === 0 || numbers.some((number) => number <= 0) ? noNumber : compute(numbers),
   );
 
-const ofSorted = (compute: (sorted: Float64Array, place: number) => Value): Call =>
+const ofSorted = (compute: (sorted: Float64Array, place: number, digits: number) => Value): Call =>
   withSheet((sheet) =>
-    withResults((range = null, places = 1) => {
+    withResults((range = null, places = 1, digits = 3) => {
       const numbers = sorted(numbersIn([range]), sheet);
-      return eachOf([places], (place = null) => compute(numbers, numberFrom(place)), sheet);
+      return eachOf(
+        [places, digits],
+        (place = null, count = null) => compute(numbers, numberFrom(place), numberFrom(count)),
+        sheet,
+      );
     }),
   );
 
@@ -102,7 +106,8 @@ const rank = (isShared: boolean): Call =>
   );
 
 /** Which share of the others is less. Between two numbers lies what lies between their shares. */
-function shareBelow(sorted: Float64Array, number: number, digits = 3): Value {
+function shareBelow(sorted: Float64Array, number: number, digits: number): Value {
+  if (digits < 1) return noNumber;
   const above = sorted.findIndex((other) => other >= number);
   if (above < 0 || number < (sorted[0] ?? 0)) return missing;
   if (sorted.length === 1) return 1;
@@ -390,8 +395,8 @@ export const statisticFunctions: Readonly<Record<string, Call>> = {
   RANK: rank(false),
   "RANK.EQ": rank(false),
   "RANK.AVG": rank(true),
-  PERCENTRANK: ofSorted((sorted, number) => shareBelow(sorted, number)),
-  "PERCENTRANK.INC": ofSorted((sorted, number) => shareBelow(sorted, number)),
+  PERCENTRANK: ofSorted(shareBelow),
+  "PERCENTRANK.INC": ofSorted(shareBelow),
 
   CORREL: withResults((one = null, other = null) => correlation(pairsOf(one, other))),
   PEARSON: withResults((one = null, other = null) => correlation(pairsOf(one, other))),
