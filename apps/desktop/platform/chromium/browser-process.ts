@@ -112,9 +112,9 @@ export async function startBrowser(options: BrowserOptions): Promise<Browser> {
 }
 
 /** On a Mac the system chooses the language of each program, unless it is told there. */
-function languageSwitch(tag: string | undefined, platform = process.platform): string[] {
+function languageSwitch(tag: string | undefined): string[] {
   if (!tag) return [];
-  return platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
+  return process.platform === "darwin" ? ["-AppleLanguages", `(${tag})`] : [`--lang=${tag}`];
 }
 
 function prepareProfile({ profileDir, downloads, firstWindow }: BrowserOptions): void {

@@ -29,8 +29,8 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
   const { nodes, endnotes, endnoteRules, shiftPt } = alignPage(draft);
   const tops = risenNoteTops(draft);
   const { context } = section;
-  const flowRoots = (layer: PageLayer, placed: PlacedStory, topPt?: number) =>
-    storyRoots(layer, placed, topPt).flatMap((root) => standing(context, loweredText(root)));
+  const noteRoots = (placed: PlacedStory, topPt?: number) =>
+    storyRoots("notes", placed, topPt).flatMap((root) => standing(context, loweredText(root)));
   const flowRule = (line: BorderLine, topPt = 0): PageRule => ({
     line,
     pointToPage: multiply(standUp(context, bandOf(line, topPt)), translation(0, topPt)),
@@ -48,10 +48,8 @@ export function assemblePage(session: LayoutSession, draft: PageDraft): LaidOutP
       ...joinBoxes(nodes).flatMap((node) =>
         standing(context, { layer: "body", node, pointToPage: identity }),
       ),
-      ...noteAreas.flatMap((area) =>
-        area.parts.flatMap((part) => flowRoots("notes", part, tops.get(area))),
-      ),
-      ...endnotes.flatMap((part) => flowRoots("notes", part)),
+      ...noteAreas.flatMap((area) => area.parts.flatMap((part) => noteRoots(part, tops.get(area)))),
+      ...endnotes.flatMap((part) => noteRoots(part)),
       ...storyRoots("footer", footer),
     ],
     rules: [

@@ -6,8 +6,10 @@ import type { Store } from "../store/store.ts";
 const MILLIONTHS_PER_CREDIT = 1_000_000n;
 
 /** Months are those of the calendar, in UTC: the same to all members. */
-const monthAt = (offset: number, now = new Date()) =>
-  Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + offset, 1);
+function monthAt(offset: number): number {
+  const now = new Date();
+  return Date.UTC(now.getUTCFullYear(), now.getUTCMonth() + offset, 1);
+}
 
 export const endOfMonth = () => new Date(monthAt(1)).toISOString();
 

@@ -17,10 +17,6 @@ export class ShownSlides implements UnitPlaces {
   #slideCount = 0;
   #isSkipping = false;
 
-  get isSkipping(): boolean {
-    return this.#isSkipping;
-  }
-
   /** The number of places. */
   get count(): number {
     return this.#slideCount - (this.#isSkipping ? this.#hidden.length : 0);

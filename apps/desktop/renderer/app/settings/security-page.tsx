@@ -35,8 +35,8 @@ function deviceOf(record: AuthSessionRecord): SignedInDevice {
 }
 
 /** The time is told in minutes, then hours, then days, each to the nearest one. */
-function lastActiveText(locale: string, time: number, now = Date.now()): string {
-  const minutes = Math.round((time - now) / 60_000);
+function lastActiveText(locale: string, time: number): string {
+  const minutes = Math.round((time - Date.now()) / 60_000);
   const size = Math.abs(minutes);
   if (size < 60) return formatLocaleRelative(locale, minutes, "minute", { numeric: "auto" });
   const [value, unit] =
