@@ -4,7 +4,7 @@
 
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { isAbsolute, sep } from "node:path";
+import { isAbsolute } from "node:path";
 import { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
 import {
@@ -20,9 +20,9 @@ import {
   type RequestPermissionResponse,
   type SessionUpdate,
 } from "@agentclientprotocol/sdk";
-import { deedOf, isSameDeed } from "./deed.ts";
-import { isInside, readPlainFile, readText, truePath, wholePath, writeWhole } from "./folder.ts";
-import { programSettings } from "./known-programs.ts";
+import { AllowedFiles, textOf } from "./allowed-files.ts";
+import { isSameDeed } from "./deed.ts";
+import { readText, truePath, writeWhole } from "./folder.ts";
 import { linedOutput, type ProgramStart, type RunningProgram, startProgram } from "./lifeline.ts";
 import { type ProgramLimits, usualLimits } from "./program-limits.ts";
 import { offersIn, planFrom, stepFrom, wordsIn } from "./protocol-steps.ts";
@@ -36,7 +36,6 @@ import type { Surroundings } from "./surroundings.ts";
 import {
   type AgentSession,
   DEFAULT_MODEL,
-  type FileChange,
   type Listener,
   ProgramTrouble,
   type PromptPart,
@@ -62,19 +61,11 @@ export interface ProgramOptions {
   readonly onOver?: () => void;
 }
 
-interface ShownChange extends FileChange {
-  /** What the whole file held when the person was asked; null where there was none. */
-  readonly whole: string | null;
-}
-
 interface Turn {
   readonly folder: string;
   readonly listener: Listener;
   readonly steps: Map<string, Step>;
-  /** Outside the folder, but allowed in this turn: files to read, by where they truly lie. */
-  readonly readable: Set<string>;
-  /** Changes that were allowed in this turn. Only exactly these are. */
-  readonly allowedChanges: ShownChange[];
+  readonly allowed: AllowedFiles;
   openQuestions: number;
   lastSign: number;
   stoppedAt: number | null;
@@ -318,8 +309,7 @@ export class ProtocolProgram {
       folder,
       listener,
       steps: new Map(),
-      readable: new Set(),
-      allowedChanges: [],
+      allowed: new AllowedFiles(folder),
       openQuestions: 0,
       lastSign: Date.now(),
       stoppedAt: null,
@@ -460,12 +450,9 @@ export class ProtocolProgram {
   async #askPerson(turn: Turn, step: Step): Promise<boolean> {
     turn.openQuestions += 1;
     try {
-      const shown = await filesIn(step, turn.folder);
+      const shown = await turn.allowed.filesIn(step);
       if (!(await turn.listener.ask(step))) return false;
-      // Where a link has another target by now, the yes was for neither.
-      const now = await filesIn(step, turn.folder);
-      for (const path of shown.paths) if (now.paths.includes(path)) turn.readable.add(path);
-      turn.allowedChanges.push(...shown.changes.filter(({ path }) => now.paths.includes(path)));
+      await turn.allowed.add(step, shown);
       return true;
     } finally {
       turn.openQuestions -= 1;
@@ -484,7 +471,7 @@ export class ProtocolProgram {
     if (!turn) throw new Error("No question is being answered");
     if (!isAbsolute(path)) throw new RequestError(REFUSED, `${path} is no whole path`);
     const place = await truePath(path);
-    if (await this.#isOpen(turn, place, after))
+    if (await turn.allowed.has(place, after))
       return act(place).catch((error) => refuse(error, path));
     const before = after === undefined ? null : await textOf(place);
     const step: Step = {
@@ -513,56 +500,11 @@ export class ProtocolProgram {
     }
   }
 
-  async #isOpen(turn: Turn, place: string, after: string | undefined): Promise<boolean> {
-    const isChange = after !== undefined;
-    if (!(isChange && isSetting(place)) && (await isInside(turn.folder, place))) return true;
-    if (!isChange) return turn.readable.has(place);
-    const now = await textOf(place);
-    return turn.allowedChanges.some((one) => one.path === place && leadsTo(one, now, after));
-  }
-
   end(): void {
     this.#isOver = true;
     this.#options.onOver?.();
     this.#running.end();
   }
-}
-
-/** Whatever a file holds, somebody may change it while the person is asked. */
-const textOf = (path: string) =>
-  readText(path)
-    .catch(async () => (await readPlainFile(path)).toString("latin1"))
-    .catch(() => null);
-
-/** Whoever writes these decides what the program asks about. */
-const isSetting = (place: string) =>
-  place.split(sep).some((name) => programSettings.has(name.toLowerCase()));
-
-/** The places of a command are not among them. */
-async function filesIn(step: Step, folder: string) {
-  const deed = deedOf(step);
-  const placeOf = (path: string) => truePath(wholePath(folder, path));
-  const changes = (deed.kind === "change" ? deed.changes : []).map(
-    async (change): Promise<ShownChange> => {
-      const path = await placeOf(change.path);
-      return { ...change, path, whole: await textOf(path) };
-    },
-  );
-  const shown = await Promise.all(changes);
-  const read = deed.kind === "read" ? await Promise.all(deed.paths.map(placeOf)) : [];
-  return { changes: shown, paths: [...read, ...shown.map(({ path }) => path)] };
-}
-
-/** Some changes name the whole text, others the part that is replaced: the person saw which. */
-function leadsTo(change: ShownChange, before: string | null, after: string): boolean {
-  const [old, now, part, wanted, whole] = [
-    ...[change.before, before, change.after, after, change.whole],
-  ].map((text) => text?.replaceAll("\r\n", "\n"));
-  if (!old || !now?.includes(old)) return part === wanted && (now === whole || now === wanted);
-  const [first = "", ...others] = now.split(old);
-  return (
-    wanted === `${first}${part}${others.join(old)}` || wanted === [first, ...others].join(part)
-  );
 }
 
 /** Programs look at a file before they make it, and tell a missing one by its code. */

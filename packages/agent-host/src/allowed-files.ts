@@ -1,0 +1,84 @@
+// Which files a program may reach while it answers one question: those of its folder, and what the
+// person has said yes to. Places count by where they truly lie.
+
+import { sep } from "node:path";
+import { deedOf } from "./deed.ts";
+import { isInside, readPlainFile, readText, truePath, wholePath } from "./folder.ts";
+import { programSettings } from "./known-programs.ts";
+import type { FileChange, Step } from "./talk.ts";
+
+interface ShownChange extends FileChange {
+  /** What the whole file held when the person was asked; null where there was none. */
+  readonly whole: string | null;
+}
+
+interface ShownFiles {
+  readonly changes: readonly ShownChange[];
+  readonly paths: readonly string[];
+}
+
+export class AllowedFiles {
+  readonly #folder: string;
+  /** Outside the folder. */
+  readonly #readable = new Set<string>();
+  /** Only exactly these. */
+  readonly #changes: ShownChange[] = [];
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  /** What a step is about. The places of a command are not among them. */
+  async filesIn(step: Step): Promise<ShownFiles> {
+    const deed = deedOf(step);
+    const placeOf = (path: string) => truePath(wholePath(this.#folder, path));
+    const changes = (deed.kind === "change" ? deed.changes : []).map(
+      async (change): Promise<ShownChange> => {
+        const path = await placeOf(change.path);
+        return { ...change, path, whole: await textOf(path) };
+      },
+    );
+    const shown = await Promise.all(changes);
+    const read = deed.kind === "read" ? await Promise.all(deed.paths.map(placeOf)) : [];
+    return { changes: shown, paths: [...read, ...shown.map(({ path }) => path)] };
+  }
+
+  /** `shown`: the files of the step when the person was asked. */
+  async add(step: Step, shown: ShownFiles): Promise<void> {
+    // Where a link has another target by now, the yes was for neither.
+    const now = await this.filesIn(step);
+    for (const path of shown.paths) if (now.paths.includes(path)) this.#readable.add(path);
+    this.#changes.push(...shown.changes.filter(({ path }) => now.paths.includes(path)));
+  }
+
+  /** `after` is what the file shall hold; undefined to read it. */
+  async has(place: string, after: string | undefined): Promise<boolean> {
+    const isChange = after !== undefined;
+    if (!(isChange && isSetting(place)) && (await isInside(this.#folder, place))) return true;
+    if (!isChange) return this.#readable.has(place);
+    const now = await textOf(place);
+    return this.#changes.some((one) => one.path === place && leadsTo(one, now, after));
+  }
+}
+
+/** Whatever a file holds, somebody may change it while the person is asked. */
+export const textOf = (path: string) =>
+  readText(path)
+    .catch(async () => (await readPlainFile(path)).toString("latin1"))
+    .catch(() => null);
+
+/** Whoever writes these decides what the program asks about. */
+const isSetting = (place: string) =>
+  place.split(sep).some((name) => programSettings.has(name.toLowerCase()));
+
+/** Some changes name the whole text, others the part that is replaced: the person saw which. */
+function leadsTo(change: ShownChange, before: string | null, after: string): boolean {
+  const [old, now, part, wanted, whole] = [
+    ...[change.before, before, change.after, after, change.whole],
+  ].map((text) => text?.replaceAll("\r\n", "\n"));
+  if (!old || !now?.includes(old)) return part === wanted && (now === whole || now === wanted);
+  const [first = "", ...others] = now.split(old);
+  return (
+    wanted === `${first}${part}${others.join(old)}` || wanted === [first, ...others].join(part)
+  );
+}
