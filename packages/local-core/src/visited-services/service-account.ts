@@ -23,6 +23,7 @@ import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
 import type { Store } from "../store/store.ts";
+import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { RevisionScale } from "./revision-scale.ts";
@@ -84,6 +85,7 @@ const newsTopics: Readonly<Record<string, ((args: Arguments) => CoreTopic) | und
 export class ServiceAccount {
   readonly link: ServiceLink;
   readonly #outbox: ServiceOutbox;
+  readonly #drafts: KeptDrafts;
   readonly #scale = new RevisionScale();
   #shell: WorkspaceShell | null;
   #badge = 0;
@@ -100,6 +102,7 @@ export class ServiceAccount {
   constructor(row: ServiceAccountRow, watch: ServiceAccountWatch) {
     this.row = row;
     this.#watch = watch;
+    this.#drafts = new KeptDrafts(watch.seen, row.key);
     this.#shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(JSON.parse(text) as DomainEvent),
@@ -276,19 +279,13 @@ export class ServiceAccount {
       case "inbox.open": {
         const workspaceId = text(record(JSON.parse(argsText)), "workspaceId");
         const refused = this.#outbox.refused(workspaceId);
-        const drafts = new Map(
-          Object.entries(this.#keptDrafts).flatMap(([streamId, draft]) =>
-            draft?.workspaceId === workspaceId
-              ? [[streamId, optionalText(draft, "text") ?? ""] as const]
-              : [],
-          ),
-        );
+        const drafts = this.#drafts.textsIn(workspaceId);
         if (refused.size + drafts.size === 0) return answer;
         return change<InboxSnapshot>((inbox) => withKeptPreviews(inbox, refused, drafts));
       }
       case "conv.getDraft": {
-        const kept = this.#keptDrafts[text(record(JSON.parse(argsText)), "convStreamId")];
-        return kept ? change<DraftData>((data) => ({ ...data, draft: draftFrom(kept) })) : answer;
+        const draft = this.#drafts.of(text(record(JSON.parse(argsText)), "convStreamId"));
+        return draft === undefined ? answer : change<DraftData>((data) => ({ ...data, draft }));
       }
       default:
         return answer;
@@ -388,15 +385,8 @@ export class ServiceAccount {
     return answer;
   }
 
-  get #keptDrafts(): Record<string, Arguments | undefined> {
-    return JSON.parse(this.#watch.seen.get(this.row.key, "drafts") ?? "{}");
-  }
-
-  #keepDraft(streamId: string, draft: Arguments | undefined): void {
-    const kept = this.#keptDrafts;
-    if (!draft && !kept[streamId]) return;
-    this.#watch.seen.keep(this.row.key, "drafts", JSON.stringify({ ...kept, [streamId]: draft }));
-    if (!draft) return;
+  #keepDraft(streamId: string, draft: Arguments): void {
+    this.#drafts.keep(streamId, draft);
     const preview = optionalText(draft, "text") ?? "";
     const news = { draft: { convStreamId: streamId, preview } };
     // Another window may show the same message box.
@@ -406,15 +396,16 @@ export class ServiceAccount {
 
   /** What the service still holds must not come back if there is no connection. */
   #clearDraft({ workspaceId, convStreamId }: Arguments): void {
-    const empty = { workspaceId, convStreamId, text: "", entities: [] };
-    this.#keepDraft(String(convStreamId), this.link.state === "connected" ? undefined : empty);
+    const streamId = String(convStreamId);
+    if (this.link.state === "connected") this.#drafts.forget(streamId);
+    else this.#keepDraft(streamId, { workspaceId, convStreamId, text: "", entities: [] });
   }
 
   async #sendDrafts(): Promise<void> {
-    for (const [streamId, draft] of Object.entries(this.#keptDrafts)) {
+    for (const [streamId, draft] of Object.entries(this.#drafts.all)) {
       const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
       if (answer === offline) return;
-      this.#keepDraft(streamId, undefined);
+      this.#drafts.forget(streamId);
     }
   }
 
@@ -485,14 +476,5 @@ export const offlineFailure = (): never => {
 };
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });
-
-function draftFrom(args: Arguments): DraftData["draft"] {
-  const content = optionalText(args, "text") ?? "";
-  const quote = optionalText(args, "quote");
-  const reply_to = (args.replyTo ?? null) as NonNullable<DraftData["draft"]>["reply_to"];
-  if (content === "" && quote === null && reply_to === null) return null;
-  const entities = (args.entities ?? []) as NonNullable<DraftData["draft"]>["entities"];
-  return { text: content, entities, quote, reply_to };
-}
 
 const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
