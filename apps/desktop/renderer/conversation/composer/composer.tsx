@@ -47,7 +47,6 @@ import { useDraftText } from "./draft-text.ts";
 import { DropHint } from "./drop-hint.tsx";
 import { useFileDropZone } from "./drop-zone.ts";
 import { composerBox } from "./frame.tsx";
-import { useMentionCandidates } from "./mention-candidates.ts";
 import {
   isReadFromRight,
   mentionEdgeForArrow,
@@ -55,14 +54,8 @@ import {
   validMentionRanges,
 } from "./mention-edits.ts";
 import { MentionMenu, mentionOptionId } from "./mention-menu.tsx";
-import {
-  allMentionWord,
-  type ComposerSurface,
-  findMentionQuery,
-  isGroupLikeKind,
-  type MentionCandidate,
-  type MentionMember,
-} from "./mention-query.ts";
+import { type ComposerSurface, isGroupLikeKind, type MentionMember } from "./mention-query.ts";
+import { useMentioning } from "./mentioning.ts";
 import { outgoingOf } from "./outgoing.ts";
 import { usePasting } from "./pasting.ts";
 import { makeQuote } from "./quotes.ts";
@@ -128,7 +121,7 @@ export function MessageComposer(props: MessageComposerProps) {
     sendDisabled = false,
     onJumpToMessage,
   } = props;
-  const { t, locale } = useI18n();
+  const { t } = useI18n();
   const workbench = useWorkbenchActions();
   const isGroupLike = isGroupLikeKind(surface);
   const placeholder = usePlaceholder(props);
@@ -137,15 +130,15 @@ export function MessageComposer(props: MessageComposerProps) {
   const menuId = useId();
 
   const [focused, setFocused] = useState(false);
-  const [mentionArmed, setMentionArmed] = useState(false);
+  const [offersMentions, setOffersMentions] = useState(false);
   const stored = useFirstDraft(convStreamId, coreDraft);
   const read = (kept: typeof stored): DraftContent => {
     const content = contentOf(kept);
     return isGroupLike ? content : { ...content, replyTo: null };
   };
   const [first] = useState(() => read(stored));
-  const draft = useDraftText(first, () => setMentionArmed(false));
-  const { area, text, ranges, caret } = draft;
+  const draft = useDraftText(first, () => setOffersMentions(false));
+  const { area, text, ranges } = draft;
   const [quotes, setQuotes] = useState(first.quotes);
   const [replyTo, setReplyTo] = useState(first.replyTo);
   const place = { workspaceId, convStreamId };
@@ -171,46 +164,15 @@ export function MessageComposer(props: MessageComposerProps) {
   const staging = useStaging(place, staged);
   const { files } = staging;
 
-  const menu = useMentionCandidates({
+  const mentioning = useMentioning({
     surface,
     members,
     canMentionAll,
-    text,
-    ranges,
-    caret,
-    isTyping: isGroupLike && focused && mentionArmed,
+    draft,
+    isOffered: focused && offersMentions,
+    setIsOffered: setOffersMentions,
   });
-  const { candidates } = menu;
-  const insertMention = (candidate: MentionCandidate | undefined) => {
-    if (!candidate) return;
-    const { kind, id, name: shownName } = candidate;
-    const found = findMentionQuery(text, caret, ranges);
-    if (!found) return;
-    const name = kind === "all" ? allMentionWord(locale) : shownName;
-    const offset = found.triggerOffset;
-    const mention = { type: "mention", kind, id, name, offset, length: name.length + 1 } as const;
-    draft.edit(offset, caret, `@${name} `, mention);
-    setMentionArmed(false);
-  };
-  const pressMentionButton = () => {
-    if (candidates.length > 0) {
-      menu.dismiss();
-      return;
-    }
-    const element = area.current;
-    if (!element) return;
-    element.focus();
-    menu.offer();
-    setFocused(true);
-    const { selectionStart, selectionEnd } = element;
-    const hasQuery =
-      selectionStart === selectionEnd && findMentionQuery(text, selectionStart, ranges);
-    if (!hasQuery) {
-      const needsBlank = /[A-Za-z\d_.@-]$/.test(text.slice(0, selectionStart));
-      draft.edit(selectionStart, selectionEnd, needsBlank ? " @" : "@");
-    }
-    setMentionArmed(true);
-  };
+  const isMentioning = mentioning.candidates.length > 0;
 
   const [voiceUsed, setVoiceUsed] = useState(false);
   const voice = useVoiceInput({
@@ -282,18 +244,9 @@ export function MessageComposer(props: MessageComposerProps) {
     recorder.dismissProblem();
   };
 
-  const onMenuKey = (event: KeyboardEvent): boolean => {
-    if (candidates.length === 0) return false;
-    if (event.key === "ArrowDown") menu.step(1);
-    else if (event.key === "ArrowUp") menu.step(-1);
-    else if (event.key === "Enter" || event.key === "Tab") insertMention(menu.active);
-    else if (event.key === "Escape") menu.dismiss();
-    else return false;
-    return true;
-  };
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (isComposingEvent(event.nativeEvent)) return;
-    if (onMenuKey(event)) {
+    if (mentioning.takesKey(event)) {
       event.preventDefault();
       event.stopPropagation();
       return;
@@ -317,7 +270,7 @@ export function MessageComposer(props: MessageComposerProps) {
       event.preventDefault();
       event.currentTarget.setSelectionRange(edge, edge);
       draft.setCaret(edge);
-      setMentionArmed(false);
+      setOffersMentions(false);
     } else if (key === "Enter" && !shiftKey) {
       event.preventDefault();
       send();
@@ -367,7 +320,6 @@ export function MessageComposer(props: MessageComposerProps) {
     if (!isCovered() && workbench.takeJustSelected(convStreamId)) area.current?.focus();
   }, [workbench, convStreamId, area, arrivals]);
 
-  const isMentioning = candidates.length > 0;
   return (
     <div
       ref={frame}
@@ -378,9 +330,9 @@ export function MessageComposer(props: MessageComposerProps) {
       {!isRecording && (
         <MentionMenu
           menuId={menuId}
-          candidates={candidates}
-          activeIndex={menu.activeIndex}
-          onSelect={insertMention}
+          candidates={mentioning.candidates}
+          activeIndex={mentioning.activeIndex}
+          onSelect={mentioning.insert}
         />
       )}
       <div
@@ -427,13 +379,12 @@ export function MessageComposer(props: MessageComposerProps) {
             aria-autocomplete={isGroupLike ? "list" : undefined}
             aria-controls={isMentioning ? menuId : undefined}
             aria-activedescendant={
-              isMentioning ? mentionOptionId(menuId, menu.activeIndex) : undefined
+              isMentioning ? mentionOptionId(menuId, mentioning.activeIndex) : undefined
             }
             {...draft.handlers}
             onChange={(event) => {
               draft.handlers.onChange(event);
-              setMentionArmed(true);
-              menu.offer();
+              setOffersMentions(true);
             }}
             onKeyDown={onKeyDown}
             onPaste={onPaste}
@@ -444,7 +395,7 @@ export function MessageComposer(props: MessageComposerProps) {
             // Whatever comes of the question for a file, people go on with their text.
             onAttach={() => area.current?.focus()}
             onFiles={(chosen) => void staging.stageFiles(chosen)}
-            onMention={isGroupLike ? pressMentionButton : undefined}
+            onMention={isGroupLike ? mentioning.press : undefined}
             isMentioning={isMentioning}
             canSend={canSendNow({ text, ranges, quotes, replyTo })}
             sendDisabled={sendDisabled}

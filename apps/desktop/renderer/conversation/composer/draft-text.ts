@@ -21,6 +21,8 @@ const deletions = {
   deleteContentForward: "delete",
 } as const;
 
+export type DraftText = ReturnType<typeof useDraftText>;
+
 /** `onCaretMove` hears of moves that no typing has caused. */
 export function useDraftText(
   first: { readonly text: string; readonly ranges: MentionRanges },

@@ -95,6 +95,19 @@ test("A mention is chosen by keys and leaves as a part of the text", async () =>
   });
 });
 
+test("Names that were sent away come back with the next letter, or with their button", async () => {
+  const moss = page.getByRole("option", { name: /Moss/ });
+  await composer().click();
+  await userEvent.keyboard("@m{Escape}");
+  await expect.element(moss).not.toBeInTheDocument();
+  await userEvent.keyboard("o");
+  await expect.element(moss).toBeVisible();
+  await userEvent.keyboard("{Escape}");
+  await page.getByRole("button", { name: "Mention (@)" }).click();
+  await expect.element(moss).toBeVisible();
+  await expect.element(composer()).toHaveValue("@mo");
+});
+
 test("Only what is shown of a long answer counts for folding it", async () => {
   const long = "The pears are ripe. ".repeat(100);
   core.answers["conv.open"] = groupSnapshot([
