@@ -19,7 +19,9 @@ import { composerNear } from "../../design/focus.ts";
 import { isComposingEvent, matchesShortcut } from "../../design/keys.ts";
 import { isFreeEscape } from "../../design/panel-escape.ts";
 import { useI18n } from "../../i18n/provider.tsx";
+import { useMessageMenu } from "./menu-opening.ts";
 import type { MessageActions } from "./message-actions.ts";
+import { selectedText, useCopyOfMessage } from "./message-copying.ts";
 import type { PageOutcome } from "./older-pages.ts";
 
 interface ListKeyboardOptions {
@@ -46,13 +48,6 @@ function watchTab(event: globalThis.KeyboardEvent): void {
   });
 }
 
-function selectedText(): string {
-  return getSelection()?.toString().trim() ?? "";
-}
-
-const ownMenu =
-  "a[href], img, input, textarea, select, [contenteditable]:not([contenteditable=false])";
-
 const composedLanguages = /^(?:ja|ko|zh)/;
 
 const controls =
@@ -78,16 +73,14 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const { copy } = useCopied();
   const [chosen, setChosen] = useState<string | null>(null);
   const [picking, setPicking] = useState(false);
-  const [menuFor, setMenuFor] = useState<string | null>(null);
   const lastChosen = useRef<string | null>(null);
   /** The first message when an older page was asked for by going up. */
   const goingUpFrom = useRef<string | null>(null);
   const reactAfterMenu = useRef<string | null>(null);
-  const pressedSelection = useRef(false);
   const idsBefore = useRef(ids);
-  const menuTrigger = useRef<HTMLDivElement>(null);
 
   const rowId = (id: string) => `${listId}-${id}`;
+  const menu = useMessageMenu({ listRef, chosen, actionsOf, rowId });
   const isDrawn = chosen !== null && (chosen === rootId || options.drawn.includes(chosen));
   const isKnown = (id: string) => id === rootId || ids.includes(id);
   const choose = (id: string | null, { scroll = true } = {}) => {
@@ -168,23 +161,7 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   }, [ids]);
 
   const chosenActions = chosen === null ? null : actionsOf(chosen);
-  useEffect(() => {
-    const text = chosenActions?.text;
-    if (!text) return undefined;
-    const isOurs = () => document.activeElement === listRef.current && selectedText() === "";
-    const onCopy = (event: ClipboardEvent) => {
-      if (!isOurs()) return;
-      event.clipboardData?.setData("text/plain", text);
-      event.preventDefault();
-    };
-    const onBeforeCopy = (event: Event) => isOurs() && event.preventDefault();
-    document.addEventListener("copy", onCopy);
-    document.addEventListener("beforecopy", onBeforeCopy);
-    return () => {
-      document.removeEventListener("copy", onCopy);
-      document.removeEventListener("beforecopy", onBeforeCopy);
-    };
-  }, [chosenActions?.text, listRef]);
+  useCopyOfMessage(listRef, chosenActions?.text);
 
   const onFocus = (event: FocusEvent) => {
     if (event.target !== event.currentTarget || chosen !== null) return;
@@ -234,12 +211,8 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   };
 
   const onPointerDown = (event: PointerEvent) => {
-    const target = event.target as Element;
-    const isSecondary = event.button === 2 || (event.button === 0 && event.ctrlKey);
-    const selection = getSelection();
-    pressedSelection.current =
-      isSecondary && selectedText() !== "" && selection?.containsNode(target, true) === true;
-    if (target.closest("[data-key-bar]")) return;
+    menu.notePress(event);
+    if ((event.target as Element).closest("[data-key-bar]")) return;
     setChosen(null);
     lastChosen.current = null;
     goingUpFrom.current = null;
@@ -252,32 +225,6 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
   const onClick = ({ target }: MouseEvent) => {
     const isIdle = !(target as Element).closest(`${controls}, img, video`) && selectedText() === "";
     if (isIdle && composedLanguages.test(locale)) composerNear(listRef.current)?.focus();
-  };
-
-  const onContextMenu = (event: MouseEvent) => {
-    const target = event.target as Element;
-    // The key for menus is the list's, and means the chosen message.
-    const isByKey = target === listRef.current && event.button !== 2;
-    const id = isByKey
-      ? (chosen ?? undefined)
-      : target.closest<HTMLElement>("[data-message-id]")?.dataset.messageId;
-    const actions = id === undefined ? null : actionsOf(id);
-    if (id === undefined || !actions || pressedSelection.current || target.closest(ownMenu)) return;
-    const { reply, quote, thread, threadWindow, react, text } = actions;
-    if (!reply && !quote && !thread && !threadWindow && !react && !text) return;
-    event.preventDefault();
-    getSelection()?.removeAllRanges();
-    setMenuFor(id);
-    const row = isByKey && document.getElementById(rowId(id))?.getBoundingClientRect();
-    const { x: clientX, y: clientY } = row || { x: event.clientX, y: event.clientY };
-    menuTrigger.current?.dispatchEvent(
-      new globalThis.MouseEvent("contextmenu", {
-        bubbles: true,
-        cancelable: true,
-        clientX,
-        clientY,
-      }),
-    );
   };
 
   const rowProps = (id: string) => {
@@ -314,16 +261,16 @@ export function useMessageListKeyboard(options: ListKeyboardOptions) {
     },
     onKeyDown,
     onPointerDown,
-    onContextMenu,
+    onContextMenu: menu.onContextMenu,
     rowProps,
     chosen,
     chosenActions,
     picking,
     setPicking: closePicking,
-    menuTrigger,
-    menuActions: menuFor === null ? null : actionsOf(menuFor),
+    menuTrigger: menu.trigger,
+    menuActions: menu.openFor === null ? null : actionsOf(menu.openFor),
     reactFromMenu: () => {
-      reactAfterMenu.current = menuFor;
+      reactAfterMenu.current = menu.openFor;
     },
     onMenuClosed: () => {
       const id = reactAfterMenu.current;
