@@ -15,8 +15,8 @@ import {
 import { safeFileName } from "../files/names.ts";
 import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { filesIn, type NewFiles, newFiles, stateOf } from "../teammates/minds/new-files.ts";
-import { wishOf } from "../teammates/minds/program-wish.ts";
 import { trueChange } from "./file-wish.ts";
+import { wishOf } from "./program-wish.ts";
 
 export interface Attachment {
   readonly key: string;

@@ -10,8 +10,8 @@ import { paintOverBudgetNotice } from "../chart-notice.ts";
 import { type LabelBlock, measureLabel } from "../labels/label-block.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { paintRadialChart } from "../radial/radial-chart.ts";
-import { checkHierarchyLayout, type HierarchyNode } from "../statistics/hierarchy.ts";
 import { paletteColor } from "../styles/series-colors.ts";
+import { checkHierarchyLayout, type HierarchyNode } from "./hierarchy.ts";
 
 export interface HierarchyPlot {
   readonly rect: Rect;

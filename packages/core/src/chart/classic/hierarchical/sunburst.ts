@@ -6,7 +6,7 @@ import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
 import { chartAngle, type Ring, traceSlice } from "../radial/slices.ts";
-import type { HierarchyNode } from "../statistics/hierarchy.ts";
+import type { HierarchyNode } from "./hierarchy.ts";
 import { paintHierarchyChart } from "./hierarchy-chart.ts";
 
 /** Radians; what is narrower cannot be seen. */

@@ -5,8 +5,8 @@ import type { Context2d } from "../../../canvas/context-2d.ts";
 import type { Rect } from "../../../drawingml/drawing-records.ts";
 import type { ChartModel } from "../../chart-model.ts";
 import { type LabelBlock, paintLabel } from "../labels/label-block.ts";
-import type { HierarchyNode } from "../statistics/hierarchy.ts";
 import { traceRect } from "../styles/area-fill.ts";
+import type { HierarchyNode } from "./hierarchy.ts";
 import { paintHierarchyChart } from "./hierarchy-chart.ts";
 
 /** Points between a label and the edges of its rectangle. */

@@ -3,7 +3,7 @@ import { homedir, tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Step } from "@orvane/agent-host";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { AgentFolder } from "../../computer/agent-folder.ts";
+import { AgentFolder } from "./agent-folder.ts";
 
 const home = mkdtempSync(join(tmpdir(), "orvane-wish-"));
 const folder = join(home, "work");

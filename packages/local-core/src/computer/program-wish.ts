@@ -3,8 +3,8 @@
 
 import { dirname, relative } from "node:path";
 import type { Deed } from "@orvane/agent-host";
-import { changeInput, type TrueChange } from "../../computer/file-wish.ts";
-import type { ComputerWish } from "./mind.ts";
+import type { ComputerWish } from "../teammates/minds/mind.ts";
+import { changeInput, type TrueChange } from "./file-wish.ts";
 
 export type TrueDeed =
   | Exclude<Deed, { kind: "change" }>
