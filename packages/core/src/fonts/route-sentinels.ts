@@ -7,6 +7,7 @@ import { joinBytes } from "../join-bytes.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { acquireRegisteredFace, awaitFaceLoad, releaseRegisteredFaces } from "./face-registry.ts";
 import { canCreateFontFaces } from "./font-set.ts";
+import { MEASURING_SIZE_PX } from "./measuring-size.ts";
 import { writeFont } from "./tables/write-font.ts";
 
 export interface RouteSentinel {
@@ -18,10 +19,8 @@ export interface RouteSentinel {
   readonly inkDown: number;
 }
 
-const UNITS_PER_EM = 1024;
-
-/** At this font size a unit of the sentinels is a pixel. */
-export const sentinelMeasuringSizePx = UNITS_PER_EM;
+/** Where texts are measured, a unit of the sentinels is a pixel. */
+const UNITS_PER_EM = MEASURING_SIZE_PX;
 
 export const ROUTE_SENTINELS: readonly [RouteSentinel, RouteSentinel] = [
   {
@@ -74,7 +73,7 @@ function sentinelBytes(sentinel: RouteSentinel): Uint8Array<ArrayBuffer> {
 export function measureRouteSentinels(context: Context2d): boolean {
   try {
     return ROUTE_SENTINELS.every(({ family, advance, ascent, descent, inkUp }) => {
-      context.font = `${sentinelMeasuringSizePx}px ${cssFamilyName(family)}`;
+      context.font = `${MEASURING_SIZE_PX}px ${cssFamilyName(family)}`;
       const measured = context.measureText("A");
       return (
         Math.abs(measured.width - advance) <= 0.01 &&

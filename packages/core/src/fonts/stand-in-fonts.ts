@@ -8,6 +8,7 @@ import { waitForFace } from "./face-registry.ts";
 import { classifyFamily } from "./family-class.ts";
 import { normalizeFamilyKey } from "./family-key.ts";
 import { defaultFontSet } from "./font-set.ts";
+import { MEASURING_SIZE_PX } from "./measuring-size.ts";
 import { isSymbolFont, mapSymbolFontText } from "./symbol-font.ts";
 
 /** The text of a stylesheet. */
@@ -237,7 +238,7 @@ export function isFamilyInstalled(family: string): boolean {
   const context = createSurface(1, 1)?.context;
   const [one, other] = ["monospace", "serif"].map((generic) => {
     if (!context) return 0;
-    context.font = `64px ${cssFamilyName(family)}, ${generic}`;
+    context.font = `${MEASURING_SIZE_PX}px ${cssFamilyName(family)}, ${generic}`;
     return context.measureText("Will it mix?").width;
   });
   const answer = one === other;

@@ -1,9 +1,8 @@
-// How wide and high a text is. A canvas rounds the height of a font and the ink of its
-// letters to whole pixels, which is too coarse for lines of text; so everything is
-// measured enlarged. Where there is no canvas every character counts half an em, which
+// How wide and high a text is. Where there is no canvas every character counts half an em, which
 // keeps layout testable without any font.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
 import type { MeasureRequest, TextMeasurement, TextMeasurer } from "./shaping-records.ts";
@@ -19,9 +18,6 @@ export const estimatingTextMeasurer: TextMeasurer = {
   namedFamiliesDraw: () => false,
   lineHeightRatio: () => undefined,
 };
-
-/** Pixels for one unit of the answers. */
-export const MEASURING_SCALE = 16;
 
 export interface CanvasMeasuring {
   /** The measurer's own: whoever else sets its font spoils what is measured later. */
@@ -41,8 +37,9 @@ export function createCanvasTextMeasurer({
   return {
     fingerprint: "canvas",
     measure(request) {
-      setFormat(request);
-      return readMetrics(measureText(context, request.text));
+      const ptPerPx = request.fontSizePt / MEASURING_SIZE_PX;
+      setFormat(request, ptPerPx);
+      return readMetrics(measureText(context, request.text), ptPerPx);
     },
     namedFamiliesDraw,
     lineHeightRatio,
@@ -50,7 +47,9 @@ export function createCanvasTextMeasurer({
 }
 
 /** Setting a font is dear, and most texts have the one before's. */
-function createFormatSetter(context: Context2d): (request: MeasureRequest) => void {
+function createFormatSetter(
+  context: Context2d,
+): (request: MeasureRequest, ptPerPx: number) => void {
   // Some machines would round advances without this.
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
@@ -60,20 +59,21 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
   let kerning: CanvasFontKerning | undefined;
   let lang: string | undefined;
 
-  return ({ fontRoute, fontSizePt, weight, style, letterSpacingPt, kerning: kerns }) => {
+  return ({ fontRoute, weight, style, letterSpacingPt, kerning: kerns }, ptPerPx) => {
     const wantedLang = fontRoute.lang ?? "inherit";
     if (hasLanguage && wantedLang !== lang) {
       languageContext.lang = wantedLang;
       lang = wantedLang;
     }
-    const wantedFont = routeCanvasFont(fontRoute, fontSizePt * MEASURING_SCALE, weight, style);
+    const wantedFont = routeCanvasFont(fontRoute, MEASURING_SIZE_PX, weight, style);
     if (wantedFont !== font) {
       context.font = wantedFont;
       font = wantedFont;
     }
-    if (letterSpacingPt !== spacing) {
-      context.letterSpacing = `${letterSpacingPt * MEASURING_SCALE}px`;
-      spacing = letterSpacingPt;
+    const wantedSpacing = letterSpacingPt === 0 ? 0 : letterSpacingPt / ptPerPx;
+    if (wantedSpacing !== spacing) {
+      context.letterSpacing = `${wantedSpacing}px`;
+      spacing = wantedSpacing;
     }
     const wantedKerning = kerns === undefined ? "auto" : kerns ? "normal" : "none";
     if (wantedKerning !== kerning) {
@@ -83,16 +83,16 @@ function createFormatSetter(context: Context2d): (request: MeasureRequest) => vo
   };
 }
 
-function readMetrics(metrics: TextMetrics): TextMeasurement {
+function readMetrics(metrics: TextMetrics, ptPerPx: number): TextMeasurement {
   return {
-    advancePt: metrics.width / MEASURING_SCALE,
-    ascentPt: metrics.fontBoundingBoxAscent / MEASURING_SCALE,
-    descentPt: metrics.fontBoundingBoxDescent / MEASURING_SCALE,
+    advancePt: metrics.width * ptPerPx,
+    ascentPt: metrics.fontBoundingBoxAscent * ptPerPx,
+    descentPt: metrics.fontBoundingBoxDescent * ptPerPx,
     inkBounds: {
-      xMinPt: -metrics.actualBoundingBoxLeft / MEASURING_SCALE,
-      xMaxPt: metrics.actualBoundingBoxRight / MEASURING_SCALE,
-      ascentPt: metrics.actualBoundingBoxAscent / MEASURING_SCALE,
-      descentPt: metrics.actualBoundingBoxDescent / MEASURING_SCALE,
+      xMinPt: -metrics.actualBoundingBoxLeft * ptPerPx,
+      xMaxPt: metrics.actualBoundingBoxRight * ptPerPx,
+      ascentPt: metrics.actualBoundingBoxAscent * ptPerPx,
+      descentPt: metrics.actualBoundingBoxDescent * ptPerPx,
     },
     horizontalInkBoundsAreTight: true,
   };

@@ -5,12 +5,9 @@
 import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { cssFamilyName } from "@orvane/core/fonts/css-family";
 import { parseFontFamilyList } from "@orvane/core/fonts/family-list";
+import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { type CanvasFactory, createProbeContext } from "@orvane/core/fonts/probe-context";
-import {
-  measureRouteSentinels,
-  ROUTE_SENTINELS,
-  sentinelMeasuringSizePx,
-} from "@orvane/core/fonts/route-sentinels";
+import { measureRouteSentinels, ROUTE_SENTINELS } from "@orvane/core/fonts/route-sentinels";
 import { withFewerMarks } from "@orvane/core/text/fewer-marks";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import type { TextMeasurer } from "./shaping-records.ts";
@@ -57,7 +54,7 @@ export function createGlyphDrawProbe(
     if (last?.fontRoute === fontRoute && last.weight === weight && last.style === style)
       return last;
     const { familyList } = fontRoute;
-    const format = `${style} ${weight} ${sentinelMeasuringSizePx}px`;
+    const format = `${style} ${weight} ${MEASURING_SIZE_PX}px`;
     const key = `${format} ${familyList}`;
     const { families, answers } = lists.get(key) ?? {
       families: namedFamilies(familyList),

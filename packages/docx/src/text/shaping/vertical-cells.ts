@@ -4,12 +4,12 @@
 // far it is moved from the middle of the line.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
+import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { createProbeContext } from "@orvane/core/fonts/probe-context";
 import { inFullCells } from "@orvane/core/text/full-cells";
 import { graphemeClusterOffsets } from "@orvane/core/text/grapheme-clusters";
 import { verticalOrientationOf } from "@orvane/core/text/unicode/character-properties";
 import { verticalFormOf } from "@orvane/core/text/unicode/vertical-forms";
-import { MEASURING_SCALE } from "./canvas-text-measurer.ts";
 import type {
   VerticalCell,
   VerticalGlyphMeasurement,
@@ -30,7 +30,7 @@ export function createVerticalGlyphMeasurement(owner?: Context2d): VerticalGlyph
     const known = rulers.get(key);
     if (known) return known;
     if (rulers.size >= RULERS_KEPT) rulers.clear();
-    const ruler = canvasRuler(context, () => {
+    const ruler = canvasRuler(context, sizeOf(format), () => {
       if (active === ruler) return;
       setFormat(context, format);
       active = ruler;
@@ -69,17 +69,19 @@ interface Ruler {
 }
 
 const sizeInFont = /\d+(?:\.\d+)?(?=px)/;
+const sizeOf = ({ font }: RulerFormat) => Number(sizeInFont.exec(font)?.[0] ?? 0);
 
 function setFormat(context: Context2d, { font, lang, fontKerning }: RulerFormat): void {
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   if (languageContext.lang !== undefined) languageContext.lang = lang ?? "inherit";
-  context.font = font.replace(sizeInFont, (size) => String(Number(size) * MEASURING_SCALE));
+  context.font = font.replace(sizeInFont, String(MEASURING_SIZE_PX));
   context.fontKerning = fontKerning;
 }
 
 /** `prepare` gives the context the ruler's format, which others may have changed. */
-function canvasRuler(context: Context2d, prepare: () => void): Ruler {
+function canvasRuler(context: Context2d, size: number, prepare: () => void): Ruler {
+  const scale = size / MEASURING_SIZE_PX;
   const measure = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline) => {
     prepare();
     context.textAlign = align;
@@ -89,20 +91,20 @@ function canvasRuler(context: Context2d, prepare: () => void): Ruler {
   const inkOf = (text: string, align: CanvasTextAlign, baseline: CanvasTextBaseline): Ink => {
     const metrics = measure(text, align, baseline);
     return {
-      left: metrics.actualBoundingBoxLeft / MEASURING_SCALE,
-      right: metrics.actualBoundingBoxRight / MEASURING_SCALE,
-      ascent: metrics.actualBoundingBoxAscent / MEASURING_SCALE,
-      descent: metrics.actualBoundingBoxDescent / MEASURING_SCALE,
+      left: metrics.actualBoundingBoxLeft * scale,
+      right: metrics.actualBoundingBoxRight * scale,
+      ascent: metrics.actualBoundingBoxAscent * scale,
+      descent: metrics.actualBoundingBoxDescent * scale,
     };
   };
   return {
-    width: rememberShort((text) => measure(text, "left", "alphabetic").width / MEASURING_SCALE),
+    width: rememberShort((text) => measure(text, "left", "alphabetic").width * scale),
     ink: (text) => inkOf(text, "left", "alphabetic"),
     centredInk: rememberShort((text) => inkOf(text, "center", "middle")),
     baselineDrop: rememberShort((text) => {
       const metrics = measure(text, "left", "alphabetic");
       const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = metrics;
-      return (ascent - descent) / 2 / MEASURING_SCALE;
+      return ((ascent - descent) / 2) * scale;
     }),
   };
 }
@@ -124,8 +126,8 @@ function rememberShort<Value>(measure: (text: string) => Value): (text: string) 
   };
 }
 
-function estimatingRuler({ font }: RulerFormat): Ruler {
-  const size = Number(sizeInFont.exec(font)?.[0] ?? 0);
+function estimatingRuler(format: RulerFormat): Ruler {
+  const size = sizeOf(format);
   return {
     width: (text) => Array.from(text).length * size * 0.5,
     ink: () => undefined,
