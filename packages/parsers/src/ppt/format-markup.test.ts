@@ -3,10 +3,9 @@ import { child } from "../xml/xml-element.ts";
 import { lettersMarkup, paragraphMarkup } from "./format-markup.ts";
 
 test("numbers are not set in the font of the sign that the bullet had before", () => {
-  const fonts = [{ name: "Wingdings", isSymbol: true }];
   const bullet = { hasBullet: true, bulletHasFont: true, bulletFont: 0 };
   const sources = {
-    fonts,
+    fonts: ["Wingdings"],
     schemeColor: () => undefined,
     schemeHex: () => undefined,
     bulletPictures: [],

@@ -11,15 +11,10 @@ import type { TextLevel } from "./text-levels.ts";
 
 export const EMU_PER_UNIT = 914_400 / 576;
 
-export interface DeckFont {
-  readonly name: string;
-  /** Its letters go by numbers of their own. */
-  readonly isSymbol: boolean;
-}
-
 /** What formats refer to by number. */
 export interface FormatSources {
-  readonly fonts: readonly (DeckFont | undefined)[];
+  /** Their names. */
+  readonly fonts: readonly (string | undefined)[];
   readonly schemeColor: SchemeColor;
   /** What a place in the scheme looks like, as RRGGBB. */
   readonly schemeHex: (index: number) => string | undefined;
@@ -49,7 +44,7 @@ export function lettersMarkup(
   more: readonly XmlElement[] = [],
 ): XmlElement {
   const font = (kind: string, index: number | undefined) => {
-    const typeface = index === undefined ? undefined : sources.fonts[index]?.name;
+    const typeface = index === undefined ? undefined : sources.fonts[index];
     return typeface === undefined ? undefined : element(kind, { typeface });
   };
   return element(
@@ -190,7 +185,7 @@ function bulletMarkup(
   return [
     color ? element("a:buClr", {}, color) : element("a:buClrTx"),
     size > 0 ? valueElement("a:buSzPct", size * 1000) : valueElement("a:buSzPts", -size * 100),
-    font ? element("a:buFont", { typeface: font.name }) : element("a:buFontTx"),
+    font ? element("a:buFont", { typeface: font }) : element("a:buFontTx"),
     numbering
       ? element("a:buAutoNum", {
           type: numberings[numbering.scheme] ?? "arabicPeriod",

@@ -14,7 +14,7 @@ import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
-import { type DeckFont, EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
+import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
@@ -48,7 +48,7 @@ export class PptParts implements OfficeParts {
   /** What programs from 2000 on have added to the deck as a whole. */
   readonly #newerFacts: PptRecord | undefined;
   readonly #bulletPictures: readonly (LinkedPicture | undefined)[];
-  readonly #fonts: readonly (DeckFont | undefined)[];
+  readonly #fonts: readonly (string | undefined)[];
   readonly #fontFiles: readonly FontFile[];
   readonly #links: ReadonlyMap<number, string>;
   /** By their parts. */
@@ -375,12 +375,11 @@ const textStyles = [
   ["p:otherStyle", textKind.other],
 ] as const;
 
-function readFonts(list: PptRecord | undefined): (DeckFont | undefined)[] {
-  const fonts: (DeckFont | undefined)[] = [];
+function readFonts(list: PptRecord | undefined): (string | undefined)[] {
+  const fonts: (string | undefined)[] = [];
   for (const { instance, data } of list?.all(pptType.font) ?? []) {
-    const bytes = new StreamBytes(data);
-    const name = bytes.text(0, 32).replace(/\0.*$/s, "");
-    if (name) fonts[instance] = { name, isSymbol: bytes.byte(64) === 2 };
+    const name = new StreamBytes(data).text(0, 32).replace(/\0.*$/s, "");
+    if (name) fonts[instance] = name;
   }
   return fonts;
 }
@@ -397,11 +396,11 @@ const HEAVY = 600;
 /** The files of a font follow it. Their headers, the same as in newer decks, tell the face. */
 function readFontFiles(
   list: PptRecord | undefined,
-  fonts: readonly (DeckFont | undefined)[],
+  fonts: readonly (string | undefined)[],
 ): FontFile[] {
   let family: string | undefined;
   return (list?.children ?? []).flatMap(({ type, instance, data }, index): FontFile[] => {
-    if (type === pptType.font) family = fonts[instance]?.name;
+    if (type === pptType.font) family = fonts[instance];
     if (type !== pptType.fontFile || family === undefined) return [];
     const bytes = new StreamBytes(data);
     const [isItalic, isBold] = [bytes.byte(27) !== 0, bytes.long(28) >= HEAVY];
