@@ -1,7 +1,6 @@
 // The account and the workspace, in one place. Each page is a tab with a name of its
 // own, by which menus and links open it.
 
-import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import {
   AppWindow,
   Building2,
@@ -37,6 +36,7 @@ import { BrowsersSettings } from "../computers/browsers.tsx";
 import { ComputersSettings } from "../computers/computers-settings.tsx";
 import { MyComputerSettings } from "../computers/my-computer.tsx";
 import { ConnectorsSettings } from "../connectors/connectors-page.tsx";
+import { LegalLinks } from "../legal-links.tsx";
 import { useThemeChoice } from "../saved-theme.ts";
 import { useUpdateState } from "../updates/use-updates.ts";
 import { useAccountChange } from "../workbench/accounts.tsx";
@@ -164,38 +164,15 @@ function SettingsNav({ current, currentEntry }: SettingsNavProps) {
     >
       {group(t("settings.account.title"), accountEntries)}
       {group(workspace?.name ?? t("workspace.loading"), workspaceEntries)}
-      <LegalLinks />
+      {/* biome-ignore lint/a11y/useSemanticElements: links beside the navigation, not a form's part */}
+      <div
+        role="group"
+        aria-label={t("common.legal.title")}
+        className="mt-auto flex flex-col px-2 text-muted-foreground text-xs"
+      >
+        <LegalLinks className="py-1 hover:text-foreground hover:underline" />
+      </div>
     </nav>
-  );
-}
-
-const legalPages = [
-  ["terms", "/terms-of-service"],
-  ["privacy", "/privacy-policy"],
-  ["refunds", "/refund-cancellation-policy"],
-] as const;
-
-function LegalLinks() {
-  const { t } = useI18n();
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: links beside the navigation, not a form's part
-    <div
-      role="group"
-      aria-label={t("common.legal.title")}
-      className="mt-auto flex flex-col px-2 text-muted-foreground text-xs"
-    >
-      {legalPages.map(([name, path]) => (
-        <a
-          key={name}
-          href={SERVICE_ORIGIN + path}
-          target="_blank"
-          rel="noopener noreferrer"
-          className="py-1 hover:text-foreground hover:underline"
-        >
-          {t(`common.legal.${name}`)}
-        </a>
-      ))}
-    </div>
   );
 }
 

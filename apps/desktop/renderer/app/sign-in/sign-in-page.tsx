@@ -1,4 +1,3 @@
-import { SERVICE_ORIGIN } from "@orvane/protocol/service";
 import { Globe } from "lucide-react";
 import { useScreenTracking } from "../../data/screens.ts";
 import { AppLogo } from "../../design/app-logo.tsx";
@@ -12,6 +11,7 @@ import {
   DropdownMenuTrigger,
 } from "../../design/menu.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
+import { LegalLinks } from "../legal-links.tsx";
 import { SignInSteps } from "./sign-in-steps.tsx";
 
 export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: string | null }) {
@@ -34,7 +34,12 @@ export function SignInPage({ pendingInviteCode }: { readonly pendingInviteCode: 
           </h1>
           <p className="mb-8 text-muted-foreground text-sm">{t("common.sign.entry_description")}</p>
           <SignInSteps pendingInviteCode={pendingInviteCode} />
-          <LegalLinks />
+          <nav
+            aria-label={t("common.legal.title")}
+            className="mt-10 flex flex-wrap gap-x-4 gap-y-1 text-muted-foreground text-xs"
+          >
+            <LegalLinks className="underline underline-offset-2 hover:text-foreground" />
+          </nav>
         </div>
         <span className="grow" />
         <div className="lg:hidden">
@@ -107,33 +112,5 @@ function LanguageMenu() {
         </DropdownMenuRadioGroup>
       </DropdownMenuContent>
     </DropdownMenu>
-  );
-}
-
-const legalPages = [
-  ["terms", "terms-of-service"],
-  ["privacy", "privacy-policy"],
-  ["refunds", "refund-cancellation-policy"],
-] as const;
-
-function LegalLinks() {
-  const { t } = useI18n();
-  return (
-    <nav
-      aria-label={t("common.legal.title")}
-      className="mt-10 flex flex-wrap gap-x-4 gap-y-1 text-muted-foreground text-xs"
-    >
-      {legalPages.map(([name, page]) => (
-        <a
-          key={name}
-          href={`${SERVICE_ORIGIN}/${page}`}
-          target="_blank"
-          rel="noopener noreferrer"
-          className="underline underline-offset-2 hover:text-foreground"
-        >
-          {t(`common.legal.${name}`)}
-        </a>
-      ))}
-    </nav>
   );
 }
