@@ -3,7 +3,6 @@
 // everybody else.
 
 import { randomUUID } from "node:crypto";
-import { setTimeout as pause } from "node:timers/promises";
 import type { Connectors } from "@orvane/connectors";
 import type { ModelServers } from "@orvane/model-servers";
 import { firstNameOf } from "../account/accounts.ts";
@@ -20,6 +19,7 @@ import {
 import { tellNewMessage } from "../conversation/message-news.ts";
 import { tellReaders } from "../conversation/notices.ts";
 import type { CoreWith } from "../core-base.ts";
+import { pause } from "../pause.ts";
 import type { AccountRow, AgentRow, ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";

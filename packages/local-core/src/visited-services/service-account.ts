@@ -22,6 +22,7 @@ import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
 import { type Arguments, optionalText, record, text } from "../input.ts";
+import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
@@ -476,5 +477,3 @@ export const offlineFailure = (): never => {
 };
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });
-
-const pause = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());

@@ -6,6 +6,7 @@ import { pipeline } from "node:stream/promises";
 import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
+import { pause } from "../pause.ts";
 
 export interface TransferAccess {
   readonly origin: string;
@@ -61,7 +62,7 @@ export async function upload(
     if (isRefused) console.warn("[Core] a service doesn't take a file:", status);
     const isOver = (status >= 200 && status < 300) || isRefused;
     if (isOver || left === 1) return;
-    await new Promise((resolve) => setTimeout(resolve, PAUSE_MS).unref());
+    await pause(PAUSE_MS);
   }
 }
 

@@ -3,6 +3,7 @@
 // they are checked here, once, and trusted from then on.
 
 import { fontSourceLimitError } from "../../errors/coded-errors.ts";
+import { isRecord } from "../../errors/record-checks.ts";
 import { fontFamilyKey } from "../family-key.ts";
 import { substitutionScripts } from "../substitution-scripts.ts";
 import { checkFontUrl, expandFontUrlTemplate, MOST_FACE_BYTES } from "./font-urls.ts";
@@ -290,10 +291,6 @@ function checkTemplate(template: unknown, label: string): void {
   const plain = text.replaceAll("{family}", "family").replaceAll("{query}", "query");
   if (/[{}]/.test(plain)) throw new TypeError(`${label} has an unbalanced brace`);
   checkFontUrl(plain, label, ["https", "http"]);
-}
-
-function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function checkKeys(value: unknown, label: string, known: readonly string[]): void {

@@ -8,6 +8,7 @@ import { type SpokenPart, ThinkingAloud } from "@orvane/model-servers";
 import { humanizeToolName } from "@orvane/protocol/tool-words";
 import type { MemberComputers } from "../../computer/member-computers.ts";
 import type { CoreBase, CoreWith } from "../../core-base.ts";
+import { pause } from "../../pause.ts";
 import type { Reply, ToolWish } from "../answers/reply.ts";
 import { Approval } from "../approval.ts";
 import { askerOf } from "../asker.ts";
@@ -92,7 +93,7 @@ async function answerOne(
     const isWanted = !place.refusal() && !sheet.stopped.aborted;
     const answer = isWanted ? converse(core, task, place, sheet, draft) : undefined;
     // One that can't be stopped goes on by itself, unheard.
-    await Promise.race([answer, isStopped.then(() => waitFor(STOPPING_MS))]);
+    await Promise.race([answer, isStopped.then(() => pause(STOPPING_MS))]);
   } catch (error) {
     const told = troubleOf(error);
     // What a stop broke off is no trouble.
@@ -110,7 +111,6 @@ async function answerOne(
 }
 
 const STOPPING_MS = 6000;
-const waitFor = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms).unref());
 
 /** A book or two. */
 const LONGEST_ANSWER = 2_000_000;
