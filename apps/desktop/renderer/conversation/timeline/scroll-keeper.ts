@@ -5,6 +5,7 @@
 // the drawn rows are shifted instead, and the offset is put right when all is still.
 
 import { findWords, markWords, unfold } from "./found-words.ts";
+import { ReaderTouch } from "./reader-touch.ts";
 import { afterRemovals, atEnd, isSameReading, type Reading } from "./reading-place.ts";
 import {
   anchorDrift,
@@ -19,7 +20,6 @@ const END_REACHED = 64;
 const FAR_UP = 240;
 /** A long message that was jumped to has this much room above it. */
 const START_MARGIN = 40;
-const USER_SCROLL_MS = 500;
 const RESIZE_HOLD_MS = 180;
 const STILL_AFTER_MS = 150;
 
@@ -67,15 +67,10 @@ export class ScrollKeeper {
   #lastEnd = 0;
   #newest: string | undefined;
   #mustGlide = false;
-  #touchedAt = Number.NEGATIVE_INFINITY;
-  /** A busy machine hears of the scrolling long after the touch. */
-  #isTouchUnanswered = false;
+  readonly #touch = new ReaderTouch();
   #scrolledAt = Number.NEGATIVE_INFINITY;
   #holdUntil = 0;
   #seenWidth = 0;
-  #pointerHeld = false;
-  #isClick = false;
-  #isRoaming = false;
   #stillTimer: ReturnType<typeof setTimeout> | undefined;
 
   subscribe = (listener: () => void): (() => void) => {
@@ -130,25 +125,11 @@ export class ScrollKeeper {
     // Not the list and what holds it: their heights are written here.
     const others = [...content.children].filter((element) => element !== list);
     for (const element of [scroller, rows, ...others]) observer.observe(element);
-    const release = () => {
-      if (this.#pointerHeld && this.#isClick) this.#forgetTouch();
-      else if (this.#pointerHeld) this.#forgetPress();
-      this.#pointerHeld = false;
-    };
-    addEventListener("pointerup", release);
-    addEventListener("pointercancel", release);
-    const stopRoaming = () => {
-      this.#isRoaming = false;
-    };
-    addEventListener("pointerdown", stopRoaming, { capture: true });
-    addEventListener("keydown", stopRoaming, { capture: true });
+    const ignoreTouch = this.#touch.watch();
     return () => {
       observer.disconnect();
       clearTimeout(this.#stillTimer);
-      removeEventListener("pointerup", release);
-      removeEventListener("pointercancel", release);
-      removeEventListener("pointerdown", stopRoaming, { capture: true });
-      removeEventListener("keydown", stopRoaming, { capture: true });
+      ignoreTouch();
       this.#elements = undefined;
     };
   }
@@ -251,7 +232,7 @@ export class ScrollKeeper {
   /** The reader has scrolled up, and the page will only hear of it in the next frame. */
   #hasLeft(scroller: HTMLElement): boolean {
     const { scrollTop } = scroller;
-    return this.#isTouchUnanswered && scrollTop < Math.min(this.#lastOffset, endOf(scroller)) - 1;
+    return this.#touch.isUnanswered && scrollTop < Math.min(this.#lastOffset, endOf(scroller)) - 1;
   }
 
   /**
@@ -276,7 +257,7 @@ export class ScrollKeeper {
     } else if (this.#isHeld) {
       if (restoreScrollAnchor(scroller, content, this.#anchor))
         this.#lastOffset = scroller.scrollTop;
-    } else if (this.#isTouchUnanswered && scroller.scrollTop !== this.#lastOffset) {
+    } else if (this.#touch.isUnanswered && scroller.scrollTop !== this.#lastOffset) {
       // The reader has scrolled, and the page will only hear of it in the next frame.
       this.#keepGrowth(elements);
       this.#lastOffset = scroller.scrollTop;
@@ -340,7 +321,7 @@ export class ScrollKeeper {
     const shift = this.#shift;
     if (!elements || shift === 0) return;
     // A scroll that the page hasn't heard of yet would be taken for its own.
-    if (this.#isTouchUnanswered && elements.scroller.scrollTop !== this.#lastOffset) return;
+    if (this.#touch.isUnanswered && elements.scroller.scrollTop !== this.#lastOffset) return;
     const offset = elements.scroller.scrollTop - shift;
     this.#shift = 0;
     this.#place(elements);
@@ -349,8 +330,7 @@ export class ScrollKeeper {
 
   /** What the reader does may scroll. */
   touch = (): void => {
-    this.#touchedAt = performance.now();
-    this.#isTouchUnanswered = true;
+    this.#touch.note();
     this.#holdUntil = 0;
   };
 
@@ -360,32 +340,14 @@ export class ScrollKeeper {
     if (this.#reading.at === "message") this.readLine();
   };
 
-  #forgetTouch(): void {
-    this.#isTouchUnanswered = false;
-    this.#touchedAt = Number.NEGATIVE_INFINITY;
-  }
-
-  /** A press that moves nothing soon is no scrolling: the list moves by itself after that. */
-  #forgetPress(): void {
-    const pressedAt = this.#touchedAt;
-    setTimeout(() => {
-      if (this.#touchedAt === pressedAt) this.#isTouchUnanswered = false;
-    }, USER_SCROLL_MS);
-  }
-
   /** A click on what stands in the list scrolls nothing, however soon the list moves after it. */
   press = (mayScroll: boolean): void => {
     this.work();
-    this.#pointerHeld = true;
-    this.#isClick = !mayScroll;
+    this.#touch.press(mayScroll);
   };
 
-  /**
-   * After a click of the middle button the list goes where the pointer goes, until something
-   * else is pressed.
-   */
   roam(): void {
-    this.#isRoaming = true;
+    this.#touch.roam();
   }
 
   scrolled = (): void => {
@@ -393,12 +355,8 @@ export class ScrollKeeper {
     if (!elements) return;
     const { scroller } = elements;
     this.#checkWidth(scroller);
-    const isReader =
-      this.#pointerHeld ||
-      this.#isRoaming ||
-      this.#isTouchUnanswered ||
-      performance.now() - this.#touchedAt < USER_SCROLL_MS;
-    if (scroller.scrollTop !== this.#lastOffset) this.#isTouchUnanswered = false;
+    const isReader = this.#touch.isScrolling;
+    if (scroller.scrollTop !== this.#lastOffset) this.#touch.answer();
     if (isReader && !this.#isHeld) this.#keepGrowth(elements);
     const { scrollTop: offset } = scroller;
     const distance = endOf(scroller) - offset;
@@ -410,7 +368,7 @@ export class ScrollKeeper {
     if (!this.#isHeld && !staysAtMessage) {
       if (isReader) this.#scrolledAt = performance.now();
       // Roaming begins slowly, and would be drawn back to the end each time that text arrives.
-      const roamsUp = this.#isRoaming && offset < this.#lastOffset - 1;
+      const roamsUp = this.#touch.isRoaming && offset < this.#lastOffset - 1;
       if (distance < END_REACHED && !roamsUp) this.#read(atEnd);
       else if (at !== "end" || ((isReader || isFar) && offset < this.#lastOffset - 1))
         this.readLine();
@@ -444,7 +402,7 @@ export class ScrollKeeper {
 
   /** Whatever the reader did before, from here on they want to see what comes. */
   toEnd = (): void => {
-    this.#forgetTouch();
+    this.#touch.forget();
     this.#mustGlide = true;
     if (!this.#read(atEnd)) this.#settle();
   };
