@@ -27,5 +27,7 @@ export function reasonOf({ tooLarge, status = 200 }: PreviewFetchFailure) {
   if (AWAY.includes(status)) return "offline";
   if (status === 404) return "missing";
   // An empty file has no first byte.
-  return status === 416 ? "empty" : "unsupported";
+  if (status === 416) return "empty";
+  // Nobody has seen yet what kind of file it is.
+  return status >= 400 ? "failed" : "unsupported";
 }

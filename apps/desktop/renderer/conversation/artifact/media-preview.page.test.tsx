@@ -9,6 +9,7 @@ test.each([
   ["image", 404, "This file is no longer on this computer."],
   ["image", 416, "This file is empty."],
   ["image", 503, "Can't connect to the network"],
+  ["image", 401, "Something went wrong while loading"],
   ["video", 206, "Cannot preview in Orvane"],
 ] as const)("a %s that can't be shown says why (%i)", async (kind, status, text) => {
   const core = new CoreDouble({}).install();

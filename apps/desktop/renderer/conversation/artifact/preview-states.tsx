@@ -36,7 +36,10 @@ export interface FileExits {
   readonly onRetry: () => void;
 }
 
-export type MissingReason = "too_large" | "unsupported" | "no_3d" | "missing" | "empty" | "offline";
+/** Another time the file may come. */
+type PassingReason = "offline" | "failed";
+export type MissingReason =
+  "too_large" | "unsupported" | "no_3d" | "missing" | "empty" | PassingReason;
 
 interface UnsupportedPreviewProps extends FileExits {
   readonly file: AttachmentOpenRequest;
@@ -44,20 +47,25 @@ interface UnsupportedPreviewProps extends FileExits {
 }
 
 export function UnsupportedPreview(props: UnsupportedPreviewProps) {
-  return props.reason === "offline" ? (
-    <OfflinePreview onRetry={props.onRetry} />
+  const { reason } = props;
+  return reason === "offline" || reason === "failed" ? (
+    <LaterPreview reason={reason} onRetry={props.onRetry} />
   ) : (
-    <FileElsewhere {...props} reason={props.reason} />
+    <FileElsewhere {...props} reason={reason} />
   );
 }
 
-function OfflinePreview({ onRetry }: Pick<FileExits, "onRetry">) {
+interface LaterPreviewProps extends Pick<FileExits, "onRetry"> {
+  readonly reason: PassingReason;
+}
+
+function LaterPreview({ reason, onRetry }: LaterPreviewProps) {
   useOnReconnect(onRetry);
-  return <EmptyState kind="offline" compact onRetry={onRetry} className="min-h-0 grow" />;
+  return <EmptyState kind={reason} compact onRetry={onRetry} className="min-h-0 grow" />;
 }
 
 interface FileElsewhereProps extends UnsupportedPreviewProps {
-  readonly reason: Exclude<MissingReason, "offline">;
+  readonly reason: Exclude<MissingReason, PassingReason>;
 }
 
 function FileElsewhere({

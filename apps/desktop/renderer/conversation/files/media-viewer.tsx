@@ -234,7 +234,9 @@ function ShownMedia(props: ShownMediaProps) {
             {t(
               failure === "offline"
                 ? "desktop.error.offline"
-                : `desktop.preview.fallback_${failure}`,
+                : failure === "failed"
+                  ? "desktop.error.generic"
+                  : `desktop.preview.fallback_${failure}`,
             )}
           </p>
         ) : isVideo ? (
