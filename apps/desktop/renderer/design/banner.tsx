@@ -55,19 +55,14 @@ export function InlineBanner({
     <div
       role="status"
       className={mergeClassNames(
-        "flex h-11 shrink-0 items-center gap-2.5 border-b px-4",
-        !compact && "lg:h-12",
+        "flex min-h-11 shrink-0 items-center gap-2.5 border-b px-4 py-1.5",
+        !compact && "lg:min-h-12",
         tones[tone],
         className,
       )}
     >
       {icon ?? <BannerToneIcon tone={tone} />}
-      <span
-        className="min-w-0 grow truncate"
-        title={typeof children === "string" ? children : undefined}
-      >
-        {children}
-      </span>
+      <span className="wrap-anywhere min-w-0 grow">{children}</span>
       {actionLabel && (
         <Button size="sm" variant="outline" className="text-foreground" onClick={onAction}>
           {actionLabel}

@@ -315,13 +315,8 @@ function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
       </InlineBanner>
     ),
     loss && (
-      <InlineBanner
-        key="loss"
-        tone="warning"
-        className="h-auto py-2 lg:h-auto"
-        onDismiss={() => void dismissLoss({})}
-      >
-        <span className="select-text whitespace-normal break-words">
+      <InlineBanner key="loss" tone="warning" onDismiss={() => void dismissLoss({})}>
+        <span className="select-text">
           {loss.messages === null
             ? t("desktop.shell.store_emptied", { path: loss.path })
             : t("desktop.shell.store_repaired", { messages: loss.messages, path: loss.path })}

@@ -237,7 +237,11 @@ test("Being offline is told after two seconds, an expired sign-in at once and al
   expect(offline.query()).toBeNull();
   expect(core.called("auth.startBrowserSignIn")).toEqual([{ origin: "https://orvane.app" }]);
   tell({ online: false, service_version: "older" });
-  await expect.element(page.getByText(/orvane.app runs an older version/)).toBeVisible();
+  const outdated = page.getByText(/orvane.app runs an older version/);
+  await expect.element(outdated).toBeVisible();
+  await page.viewport(480, 600);
+  const { scrollWidth, clientWidth } = outdated.element();
+  expect(scrollWidth).toBe(clientWidth);
 });
 
 test("A workspace that is gone gives way to one that exists, and its people are told", async () => {
