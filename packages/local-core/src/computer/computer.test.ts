@@ -94,6 +94,9 @@ test("agents come only to a computer that is there, with programs that it has", 
   expect(await refusal({ local_agent_driver: "other" })).toBe("computer_capability_missing");
   await core.run("computer.setPaused", { paused: true });
   expect((await computers())[0]?.state).toBe("offline");
+  expect(core.events.findLast(({ kind }) => kind === "host_status_changed")).toMatchObject({
+    payload: { install_state: "stopped", workspace_link: { state: "linked" } },
+  });
   expect(await refusal({})).toBe("computer_offline");
 });
 

@@ -1,6 +1,6 @@
 import type { HostStatus } from "@orvane/protocol/records/computers";
 import type { CoreWith } from "../core-base.ts";
-import { installId } from "./installation.ts";
+import { installId, isPaused } from "./installation.ts";
 import type { KeepAwake } from "./keep-awake.ts";
 import type { LinkRow } from "./links.ts";
 
@@ -18,7 +18,8 @@ export function hostStatusIn(
       computer_use_enabled: link !== undefined,
       active_computer_use: null,
     },
-    install_state: "running",
+    // Nobody reaches it while access is off, whatever it is connected to.
+    install_state: isPaused(core) ? "stopped" : "running",
     machine_id: installId(core),
     keep_awake_on_ac: core.awake.isOn,
     permissions: {},

@@ -121,10 +121,15 @@ export function computerStatus(call: Parameters<typeof thisComputer>[0]): Comput
 
 export const setPaused: Command<
   "computer.setPaused",
-  { programs: LocalPrograms; services: Services | undefined; teammates: Teammates; turns: Turns }
+  HostNeeds & {
+    programs: LocalPrograms;
+    services: Services | undefined;
+    teammates: Teammates;
+    turns: Turns;
+  }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
-  tellComputer(call, changes);
+  tellHost(call, activeWorkspaceOf(call.store, call.account.id), changes);
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
   else
