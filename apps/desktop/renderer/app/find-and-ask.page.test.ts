@@ -312,6 +312,13 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   const preview = { message_id: "m", sender_name: "Fern", content: "", ui: null, stage: "asking" };
   core.emit(`conv:${convStreamId}`, "preview_snapshot", { convStreamId, preview });
   await expect.element(page.getByText("Fern: Waiting for your answer")).toBeVisible();
+  const question = message(messageId ?? "", "human", "Tidy up");
+  core.answers["conv.open"] = (params: object) => ({
+    ...conversation(params),
+    messages: [question],
+  });
+  core.emit(`conv:${convStreamId}`, "outbox_changed");
+  await expect.element(page.getByText("Fern: Stopped")).toBeVisible();
   const failure = { type: "notice", key: "turn_error", code: "model_error" };
   const answer = { ...message("late", "agent", ""), createdAt: "2100-01-01T00:00:00Z" };
   const messages = [{ ...answer, blocks: [failure] }];

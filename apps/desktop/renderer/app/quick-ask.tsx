@@ -56,13 +56,14 @@ interface SentQuestion {
 }
 
 type Progress =
-  | { readonly kind: "waiting" | "refused" | "sent" | "asking" | "answered" }
+  | { readonly kind: "waiting" | "refused" | "sent" | "asking" | "stopped" | "answered" }
   | { readonly kind: "failed"; readonly code: string };
 
 const delays = {
   waiting: "desktop.message.sending",
   refused: "settings.chat.send_failed",
   asking: "desktop.conversation.waiting_for_answer",
+  stopped: "desktop.conversation.step_stopped",
 } as const;
 
 function useProgressText(): (progress: Progress, name: string) => string {
@@ -84,7 +85,7 @@ function useProgressText(): (progress: Progress, name: string) => string {
 /**
  * Without a connection the question waits, and may be refused later. It is answered once the
  * conversation ends with the agent's words, and nothing more is on its way. While the agent
- * asks something itself, it waits for the person.
+ * asks something itself, it waits for the person, who may also stop it before its first word.
  */
 function useProgress(sent: SentQuestion | null): Progress {
   const { workspaceId, convStreamId } = sent ?? { workspaceId: "", convStreamId: "" };
@@ -97,6 +98,7 @@ function useProgress(sent: SentQuestion | null): Progress {
       if (post) return { kind: post.status === "failed" ? "refused" : "waiting" };
       if (data?.streaming_preview?.stage === "asking") return { kind: "asking" };
       const last = data?.messages.at(-1);
+      if (last && last.id === sent?.messageId && !data?.pending) return { kind: "stopped" };
       const isAnswered =
         last?.author === "agent" && !data?.pending && Date.parse(last.createdAt) >= (sent?.at ?? 0);
       if (!isAnswered) return { kind: "sent" };
