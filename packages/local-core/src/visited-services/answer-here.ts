@@ -75,7 +75,9 @@ async function succeed(core: CoreWith<Needs>, answer: unknown): Promise<string> 
 }
 
 const answers: Readonly<Record<string, Answer | undefined>> = {
-  "host.getStatus": ({ computer, workspaceId }) => computer.status(workspaceId),
+  // The tray asks about the workspace that is shown.
+  "host.getStatus": ({ computer, workspaceId }) =>
+    computer.status(workspaceId || (computer.account.currentShell?.active_workspace_id ?? "")),
   "host.getConnectPrompt": ({ computer: { account }, workspaceId, row }) => ({
     kind: row ? "none" : "new",
     site: new URL(account.row.origin).host,

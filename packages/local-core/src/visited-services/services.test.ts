@@ -1,10 +1,13 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
 import { TestCore } from "../test-core.ts";
 
-const core = new TestCore();
+let core: TestCore;
+beforeEach(() => {
+  core = new TestCore();
+});
 afterEach(() => core.discard());
 
 test("of two services, neither hears of an invitation that may be the other's", async () => {
@@ -36,4 +39,15 @@ test("of two services, neither hears of an invitation that may be the other's", 
   expect(invitations()).toHaveLength(before);
   greedy.closeAllConnections();
   greedy.close();
+});
+
+test("the tray, which names no workspace, hears of the one that is shown", async () => {
+  const shell = JSON.stringify({ workspaces: [], active_workspace_id: "w" });
+  core.core.store.run(
+    "INSERT INTO service_accounts (key, origin, user_id, token, added_at, shell) VALUES ('a', 'http://127.0.0.1:9', 'a', 't', 0, ?)",
+    shell,
+  );
+  core.core.setState("active_account", "a");
+  await core.restart();
+  expect(await core.get("host.getStatus")).toMatchObject({ workspace_link: { workspace_id: "w" } });
 });
