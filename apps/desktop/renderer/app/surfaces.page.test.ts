@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
-import { inboxOf, orchardCore } from "../dev/orchard.ts";
+import { inboxOf, orchardCore, orchardShell } from "../dev/orchard.ts";
 import { showApplication } from "../dev/show.tsx";
 import { message, snapshot } from "../dev/workspace-answers.ts";
 
@@ -24,6 +24,10 @@ test("A long conversation in a window of its own ends at the message box", async
   await expect.element(page.getByText("Apple 39")).toBeInViewport();
   await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
   await expect.element(page.getByRole("textbox")).toHaveFocus();
+  // The main window, which would say so as well, may be out of sight.
+  core.emit("shell", "shell_updated", { ...orchardShell, auth_state: "reauth_required" });
+  await expect.element(page.getByRole("button", { name: "Sign in again" })).toBeVisible();
+  await expect.element(page.getByRole("textbox")).toBeInViewport({ ratio: 1 });
 });
 
 test("The window of a topic comes back to it when that is opened again, and goes back", async () => {

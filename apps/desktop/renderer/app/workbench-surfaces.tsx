@@ -16,12 +16,13 @@ import {
   useWorkspaceId,
   WorkbenchStoreProvider,
 } from "../data/store/workbench-store.tsx";
-import { useWorkspaceIdentity } from "../data/workspace.ts";
+import { useWorkspaceIdentity, useWorkspaceShell } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
 import { usePanelHotkey } from "../design/panel-hotkey.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
 import { MainWorkbench } from "./main-workbench.tsx";
+import { useBanners } from "./workbench/banners.tsx";
 import { CloseRequestChain } from "./workbench/close-chain.ts";
 
 export interface SurfaceProps {
@@ -45,8 +46,11 @@ export default function WorkbenchSurface({
       <StrayKeys />
       <TextsOfWorkspace>
         {surface === "detached" ? (
-          <main className="flex h-screen overflow-hidden">
-            <DetachedConversation />
+          <main className="flex h-screen flex-col overflow-hidden">
+            <Banners />
+            <div className="flex min-h-0 grow">
+              <DetachedConversation />
+            </div>
             <ScreenTracker />
             <CloseRequestChain />
             <MediaViewer standaloneWindow />
@@ -70,6 +74,11 @@ function TextsOfWorkspace({ children }: PropsWithChildren) {
 function StrayKeys() {
   useStrayKeys();
   return null;
+}
+
+/** Whoever works here may not see the main window. */
+function Banners() {
+  return useBanners(useWorkspaceShell(useWorkspaceId()));
 }
 
 function DetachedConversation() {

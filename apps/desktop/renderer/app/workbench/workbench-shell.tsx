@@ -10,7 +10,7 @@ import {
   useSyncExternalStore,
 } from "react";
 import { useScopeKey } from "../../data/core-provider.tsx";
-import { useCoreCommand, useCoreEvents } from "../../data/hooks.ts";
+import { useCoreEvents } from "../../data/hooks.ts";
 import { useOpenConversation, useOpenWorkspace } from "../../data/open-conversation.ts";
 import {
   useWorkbenchActions,
@@ -19,7 +19,6 @@ import {
 } from "../../data/store/workbench-store.tsx";
 import { hasCoreBridge } from "../../data/transport.ts";
 import { useWorkspaceShell } from "../../data/workspace.ts";
-import { InlineBanner } from "../../design/banner.tsx";
 import { dismissDialogs } from "../../design/focus.ts";
 import {
   isComposingEvent,
@@ -34,12 +33,12 @@ import { CommandPalette } from "../palette.tsx";
 import { MessageSearchDialog } from "../search/message-search.tsx";
 import { UpdateCard } from "../updates/update-card.tsx";
 import { UpdateDialog } from "../updates/update-dialog.tsx";
+import { useBanners } from "./banners.tsx";
 import { ConversationListColumn, LIST_MIN, MAIN_MIN } from "./list-column.tsx";
 import { NavRail } from "./nav-rail.tsx";
 import { ShortcutsDialog } from "./shortcuts-dialog.tsx";
 
 const RAIL_WIDTH = 52;
-const OFFLINE_PATIENCE_MS = 2000;
 
 interface WorkbenchShellProps {
   readonly inboxSlot: ReactNode;
@@ -269,59 +268,4 @@ function useListColumn(reservedRightWidth: number) {
       ? () => setOverride({ narrow, arrivals, hidden: !override.hidden })
       : workbench.toggleSidebar,
   };
-}
-
-function useBanners(shell: WorkspaceShell | undefined): readonly ReactNode[] {
-  const { t } = useI18n();
-  const { execute: signIn } = useCoreCommand("auth.startBrowserSignIn");
-  const { execute: dismissLoss } = useCoreCommand("system.dismissStoreLoss");
-  const expired = shell?.auth_state === "reauth_required";
-  const offline = shell?.online === false && !expired;
-  const [showOffline, setShowOffline] = useState(false);
-  useEffect(() => {
-    if (!offline) return undefined;
-    const timer = setTimeout(() => setShowOffline(true), OFFLINE_PATIENCE_MS);
-    return () => {
-      clearTimeout(timer);
-      setShowOffline(false);
-    };
-  }, [offline]);
-  if (expired) {
-    return [
-      <InlineBanner
-        key="expired"
-        tone="danger"
-        actionLabel={t("desktop.shell.reauth_action")}
-        onAction={() => void signIn({ origin: shell.identity.origin })}
-      >
-        {t("desktop.shell.reauth_message")}
-      </InlineBanner>,
-    ];
-  }
-  const gap = shell?.service_version;
-  if (gap) {
-    const host = new URL(shell.identity.origin).host;
-    return [
-      <InlineBanner key="version" tone="warning">
-        {t(`desktop.shell.service_${gap}`, { host })}
-      </InlineBanner>,
-    ];
-  }
-  const loss = shell?.store_loss;
-  return [
-    showOffline && (
-      <InlineBanner key="offline" tone="warning">
-        {t("desktop.shell.offline")}
-      </InlineBanner>
-    ),
-    loss && (
-      <InlineBanner key="loss" tone="warning" onDismiss={() => void dismissLoss({})}>
-        <span className="select-text">
-          {loss.messages === null
-            ? t("desktop.shell.store_emptied", { path: loss.path })
-            : t("desktop.shell.store_repaired", { messages: loss.messages, path: loss.path })}
-        </span>
-      </InlineBanner>
-    ),
-  ].filter(Boolean);
 }
