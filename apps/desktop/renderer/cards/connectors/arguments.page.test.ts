@@ -217,7 +217,7 @@ test.each([
 test("What a change empties is told; what a new thing is made without isn't", () => {
   const input = { title: "Tea", description: "", attendees: [], location: null };
   expect(shown(input, { tool: "create_event" })).toEqual({ title: "Tea" });
-  const emptied = { title: "Tea", description: "—", attendees: "—" };
+  const emptied = { title: "Tea", description: "—", attendees: "—", location: "—" };
   expect(shown(input, { tool: "calendar.update_event" })).toEqual(emptied);
 });
 

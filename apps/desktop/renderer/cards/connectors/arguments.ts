@@ -127,8 +127,8 @@ export function formatToolArguments(
   const candidates: Candidate[] = [];
   const isUpdate = updatingTool.test(snakeKey(tool));
   for (const [position, [key, raw]] of Object.entries(input).entries()) {
-    if (raw === null || raw === undefined || (raw === "" && !isUpdate) || isNoise(key, raw))
-      continue;
+    const isEmpty = raw === null || raw === "";
+    if (raw === undefined || (isEmpty && !isUpdate) || isNoise(key, raw)) continue;
     const files = fileLinksOfArgument(key, raw, nowMs);
     if (files) attachments.push(...files);
     else candidates.push({ key, role: argumentRole(key), raw, position });
