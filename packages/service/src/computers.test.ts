@@ -472,6 +472,12 @@ test("it uses its owner's accounts for her alone, and she is asked on her comput
   expect(await lastAsked()).toHaveLength(1);
   expect(tools.calls).toHaveLength(2);
 
+  // Nobody would hear of what is allowed once the answer is whole.
+  await ann.send(workspaceId, convStreamId, call.replace("tool", "leave"));
+  await ann.until(async () => (await lastAsked()).length > 1);
+  await ann.until(async () => (await chat()).pending === null);
+  expect((await approvalOf(ann, (await lastAsked())[1] ?? "")).status).toBe("expired");
+
   // Others get at none of them, and neither does she where others read along.
   for (const person of [ann, ben]) {
     const before = (await answers()).length;

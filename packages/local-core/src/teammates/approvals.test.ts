@@ -267,16 +267,18 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   }
   expect(tools.calls).toHaveLength(2);
 
-  // One that gave up waiting, and tries again, waits for the same answer.
+  // One that gave up waiting, and tries again, waits for the same answers.
   const before = questions().length;
-  await ask('insist local_create_page {"title":"Cake"}');
+  await ask('insist local_create_page [{"title":"Cake"},{"title":"Pie"}]');
   await new Promise((resolve) => setTimeout(resolve, 600));
   await decide("approve");
+  await core.until(() => questions().length > before + 1);
+  await decide("approve");
   await core.until(isIdle, 20_000);
-  expect(questions()).toHaveLength(before + 1);
+  expect(questions()).toHaveLength(before + 2);
   expect(words(await blocks())).toContain('{\\"title\\":\\"Cake\\"}');
   expect(await status()).toBe("done");
-  expect(tools.calls).toHaveLength(3);
+  expect(tools.calls).toHaveLength(4);
   await tools.stop();
 });
 

@@ -1,14 +1,26 @@
 // The questions of a program, one at a time. What it says of its steps tells what came of
 // each yes.
 
+import { isDeepStrictEqual } from "node:util";
 import type { Step } from "@orvane/agent-host";
+import type { ToolAnswer } from "@orvane/connectors";
+import type { ToolWish } from "./answers/reply.ts";
 import type { Approval } from "./approval.ts";
+import { refusal } from "./tools.ts";
+
+interface ToolCall {
+  readonly wish: ToolWish;
+  /** Aborted once nobody waits for it. */
+  givenUp: AbortSignal;
+  isOver: boolean;
+}
 
 export class StepApprovals {
   readonly #ask: (step: Step) => Promise<Approval>;
   readonly #stopped: AbortSignal;
   /** Some programs ask several times for one step. */
   readonly #used = new Map<string, readonly Approval[]>();
+  readonly #calls = new Map<ToolCall, Promise<ToolAnswer>>();
   #last: Promise<unknown> = Promise.resolve();
 
   constructor(ask: (step: Step) => Promise<Approval>, stopped: AbortSignal) {
@@ -17,7 +29,7 @@ export class StepApprovals {
   }
 
   async ask(step: Step): Promise<boolean> {
-    const { isAllowed } = await this.next(async () => {
+    const { isAllowed } = await this.#next(async () => {
       const approval = await this.#ask(step);
       if (approval.isAllowed)
         this.#used.set(step.id, [...(this.#used.get(step.id) ?? []), approval]);
@@ -26,8 +38,40 @@ export class StepApprovals {
     return isAllowed;
   }
 
-  /** Other questions of the same program wait in the same line. */
-  next<Result>(ask: () => Promise<Result>): Promise<Result> {
+  /**
+   * Programs that waited too long for a tool try again, and get what the first call comes to: two
+   * cards for the same would have it done twice.
+   */
+  call(
+    wish: ToolWish,
+    givenUp: AbortSignal,
+    use: (isAwaited: () => boolean) => Promise<ToolAnswer>,
+  ): Promise<ToolAnswer> {
+    for (const [call, answer] of this.#calls) {
+      if (!call.givenUp.aborted || !isDeepStrictEqual(call.wish, wish)) continue;
+      call.givenUp = givenUp;
+      if (call.isOver) this.#calls.delete(call);
+      return answer;
+    }
+    // What nobody came back for is old by now.
+    for (const call of this.#calls.keys()) if (call.isOver) this.#calls.delete(call);
+    const call: ToolCall = { wish, givenUp, isOver: false };
+    const isAwaited = () => !call.givenUp.aborted;
+    const answer = this.#next(async () => {
+      const isWanted = isAwaited();
+      try {
+        return isWanted ? await use(isAwaited) : refusal("Nobody waits for this any more.");
+      } finally {
+        call.isOver = true;
+        if (!isWanted || isAwaited()) this.#calls.delete(call);
+      }
+    });
+    this.#calls.set(call, answer);
+    return answer;
+  }
+
+  /** All questions of a program wait in one line. */
+  #next<Result>(ask: () => Promise<Result>): Promise<Result> {
     const answer = this.#last.then(ask);
     this.#last = answer.catch(() => undefined);
     return answer;

@@ -97,10 +97,10 @@ export class TeammateTools {
    * What only its owner can mend is asked of them. A program that gave up waiting tells nobody
    * what came of it: the teammate does.
    */
-  async call(user: ToolUser, wish: ToolWish, givenUp?: AbortSignal): Promise<Called> {
+  async call(user: ToolUser, wish: ToolWish, isAwaited = () => true): Promise<Called> {
     const core = this.#core;
     const called = await this.run(wish);
-    if ((called.reply.wish || givenUp?.aborted) && !core.isClosed) {
+    if ((called.reply.wish || !isAwaited()) && !core.isClosed) {
       const reply = { ...called.reply, personId: ownerOf(core, wish, user.personId) };
       core.change((changes) => core.teammates.speak(user.place, user.agent, reply, changes));
     }

@@ -6,7 +6,6 @@ import type { Changes } from "../changes.ts";
 import { answerAhead } from "../computer/allowed.ts";
 import { tellAsked, tellReaders } from "../conversation/notices.ts";
 import type { CoreBase, CoreWith } from "../core-base.ts";
-import type { Store } from "../store/store.ts";
 import { type AnswerNeeds, leaveAnswer } from "./answer-message.ts";
 import { Approval } from "./approval.ts";
 import { type Asked, askApproval, endApproval, ownerOf } from "./approvals.ts";
@@ -31,46 +30,32 @@ export async function askInTurn(
   if (isOver() || turn.stop.signal.aborted) return new Approval(false);
   const known = knownAnswer(core, turn, wish);
   if (known) return known;
-  const again = askedAgain(core.store, turn, wish);
-  const { id, isAllowed } =
-    again ?? core.change((changes) => leaveQuestion(core, turn, question, changes));
+  const { id, isAllowed } = core.change((changes) => leaveQuestion(core, turn, question, changes));
   const approval = (given: Verdict) =>
     new Approval(given, (outcome) => endApproval(core, id, outcome));
   const isGroup = conversation.kind === "group";
   const goesOnElsewhere = wish.kind === "computer" && wish.elsewhere !== undefined;
-  const keep = () => !isGroup && core.attempt(() => keepTurn(core.store, turn));
-  if (!isGroup && !again) beginAnew();
+  let isKept = isGroup;
+  const keep = () => {
+    if (!isKept) core.attempt(() => keepTurn(core.store, turn));
+    isKept = true;
+  };
+  if (!isGroup) beginAnew();
   // If we ended now, the answer at another computer would be lost: the next start is to say so.
   if (isAllowed || goesOnElsewhere) keep();
   if (isAllowed) return approval("yes");
   showStage(core, turn, "asking");
-  const left = AbortSignal.any([turn.over.signal, ...(givenUp ? [givenUp] : [])]);
-  const answer = await core.questions.wait(id, turn.stop.signal, left);
+  // Whoever stops waiting goes on with its answer.
+  givenUp?.addEventListener("abort", keep, { once: true });
+  const answer = await core.questions.wait(id, turn.stop.signal, turn.over.signal);
+  givenUp?.removeEventListener("abort", keep);
   if (core.isClosed) return new Approval(false);
   // Nobody said so: it was stopped, or has lapsed.
   if (answer === "no" || answer === "late") endApproval(core, id, "expired");
   if (isOver()) return new Approval(false);
-  turn.left = answer === "left" ? { id, wish } : undefined;
-  if (!goesOnElsewhere) keep();
+  keep();
   showStage(core, turn, "working");
   return approval(answer);
-}
-
-/**
- * Programs that waited too long for a tool try again. Two cards for the same would have it done
- * twice.
- */
-function askedAgain(
-  store: Store,
-  turn: Turn,
-  wish: AskedWish,
-): Pick<Asked, "id" | "isAllowed"> | undefined {
-  const { left, place } = turn;
-  if (!left || !isSame(left.wish, wish)) return undefined;
-  const status = store.value("SELECT status FROM approvals WHERE id = ?", left.id);
-  if (status !== "pending") return undefined;
-  if (place.conversation.kind !== "group") dropTurn(store, turn);
-  return { id: left.id, isAllowed: false };
 }
 
 /** What was decided before, for this once or for longer. */

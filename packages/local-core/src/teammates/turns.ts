@@ -6,7 +6,7 @@ import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
-import type { AskedWish, Draft, Task, TaskNote } from "./minds/mind.ts";
+import type { Draft, Task, TaskNote } from "./minds/mind.ts";
 
 /** An answer that is wanted. */
 export interface NewTurn extends Task {
@@ -30,8 +30,6 @@ export interface Turn extends NewTurn {
   isWriting: boolean;
   /** It waits for a person's answer. */
   isAsking: boolean;
-  /** The question that it asked last and waits for no longer. The person may still answer. */
-  left?: { readonly id: string; readonly wish: AskedWish } | undefined;
   /** The latest message that its mind was told of. */
   heardSeq: number;
   /** When pages were last given the draft, and when the store was. */

@@ -75,9 +75,8 @@ export class LentWork {
   readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
   readonly #folder: AgentFolder;
   readonly #running = new Map<string, Step>();
-  /** Calls that are asked about, and that the program waits for no longer. */
-  readonly #left = new Map<string, Promise<ToolAnswer>>();
-  #isOver = false;
+  /** The answer is whole: nobody hears of anything else. */
+  readonly #over = new AbortController();
   #sending: Promise<void> = Promise.resolve();
   #isSending = false;
   #number = 0;
@@ -105,7 +104,7 @@ export class LentWork {
       const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
       this.#tell({ kind: "trouble", trouble, message });
     }
-    this.#isOver = true;
+    this.#over.abort();
     await this.#sending;
   }
 
@@ -166,30 +165,13 @@ export class LentWork {
     return tools.serve(
       `${computerId} ${agentId} ${aloneIn}`,
       () => ownTools(this.#core),
-      (wish, givenUp) => this.#callTool(wish, givenUp),
+      (wish, givenUp) => this.#steps.call(wish, givenUp, () => this.#useTool(wish)),
     );
   }
 
-  /** Programs that waited too long for a tool try again, and get what the first call comes to. */
-  #callTool(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> {
-    const key = JSON.stringify(wish);
-    const before = this.#left.get(key);
-    this.#left.delete(key);
-    const keep = () =>
-      givenUp.addEventListener("abort", () => this.#left.set(key, answer), { once: true });
-    const answer =
-      before ??
-      this.#steps.next(() => {
-        keep();
-        return this.#useTool(wish, givenUp);
-      });
-    if (before) keep();
-    return answer;
-  }
-
   /** Asked, answered and called here. The service learns that something was asked. */
-  async #useTool(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> {
-    if (this.#isOver || givenUp.aborted) return refusal("Nobody waits for this any more.");
+  async #useTool(wish: ToolWish): Promise<ToolAnswer> {
+    if (this.#over.signal.aborted) return refusal("Nobody waits for this any more.");
     const { title, accountName, tool, input } = wish;
     const account = accountName ? `${title} (${accountName})` : title;
     const name = humanizeToolName(tool, wish.connector);
@@ -263,7 +245,8 @@ export class LentWork {
     const { questions } = this.#office;
     if (this.#stopped.signal.aborted) return new Approval(false);
     if (questions.isAllowedAhead(this.#order, wish)) return new Approval(true);
-    const { id, answer } = questions.ask(this.#order, wish, this.#stopped.signal);
+    const left = AbortSignal.any([this.#stopped.signal, this.#over.signal]);
+    const { id, answer } = questions.ask(this.#order, wish, left);
     this.#office.tellElsewhere(this.#order);
     this.#tell({ kind: "question", id, tool: wish.tool, step });
     const approval = await answer;
@@ -272,6 +255,7 @@ export class LentWork {
   }
 
   #tell(news: WorkNews): void {
+    if (this.#over.signal.aborted) return;
     if ("text" in news && news.text.length > MOST_CHARACTERS_AT_ONCE) {
       this.#tell({ ...news, text: news.text.slice(0, MOST_CHARACTERS_AT_ONCE) });
       this.#tell({ ...news, text: news.text.slice(MOST_CHARACTERS_AT_ONCE) });

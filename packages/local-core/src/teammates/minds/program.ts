@@ -134,7 +134,9 @@ async function converse(
   }, sheet.stopped);
   const session = await place.open(known?.session_id ?? null, sheet.stopped, {
     useTool: (wish, givenUp) =>
-      steps.next(() => useTool(core, task, { sheet, draft }, wish, givenUp)),
+      steps.call(wish, givenUp, (isAwaited) =>
+        useTool(core, task, { sheet, draft }, { wish, givenUp, isAwaited }),
+      ),
     askForSettings: (wish) =>
       sheet.ask({ wish, said: draft.reply(), beginAnew: () => draft.beginAnew() }),
   });
@@ -196,13 +198,19 @@ function toolNames(core: CoreWith<WorkplaceNeeds>, { agent, place, answersId }: 
   };
 }
 
+interface AwaitedCall {
+  readonly wish: ToolWish;
+  readonly givenUp: AbortSignal;
+  /** Its program waits, or has tried again. */
+  readonly isAwaited: () => boolean;
+}
+
 /** Tools of the person's accounts are called here, and asked about as everything else is. */
 async function useTool(
   core: CoreWith<WorkplaceNeeds>,
   task: Task,
   { sheet, draft }: { readonly sheet: AnswerSheet; readonly draft: AnswerDraft },
-  wish: ToolWish,
-  givenUp: AbortSignal,
+  { wish, givenUp, isAwaited }: AwaitedCall,
 ): Promise<ToolAnswer> {
   const { agent, place } = task;
   // Its program tells the same call as a step of its own.
@@ -215,7 +223,7 @@ async function useTool(
   });
   if (!approval.isAllowed) return refusal(approval.refusal);
   const user = { agent, place, personId: askerOf(core.store, task) ?? "" };
-  const call = () => core.tools.call(user, wish, givenUp);
+  const call = () => core.tools.call(user, wish, isAwaited);
   return (await approval.carryOut(call, sheet.stopped)).answer;
 }
 
