@@ -75,6 +75,8 @@ export class LentWork {
   readonly #steps = new StepApprovals((step) => this.#ask(step), this.#stopped.signal);
   readonly #folder: AgentFolder;
   readonly #running = new Map<string, Step>();
+  /** All that the program said and did. */
+  #told = "";
   /** The answer is whole: nobody hears of anything else. */
   readonly #over = new AbortController();
   #sending: Promise<void> = Promise.resolve();
@@ -96,6 +98,7 @@ export class LentWork {
 
   /** The work goes on until the service has all of it, or wants no more. */
   async run(): Promise<void> {
+    this.#folder.use();
     try {
       this.#tell(await this.#answer());
     } catch (error) {
@@ -104,6 +107,7 @@ export class LentWork {
       const message = this.#withoutPlaces(error instanceof Error ? error.message : String(error));
       this.#tell({ kind: "trouble", trouble, message });
     }
+    this.#folder.leave();
     this.#over.abort();
     await this.#sending;
   }
@@ -124,7 +128,7 @@ export class LentWork {
     const parts = await Promise.all(readParts(asked).map((part) => this.#take(part)));
     const isDone = await this.#prompt(session, parts);
     if (!isDone) return over;
-    const made = this.#folder.made();
+    const made = this.#folder.made(this.#order.aloneIn === null, this.#told);
     const text = tooLargeText(this.#core.preferences.locale, made.tooLarge);
     if (text) this.#tell({ kind: "text", text: `\n\n${text}` });
     const files = await Promise.all(made.files.map(office.send));
@@ -212,6 +216,7 @@ export class LentWork {
       const end = await session.prompt(parts, {
         hear: (event) => {
           if (event.kind === "step") this.#follow(event.step);
+          if (event.kind === "text") this.#told += event.text;
           // That was no step of the program, and the service knows of none.
           if (event.kind === "ended") this.#steps.follow(event);
           else this.#tell(event);
@@ -228,7 +233,10 @@ export class LentWork {
   #follow(step: Step): void {
     this.#steps.follow(step);
     if (step.state === "running") this.#running.set(step.id, step);
-    else this.#running.delete(step.id);
+    else {
+      this.#running.delete(step.id);
+      this.#told += JSON.stringify(step);
+    }
   }
 
   async #take(part: SentPart): Promise<PromptPart> {

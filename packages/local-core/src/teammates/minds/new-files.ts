@@ -62,9 +62,11 @@ export function newFiles(
   folder: string,
   before: ReadonlyMap<string, number>,
   inGroup = false,
+  isOurs: (name: string) => boolean = () => true,
 ): NewFiles {
   if (before.size >= LOOKED_AT) return { files: [], tooLarge: [] };
-  const isOthers = (path: string) => inGroup && handed.get(path) === changedAt(path);
+  const isOthers = (path: string) =>
+    inGroup && (handed.get(path) === changedAt(path) || !isOurs(basename(path)));
   const paths = [...filesIn(folder)].flatMap(([path, state]) =>
     before.get(path) === state || isOthers(path) ? [] : [path],
   );
