@@ -101,6 +101,21 @@ test("An answered form shows what was sent, though its labels tell it and button
   expect(restoreUiState(parseUiSubmit(message)?.fields ?? [], form, initial)).toEqual(sent);
 });
 
+test("An answered form shows the choice and the text, though their state began as numbers", () => {
+  const people = ["1", "2", "3"].map((value) => ({ label: `${value} people`, value }));
+  const form: readonly UiNode[] = [
+    { type: "select", bind: "guests", options: people },
+    { type: "input", bind: "code" },
+  ];
+  const sent = { guests: "3", code: "007" };
+  const submit = { ...button, include: ["guests", "code"] };
+  const inputs = collectUiInputs(form);
+  const fields = uiSubmissionFields(submit, sent, inputs);
+  const initial = { guests: 2, code: 0 };
+  expect(restoreUiState(fields, form, initial)).toEqual(sent);
+  expect(uiSubmissionFields(submit, initial, inputs)[0]?.value).toBe("2 people");
+});
+
 test("A submission is written on lines of its own, and read back", () => {
   const fields = [{ label: "Date", value: "Mon \n 5 May" }];
   const text = formatUiSubmit({ ref: "msg_1", rev: 1, label: "Book  now", fields });

@@ -50,11 +50,11 @@ function shownUnset(node: UiNode): Pick<UiInputInfo, "unset"> {
 
 function uiInputDisplayValue(name: string, state: UiState, info?: UiInputInfo): string {
   const value = state[name] ?? info?.unset;
-  if (typeof value === "boolean") return value ? "✓" : "✗";
-  if (typeof value === "number") return formatUiNumber(value);
   const text = toUiText(value);
   const option = info?.options?.find((one) => one.value === text);
-  return option ? fillTemplate(option.label, state) : text;
+  if (option) return fillTemplate(option.label, state);
+  if (typeof value === "boolean") return value ? "✓" : "✗";
+  return typeof value === "number" ? formatUiNumber(value) : text;
 }
 
 export function uiSubmissionFields(
@@ -154,6 +154,16 @@ function readValue(
 ): UiValue | undefined {
   const initial = state[name];
   const type = info?.type;
+  // The state may begin with a number, whatever its control takes.
+  if (info?.options) {
+    // An option's label may tell what was chosen.
+    const chosen = info.options.find(
+      ({ label, value }) =>
+        oneLine(fillTemplate(label, { ...state, [name]: value })) === oneLine(text),
+    );
+    return chosen?.value ?? text;
+  }
+  if (type === "input") return text === toUiText(initial) ? initial : text;
   // A switch may begin with no value, or a number.
   const canSwitch = !type || type === "toggle" || typeof initial === "boolean";
   if (canSwitch && ["✓", "✗"].includes(text)) return text === "✓";
@@ -164,11 +174,5 @@ function readValue(
     return Number.isNaN(number) ? undefined : number;
   }
   // Buttons may have set another kind of value than the first.
-  if (!type && typeof initial !== "string" && formatUiNumber(number) === text) return number;
-  // An option's label may tell what was chosen.
-  const chosen = info?.options?.find(
-    ({ label, value }) =>
-      oneLine(fillTemplate(label, { ...state, [name]: value })) === oneLine(text),
-  );
-  return chosen?.value ?? text;
+  return typeof initial !== "string" && formatUiNumber(number) === text ? number : text;
 }
