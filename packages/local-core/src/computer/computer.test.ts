@@ -61,7 +61,10 @@ test("a linked computer has its programs, and goes once no agent needs it", asyn
   expect(agent).toMatchObject({ runtime_kind: "local", local_agent_driver: "opencode" });
   expect((await computers())[0]?.can.delete).toBe(false);
   await expect(core.run("host.disconnectSpace", { workspaceId })).rejects.toThrow("in_use");
+  core.events.length = 0;
   await core.call("DELETE", `/api/app/agents/${agent.id}`);
+  // Pages that show the computer learn that it may go.
+  expect(core.events.map(({ topic }) => topic)).toContain("list:/api/app/computers");
   await core.run("host.disconnectSpace", { workspaceId });
   expect(await computers()).toEqual([]);
 });

@@ -83,12 +83,15 @@ function requireFreeCallsign(
     fail("conflict", "callsign_taken", "Another agent has this name");
 }
 
-function tell({ changes }: WebRequest, { id, workspace_id, created_by }: AgentRow): void {
+function tell({ changes }: WebRequest, agent: AgentRow): void {
+  const { id, workspace_id, created_by, computer_id } = agent;
   changes.agents(workspace_id);
   changes.inbox(workspace_id);
   const path = `/api/app/agents/${id}`;
   changes.lists("/api/app/agents", path, `${path}/asks`);
   if (created_by) changes.lists(`/api/app/views/member/${created_by}`);
+  // One that agents work on can't be disconnected.
+  if (computer_id) changes.lists("/api/app/computers");
 }
 
 // The texts that an agent reads at the start of every conversation.
