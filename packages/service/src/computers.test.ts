@@ -21,7 +21,11 @@ import { TestCore, withoutPrograms } from "@orvane/local-core/test-core";
 import { ownerKey } from "@orvane/local-core/workspace/owner-key";
 import type { AgentRecord } from "@orvane/protocol/records/agents";
 import type { ComputerApproval, GroupConnectorCards } from "@orvane/protocol/records/approvals";
-import type { ComputerGrant, ComputerRecord } from "@orvane/protocol/records/computers";
+import type {
+  ComputerGrant,
+  ComputerRecord,
+  ComputerStatus,
+} from "@orvane/protocol/records/computers";
 import type { ChatSnapshot, GroupMeta, GroupSnapshot } from "@orvane/protocol/records/conversation";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { MemberView } from "@orvane/protocol/records/members";
@@ -283,6 +287,17 @@ test("a member's computer answers no question but its own", async () => {
   expect((await approvalOf(ben, id)).status).toBe("pending");
   await ann.call("POST", `/api/app/computer-approvals/${id}/reject`);
   await ben.until(async () => (await approvalOf(ben, id)).status === "rejected");
+});
+
+test("access that was turned off shows at a service, and is turned on from there", async () => {
+  const isPaused = async () => (await ann.get<ComputerStatus>("computer.getStatus")).paused;
+  const isOnline = async () => (await computersOf(ben))[0]?.state === "online";
+  await ann.run("computer.setPaused", { paused: true });
+  expect(await isPaused()).toBe(true);
+  await ann.until(async () => !(await isOnline()));
+  await ann.run("computer.setPaused", { paused: false });
+  expect(await isPaused()).toBe(false);
+  await ann.until(isOnline);
 });
 
 test("always allowed is the very same thing, and it can be taken back", async () => {

@@ -91,24 +91,28 @@ export function tellHost(call: Call<HostNeeds>, workspaceId: string, changes: Ch
 
 function tellComputer(call: Parameters<typeof thisComputer>[0], changes: Changes): void {
   changes.tell("computer", "computer_status_changed", computerStatus(call));
-  const profile = `/api/app/views/member/${call.account.id}`;
-  changes.lists("/api/app/computers", "/api/app/me/computers", profile);
+  changes.lists("/api/app/computers", "/api/app/me/computers");
+  const { account } = call.caller;
+  if (account) changes.lists(`/api/app/views/member/${account.id}`);
 }
 
-/** Online for the workspace that the person is in: others know nothing of its link. */
+/**
+ * Online for the workspace that the person is in: others know nothing of its link. Whoever uses an
+ * account at a service has none here.
+ */
 export function thisComputer({
   core,
   store,
-  account,
-}: Pick<Call, "core" | "store" | "account">): UserComputer {
-  const link = linkOf(store, activeWorkspaceOf(store, account.id));
+  caller: { account },
+}: Pick<Call, "core" | "store" | "caller">): UserComputer {
+  const link = account && linkOf(store, activeWorkspaceOf(store, account.id));
   const id = installId(core);
   return {
     id,
     install_id: id,
     name: hostname(),
     online: link !== undefined && !isPaused(core),
-    ...flagsOf(accessOf(store, account.id)),
+    ...flagsOf(account ? accessOf(store, account.id) : "ask"),
     screen_enabled: core.state("computer_screen_enabled") === "1",
   };
 }
@@ -132,7 +136,7 @@ export const setPaused: Command<
   tellHost(call, activeWorkspaceOf(call.store, call.account.id), changes);
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
-  else
+  else if (call.caller.account)
     for (const workspaceId of workspacesWithComputerOf(call))
       call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);
   changes.afterwards(() => call.core.services?.computerChanged());
