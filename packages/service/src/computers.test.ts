@@ -300,6 +300,21 @@ test("access that was turned off shows at a service, and is turned on from there
   await ann.until(isOnline);
 });
 
+test("a computer that is connected shows with all its programs from the first", async () => {
+  const { workspaceId } = place;
+  await ann.run("host.disconnectSpace", { workspaceId });
+  await ann.until(async () => (await computersOf(ann)).length === 0);
+  const connected = ann.run("host.connectSpace", { workspaceId, computerUse: false });
+  // The service knows of it by then, and tells the pages, which ask at once.
+  const shown = await ann.get<{ computers: ComputerRecord[] }>("api.request", {
+    method: "GET",
+    path: "/api/app/computers",
+    workspaceId,
+  });
+  expect(shown.computers[0]?.capabilities.agents).toHaveLength(2);
+  await connected;
+});
+
 test("always allowed is the very same thing, and it can be taken back", async () => {
   await ask("run make");
   const first = await question();

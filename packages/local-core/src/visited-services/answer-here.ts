@@ -126,7 +126,9 @@ async function listComputers(asked: Asked): Promise<CoreResult<ComputersAnswer>>
   const answer = await computer.account.query(context, "api.request", JSON.stringify(request));
   const result = JSON.parse(answer) as CoreResult<ComputersAnswer>;
   if (!result.ok) return result;
-  const computers = result.data.computers.map((one) => withOwnFacts(asked, one));
+  // It may have been connected while the service answered, which tells of it at once.
+  const now = { ...asked, row: computer.in(workspaceId) };
+  const computers = result.data.computers.map((one) => withOwnFacts(now, one));
   return { ...result, data: { ...result.data, computers } };
 }
 
