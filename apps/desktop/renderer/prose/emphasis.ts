@@ -44,7 +44,7 @@ export class OpenEmphasis {
   /** Answers whether the run stands for itself. */
   read(run: string, before: string, behind: string): boolean {
     const mark = run.charAt(0);
-    const isOpen = this.#begun.some((begun) => begun.mark === mark);
+    const isOpen = this.#begun.some((begun) => begun.mark === mark && begun.length <= run.length);
     if (isMeant(run, before, behind)) return true;
     const isOfOther = [isOfTerm, isOfFace, isOfFiles].some((isOf) => isOf(run, before, behind));
     if (!isOpen && isOfOther) return true;

@@ -99,7 +99,7 @@ const readOtherwise = {
   ],
   "A link that leads nowhere is text.": [485, 486, 487, 491, 498, 500, 567, 596, 598, 599, 601],
   "An address that can't be opened has no English remark.": [346, 597, 600],
-  'Within a word "*" means itself.': [355, 356, 381, 416, 417],
+  'Within a word "*" means itself.': [355, 356, 381, 416, 417, 429],
   '"*_*" is a face.': [438],
   "Behind the marks of code stands a language, or the code's first line.": [34, 146],
   "One or two lines below words are no heading.": [83],

@@ -16,6 +16,7 @@ describe("What its writer meant as it stands is no mark", () => {
     ["Dear <first name>, <b>hello</b>", "Dear ¦<first name>, <b>hello</b>"],
     ["a List<B> of <https://a.example>", "a List¦<B> of <https://a.example>"],
     ["2*3*4, **but** not **Bold**ly", "2¦*3¦*4, **but** not **Bold**ly"],
+    ["**2*3*4 = 24** and *one*s", "**2¦*3¦*4 = 24** and *one*s"],
     ["**Total:**5, **a,**b", "**Total¦:**5, **a,**b"],
     ["**[a](b.html)**c, **5\\%**d", "**[a](b.html)**c, **5\\%**d"],
     ["count(*) and sum(*), [*]", "count(¦*) and sum(¦*), [¦*]"],
