@@ -66,7 +66,9 @@ export const withoutStress = (line: string) =>
     .replace(starredNames, keepSigns)
     .replace(strong, "$2")
     .replace(slanted, "$1")
-    .replace(underlined, "$2");
+    .replace(underlined, "$2")
+    // Those around others of these.
+    .replace(strong, "$2");
 
 const tableRule = /^[ \t]*\|?(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?::?-+:?)?[ \t]*$/gm;
 const tableRow = /^[ \t]*\|(.*?)\|?[ \t]*$/gm;
