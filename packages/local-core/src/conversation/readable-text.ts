@@ -34,19 +34,21 @@ const MARKED = /[\\&*_~`|#>[<+-]/;
 
 function readableLine(line: string, addresses: string[]): string {
   if (!MARKED.test(line)) return line;
-  if (line.includes("|") && /^[\s:|-]+$/.test(line)) return "";
+  if (/^[ \t>]+$/.test(line) || (line.includes("|") && /^[\s:|-]+$/.test(line))) return "";
+  const isRow = /^[\s>]*\|/.test(line);
   const prose = line
     .replace(quoteMarks, "")
     .replace(/^[ \t]*(?:#{1,6}|[-*+])[ \t]+(?:\[[ xX]\][ \t]+)?/, "")
     // Code reads as it was written, also in the words of a link.
-    .replace(/`{1,3}([^`]+)`{1,3}/g, (_, code: string) => keepSigns(code));
-  const isRow = /^\s*\|/.test(line);
+    .replace(/`{1,3}([^`]+)`{1,3}/g, (_, code: string) =>
+      keepSigns(isRow ? code.replaceAll("\\|", "|") : code),
+    );
   return readableProse(isRow ? prose.replace(/(?<!\\)\|/g, " ") : prose, addresses);
 }
 
 const escapedSign = new RegExp(`${markingBackslash}([!-/:-@[-\`{-~])`, "g");
 const link =
-  /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500})(?:[ \t]+"[^"]{0,200}")?\)/g;
+  /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500}(?:\([^()\s]{0,200}\)[^()\s]{0,200}){0,3})(?:[ \t]+"[^"]{0,200}")?\)/g;
 
 function readableProse(prose: string, addresses: string[]): string {
   const text = withoutReferences(prose)
