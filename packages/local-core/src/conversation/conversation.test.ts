@@ -435,6 +435,7 @@ describe("search", () => {
     ["新报告和预算", "预算 报告"],
     ["See [the notes](https://notes.example/x1)", "notes.example/x1"],
     ["The [oak](https://a.example/Oak_(tree)) grows", "the oak grows"],
+    ["On \\\\files\\plans &c., ¯\\_(ツ)_/¯", "\\\\files\\plans &c., ¯\\_(ツ)_/¯"],
     ["> Plant\n>\n> oaks", "plant oaks"],
     ["| Name | Type |\n|--|--|\n| `age` | `number \\| null` |", "age number | null"],
   ])("finds %j by %j, everywhere and in its conversation", async (written, typed) => {

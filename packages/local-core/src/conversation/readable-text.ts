@@ -46,7 +46,9 @@ function readableLine(line: string, addresses: string[]): string {
   return readableProse(isRow ? prose.replace(/(?<!\\)\|/g, " ") : prose, addresses);
 }
 
-const escapedSign = new RegExp(`${markingBackslash}([!-/:-@[-\`{-~])`, "g");
+/** "\\server\file" begins with two of them. */
+const escapedSign = new RegExp(`${markingBackslash}([!-/:-@[\\]-\`{-~])`, "g");
+const characterNames = /&(?:#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/gi;
 const link =
   /!?\[((?:[^[\]]|\[[^[\]]{0,60}\]){0,200})\]\((?=[^()\s]{0,500}[/.:#?@])([^()\s]{0,500}(?:\([^()\s]{0,200}\)[^()\s]{0,200}){0,3})(?:[ \t]+"[^"]{0,200}")?\)/g;
 
@@ -59,6 +61,5 @@ function readableProse(prose: string, addresses: string[]): string {
     })
     .replace(bareAddress, "$1")
     .replace(/<br\s?\/?>/gi, " ");
-  const words = withoutStress(text);
-  return words.includes("&") ? decodeString(words) : words;
+  return withoutStress(text).replace(characterNames, decodeString);
 }
