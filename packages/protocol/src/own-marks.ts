@@ -6,7 +6,8 @@ export const ownMark = "[*_~`[\\]<>#$|]";
 /** In "D:\\a\\_work" each of them counts, and so does the left arm of a shrug. */
 export const markingBackslash = String.raw`(?<!¯|(?<![^\s"'(])(?:[a-zA-Z]:|\\\\[\w.-])\S{0,200})\\`;
 
-const marks = new RegExp(ownMark, "g");
+/** With its last bracket escaped as well, "[HR]" would be a formula. */
+const marks = /[*_~`[<>#$|]/g;
 
 /** A text of which no letter is to be taken for a mark. */
 export const withMarksEscaped = (text: string): string => text.replace(marks, "\\$&");

@@ -108,13 +108,13 @@ test("Each line has a direction of its own for the arrow keys", () => {
 });
 
 test("A name that holds marks is quoted as it is written, and all else as markdown", () => {
-  const text = "**Ask** @*Zed*_1, *now*";
+  const text = "**Ask** @*Zed*_1 [HR], *now*";
   const entities = [
-    { type: "mention", offset: 8, length: 8, kind: "user", id: "z", name: "*Zed*_1" },
+    { type: "mention", offset: 8, length: 13, kind: "user", id: "z", name: "*Zed*_1 [HR]" },
   ];
   const quotable = quotableText(text, entities, false);
-  expect(quotable).toBe("**Ask** @\\*Zed\\*\\_1, *now*");
-  expect(stripPreviewMarkup(quotable)).toBe("Ask @*Zed*_1, now");
+  expect(quotable).toBe("**Ask** @\\*Zed\\*\\_1 \\[HR], *now*");
+  expect(stripPreviewMarkup(quotable)).toBe("Ask @*Zed*_1 [HR], now");
 });
 
 test("What an agent wrote is quoted as people read it", () => {
