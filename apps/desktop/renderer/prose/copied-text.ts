@@ -81,7 +81,10 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
     if (item.textContent === "") item.remove();
     else if (original && isFromStart(original, selected)) {
       const first = item.querySelector(":scope > p, :scope > div p") ?? item;
-      first.prepend(markOf(original, around));
+      const mark = markOf(original, around);
+      // The blank behind a box is the first letter of the words, and stays out of most selections.
+      if (mark.textContent?.endsWith("]") && !/^\s/.test(first.textContent ?? "")) mark.append(" ");
+      first.prepend(mark);
     }
   }
   // The page draws each line of code by itself, and would write an empty one as two.

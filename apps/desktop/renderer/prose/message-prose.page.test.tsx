@@ -375,6 +375,11 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
   clicked.setEnd(second as Element, 0);
   expect(textWithMarks(clicked)?.text.trim()).toBe("7. so $x^2$");
   expect(textWithMarks(clicked)?.html).toMatch(/^<ol start="7"><li.*so \$x\^2\$/s);
+  const [done] = [...(container.querySelector("li li")?.childNodes ?? [])].slice(-1);
+  const fromFirstLetter = new Range();
+  fromFirstLetter.setStart(done as Node, 1);
+  fromFirstLetter.setEndAfter(container.querySelector("[data-notes]") as Element);
+  expect(textWithMarks(fromFirstLetter)?.text).toContain("- [x] done");
 });
 
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {
