@@ -61,7 +61,7 @@ const definedName = /^(?:[^\]\\]|\\[\s\S])*\]:/;
 const LONGEST_NAME = 1000;
 /** A link, or what may become one, up to the text's end. */
 const begunLink =
-  /!?\[([^[\]\n]{0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
+  /!?\[((?:[^[\]\n]|\[[^[\]\n]{0,60}\]){0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
 const namedLink = /\[([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
 /** Names of the kind that Python gives its own methods, and gaps of a template. */
 const innerName = /__(?:[a-z][a-z\d]*(?:_[a-z\d]+)*|[A-Z][A-Z\d]*(?:_[A-Z\d]+)*)__(?![a-zA-Z\d_])/y;
@@ -522,10 +522,12 @@ class MarkReader {
   #readBegunLink(mark: string, at: number): number | undefined {
     const begun = this.#isUnended ? this.#match(begunLink, at) : null;
     if (!begun) return undefined;
-    const [{ length }, words = ""] = begun;
+    const [found, words = ""] = begun;
+    const { length } = found;
     if (mark === "![" || words === "" || words.startsWith("^")) return this.#wait(at);
     // "Array[n" and "[1, 2" will hardly become links.
-    if (/[\w)\]]/.test(this.#text.charAt(at - 1)) || /^[\d\s]/.test(words)) return undefined;
+    const isOfNumbers = /^[\d\s[]/.test(words) && !found.includes("](");
+    if (/[\w)\]]/.test(this.#text.charAt(at - 1)) || isOfNumbers) return undefined;
     this.#drop(at + 1 + words.length, length - words.length - 1);
     return this.#drop(at, 1);
   }
