@@ -46,5 +46,6 @@ test.each([
   ["F***ing s**t, f[x](y) [[1]](https://a.b) [c](<d e.f>)", "F***ing s**t, f[x](y) [1] c"],
   ["D:\\a\\_b \\_c", "D:\\a\\_b _c"],
   ["***Both*** __of them__, __FILE__", "Both of them, __FILE__"],
+  ["So: [the report](https://a.b/c?key=d", "So: the report"],
   ["**~~€50~~ €40** or ~~*more*~~", "€50 €40 or more"],
 ])("%j in one line", (markdown, text) => expect(stripPreviewMarkup(markdown)).toBe(text));

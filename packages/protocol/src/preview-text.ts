@@ -29,6 +29,8 @@ const formula =
 const escapedSign = /(?<=(?:^|\s)\d{0,9})\\(?=[-+.)]\s)/gm;
 /** "steps[0](event)" leads nowhere. */
 const link = /!?\[((?:[^[\]]|\[[^[\]]*\])*)\]\((?=<|[^()\s]*[/.:#?@])((?:[^()]|\([^()]*\))*)\)/g;
+/** A text that is cut for a list may end within a long address. */
+const cutLink = /!?\[([^[\]\n]+)\]\(https?:[^\s()]*$/;
 /** "[the guide][1]", but not "[main][INFO]" in a line of a log */
 const namedLink = /(?<![\w)\]])!?\[(?=[^[\]\n]*\p{L})([^[\]\n]{1,200})\]\[\d{1,3}\]/gu;
 /** "[^a-z]" are letters that a pattern leaves out. */
@@ -110,6 +112,7 @@ export function stripPreviewMarkup(preview: string): string {
     .replace(link, (written, words: string, address: string) =>
       words === "" && written.startsWith("!") ? pictureName(address) : words || address,
     )
+    .replace(cutLink, "$1")
     .replace(bareAddress, "$1");
   return putBackSigns(withoutStress(withoutReferences(words)))
     .replace(turningSigns, "")
