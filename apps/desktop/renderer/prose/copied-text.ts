@@ -51,6 +51,10 @@ function inItsList(html: string, list: Element | null, first: Element | undefine
     : `<ul>${html}</ul>`;
 }
 
+/** Other programs would show buttons, and the name of a code's language, which is hidden here. */
+const notCopied =
+  ".select-none, [data-streamdown=code-block-header], [data-streamdown=code-block-actions], [data-streamdown=table-wrapper] button";
+
 interface CopiedText {
   readonly text: string;
   readonly html: string;
@@ -70,10 +74,20 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
   const shown = [...(around?.querySelectorAll("li") ?? [])].filter((item) =>
     selected.intersectsNode(item),
   );
-  for (const part of copy.querySelectorAll(".select-none")) part.remove();
+  for (const part of copy.querySelectorAll(notCopied)) part.remove();
   for (const formula of formulas) formula.replaceWith(formula.dataset.formula ?? "");
   for (const mark of noteMarks) mark.replaceWith(`[${mark.textContent}]`);
   for (const wayBack of copy.querySelectorAll("[role=doc-backlink]")) wayBack.remove();
+  for (const loud of copy.querySelectorAll("[data-streamdown=strong]")) {
+    const strong = document.createElement("strong");
+    strong.append(...loud.childNodes);
+    loud.replaceWith(strong);
+  }
+  // The page draws each line of code by itself, and would write an empty one as two.
+  for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code"))
+    code.textContent = Array.from(code.children, (line) =>
+      line.textContent?.replace("\n", ""),
+    ).join("\n");
   const html = inItsList(copy.innerHTML, around, shown[0]);
   for (const [index, item] of items.entries()) {
     const original = shown[index];
@@ -87,11 +101,6 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
       first.prepend(mark);
     }
   }
-  // The page draws each line of code by itself, and would write an empty one as two.
-  for (const code of copy.querySelectorAll("[data-streamdown=code-block-body] code"))
-    code.textContent = Array.from(code.children, (line) =>
-      line.textContent?.replace("\n", ""),
-    ).join("\n");
   // Only what is in the page has lines, and only what it lays out has words.
   copy.className = "message-prose";
   copy.dataset.copy = "";

@@ -349,7 +349,7 @@ test.each([
 
 test("Lists are copied whole and with their numbers, formulas and notes as they were written", async () => {
   const content =
-    "7. so $x^2$\n8. on[^1]\n   ```js\n   code\n\n   more\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
+    "7. so $x^2$\n8. **on**[^1]\n   ```js\n   code\n\n   more\n   ```\n\n0. none\n   - [x] done\n\n[^1]: Note";
   const container = await show({ content });
   await vi.waitFor(() => expect(container.querySelector(".katex")).not.toBeNull());
   await vi.waitFor(() => expect(container.textContent).toContain("code"));
@@ -368,7 +368,9 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
     "   - [x] done",
     "1. Note",
   ]);
-  expect(clipboardData.getData("text/html")).not.toContain("katex");
+  const html = clipboardData.getData("text/html");
+  expect(html).not.toMatch(/katex|<button|>js</);
+  expect(html).toMatch(/<strong>on<\/strong>.*code\n\nmore<\/code>/s);
   const [first, second] = container.querySelectorAll("li");
   const clicked = new Range();
   clicked.setStart(first as Element, 0);
