@@ -384,6 +384,20 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
   expect(textWithMarks(fromFirstLetter)?.text).toContain("- [x] done");
 });
 
+test("Code and tables are copied without their buttons", async () => {
+  const container = await show({ content: "```js\na\n```\n\n| b |\n|-|\n| c |" });
+  await vi.waitFor(() => expect(container.querySelectorAll("td, code")).toHaveLength(2));
+  const letter = document.createElement("div");
+  letter.contentEditable = "true";
+  document.body.append(letter);
+  getSelection()?.selectAllChildren(container);
+  await userEvent.copy();
+  letter.focus();
+  await userEvent.paste();
+  await vi.waitFor(() => expect(letter.textContent).toBe("abc"));
+  expect(letter.querySelector("button, svg")).toBeNull();
+});
+
 test("What arrived in pieces is in the end what is drawn of the whole", async () => {
   const content = `${"Some **bold** words.\n\n".repeat(20)}1. **One**\n\n   So[^1] \\(\\ce{H2O}\\) [x][y]\n\n| a | b |\n|-|-|\n| 1 | <b>2</b> |\n\n[^1]: Note\n[y]: https://a.example`;
   const marksOf = (container: HTMLElement) =>
