@@ -54,6 +54,11 @@ test.each([
   expect(decodeTextBytes(Buffer.from(bytes, "hex"), "en")).toBe(text);
 });
 
+test("Quotation marks, dashes and the euro of Western programs are read", () => {
+  const bytes = Buffer.from("93649165749694208520803320969320999c", "hex");
+  expect(decodeTextBytes(bytes, "en")).toBe("“d‘et–” … €3 –“ ™œ");
+});
+
 test("A few broken bytes don't make all letters others", () => {
   const cut = Buffer.concat([Buffer.of(0xa9), Buffer.from("Année après année, 你好")]);
   expect(decodeTextBytes(cut, "en")).toBe("\ufffdAnnée après année, 你好");

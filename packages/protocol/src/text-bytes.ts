@@ -29,7 +29,7 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
   const text = new TextDecoder().decode(bytes, as);
   if (isMostlyWhole(text)) return text;
   const stated = statedEncoding(bytes);
-  if (stated) return new TextDecoder(stated).decode(bytes, as);
+  if (stated) return decodeLetters(bytes, stated, isStart);
   const own = ownEncodings[locale];
   try {
     if (own) return new TextDecoder(own, { fatal: true }).decode(bytes, as);
@@ -37,7 +37,13 @@ export function decodeTextBytes(bytes: Uint8Array, locale: string, isStart = fal
     // It comes from elsewhere.
   }
   const among = hasLettersOfOneByte(bytes) ? encodingOfAccents(bytes) : "gb18030";
-  return new TextDecoder(encodingOfWords(bytes) ?? among).decode(bytes, as);
+  return decodeLetters(bytes, encodingOfWords(bytes) ?? among, isStart);
+}
+
+/** Some releases of Node lose the quotation marks of the West, unless more bytes may follow. */
+function decodeLetters(bytes: Uint8Array, encoding: string, isStart: boolean): string {
+  const decoder = new TextDecoder(encoding);
+  return decoder.decode(bytes, { stream: isStart || decoder.encoding === "windows-1252" });
 }
 
 /** Read as the West writes, "mała", "při městě" and "ışığı" are "ma³a", "pøi mìstì" and "ýþýðý". */

@@ -67,6 +67,8 @@ const withCapitals = (text: string) => text.toLowerCase().replace(/(?<!\p{L})\p{
 /** Signs were counted from 1 to 255 once, as Western programs wrote them. */
 const olderSigns = new TextDecoder("windows-1252").decode(
   Uint8Array.from({ length: 256 }, (_, code) => code),
+  // Without it, some releases of Node read quotation marks as control signs.
+  { stream: true },
 );
 
 function signOf(code: number): Value {

@@ -214,13 +214,13 @@ test("reads text in both widths, with what a hurried program left on its pieces"
   const bold = [0x35, 0x08, 1];
   const { body } = read(
     writtenDocument([
-      { text: "caf\u00e9\r", isNarrow: true, run: bold },
+      { text: "caf\u00e9\x92s\r", isNarrow: true, run: bold },
       // Centred, and not bold any more.
       { text: "\u0436\r", run: bold, piece: [0x03, 0x24, 1, 0x35, 0x08, 0] },
     ]),
   );
   expect(body).toMatchObject([
-    { runs: [{ text: "caf\u00e9", bold: true }] },
+    { runs: [{ text: "café’s", bold: true }] },
     { runs: [{ text: "\u0436" }], alignment: "center" },
   ]);
   expect(paragraphsOf({ body })[1]?.runs[0]).not.toHaveProperty("bold");

@@ -3,6 +3,7 @@
 // also leads from a letter's number to its place.
 
 import type { StreamBytes } from "../compound/stream-bytes.ts";
+import { codePageDecoder } from "../source/code-pages.ts";
 import { readPieceModifier } from "./piece-modifiers.ts";
 
 export interface TextPiece {
@@ -21,7 +22,7 @@ const TABLE_MARK = 2;
 const ENTRY_BYTES = 8;
 const IS_NARROW = 0x40000000;
 
-const narrowLetters = new TextDecoder("windows-1252");
+const decodeNarrow = codePageDecoder(1252);
 
 export class DocumentText {
   readonly letters: string;
@@ -36,7 +37,7 @@ export class DocumentText {
       .map(({ place, start, end, letterBytes }) =>
         letterBytes === 2
           ? main.text(place, end - start)
-          : narrowLetters.decode(main.bytes.subarray(place, place + end - start)),
+          : decodeNarrow(main.bytes.subarray(place, place + end - start)),
       )
       .join("");
   }

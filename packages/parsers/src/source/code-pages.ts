@@ -19,6 +19,12 @@ export function codePageLabel(number: number): string {
 }
 
 export function codePageDecoder(number: number): (letters: Uint8Array) => string {
-  const decoder = new TextDecoder(codePageLabel(number));
-  return (letters) => decoder.decode(letters);
+  return letterDecoder(codePageLabel(number));
+}
+
+export function letterDecoder(label: string): (letters: Uint8Array) => string {
+  const decoder = new TextDecoder(label);
+  // Some releases of Node lose the quotation marks of the West, unless more bytes may follow.
+  const options = { stream: decoder.encoding === "windows-1252" };
+  return (letters) => decoder.decode(letters, options);
 }

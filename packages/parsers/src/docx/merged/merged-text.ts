@@ -2,6 +2,7 @@
 
 import { type ImageHeader, imageHeaderOf } from "@orvane/core/image/image-headers";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
+import { letterDecoder } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { type PageSurroundings, writeHtml } from "./html-text.ts";
 import { findWebPage } from "./mail-page.ts";
@@ -135,8 +136,8 @@ function decodeText(bytes: Uint8Array, stated?: string): string {
 
 function decode(bytes: Uint8Array, set: string): string {
   try {
-    return new TextDecoder(set).decode(bytes);
+    return letterDecoder(set)(bytes);
   } catch {
-    return new TextDecoder(USUAL_SET).decode(bytes);
+    return letterDecoder(USUAL_SET)(bytes);
   }
 }

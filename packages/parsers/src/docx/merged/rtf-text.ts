@@ -5,7 +5,7 @@
 import { EMU_PER_TWIP, TWIPS_PER_PIXEL, TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { charsetLabel } from "@orvane/core/text/charset-labels";
 import type { WrittenPicture } from "../../package/written-picture.ts";
-import { codePageLabel } from "../../source/code-pages.ts";
+import { codePageLabel, letterDecoder } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { boxSign } from "../text/form-fields.ts";
 import { RowFormat, RtfTable } from "./rtf-table.ts";
@@ -199,15 +199,12 @@ class RtfReader {
     const { charset = 0 } = this.#group.font ?? {};
     if (charset === SYMBOLS)
       this.#add(Array.from(bytes, (byte) => String.fromCharCode(byte)).join(""));
-    else
-      this.#add(
-        this.#decoderOf(charsetLabel(charset) ?? codePageLabel(this.#usualPage)).decode(bytes),
-      );
+    else this.#add(this.#decoderOf(charsetLabel(charset) ?? codePageLabel(this.#usualPage))(bytes));
   }
 
-  readonly #decoders = new Map<string, InstanceType<typeof TextDecoder>>();
+  readonly #decoders = new Map<string, ReturnType<typeof letterDecoder>>();
   #decoderOf(label: string) {
-    const decoder = this.#decoders.get(label) ?? new TextDecoder(label);
+    const decoder = this.#decoders.get(label) ?? letterDecoder(label);
     this.#decoders.set(label, decoder);
     return decoder;
   }

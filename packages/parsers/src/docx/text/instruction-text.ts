@@ -4,6 +4,7 @@
 
 import { isSymbolFont } from "@orvane/core/fonts/symbol-font";
 import type { Run } from "@orvane/core/models/word-text";
+import { codePageDecoder } from "../../source/code-pages.ts";
 import type { Story } from "../story.ts";
 import { equationRuns } from "./equation-runs.ts";
 import { instructionWords, type OpenField } from "./fields.ts";
@@ -44,7 +45,7 @@ interface FieldSymbol {
 /** Where symbol fonts have their letters. */
 const SHIFT = 0xf000;
 const MOST_NARROW = 0xff;
-const narrowLetters = new TextDecoder("windows-1252");
+const decodeNarrow = codePageDecoder(1252);
 
 export function readSymbolField(instruction: string): FieldSymbol | undefined {
   const [, sign = "", ...words] = instructionWords(instruction);
@@ -59,8 +60,6 @@ export function readSymbolField(instruction: string): FieldSymbol | undefined {
     return { text: String.fromCodePoint(code), font, fontSize };
   }
   const isShifted = font !== undefined && isSymbolFont(font);
-  const text = isShifted
-    ? String.fromCharCode(SHIFT + code)
-    : narrowLetters.decode(Uint8Array.of(code));
+  const text = isShifted ? String.fromCharCode(SHIFT + code) : decodeNarrow(Uint8Array.of(code));
   return { text, font, fontSize };
 }
