@@ -2,8 +2,8 @@
 // looked for on the machine and in the font sources before the slide is painted.
 
 import type { SlideParagraph, SlideTextRun, TextBody } from "@orvane/core/models/slide";
+import { autonumberLabel } from "@orvane/core/numerals/autonumber-label";
 import { slideFieldText } from "../font-display-text.ts";
-import { autonumberLabel } from "../text/autonumber.ts";
 
 export interface DemandedFace {
   /** The family as the deck writes it. Text without one has the theme's. */

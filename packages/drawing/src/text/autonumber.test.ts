@@ -1,8 +1,9 @@
 import type { Bullet, SlideParagraph } from "@orvane/core/models/slide";
 import type { AutonumberCounters } from "@orvane/core/numerals/autonumber-count";
+import { autonumberLabel } from "@orvane/core/numerals/autonumber-label";
 import { expect, test } from "vitest";
 import { slideFieldText } from "../font-display-text.ts";
-import { autonumberLabel, paragraphBulletLabel } from "./autonumber.ts";
+import { paragraphBulletLabel } from "./autonumber.ts";
 
 test.each([
   [3, "alphaLcParenR", "c)"],

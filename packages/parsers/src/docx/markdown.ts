@@ -96,16 +96,12 @@ class BlockWriter {
   #framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
     const style = (styleId && this.#styleName(styleId)) || styleId || "";
     const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
-    const { text: label = "", fontFamily } = numbering ?? {};
-    const sign = readableSigns(label, fontFamily);
-    // The second bullet of most lists is an "o" as typewriters have it.
-    const isBullet = sign === "o" && fontFamily === "Courier New";
-    const isNumber = /[\p{L}\p{N}]/u.test(sign) && !isBullet;
+    const number = numberOf(numbering);
     if (/^title$/i.test(style)) return `# ${text}`;
-    if (level) return `${"#".repeat(Number(level))} ${isNumber ? `${sign} ` : ""}${text}`;
+    if (level) return `${"#".repeat(Number(level))} ${number ? `${number} ` : ""}${text}`;
     if (!numbering) return text;
     const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
-    return `${indent}${isNumber ? sign : "-"} ${text}`;
+    return `${indent}${number || "-"} ${text}`;
   }
 
   #paragraph({ runs, commentMarks = [] }: Paragraph, lineBreak: string): string {
@@ -167,12 +163,24 @@ class BlockWriter {
       .flatMap((block) => {
         if (block.type === "table") return [onOneLine([this.#table(block)])];
         if (block.type !== "paragraph") return [];
-        return [this.#paragraph(block, " "), ...block.runs.flatMap((run) => this.#object(run))];
+        // The first column of many tables has nothing but numbers.
+        const words = [numberOf(block.numbering), this.#paragraph(block, " ")];
+        return [...words, ...block.runs.flatMap((run) => this.#object(run))];
       })
+      .filter((part) => part !== "")
       .join(" ")
       .replace(/\s*\n\s*/g, " ")
       .trim();
   }
+}
+
+/** Nothing for bullets. */
+function numberOf(numbering: Paragraph["numbering"]): string {
+  const { text = "", fontFamily } = numbering ?? {};
+  const sign = readableSigns(text, fontFamily);
+  // The second bullet of most lists is an "o" as typewriters have it.
+  const isBullet = sign === "o" && fontFamily === "Courier New";
+  return /[\p{L}\p{N}]/u.test(sign) && !isBullet ? sign : "";
 }
 
 function cellsByColumn({ cells, gridBefore = 0 }: TableRow): ReadonlyMap<number, TableCell> {

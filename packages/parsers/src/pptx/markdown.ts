@@ -10,6 +10,7 @@ import type {
   TextBody,
 } from "@orvane/core/models/slide";
 import { type AutonumberCounters, nextAutonumber } from "@orvane/core/numerals/autonumber-count";
+import { autonumberLabel } from "@orvane/core/numerals/autonumber-label";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
 import {
@@ -62,7 +63,7 @@ function elementBlocks(element: SlideElement): string[] {
 function bodyBlock({ paragraphs }: TextBody): string {
   const counters: AutonumberCounters = new Map();
   const lines = paragraphs.flatMap((paragraph) => {
-    const number = nextAutonumber(paragraph, counters);
+    const number = numberText(paragraph, counters);
     const text = paragraphText(paragraph, "  \n").trim();
     const indent = "  ".repeat(paragraph.lvl ?? 0);
     if (text === "") return [];
@@ -71,12 +72,19 @@ function bodyBlock({ paragraphs }: TextBody): string {
       case "blip":
         return [`${indent}- ${text}`];
       case "autoNum":
-        return [`${indent}${number}. ${text}`];
+        return [`${indent}${number}${text}`];
       default:
         return [text];
     }
   });
   return lines.join("\n");
+}
+
+function numberText(paragraph: SlideParagraph, counters: AutonumberCounters): string {
+  const number = nextAutonumber(paragraph, counters);
+  const { bullet } = paragraph;
+  if (number === undefined || bullet.type !== "autoNum") return "";
+  return `${autonumberLabel(number, bullet.numType)} `;
 }
 
 function paragraphText({ runs }: SlideParagraph, lineBreak: string): string {
@@ -107,10 +115,13 @@ const struck = ({ strikethrough, strikeDouble, text }: SlideTextRun, written: st
 
 function tableBlock({ rows, cols }: TableElement): string {
   const texts = rows.map(({ cells }) =>
-    cells.map(
-      ({ textBody }) =>
-        textBody?.paragraphs.map((paragraph) => paragraphText(paragraph, " ")).join(" ") ?? "",
-    ),
+    cells.map(({ textBody }) => {
+      const counters: AutonumberCounters = new Map();
+      const words = textBody?.paragraphs.map(
+        (paragraph) => numberText(paragraph, counters) + paragraphText(paragraph, " "),
+      );
+      return words?.join(" ") ?? "";
+    }),
   );
   return markdownTable(texts, cols.length);
 }

@@ -64,7 +64,7 @@ test("tells how a deck is made up, and what is said about its slides", () => {
 });
 
 test("writes the texts of a deck as Markdown", () => {
-  const number = '<a:buAutoNum type="arabicPeriod"/>';
+  const number = '<a:buAutoNum type="alphaLcParenR"/>';
   const point = (mark: string, level: number, text: string, look = "") =>
     `<a:p><a:pPr lvl="${level}">${mark}</a:pPr><a:r><a:rPr ${look}/><a:t>${text}</a:t></a:r></a:p>`;
   const body = `<a:bodyPr/>${point(number, 0, "One")}${point('<a:buChar char="-"/>', 1, "1 * 2")}${point(number, 0, "Two", 'strike="sngStrike"')}${point("<a:buNone/>", 0, "")}${point(number, 0, "New")}`;
@@ -74,7 +74,7 @@ test("writes the texts of a deck as Markdown", () => {
     shape(3, frame(0, 0, 1, 1), { text: body }) +
     shape(4, frame(0, 0, 1, 1), { text: check });
   expect([...open(deck([sheet("p:sld", drawings)])).writeMarkdown()]).toEqual([
-    "## Slide 5\n\nPlan\n\n1. One\n  - 1 \\* 2\n2. ~~Two~~\n1. New\n\n✓",
+    "## Slide 5\n\nPlan\n\na) One\n  - 1 \\* 2\nb) ~~Two~~\na) New\n\n✓",
   ]);
 });
 

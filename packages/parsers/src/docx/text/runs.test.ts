@@ -382,13 +382,14 @@ test("a term that is struck out in an equation keeps the line, and only the side
 test("writes a document as Markdown", () => {
   const numbering = `<w:abstractNum w:abstractNumId="0"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="%1."/></w:lvl></w:abstractNum>
     <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>`;
-  const cell = (text: string) => `<w:tc>${paragraph(run(text))}</w:tc>`;
+  const numbered = '<w:numPr><w:numId w:val="1"/></w:numPr>';
+  const cell = (text: string, look = "") => `<w:tc>${paragraph(run(text), look)}</w:tc>`;
   const body =
     paragraph(run("Plan *A*"), '<w:pStyle w:val="Heading2"/>') +
     paragraph(
       "<m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>",
     ) +
-    paragraph(run("First"), '<w:numPr><w:numId w:val="1"/></w:numPr>') +
+    paragraph(run("First"), numbered) +
     paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
     paragraph(run("O"), '<w:framePr w:dropCap="drop" w:lines="3"/>') +
     paragraph(run("nce")) +
@@ -397,7 +398,7 @@ test("writes a document as Markdown", () => {
     paragraph(
       `${run("Why")}<w:r><w:footnoteReference w:id="3"/></w:r>${run("5", "<w:strike/>")}<w:del w:author="Ann"><w:r><w:delText>gone</w:delText></w:r></w:del>`,
     ) +
-    `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("c")}${cell("d")}</w:tr></w:tbl>`;
+    `<w:tbl><w:tr>${cell("a")}${cell("b")}</w:tr><w:tr>${cell("", numbered)}${cell("d")}</w:tr></w:tbl>`;
   const footnotes = `<w:footnote w:id="3">${paragraph(run("Because"))}</w:footnote>`;
   const file = documentFile(body, { styles: style("Heading2", ""), numbering, footnotes });
   expect([...writeMarkdown(open(file).file)]).toEqual([
@@ -408,7 +409,7 @@ test("writes a document as Markdown", () => {
     "Once",
     "Most of it",
     "Why[^3]~~5~~[deleted by Ann: gone]",
-    "| a | b |\n| --- | --- |\n| c | d |",
+    "| a | b |\n| --- | --- |\n| 2. | d |",
     "[^3]: Because",
   ]);
 });
