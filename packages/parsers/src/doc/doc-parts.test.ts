@@ -240,6 +240,14 @@ test("knows fields by their numbers where their names are in another language", 
   });
 });
 
+test("a locked date stays as it was written", () => {
+  const text = "\u0013 DATE \u00141 May\u0015\r";
+  const places = [0, text.indexOf("\u0015"), text.length].flatMap(long);
+  const fields = [...places, 0x13, 31, 0x95, 0x90];
+  const { body } = read(writtenDocument([{ text }], { [storedList.fields]: fields }));
+  expect(body[0]).toMatchObject({ runs: [{ type: "text", text: "1 May" }] });
+});
+
 test("takes the style that a hurried program laid over a paragraph", () => {
   const style = (name: string, run: readonly number[]) => {
     const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];

@@ -4,7 +4,7 @@
 import { type FileHeader, PlaceList, storedList } from "./file-header.ts";
 
 /** Those that are shown otherwise than by their stored result. */
-const names: ReadonlyMap<number, string> = new Map([
+const usualNames: ReadonlyMap<number, string> = new Map([
   [3, "REF"],
   [8, "INDEX"],
   [10, "STYLEREF"],
@@ -34,20 +34,31 @@ const tables = [
 ] as const;
 
 const FIELD_BEGIN = 0x13;
+const FIELD_END = 0x15;
 const MARK_BITS = 0x1f;
+const IS_LOCKED = 0x10;
 
-/** The names go by the letters that fields begin with. */
-export function readFieldNames(header: FileHeader): ReadonlyMap<number, string> {
-  const found = new Map<number, string>();
+export interface FieldFacts {
+  /** By the letters that fields begin with. */
+  readonly names: ReadonlyMap<number, string>;
+  /** The last letters of those whose results stay as they are. */
+  readonly lockedEnds: ReadonlySet<number>;
+}
+
+export function readFieldFacts(header: FileHeader): FieldFacts {
+  const names = new Map<number, string>();
+  const lockedEnds = new Set<number>();
   for (const [story, list] of tables) {
     const { start } = header.range(story);
     const stored = new PlaceList(header.list(list), 2);
     for (let index = 0; index < stored.length; index++) {
       const mark = stored.entry(index);
-      const name = names.get(mark.byte(1));
-      const isBegin = (mark.byte(0) & MARK_BITS) === FIELD_BEGIN;
-      if (isBegin && name !== undefined) found.set(start + stored.place(index), name);
+      const letter = start + stored.place(index);
+      const kind = mark.byte(0) & MARK_BITS;
+      const name = usualNames.get(mark.byte(1));
+      if (kind === FIELD_BEGIN && name !== undefined) names.set(letter, name);
+      if (kind === FIELD_END && mark.byte(1) & IS_LOCKED) lockedEnds.add(letter);
     }
   }
-  return found;
+  return { names, lockedEnds };
 }

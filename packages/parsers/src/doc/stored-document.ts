@@ -5,7 +5,7 @@ import { MadeElements } from "../compound/made-elements.ts";
 import { StreamBytes } from "../compound/stream-bytes.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
 import { EqualBytes } from "./equal-bytes.ts";
-import { readFieldNames } from "./field-names.ts";
+import { type FieldFacts, readFieldFacts } from "./field-names.ts";
 import { FileHeader, PlaceList, readHeaderFacts, storedList } from "./file-header.ts";
 import { readFonts, type StoredFont } from "./fonts.ts";
 import { joinModifiers, readModifiers } from "./modifiers.ts";
@@ -43,7 +43,7 @@ export class StoredDocument {
   readonly styles: StoredStyles;
   readonly fonts: readonly StoredFont[];
   readonly names: NameLists;
-  readonly fieldNames: ReadonlyMap<number, string>;
+  readonly fields: FieldFacts;
   readonly #runs: PropertyRuns;
   readonly #paragraphs: PropertyRuns;
   readonly #knownRuns = new Map<number, Map<Uint8Array, RunFacts>>();
@@ -73,7 +73,7 @@ export class StoredDocument {
       this.#equal,
     );
     this.styles = new StoredStyles(header.list(storedList.styles));
-    this.fieldNames = readFieldNames(header);
+    this.fields = readFieldFacts(header);
     this.fonts = readFonts(header.list(storedList.fonts));
     const authors = readStringTable(header.list(storedList.revisionAuthors));
     this.names = {

@@ -200,7 +200,7 @@ export class StoryBuilder {
 
   /** Gives the usual name of a field that the file names in the language of its author. */
   #readFieldName(letter: number): XmlElement | undefined {
-    const name = this.#document.fieldNames.get(letter);
+    const name = this.#document.fields.names.get(letter);
     fieldName.lastIndex = letter + 1;
     const [written = "", word = ""] = fieldName.exec(this.#letters) ?? [];
     if (name === undefined || word === "" || word.toUpperCase() === name) return undefined;
@@ -220,6 +220,7 @@ export class StoryBuilder {
       this.#fieldBegin = children;
       return { ...fieldBegin, children };
     }
+    if (code === sign.fieldEnd && this.#document.fields.lockedEnds.has(letter)) return lockedEnd;
     const plain = plainSigns.get(code);
     if (plain || !facts.isSpecial) return plain;
     if (!facts.isFieldData) return this.#context.objectAt(letter, code, facts);
@@ -230,6 +231,7 @@ export class StoryBuilder {
 }
 
 const fieldBegin = element("w:fldChar", { "w:fldCharType": "begin" });
+const lockedEnd = element("w:fldChar", { "w:fldCharType": "end", "w:fldLock": "1" });
 
 function textMarkup(text: string): XmlElement {
   return { name: "w:t", attributes: preserved, children: noElements, text };

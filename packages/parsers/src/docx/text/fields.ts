@@ -25,6 +25,8 @@ export class OpenField {
   resultStart: number | undefined;
   /** Whether tabs, pictures and the like stand among the words of the instruction. */
   holdsObjects = false;
+  /** Whether the result stays as it is, for good. */
+  isLocked = false;
   /** Whether a paragraph ended before the instruction did. */
   spansParagraphs = false;
   /** Newer files tell instructions from text. */

@@ -124,6 +124,8 @@ export function bookmarkFields(
 
 function fieldRun(field: OpenField, result: readonly Run[], plain: TextRun): FieldRun | undefined {
   const { type, repeatedStyle, pageFormula } = field;
+  // Letters keep the date on which they were written.
+  if (field.isLocked && (type === "date" || type === "time")) return undefined;
   const isComputed = computedFields.has(type) || (repeatedStyle ?? pageFormula) !== undefined;
   const written = result.filter((run) => run.type === "text");
   const lasting = written.filter(({ revision }) => !isDeletion(revision));

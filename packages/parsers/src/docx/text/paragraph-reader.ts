@@ -9,7 +9,7 @@ import { equationsOf } from "../../equation/aligned-equations.ts";
 import { numberedEquation } from "../../equation/equation-number.ts";
 import { readEquationWithLook } from "../../equation/read-equation.ts";
 import { element as makeElement } from "../../xml/build-element.ts";
-import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
+import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
 import type { Link } from "./fields.ts";
@@ -108,6 +108,7 @@ export class ParagraphReader {
     }
     const field = this.#story.beginField();
     field.write(attribute(element, "w:instr") ?? "");
+    field.isLocked = booleanAttribute(element, "w:fldLock") ?? false;
     this.#content.markField(field, "begin");
     field.beginResult();
     this.#content.markField(field, "separate");

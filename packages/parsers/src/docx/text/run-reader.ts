@@ -299,14 +299,17 @@ class RunReader {
     const story = this.#story;
     const content = this.#content;
     const type = attribute(element, "w:fldCharType");
+    const isLocked = booleanAttribute(element, "w:fldLock") ?? false;
     if (type === "begin") {
       const field = story.beginField();
+      field.isLocked = isLocked;
       field.formValue = readFormValue(child(element, "w:ffData"));
       content.markField(field, "begin");
       return;
     }
     const field = story.openFields.at(-1);
     if (!field) return;
+    if (isLocked) field.isLocked = true;
     if (type === "separate") {
       if (silentFields.has(field.type)) return;
       field.beginResult();

@@ -42,6 +42,15 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
     ],
   ],
   [
+    "a locked date as it was written",
+    field("DATE", run("1 May")).replace('"begin"', '"begin" w:fldLock="1"') +
+      `<w:fldSimple w:instr="TIME" w:fldLock="true">${run("9:00")}</w:fldSimple>`,
+    [
+      { type: "text", text: "1 May" },
+      { type: "text", text: "9:00" },
+    ],
+  ],
+  [
     "a page number without a stored result",
     `${mark("begin")}<w:r><w:instrText>PAGE</w:instrText></w:r>${mark("end")}`,
     [{ type: "field", fieldType: "page", fallbackText: "" }],
