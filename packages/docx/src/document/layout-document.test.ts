@@ -171,15 +171,16 @@ test("headers tell the chapter that each page belongs to", () => {
       files: {
         "word/header1.xml": `<w:hdr xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main">${field('"Heading 1"')}${field("1 \\l")}${field("1 \\n")}${field("Nowhere")}</w:hdr>`,
       },
-      styles: '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/></w:style>',
+      styles:
+        '<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/><w:rPr><w:caps/></w:rPr></w:style>',
       numbering: `<w:abstractNum w:abstractNumId="1"><w:lvl w:ilvl="0"><w:start w:val="1"/><w:lvlText w:val="Part %1."/></w:lvl></w:abstractNum>
       <w:num w:numId="1"><w:abstractNumId w:val="1"/></w:num>`,
     },
   );
   expect(texts(pages).map((roots) => roots.slice(0, 4))).toEqual([
-    ["One", "One", "Part 1", "stored"],
-    ["One", "One", "Part 1", "stored"],
-    ["Two", "Three", "Part 2", "stored"],
+    ["One", "One", "PART 1", "stored"],
+    ["One", "One", "PART 1", "stored"],
+    ["Two", "Three", "PART 2", "stored"],
   ]);
 });
 

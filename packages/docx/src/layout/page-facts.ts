@@ -60,7 +60,8 @@ export class PageFacts implements PassFacts {
       .flatMap((paragraph) => {
         const { styleId = "", continuation } = paragraph;
         if (!this.styledTexts.has(styleId) || continuation.continuesFromPrevious) return [];
-        const text = textOf(paragraph, "content").trim();
+        const { typedText = textOf(paragraph, "content") } = paragraph;
+        const text = typedText.replace(/\s+/g, " ").trim();
         const label = textOf(paragraph, "numbering-marker").trim();
         return text === "" ? [] : [{ styleId, text, label }];
       });
@@ -110,6 +111,8 @@ function paragraphsIn(node: BlockNode): readonly ParagraphNode[] {
 function textOf({ lines }: ParagraphNode, wanted: RetainedText["role"]): string {
   const placements = lines.flatMap((line) => line.placements);
   const parts = placements.map((placement) => {
+    // A header can't have the notes of a heading.
+    if (placement.kind === "text" && placement.noteReference) return "";
     if (placement.kind !== "text") return placement.kind === "tab" ? " " : "";
     const isMarker = placement.role === "numbering-marker";
     const isWanted = isMarker === (wanted === "numbering-marker") && !placement.optionalHyphenGlyph;

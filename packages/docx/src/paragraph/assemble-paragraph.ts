@@ -12,6 +12,7 @@ import {
 import type { ResourcePlacement, RetainedLine } from "../text/placement/placement-records.ts";
 import { placedLine } from "../text/placement/text-line.ts";
 import type { RectPt } from "../text/rects.ts";
+import type { ParagraphRun } from "../text/runs/paragraph-run.ts";
 import { hasUprightLines } from "../text/runs/text-environment.ts";
 import { hyperlinkOf } from "../text/segments/run-format.ts";
 import { textBandOf } from "./lines-request.ts";
@@ -55,7 +56,7 @@ export function assembleParagraph(
     heightPt: measured.contentEndYPt - measured.contentStartYPt,
   };
   const { paragraphId, styleId, outlineLevel, numbering, bookmarkStarts, bookmarkRuns } = paragraph;
-  const { descriptions, pictureLinks } = signsOf(paragraph);
+  const { descriptions, pictureLinks, typedText } = signsOf(paragraph);
   const inline = inlineShapes(paragraph, request, lines);
   const diagnostics = anchors.flatMap((anchor) => anchor.diagnostics ?? []);
   return {
@@ -72,6 +73,7 @@ export function assembleParagraph(
     ...(numbering && { listLevel: numbering.level ?? 0 }),
     ...(descriptions.size > 0 && { descriptions }),
     ...(pictureLinks.size > 0 && { pictureLinks }),
+    ...(typedText !== undefined && { typedText }),
     ...(bookmarkStarts?.length && { bookmarkStarts }),
     ...(bookmarkRuns && { bookmarkRuns }),
     spacing: {
@@ -108,7 +110,8 @@ export function assembleParagraph(
 }
 
 /** What objects in the text say and lead to, by their run. */
-type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">>;
+type ObjectSigns = Required<Pick<ParagraphNode, "descriptions" | "pictureLinks">> &
+  Pick<ParagraphNode, "typedText">;
 
 /** Every page that a paragraph goes on to asks for them again. */
 const knownSigns = new WeakMap<ParagraphAcquisitionInput["runs"], ObjectSigns>();
@@ -124,9 +127,21 @@ function signsOf({ runs }: ParagraphAcquisitionInput): ObjectSigns {
     const link = run.type === "image" ? hyperlinkOf(run) : undefined;
     if (link) pictureLinks.set(index, link);
   });
-  const signs = { descriptions, pictureLinks };
+  const signs = {
+    descriptions,
+    pictureLinks,
+    ...(runs.some(showsCapitals) && { typedText: runs.map(typedTextOf).join("") }),
+  };
   knownSigns.set(runs, signs);
   return signs;
+}
+
+const showsCapitals = (run: ParagraphRun): boolean =>
+  run.type === "text" && Boolean(run.allCaps || run.smallCaps);
+
+function typedTextOf(run: ParagraphRun): string {
+  if (run.type === "text") return run.noteRef ? "" : run.text;
+  return run.type === "field" ? run.fallbackText : " ";
 }
 
 export function assembleLines(

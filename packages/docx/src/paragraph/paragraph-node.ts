@@ -41,6 +41,8 @@ export interface ParagraphNode extends NodeBase {
   readonly descriptions?: ReadonlyMap<number, string>;
   /** Where a click on a picture leads, by the index of its run. */
   readonly pictureLinks?: ReadonlyMap<number, DocumentLink>;
+  /** What was typed, where capitals are shown in its place. */
+  readonly typedText?: string;
   readonly bookmarkStarts?: readonly string[];
   readonly bookmarkRuns?: readonly number[];
   /**
