@@ -90,6 +90,8 @@ class BlockWriter {
   #object(run: Run): string[] {
     if (run.type === "chart") return [chartText(run.chart)];
     if (run.type !== "shape" || run.earlierRooms?.length) return [];
+    // The letters of a title, or of "DRAFT" behind each page, are drawn as a shape.
+    if (run.textPath?.string) return [escapeMarkdown(run.textPath.string)];
     return (run.textBoxContent ?? []).flatMap((block) => this.blocks(block));
   }
 

@@ -400,6 +400,9 @@ test("writes a document as Markdown", () => {
     ) +
     paragraph(run("First"), numbered) +
     paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
+    paragraph(
+      '<w:r><w:pict><v:shape type="#_x0000_t136"><v:textpath string="DRAFT"/></v:shape></w:pict></w:r>',
+    ) +
     paragraph(run("O"), '<w:framePr w:dropCap="drop" w:lines="3"/>') +
     paragraph(run("nce")) +
     paragraph(run("Most"), '<w:framePr w:dropCap="margin" w:lines="3"/>') +
@@ -415,6 +418,7 @@ test("writes a document as Markdown", () => {
     "$\\frac{a}{2}$",
     "1. First",
     "✓",
+    "DRAFT",
     "Once",
     "Most of it",
     "Why[^3]~~5~~[deleted by Ann: gone]",
