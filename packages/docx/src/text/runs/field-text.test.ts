@@ -2,8 +2,13 @@ import { expect, test } from "vitest";
 import { segmentsOf, textRun, textSegmentsOf } from "../segments/segments-of.fixture.ts";
 import { noteNumberFormat, noteReferenceMarkText } from "./note-marks.ts";
 
-function shownBy(fieldType: string, instruction: string, fallbackText = "stored"): string {
-  const field = { type: "field", fieldType, instruction, fallbackText, lang: "en-GB" };
+function shownBy(
+  fieldType: string,
+  instruction: string,
+  fallbackText = "stored",
+  lang = "en-GB",
+): string {
+  const field = { type: "field", fieldType, instruction, fallbackText, lang };
   const settings = {
     pageIndex: 3,
     displayPageNumber: 14,
@@ -59,6 +64,16 @@ test.each([
   ["pageFormula", 'IF {page} <> "14" "" last', "last"],
 ])("a field of type %s with %s shows %s", (type, instruction, text) => {
   expect(shownBy(type, instruction)).toBe(text);
+});
+
+test.each([
+  ["ru-RU", 'DATE \\@ "d MMMM yyyy"', "5 марта 2024"],
+  ["ru-RU", 'DATE \\@ "MMMM yyyy"', "март 2024"],
+  ["ja-JP", 'DATE \\@ "MMMMd日"', "3月5日"],
+  ["de-DE", "DATE", "05.03.2024"],
+  ["en-US", "DATE", "3/5/2024"],
+])("in %s, %s shows %s", (language, instruction, text) => {
+  expect(shownBy("date", instruction, "stored", language)).toBe(text);
 });
 
 test("a reference to a page that counts within its chapter keeps the chapter's number", () => {

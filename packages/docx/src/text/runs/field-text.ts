@@ -213,7 +213,22 @@ function dateText(
   const picture = pictureBehind("@", instruction);
   const inLanguage = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(language, options).format(date);
-  if (picture === undefined) return inLanguage({ [`${kind}Style`]: "short" });
+  if (picture === undefined) {
+    const short = new Intl.DateTimeFormat(language, { [`${kind}Style`]: "short" });
+    const year = String(date.getFullYear());
+    const whole = (part: string) => (part === year.slice(-2) ? year : part);
+    return short
+      .formatToParts(date)
+      .map(({ type, value }) => (type === "year" ? whole(value) : value))
+      .join("");
+  }
+  const hasDay = /(?<!d)d{1,2}(?!d)/i.test(picture.replace(/'[^']*'|\\./g, ""));
+  /** Many languages bend it beside a day: "март", but "5 марта". */
+  const monthName = (month: "short" | "long") => {
+    const parts = new Intl.DateTimeFormat(language, { month, day: "numeric" }).formatToParts(date);
+    const bent = parts.find(({ type }) => type === "month")?.value ?? "";
+    return hasDay && /^\p{L}+$/u.test(bent) ? bent : inLanguage({ month });
+  };
 
   const padded = (value: number, { length }: string) => String(value).padStart(length, "0");
   return picture.replace(dateFields, (field, quotedText?: string, escaped?: string) => {
@@ -226,7 +241,7 @@ function dateText(
         if (field.length > 2) return inLanguage({ weekday: field.length === 3 ? "short" : "long" });
         return padded(date.getDate(), field);
       case "M":
-        if (field.length > 2) return inLanguage({ month: field.length === 3 ? "short" : "long" });
+        if (field.length > 2) return monthName(field.length === 3 ? "short" : "long");
         return padded(date.getMonth() + 1, field);
       case "y":
       case "Y":
