@@ -70,10 +70,24 @@ test.each([
   ["ru-RU", 'DATE \\@ "d MMMM yyyy"', "5 марта 2024"],
   ["ru-RU", 'DATE \\@ "MMMM yyyy"', "март 2024"],
   ["ja-JP", 'DATE \\@ "MMMMd日"', "3月5日"],
+  ["ja-JP", 'DATE \\@ "ggge年M月d日"', "令和6年3月5日"],
+  ["zh-CN", 'DATE \\@ "EEEE年O月A日"', "二〇二四年三月五日"],
   ["de-DE", "DATE", "05.03.2024"],
   ["en-US", "DATE", "3/5/2024"],
 ])("in %s, %s shows %s", (language, instruction, text) => {
   expect(shownBy("date", instruction, "stored", language)).toBe(text);
+});
+
+test.each([
+  ["Arabic", { rtl: true, langBidi: "ar-SA" }, "الثلاثاء 5 مارس"],
+  ["Chinese", { fallbackText: "星期一", langEastAsia: "zh-CN" }, "星期二 5 三月"],
+  ["English", { fallbackText: "Monday", langEastAsia: "zh-CN" }, "Tuesday 5 March"],
+])("a date among %s words is in their language", (_name, look, text) => {
+  const field = { fallbackText: "", lang: "en-GB", instruction: 'DATE \\@ "dddd d MMMM"', ...look };
+  const shown = textSegmentsOf([{ type: "field", fieldType: "date", ...field } as never], {
+    currentDateMs: new Date(2024, 2, 5).getTime(),
+  });
+  expect(shown.map((segment) => segment.text).join("")).toBe(text);
 });
 
 test("a reference to a page that counts within its chapter keeps the chapter's number", () => {

@@ -61,9 +61,7 @@ export function fieldDisplayText(field: ParagraphFieldRun, environment: FieldEnv
     case "date":
     case "time": {
       const date = new Date(environment.currentDateMs);
-      const language = normalizeLanguageTag(field.lang);
-      const isPrivate = language?.startsWith("x-");
-      return dateText(date, fieldType, instruction, isPrivate ? undefined : language);
+      return dateText(date, fieldType, instruction, dateLanguage(field));
     }
     default:
       return field.repeatedStyle === undefined ? fallbackText : runningHead(field, environment);
@@ -200,9 +198,24 @@ const pictures = {
   "#": /\\#\s*(?:"([^"]*)"|(\S+))/,
 } as const;
 
-/** Minutes are small, months are not; a backslash stands before what is meant as it is. */
+/** Chinese and Japanese letters are like Latin ones: the script of the words tells the language. */
+function dateLanguage(field: ParagraphFieldRun): string | undefined {
+  const { rtl, lang, langBidi, langEastAsia, instruction, fallbackText } = field;
+  const isEastAsian = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/u.test(
+    instruction + fallbackText,
+  );
+  const own = rtl ? langBidi : isEastAsian ? langEastAsia : undefined;
+  const language = normalizeLanguageTag(own ?? lang);
+  if (!language || language.startsWith("x-")) return undefined;
+  return rtl ? `${language}-u-ca-gregory-nu-latn` : language;
+}
+
+/**
+ * Minutes are small, months are not; a backslash stands before what is meant as it is. Chinese
+ * dates can have their numbers in words, and Japanese ones the years of an emperor.
+ */
 const dateFields =
-  /'([^']*)'|\\(.)|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}/g;
+  /'([^']*)'|\\(.)|am\/pm|AM\/PM|[dD]{1,4}|M{1,4}|[yY]{1,4}|H{1,2}|h{1,2}|m{1,2}|[sS]{1,2}|E{1,4}(?=年)|O(?=月)|A(?=日)|g{1,3}(?=e)|e{1,2}(?=年)/g;
 
 function dateText(
   date: Date,
@@ -243,6 +256,13 @@ function dateText(
       case "M":
         if (field.length > 2) return monthName(field.length === 3 ? "short" : "long");
         return padded(date.getMonth() + 1, field);
+      case "E":
+        return formatNumber(date.getFullYear(), "chineseCounting");
+      case "O":
+        return formatNumber(date.getMonth() + 1, "chineseCounting");
+      case "g":
+      case "e":
+        return japaneseYear(date, letter === "g" ? "era" : "year");
       case "y":
       case "Y":
         return field.length > 2
@@ -258,7 +278,13 @@ function dateText(
       case "S":
         return padded(date.getSeconds(), field);
       default:
+        if (field === "A") return formatNumber(date.getDate(), "chineseCounting");
         return date.getHours() < 12 ? "AM" : "PM";
     }
   });
+}
+
+function japaneseYear(date: Date, part: "era" | "year"): string {
+  const parts = new Intl.DateTimeFormat("ja-JP-u-ca-japanese", { era: "short", year: "numeric" });
+  return parts.formatToParts(date).find(({ type }) => type === part)?.value ?? "";
 }
