@@ -368,6 +368,19 @@ test.each([
   expect(body[2]).not.toHaveProperty("alignment", "center");
 });
 
+test.each([
+  ["of 2003 begins the next page", 616, 0, 4],
+  ["since 2007 ends the page", 674, 0, 3],
+  ["since 2007 that is told to begins the next page", 674, 8, 4],
+])("the mark behind a page break in a document %s", (_name, length, switches, blocks) => {
+  const settings = Array(length).fill(0);
+  settings[513] = switches;
+  const { body } = read(
+    writtenDocument([{ text: "a\f\r" }, { text: "b\r" }], { [storedList.settings]: settings }),
+  );
+  expect(body).toHaveLength(blocks);
+});
+
 test("text that was inserted and then deleted is deleted", () => {
   const run = [0x01, 0x08, 1, 0x00, 0x08, 1];
   const { body } = read(writtenDocument([{ text: "a\r", run }]));

@@ -50,8 +50,12 @@ const compatibility: Bits = [
   ["adjustLineHeightInTable", 510, 3],
   ["doNotUseIndentAsNumberingTabStop", 512, 3],
   ["ww11IndentRules", 512, 6],
-  ["splitPgBreakAndParaMark", 513, 3],
 ];
+/**
+ * Settings are this long since 2007. Before, a paragraph that ended with a page break always had
+ * its mark behind it, as an empty line of the next page; since then, there is a switch for it.
+ */
+const LENGTH_SINCE_2007 = 674;
 /** Switched off by a bit, and only ever on in East Asian documents. */
 const eastAsian: ReadonlySet<string> = new Set([
   "doNotExpandShiftReturn",
@@ -71,6 +75,7 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
   /** The usual rules, the strict ones, or the author's own. */
   const kindOfRules = (typography >> 3) & 3;
   const rules = kindOfRules === 2 ? { before: signs(92, 96), after: signs(94, 298) } : {};
+  const isMarkBehindBreak = stored.length < LENGTH_SINCE_2007 || isOn(513, 3);
   const markup = element("w:settings", {}, [
     ...switches.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? setting(name) : [])),
     ...switchedOff.flatMap(([name, byte, bit]) => (isOn(byte, bit) ? [] : setting(name))),
@@ -96,6 +101,7 @@ export function readSettings(stored: StreamBytes, isEastAsian: boolean): Setting
         const holds = eastAsian.has(name) ? isEastAsian && !isOn(byte, bit) : isOn(byte, bit);
         return holds ? setting(name) : [];
       }),
+      ...(isMarkBehindBreak ? [setting("splitPgBreakAndParaMark")] : []),
       element("w:compatSetting", {
         "w:name": "compatibilityMode",
         "w:val": COMPATIBILITY_MODE,
