@@ -366,6 +366,8 @@ test("letters that each end their page stand on pages of their own", () => {
   const { body } = readDocument(chunk.repeat(2) + text("b"), holding("a.html", letter));
   const kinds = body.map(({ type }) => type);
   expect(kinds).toEqual(["paragraph", "pageBreak", "paragraph", "pageBreak", "paragraph"]);
+  const { body: lettersOnly } = readDocument(chunk.repeat(2), holding("a.html", letter));
+  expect(lettersOnly.map(({ type }) => type)).toEqual(kinds.slice(0, 3));
 });
 
 test("the head of a web page's table stands on each of its pages", () => {

@@ -8,7 +8,12 @@ import { element } from "../../xml/build-element.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
-import { type BodySetting, readBlocks, sectionElements } from "../text/blocks.ts";
+import {
+  type BlockElement,
+  type BodySetting,
+  readBlocks,
+  sectionElements,
+} from "../text/blocks.ts";
 import { propertyValue } from "../word-values.ts";
 import { readMergedText } from "./merged-text.ts";
 
@@ -22,7 +27,7 @@ const pageBreak: PageBreak = { type: "pageBreak", origin: "authored" };
 const unreadable = "[A part of this document can\u2019t be shown]";
 
 export function* readMergedPart(
-  reference: XmlElement,
+  { element: reference, next }: BlockElement,
   story: Story,
   cascade: TextCascade,
   body: BodySetting | undefined,
@@ -51,7 +56,7 @@ export function* readMergedPart(
   const blocks = [...(text?.blocks ?? [])];
   if (!text || text.isCutShort) blocks.push(paragraph(unreadable));
   yield* readBlocks({ children: blocks }, story.withPicturesByName(), cascade, body);
-  if (body && text?.beginsPage) yield pageBreak;
+  if (body && next && text?.beginsPage) yield pageBreak;
 }
 
 /** Its sections have the pages of the text around it, but begin where they would. */

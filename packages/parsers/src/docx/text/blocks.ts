@@ -65,7 +65,7 @@ const markNames: ReadonlySet<string> = new Set([
 
 const blockNames: ReadonlySet<string> = new Set(["w:p", "w:tbl", "w:altChunk"]);
 
-interface BlockElement {
+export interface BlockElement {
   readonly element: XmlElement;
   /** The marks that stand before the element. */
   readonly marks: readonly XmlElement[];
@@ -102,7 +102,8 @@ export function* readBlocks(
 ): Generator<Block> {
   let carried: CarriedContent | undefined;
   let openText: OpenText | undefined;
-  for (const { element, marks, next } of withMarks(parent)) {
+  for (const block of withMarks(parent)) {
+    const { element, marks, next } = block;
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {
       const field = story.fieldInCode;
@@ -114,7 +115,7 @@ export function* readBlocks(
     }
     if (element.name === "w:altChunk") {
       openText = undefined;
-      yield* readMergedPart(element, story, cascade, body);
+      yield* readMergedPart(block, story, cascade, body);
       continue;
     }
     const section = body && child(child(element, "w:pPr"), "w:sectPr");
