@@ -48,15 +48,31 @@ export function bendIntoBand({ top, bottom }: WarpBand, ink: Rect, box: Rect): B
   };
 }
 
-/** The lines of a text run beside each other: the first, or the last, upon the path itself. */
+/**
+ * A flat shape takes text on this share of its width. Nearer to its sides, the path is so
+ * steep that letters fall off it.
+ */
+const LEVEL_SHARE = 0.8;
+
+/** A few letters would fill the whole shape, and in a flat one all would be tiny. */
+function largestOnPath(ink: Rect, box: Rect): number {
+  const ownSize = Math.min(1, (LEVEL_SHARE * box.w) / ink.w);
+  return Math.max(ownSize, box.h / 3 / ink.h);
+}
+
+/**
+ * The lines of a text run beside each other: the first, or the last, upon the path itself.
+ * Letters that don't grow with their shape are at most as large as they are stated.
+ */
 export function bendAlongPath(
   { edge, standsOnPath }: WarpPath,
   ink: Rect,
   all: Rect,
   box: Rect,
   alignment: TextAlignment | undefined,
-  largestScale = 1,
+  growsWithShape = false,
 ): Bend {
+  const largestScale = growsWithShape ? largestOnPath(all, box) : 1;
   // Text lies inside what its path goes around. There letters are narrowest, and must not collide.
   const y = standsOnPath ? ink.y : ink.y + ink.h;
   const distance = y - (standsOnPath ? all.y + all.h : all.y);

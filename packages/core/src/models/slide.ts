@@ -288,7 +288,12 @@ export interface TextBody {
   /** Only false matters: lines are then as high as they would be in a sheet. */
   readonly compatLnSpc?: boolean;
   /** The text is bent into this shape. */
-  readonly textWarp?: { readonly preset: string; readonly adj?: readonly number[] };
+  readonly textWarp?: {
+    readonly preset: string;
+    readonly adj?: readonly number[];
+    /** Along a path, letters are as large as the shape has room for. */
+    readonly growsWithShape?: boolean;
+  };
 }
 
 export interface SlideParagraph {

@@ -125,20 +125,7 @@ function planeOf(
     return band && { ...edges, bend: bendIntoBand(band, ink, host) };
   }
   const [path] = warp?.paths ?? [];
-  const largestScale = fitPath ? largestOnPath(ink, host) : 1;
-  return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, alignment, largestScale) };
-}
-
-/**
- * A flat shape takes text on this share of its width. Nearer to its sides, the path is so
- * steep that letters fall off it.
- */
-const LEVEL_SHARE = 0.8;
-
-/** A few letters would fill the whole shape, and in a flat one all would be tiny. */
-function largestOnPath(ink: Rect, host: Rect): number {
-  const ownSize = Math.min(1, (LEVEL_SHARE * host.w) / ink.w);
-  return Math.max(ownSize, host.h / 3 / ink.h);
+  return path && { ...edges, bend: bendAlongPath(path, ink, ink, host, alignment, fitPath) };
 }
 
 function drawCharacters(

@@ -207,6 +207,14 @@ describe("bent text", () => {
     expect(corners.map((corner) => touches(pixels, corner))).toEqual(expected);
   });
 
+  test("letters along a path grow with their shape in word art of older files only", () => {
+    const width = (growsWithShape: boolean) => {
+      const body = { textWarp: { preset: "textArchUp", growsWithShape }, wrap: "none" } as const;
+      return inkBox(paint(single("MM", { fontSize: 9 }, body), { x: 20, y: 40, w: 160, h: 100 })).w;
+    };
+    expect([width(false) < 25, width(true) > 60]).toEqual([true, true]);
+  });
+
   test.each([
     ["vert", "MMMM"],
     ["vert270", "MMMM"],

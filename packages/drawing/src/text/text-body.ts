@@ -218,7 +218,9 @@ function paintWordArt(
     }),
   }));
   const { report, ...linePainting } = linePaintingOf(context, box, painting);
-  const letters = bendText(warp, lines, room, body.paragraphs[0]?.alignment, ruler, unbent);
+  const alignment = body.paragraphs[0]?.alignment;
+  const growsWithShape = body.textWarp?.growsWithShape;
+  const letters = bendText(warp, lines, room, alignment, ruler, unbent, growsWithShape);
   const told: { readonly part: PaintedPart; readonly box: Rect }[] = [];
   const collect: LinePainting["report"] = (part, own) => told.push({ part, box: own });
   paintLines(lines, { ...linePainting, letters, report: collect });

@@ -19,6 +19,7 @@ export function bendText(
   alignment: TextAlignment | undefined,
   ruler: TextRuler,
   unbent: LetterDrawing,
+  growsWithShape?: boolean,
 ): LetterDrawing {
   const bentTexts = new Map<PlacedText, BentText>();
   const texts = lines.map(({ pieces }) => pieces.filter((piece) => piece.kind === "text"));
@@ -37,7 +38,8 @@ export function bendText(
       const all = inkOf(group.flat(), ruler, unbent);
       for (const own of group) {
         const ink = inkOf(own, ruler, unbent);
-        if (all && ink) bend(own, ink, bendAlongPath(path, ink, all, box, alignment));
+        if (!all || !ink) continue;
+        bend(own, ink, bendAlongPath(path, ink, all, box, alignment, growsWithShape));
       }
     }
   }

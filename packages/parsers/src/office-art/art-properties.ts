@@ -22,6 +22,7 @@ export const artProperty = {
   nextBox: 0x008a,
   textSwitches: 0x00bf,
   wordArtText: 0x00c0,
+  wordArtAlignment: 0x00c2,
   wordArtSize: 0x00c3,
   wordArtFont: 0x00c5,
   wordArtSwitches: 0x00ff,

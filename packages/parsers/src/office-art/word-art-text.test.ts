@@ -34,9 +34,17 @@ function wordArt(kind: number, ...stated: readonly (readonly [property: number, 
 test("word art keeps its words, in the colour that the shape is filled with", () => {
   const [frame, paragraph] = wordArt(144, [artProperty.fillColor, 0x0000ff]);
   expect(frame?.children[0]?.attributes.get("prst")).toBe("textArchUp");
-  const [letters, words] = paragraph?.children[0]?.children ?? [];
+  const [letters, words] = paragraph?.children[1]?.children ?? [];
   expect(words?.text).toBe("Hi");
   expect(letters?.children[0]?.children[0]?.attributes.get("val")).toBe("FF0000");
+});
+
+test.each([
+  ["in the middle, as usual", [], "ctr"],
+  ["on the right, where the file says so", [[artProperty.wordArtAlignment, 3]], "r"],
+] as const)("word art that is shorter than its path stands %s", (_name, stated, expected) => {
+  const [, paragraph] = wordArt(144, ...stated);
+  expect(paragraph?.children[0]?.attributes.get("algn")).toBe(expected);
 });
 
 const degree = 65_536;

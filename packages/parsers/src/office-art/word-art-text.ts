@@ -13,15 +13,17 @@ export function wordArtMarkup(
 ): XmlElement | undefined {
   const art = readWordArt(shape);
   if (!art) return undefined;
-  const { text, typeface, size, isBold, isItalic } = art;
+  const { text, typeface, size, isBold, isItalic, alignment } = art;
   const letters = element("a:rPr", { sz: Math.round(size * 100), b: isBold, i: isItalic }, [
     ...lookMarkup(shape, surroundings).filter(({ name }) => !name.endsWith("Geom")),
     typeface ? element("a:latin", { typeface }) : undefined,
   ]);
+  const frame = { lIns: 0, tIns: 0, rIns: 0, bIns: 0, wrap: "none", fromWordArt: true };
   return element("p:txBody", {}, [
-    element("a:bodyPr", { lIns: 0, tIns: 0, rIns: 0, bIns: 0, wrap: "none" }, [bendMarkup(art)]),
-    ...text
-      .split(/\r\n?|\n/)
-      .map((line) => element("a:p", {}, [element("a:r", {}, [letters, element("a:t", {}, line)])])),
+    element("a:bodyPr", frame, [bendMarkup(art)]),
+    ...text.split(/\r\n?|\n/).map((line) => {
+      const words = element("a:r", {}, [letters, element("a:t", {}, line)]);
+      return element("a:p", {}, [element("a:pPr", { algn: alignment }), words]);
+    }),
   ]);
 }

@@ -17,9 +17,14 @@ export interface WordArt {
   readonly size: number;
   readonly isBold: boolean | undefined;
   readonly isItalic: boolean | undefined;
+  readonly alignment: "l" | "ctr" | "r";
 }
 
 const USUAL_SIZE = 36;
+const alignments = new Map<number | undefined, WordArt["alignment"]>([
+  [2, "l"],
+  [3, "r"],
+]);
 
 /** Nothing for other shapes. */
 export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined {
@@ -34,6 +39,7 @@ export function readWordArt({ kind, properties }: ArtShape): WordArt | undefined
     size: properties.fraction(artProperty.wordArtSize) ?? USUAL_SIZE,
     isBold: properties.isOn(artSwitch.isBold),
     isItalic: properties.isOn(artSwitch.isItalic),
+    alignment: alignments.get(properties.number(artProperty.wordArtAlignment)) ?? "ctr",
   };
 }
 

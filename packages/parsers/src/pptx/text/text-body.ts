@@ -87,7 +87,7 @@ function readTextFrame(frames: readonly XmlElement[]): Omit<TextBody, "paragraph
     anchorCtr: flag("anchorCtr"),
     spcFirstLastPara: flag("spcFirstLastPara"),
     compatLnSpc: flag("compatLnSpc"),
-    textWarp: warp && readWarp(warp),
+    textWarp: warp && readWarp(warp, flag("fromWordArt")),
   };
 }
 
@@ -123,10 +123,14 @@ function readAutofit(frame: XmlElement): Autofit | undefined {
   };
 }
 
-function readWarp(warp: XmlElement): TextBody["textWarp"] {
+function readWarp(warp: XmlElement, growsWithShape?: boolean): TextBody["textWarp"] {
   const { name, adjustments } = readPreset(warp);
   if (name === "textNoShape") return undefined;
-  return { preset: name, ...(adjustments.length > 0 && { adj: adjustments }) };
+  return {
+    preset: name,
+    ...(adjustments.length > 0 && { adj: adjustments }),
+    ...(growsWithShape && { growsWithShape }),
+  };
 }
 
 function readParagraph(paragraph: XmlElement, source: TextSource): SlideParagraph {
