@@ -1,5 +1,10 @@
 import { describe, expect, test } from "vitest";
-import { formatCellText, formatNumberWithCode, formatTextValue } from "./format-number.ts";
+import {
+  formatCellNumber,
+  formatCellText,
+  formatNumberWithCode,
+  formatTextValue,
+} from "./format-number.ts";
 import { joinFormattedText, maskHeldBreaks } from "./formatted-text.ts";
 import { bestFraction } from "./fraction-section.ts";
 import { generalCellText } from "./general-section.ts";
@@ -127,6 +132,14 @@ describe("cells", () => {
     [1234567.891, 4, undefined],
   ])("%d without a format, in %d characters, is %j", (value, room, text) => {
     expect(generalCellText(value, ".", room)).toBe(text);
+  });
+
+  test.each([
+    [1.1 * 1.15, "0.00", "1.27"],
+    [-94617.42499999999, "#,##0.00", "-94,617.43"],
+    [4111111111111111, "0", "4111111111111111"],
+  ])("%d as %s is %j, whatever sums left behind", (value, code, text) => {
+    expect(formatCellNumber(value, code, false, "en-US").text).toBe(text);
   });
 
   test.each([

@@ -57,13 +57,17 @@ export function formatNumberWithCode(
 
 const inCell: GeneralRule = (value, decimal) => generalCellText(value, decimal) ?? "";
 
+/** Sums leave digits behind that no cell shows: 1.2649999999999997 is 1.265, and so 1.27. */
+const withoutRests = (value: number) =>
+  Number.isInteger(value) ? value : Number(value.toPrecision(15));
+
 /** A number as a cell shows it that has room for it. */
 export const formatCellNumber = (
   value: number,
   code: string | undefined,
   date1904?: boolean,
   locale?: string,
-): FormattedText => formatNumberWithCode(value, code, date1904, locale, inCell);
+): FormattedText => formatNumberWithCode(withoutRests(value), code, date1904, locale, inCell);
 
 export function formatNumberText(...args: Parameters<typeof formatNumberWithCode>): string {
   return formatNumberWithCode(...args).text;
