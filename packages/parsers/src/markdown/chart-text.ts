@@ -2,8 +2,8 @@
 
 import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { categoryText } from "@orvane/core/chart/classic/category-text";
-import { formatNumberText } from "@orvane/core/excel-number-format/format-number";
 import { markdownLine, markdownTable } from "./markdown-text.ts";
+import { numberText } from "./number-text.ts";
 
 /** If a chart goes on beyond, the first points tell enough. */
 const MOST_POINTS = 200;
@@ -23,8 +23,8 @@ export function chartText(chart: ChartModel): string {
   return `${head}\n\n${markdownTable(table, names.length + 1)}${rest}`;
 }
 
-const numberText = (value: number | null | undefined, code?: string) =>
-  typeof value === "number" ? formatNumberText(value, code, false, "en") : "";
+const pointText = (value: number | null | undefined, code?: string) =>
+  typeof value === "number" ? numberText(value, code) : "";
 
 interface ChartTable {
   /** Those of the columns beside the first. */
@@ -38,14 +38,14 @@ function tableOf(chart: ChartModel): ChartTable {
   if (leaves)
     return {
       names: [""],
-      rows: leaves.map(({ path, value }) => [markdownLine(path.join(" / ")), numberText(value)]),
+      rows: leaves.map(({ path, value }) => [markdownLine(path.join(" / ")), pointText(value)]),
     };
   if (chartexRegionMap)
     return {
       names: [""],
       rows: chartexRegionMap.rows.map(({ region, value }) => [
         markdownLine(region),
-        numberText(value),
+        pointText(value),
       ]),
     };
   if (chartexBox)
@@ -54,7 +54,7 @@ function tableOf(chart: ChartModel): ChartTable {
       rows: chartexBox.categories.map((category, at) => [
         markdownLine(category),
         ...chartexBox.series.map(({ valuesByCategory }) =>
-          (valuesByCategory[at] ?? []).map((value) => numberText(value)).join(", "),
+          (valuesByCategory[at] ?? []).map((value) => pointText(value)).join(", "),
         ),
       ]),
     };
@@ -66,7 +66,7 @@ function tableOf(chart: ChartModel): ChartTable {
     names: series.map(({ name = "" }) => name),
     rows: Array.from({ length: count }, (_, point) => [
       markdownLine(categoryText(chart, first, point).text),
-      ...series.map(({ values, valFormatCode }) => numberText(values[point], valFormatCode)),
+      ...series.map(({ values, valFormatCode }) => pointText(values[point], valFormatCode)),
     ]),
   };
 }
@@ -85,8 +85,8 @@ function placesOf(chart: ChartModel): ChartTable {
     one.values.map((value, point) => [
       markdownLine(one.name ?? ""),
       markdownLine(categoryText(chart, one, point).text),
-      numberText(value, one.valFormatCode),
-      ...(hasSizes ? [numberText(one.bubbleSizes?.[point])] : []),
+      pointText(value, one.valFormatCode),
+      ...(hasSizes ? [pointText(one.bubbleSizes?.[point])] : []),
     ]),
   );
   return { names: ["across", "up", ...(hasSizes ? ["size"] : [])], rows };

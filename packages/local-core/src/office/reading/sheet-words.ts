@@ -2,7 +2,6 @@
 // people see them; formulas, remarks and what is hidden are told as well.
 
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
-import { formatCellNumber } from "@orvane/core/excel-number-format/format-number";
 import type {
   CellComment,
   CellLink,
@@ -15,6 +14,7 @@ import type {
 } from "@orvane/core/models/workbook";
 import { chartText } from "@orvane/parsers/markdown/chart-text";
 import { pictureText } from "@orvane/parsers/markdown/markdown-text";
+import { numberText } from "@orvane/parsers/markdown/number-text";
 import { readableSigns } from "@orvane/parsers/markdown/readable-signs";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
@@ -31,6 +31,8 @@ export interface WorkbookSource {
 
 /** These show dates in the order of the reader's country, which nobody knows here. */
 const dateCodes: Readonly<Record<number, string>> = { 14: "yyyy-mm-dd", 22: "yyyy-mm-dd h:mm" };
+/** Only who knows the author's country can tell 3/4/2026 from 4/3/2026. */
+const unclearDate = /(?:d{1,2}\\?[/-]m{1,2}|m{1,2}\\?[/-]d{1,2})\\?[/-]y+/i;
 
 export function* sheetWords(source: WorkbookSource): Generator<string> {
   const book = source.readFrame();
@@ -39,7 +41,8 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
   );
   const codeOf = (styleIndex = 0) => {
     const format = book.styles.cellXfs[styleIndex]?.numFmtId ?? 0;
-    return dateCodes[format] ?? codes.get(format) ?? builtInFormat(format);
+    const code = dateCodes[format] ?? codes.get(format) ?? builtInFormat(format);
+    return code.replace(unclearDate, "yyyy-mm-dd");
   };
   for (const [index, { name, state }] of book.workbook.sheets.entries()) {
     yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
@@ -128,7 +131,8 @@ function rowWords(
     const formula = written ? `=${readableFormula(written)}` : "";
     if (shown === "" && formula === "") return [];
     const note = hidden.has(cell.col) ? " (hidden column)" : "";
-    const value = shown && formula ? `${shown} (${formula})` : shown || `${formula} (no result)`;
+    const nothing = cell.value.type === "empty" ? "no result" : "shows nothing";
+    const value = shown && formula ? `${shown} (${formula})` : shown || `${formula} (${nothing})`;
     return [`${columnName(cell.col - 1)}${cell.row}: ${value}${note}`];
   });
   return cells.length === 0 ? [] : [`${cells.join("; ")}${row.hidden ? " (hidden row)" : ""}`];
@@ -163,12 +167,7 @@ function valueText(
     case "shared":
       return richWords(sharedStrings[value.si] ?? { text: "" }, family);
     case "number":
-      return formatCellNumber(
-        value.number,
-        codeOf(styleIndex),
-        workbook.date1904,
-        "en",
-      ).text.trim();
+      return numberText(value.number, codeOf(styleIndex), workbook.date1904);
     case "boolean":
       return value.boolean ? "TRUE" : "FALSE";
     case "error":
