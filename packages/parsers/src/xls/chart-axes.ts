@@ -55,7 +55,9 @@ export function axesMarkup(
   };
   const dates = nodeOf(category, chartType.dateRange);
   const isDate = (numberAt(dates, 16) & 0x10) !== 0;
-  const firstName = isScatter ? "c:valAx" : isDate ? "c:dateAx" : "c:catAx";
+  // Some programs say so of each axis that would show dates if its cells had any.
+  const isAsked = isDate && (numberAt(dates, 16) & 0x80) !== 0;
+  const firstName = isScatter ? "c:valAx" : isDate && !isAsked ? "c:dateAx" : "c:catAx";
   const ends = isDate ? endsOfDates(dates, surroundings.date1904) : [];
   return [
     element(firstName, {}, [
@@ -65,8 +67,7 @@ export function axesMarkup(
       valueElement("c:delete", !category || (isSecondary && !isDrawn(category))),
       valueElement("c:axPos", across),
       ...common(category, titled.category),
-      // Whether the dates of the cells make the axis one of dates is settled.
-      valueElement("c:auto", false),
+      valueElement("c:auto", isAsked),
       valueElement("c:crossAx", secondId),
       ...crossing(nodeOf(value, chartType.valueRange)),
     ]),

@@ -469,26 +469,36 @@ test.each([
   expect(plotAreaManualLayout?.w).toBe(place && 0.5);
 });
 
+const IS_DATE = 0x10;
+
+function chartOfDates(date1904: boolean, ...range: readonly number[]) {
+  const dates = record(chartType.dateRange, ...words(...range));
+  const axis = node(chartType.axis, words(0), dates);
+  const lines = record(chartType.lines, [2, 0]);
+  const group = node(chartType.group, words(...Array(10).fill(0)), lines);
+  const chart = node(chartType.chart, [], node(chartType.axisGroup, words(0), axis, group));
+  const globals = [record(recordType.date1904, [2, Number(date1904)])];
+  const file = writtenWorkbook({ globals, sheets: [[chart]], isChart: true });
+  return elementsOn(readSheet(open(file)), "chart")[0]!.chart;
+}
+
 test.each([
   ["months since 1900", false, 1, [1287, 1299], [39_173, 39_539]],
   ["months since 1904", true, 1, [1431, 1435], [43_555, 43_677]],
   ["years", false, 2, [100, 101], [36_526, 36_892]],
   ["days", true, 0, [43_555, 43_677], [43_555, 43_677]],
 ])("the ends of an axis are counted in %s", (_name, date1904, unit, [first, last], ends) => {
-  const IS_DATE = 0x10;
-  const range = words(first!, last!, 2, 1, 1, 0, unit, 0, IS_DATE);
-  const axis = node(chartType.axis, words(0), record(chartType.dateRange, ...range));
-  const lines = record(chartType.lines, [2, 0]);
-  const group = node(chartType.group, words(...Array(10).fill(0)), lines);
-  const chart = node(chartType.chart, [], node(chartType.axisGroup, words(0), axis, group));
-  const globals = [record(recordType.date1904, [2, Number(date1904)])];
-  const file = writtenWorkbook({ globals, sheets: [[chart]], isChart: true });
-  const [drawing] = elementsOn(readSheet(open(file)), "chart");
   const [min, max] = ends;
-  expect(drawing?.chart).toMatchObject({
+  expect(chartOfDates(date1904, first!, last!, 2, 1, 1, 0, unit, 0, IS_DATE)).toMatchObject({
     date1904,
     catAxisDate: { min, max, majorUnit: 2, majorTimeUnit: "months", minorTimeUnit: "days" },
   });
+});
+
+test("an axis that would show dates has none where its cells have none", () => {
+  const goesByCells = 0x80;
+  const chart = chartOfDates(false, 0, 0, 0, 0, 0, 0, 0, 0, IS_DATE | goesByCells | 0xf);
+  expect(chart.catAxisDate).toBeUndefined();
 });
 
 test.each([
