@@ -12,6 +12,7 @@ import {
   type CellSpread,
   INDENT_WIDTH,
   isWrapped,
+  LEAST_SQUEEZE,
   leaningOf,
   lineHeightOf,
   PIXELS_PER_POINT,
@@ -39,9 +40,6 @@ export interface TextArea {
   /** Called before a text is written that runs on over them. */
   clearGrid?(left: number, right: number): void;
 }
-
-/** Other fonts than the author's may be wider: so much narrower a number may become. */
-const LEAST_SQUEEZE = 0.8;
 
 export function paintCellText(
   context: Context2d,

@@ -11,7 +11,13 @@ import type {
   CellRange,
   SheetCell,
 } from "@orvane/core/models/workbook";
-import { areaOfCells, type CellArea } from "../sheet/cell-areas.ts";
+import {
+  areaOfCells,
+  type CellArea,
+  FARTHEST_RUN,
+  isEmpty,
+  roomBeside,
+} from "../sheet/cell-areas.ts";
 import type { CellBook, CellText } from "../sheet/cell-book.ts";
 import { PIXELS_PER_POINT } from "../sheet/cell-lines.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
@@ -25,8 +31,6 @@ import { paintDataBar } from "./data-bar.ts";
 import { paintSparkline } from "./sparkline.ts";
 
 const gridColor = "#e2e2e2";
-/** How far a text may run on over empty cells. */
-const FARTHEST_RUN = 60;
 
 export class PanePainter {
   readonly #context: Context2d;
@@ -226,6 +230,7 @@ export class PanePainter {
     const own = cellsOfRow(this.#sheet, row);
     const from = this.#nextText(own, startCol, -1) ?? startCol;
     const to = this.#nextText(own, endCol, 1) ?? endCol;
+    const mergedAt = (col: number) => this.#mergeAt(row, col);
     for (let col = from; col <= to; col += 1) {
       const cell = own.get(col);
       const text = this.#textOf(cell);
@@ -242,8 +247,8 @@ export class PanePainter {
         centred.push({ startRow: row, endRow: row, startCol: col, endCol });
       }
       const [before, behind] = [
-        this.#roomBeside(own, row, col, -1),
-        this.#roomBeside(own, row, endCol, 1),
+        roomBeside(this.#sheet, row, col, -1, mergedAt),
+        roomBeside(this.#sheet, row, endCol, 1, mergedAt),
       ];
       const { isMirrored } = this.#sheet.columns;
       paintCellText(this.#context, text, look, {
@@ -278,15 +283,6 @@ export class PanePainter {
       if (!isEmpty(own.get(at))) return at;
     }
     return undefined;
-  }
-
-  #roomBeside(own: ReadonlyMap<number, SheetCell>, row: number, col: number, step: 1 | -1): number {
-    let room = 0;
-    for (let at = col + step, tries = 0; at > 0 && tries < FARTHEST_RUN; at += step, tries += 1) {
-      if (!isEmpty(own.get(at)) || this.#mergeAt(row, at)) break;
-      room += this.#sheet.columns.size(at);
-    }
-    return room;
   }
 
   /** The lines between the columns of a row that a text runs over. */
@@ -353,8 +349,4 @@ const parts: Readonly<Record<string, number>> = { left: 0, top: 0, center: 0.5, 
 
 function iconSideOf({ font }: ShownLook): number {
   return font.size * PIXELS_PER_POINT;
-}
-
-function isEmpty(cell: SheetCell | undefined): boolean {
-  return !cell || cell.value.type === "empty";
 }

@@ -1,7 +1,7 @@
 // Where cells lie, in CSS pixels at zoom 1 from the corner of the first one.
 
 import type { CellRange, SheetCell } from "@orvane/core/models/workbook";
-import { mergeAt, type OpenSheet } from "./open-sheet.ts";
+import { cellsOfRow, mergeAt, type OpenSheet } from "./open-sheet.ts";
 
 export interface CellArea {
   readonly x: number;
@@ -26,4 +26,27 @@ export function areaOfCells(
   const y = rows.start(startRow);
   const height = rows.start(endRow + 1) - y;
   return { x: columns.onScreen(start, end), y, width: end - start, height };
+}
+
+/** How far a text may run on over empty cells. */
+export const FARTHEST_RUN = 60;
+
+export const isEmpty = (cell: SheetCell | undefined): boolean =>
+  !cell || cell.value.type === "empty";
+
+/** The width of the empty cells that follow a cell, or come before it. */
+export function roomBeside(
+  sheet: OpenSheet,
+  row: number,
+  col: number,
+  step: 1 | -1,
+  mergedAt = (at: number) => mergeAt(sheet, row, at),
+): number {
+  const own = cellsOfRow(sheet, row);
+  let room = 0;
+  for (let at = col + step, tries = 0; at > 0 && tries < FARTHEST_RUN; at += step, tries += 1) {
+    if (!isEmpty(own.get(at)) || mergedAt(at)) break;
+    room += sheet.columns.size(at);
+  }
+  return room;
 }

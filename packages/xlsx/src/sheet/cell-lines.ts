@@ -27,6 +27,8 @@ export const CELL_PADDING = 3;
 /** So much of a cell's width is no room for letters, which may come a little nearer to its end. */
 export const TAKEN_WIDTH = 5;
 export const INDENT_WIDTH = 9;
+/** Other fonts than the author's may be wider: so much narrower a number may become. */
+export const LEAST_SQUEEZE = 0.8;
 /** Stand-ins of missing fonts may be higher than the rows that were made for those. */
 const MOST_LINE_SPACING = 1.22;
 /** At zoom 1, a point has so many pixels. */

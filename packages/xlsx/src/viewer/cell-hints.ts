@@ -1,5 +1,6 @@
 // What cells have to say beside their text: remarks on the cell that is pointed at, or else on
-// the one that is picked, and links, which are followed with a click or with Enter.
+// the one that is picked, links, which are followed with a click or with Enter, and what of the
+// text has no room.
 
 import type { CellComment } from "@orvane/core/models/workbook";
 import { buildCommentMessage } from "@orvane/core/viewer/comments/comment-cards";
@@ -8,6 +9,8 @@ import {
   installCommentUiStyles,
 } from "@orvane/core/viewer/comments/comment-styles";
 import { wholeCell } from "../sheet/cell-areas.ts";
+import type { CellBook } from "../sheet/cell-book.ts";
+import { cutText } from "../sheet/cut-text.ts";
 import type { OpenSheet } from "../sheet/open-sheet.ts";
 import type { FoundLink, SheetLinks } from "../sheet/sheet-links.ts";
 import { areaInWindow, type CellPlace, placeInWindow } from "../sheet/sheet-window.ts";
@@ -17,6 +20,7 @@ import type { SheetSurface, SurfacePoint } from "./sheet-surface.ts";
 interface ShownCells {
   readonly sheet: OpenSheet;
   readonly links: SheetLinks;
+  readonly cells: CellBook;
 }
 
 export interface CellHintsHooks {
@@ -38,6 +42,8 @@ export class CellHints {
   #pointedAt: CellPlace | undefined;
   /** The link of the cell that is pointed at. */
   #cellLink: FoundLink | undefined;
+  /** All that it says, if its text is cut. */
+  #cutText: string | undefined;
   #comment: CellComment | undefined;
   #pressed: CellPlace | undefined;
 
@@ -123,7 +129,9 @@ export class CellHints {
     if (place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt)))
       return;
     this.#pointedAt = place;
-    this.#cellLink = place && this.#hooks.shown()?.links.at(place);
+    const shown = this.#hooks.shown();
+    this.#cellLink = place && shown?.links.at(place);
+    this.#cutText = place && shown && cutText(shown.sheet, shown.cells, place);
     this.#showLink();
     this.update();
   }
@@ -132,7 +140,7 @@ export class CellHints {
     const link = drawn ? drawn.link : this.#cellLink;
     const { host } = this.#surface;
     host.style.cursor = link && link.kind !== "closed" ? "pointer" : "";
-    host.title = link?.tip ?? "";
+    host.title = link?.tip ?? (drawn ? undefined : this.#cutText) ?? "";
   }
 
   #follow(place: CellPlace): void {

@@ -273,6 +273,27 @@ test.each([
   expect(note.checkVisibility()).toBe(false);
 });
 
+test("a cell without room for its text tells all of it to those who point at it", async () => {
+  const texts = [
+    "<c t='str'><v>Wider than one</v></c><c r='C1'><v>1</v></c>",
+    "<c t='str'><v>Wider than one</v></c><c><v>1</v></c>",
+    "<c><v>4006381333931</v></c><c><v>12</v></c>",
+    "<c s='1'><v>123456789012.3</v></c><c><v>12</v></c>",
+  ];
+  const sheet = `<sheetData>${texts.map((cells) => `<row>${cells}</row>`).join("")}</sheetData>`;
+  await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  const tips: string[] = [];
+  for (const row of texts.keys()) {
+    for (const x of [60, 130]) {
+      await userEvent.hover(host, { position: { x, y: 32 + row * 20 } });
+      tips.push(host.title);
+    }
+  }
+  const whole = ["Wider than one", "4006381333931", "123456789012.3 kg"];
+  expect(tips).toEqual(["", "", ...whole.flatMap((text) => [text, ""])]);
+});
+
 test("a link leads to a cell far behind all content", async () => {
   const sheet = `${first}<hyperlinks><hyperlink ref="A1" location="C999"/></hyperlinks>`;
   await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);

@@ -140,8 +140,8 @@ export class XlsxViewer {
     });
     this.#hints = new CellHints(this.#root, this.#surface, this.#picker, {
       shown: () => {
-        const [sheet, links] = [this.#grid, this.#links];
-        return sheet && links && { sheet, links };
+        const [sheet, links, cells] = [this.#grid, this.#links, this.#owner.current?.cells];
+        return sheet && links && cells && { sheet, links, cells };
       },
       drawnAt: ({ x, y }) => {
         const [sheet, links] = [this.#grid, this.#links];
