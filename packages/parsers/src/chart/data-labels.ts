@@ -108,6 +108,13 @@ function readLabel(label: XmlElement, scope: ChartScope): DataLabels {
   };
 }
 
+/** A label that was only moved looks like the others. */
+function fontLike(label: XmlElement, shared: DataLabels): Partial<DataLabels> {
+  if (child(label, "c:txPr")) return {};
+  const { fontColor, fontSizeHpt, fontBold, fontFace, rotation } = shared;
+  return { fontColor, fontSizeHpt, fontBold, fontFace, rotation };
+}
+
 /** A label that only changes how it looks shows what the others do. */
 function shownLike(label: XmlElement, shared: DataLabels): Partial<DataLabels> {
   if (label.children.some(({ name }) => name.startsWith("c:show"))) return {};
@@ -126,7 +133,7 @@ function readPointLabel(
 ): DataLabelOverride {
   const manualLayout = readManualLayout(label);
   const rich = descendant(label, "c:tx", "c:rich");
-  const look = readLabel(label, scope);
+  const look = { ...readLabel(label, scope), ...fontLike(label, shared) };
   const rotation = readLabelRotation(child(rich, "a:bodyPr")) ?? look.rotation;
   const own = { idx, ...look, ...shownLike(label, shared), rotation, manualLayout };
   const linked = descendant(label, "c:tx", "c:strRef", "c:strCache", "c:pt", "c:v");

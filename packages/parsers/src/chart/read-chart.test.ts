@@ -312,14 +312,14 @@ describe("titles", () => {
   });
 });
 
-test("a label of its own shows the text of its cell, or what the others show", () => {
+test("a label of its own shows the text of its cell, or what the others show, and as they do", () => {
   const linked = `<c:dLbl><c:idx val="0"/><c:tx>${texts(["first"])}</c:tx><c:showVal val="1"/></c:dLbl>`;
-  const red = '<a:solidFill><a:srgbClr val="FF0000"/></a:solidFill>';
-  const look = `<c:txPr><a:p><a:pPr><a:defRPr>${red}</a:defRPr></a:pPr></a:p></c:txPr>`;
-  const labels = `<c:dLbls>${linked}<c:dLbl><c:idx val="1"/>${look}</c:dLbl><c:showVal val="1"/></c:dLbls>`;
+  const look = (color: string) =>
+    `<c:txPr><a:p><a:pPr><a:defRPr><a:solidFill><a:srgbClr val="${color}"/></a:solidFill></a:defRPr></a:pPr></a:p></c:txPr>`;
+  const labels = `<c:dLbls>${linked}<c:dLbl><c:idx val="1"/>${look("FF0000")}</c:dLbl>${look("FFFFFF")}<c:showVal val="1"/></c:dLbls>`;
   const [only] = readPlot(bars(series(0, [1, 3], labels))).series;
   expect(only?.dataLabelOverrides).toMatchObject([
-    { idx: 0, text: "first" },
+    { idx: 0, text: "first", fontColor: "FFFFFF" },
     { idx: 1, showVal: true, fontColor: "FF0000" },
   ]);
 });
