@@ -11,6 +11,9 @@ import {
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 
+/** A part with a font of its own has no marks of its cell's. */
+const unmarked = { bold: false, italic: false, underline: false, strike: false };
+
 export function readRichText(item: XmlElement, colors: CellColors): RichText {
   const texts = item.children.filter(({ name }) => name === "x:t" || name === "x:r");
   const runs = texts.map((element) => {
@@ -18,7 +21,7 @@ export function readRichText(item: XmlElement, colors: CellColors): RichText {
     const properties = child(element, "x:rPr");
     return {
       text: unescaped(child(element, "x:t")?.text ?? ""),
-      ...(properties && { font: readFont(properties, colors) }),
+      ...(properties && { font: { ...unmarked, ...readFont(properties, colors) } }),
     };
   });
   const text = runs.map((run) => run.text).join("");

@@ -55,7 +55,11 @@ test("cells keep their values, whatever way they are stored", () => {
       {
         type: "text",
         text: "inline",
-        runs: [{ text: "in" }, { text: "line", font: { bold: true } }],
+        // Its cell may be struck out: this part is not.
+        runs: [
+          { text: "in" },
+          { text: "line", font: { bold: true, italic: false, underline: false, strike: false } },
+        ],
       },
     ],
     [7, { type: "number", number: 45_292 }],

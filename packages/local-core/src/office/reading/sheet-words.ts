@@ -4,7 +4,9 @@
 import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type {
   CellComment,
+  CellFont,
   CellLink,
+  CellValue,
   RichText,
   SheetCell,
   SheetRow,
@@ -142,32 +144,31 @@ function rowWords(
 const struck = (text: string, isStruck: boolean | undefined): string =>
   isStruck && text.trim() !== "" ? `~~${text}~~` : text;
 
-const richWords = ({ text, runs }: RichText, family?: string): string =>
+const richWords = ({ text, runs = [{ text }] }: RichText, font?: CellFont): string =>
   runs
-    ?.map(({ text: own, font }) => struck(readableSigns(own, font?.name ?? family), font?.strike))
-    .join("") ?? readableSigns(text, family);
+    .map(({ text: own, font: { name = font?.name, strike = font?.strike } = {} }) =>
+      struck(readableSigns(own, name), strike),
+    )
+    .join("");
 
-function cellText(cell: SheetCell, book: WorkbookModel, codeOf: CodeOf): string {
-  const format = book.styles.cellXfs[cell.styleIndex ?? 0];
+function cellText({ value, styleIndex }: SheetCell, book: WorkbookModel, codeOf: CodeOf): string {
+  const format = book.styles.cellXfs[styleIndex ?? 0];
   const font = format && book.styles.fonts[format.fontId];
-  return struck(valueText(cell, book, codeOf, font?.name), font?.strike);
+  if (value.type === "text") return richWords(value, font);
+  if (value.type === "shared") return richWords(book.sharedStrings[value.si] ?? { text: "" }, font);
+  return struck(valueText(value, codeOf(styleIndex), book.workbook.date1904), font?.strike);
 }
 
 type CodeOf = (styleIndex?: number) => string;
 
 function valueText(
-  { value, styleIndex }: SheetCell,
-  { sharedStrings, workbook }: WorkbookModel,
-  codeOf: CodeOf,
-  family: string | undefined,
+  value: Exclude<CellValue, { type: "text" | "shared" }>,
+  code: string,
+  date1904: boolean | undefined,
 ): string {
   switch (value.type) {
-    case "text":
-      return richWords(value, family);
-    case "shared":
-      return richWords(sharedStrings[value.si] ?? { text: "" }, family);
     case "number":
-      return numberText(value.number, codeOf(styleIndex), workbook.date1904);
+      return numberText(value.number, code, date1904);
     case "boolean":
       return value.boolean ? "TRUE" : "FALSE";
     case "error":
