@@ -11,8 +11,15 @@ import {
 } from "../xml/xml-element.ts";
 import type { CellColors } from "./cell-colors.ts";
 
-/** A part with a font of its own has no marks of its cell's. */
-const unmarked = { bold: false, italic: false, underline: false, strike: false };
+/** A part with a font of its own is not marked as its cell is, nor raised. */
+const unmarked = {
+  bold: false,
+  italic: false,
+  underline: false,
+  hasTwoUnderlines: false,
+  strike: false,
+  vertAlign: "baseline",
+} as const;
 
 export function readRichText(item: XmlElement, colors: CellColors): RichText {
   const texts = item.children.filter(({ name }) => name === "x:t" || name === "x:r");

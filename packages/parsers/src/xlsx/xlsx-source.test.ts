@@ -55,10 +55,20 @@ test("cells keep their values, whatever way they are stored", () => {
       {
         type: "text",
         text: "inline",
-        // Its cell may be struck out: this part is not.
         runs: [
           { text: "in" },
-          { text: "line", font: { bold: true, italic: false, underline: false, strike: false } },
+          {
+            text: "line",
+            font: {
+              bold: true,
+              // Its cell may look otherwise.
+              italic: false,
+              underline: false,
+              hasTwoUnderlines: false,
+              strike: false,
+              vertAlign: "baseline",
+            },
+          },
         ],
       },
     ],
