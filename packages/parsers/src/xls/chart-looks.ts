@@ -124,7 +124,11 @@ export function shapeMarkup(
 
 const symbols = `none square diamond triangle x star dot dash circle plus`.split(" ");
 
-export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefined {
+/** Automatic markers look like the line that joins them, or have its colour where none does. */
+export function markerMarkup(
+  marker: ChartNode | undefined,
+  lineColor: string | undefined,
+): XmlElement | undefined {
   const values = valuesOf(marker);
   if (!values) return undefined;
   const [line, ground] = [hexColor(values.u32()), hexColor(values.u32())];
@@ -133,7 +137,11 @@ export function markerMarkup(marker: ChartNode | undefined): XmlElement | undefi
   values.skip(4);
   const size = Math.round(values.u32() / TWIPS_PER_POINT);
   // An automatic one is that of the series' place, which newer charts choose alike.
-  if (flags & 0x1 && symbol !== "none") return undefined;
+  if (flags & 0x1 && symbol !== "none") {
+    if (lineColor === undefined) return undefined;
+    const look = [solidFill(lineColor), element("a:ln", { w: 9525 }, [solidFill(lineColor)])];
+    return element("c:marker", {}, [element("c:spPr", {}, look)]);
+  }
   return element("c:marker", {}, [
     valueElement("c:symbol", symbol),
     size > 0 ? valueElement("c:size", size) : undefined,

@@ -40,7 +40,8 @@ export function chartMarkup(
         isScatter: nodeOf(group, chartType.scatter) !== undefined,
       };
     });
-  const titleOf = (parent: ChartNode, link: number) => titleMarkup(parent, link, surroundings);
+  const titleOf = (parent: ChartNode, link: number) =>
+    titleMarkup(inUsualFont(textBoxOf(parent, link), chart), surroundings);
   const all = nodesOf(chart, chartType.series)
     .slice(0, MOST_SERIES)
     .map((node, index) => ({ node, index }));
@@ -95,12 +96,20 @@ function textBoxOf(parent: ChartNode, link: number): ChartNode | undefined {
   );
 }
 
+/** Texts without a font have that of the one text that belongs to nothing. */
+function inUsualFont(box: ChartNode | undefined, chart: ChartNode): ChartNode | undefined {
+  if (!box || nodeOf(box, chartType.font)) return box;
+  const usual = nodesOf(chart, chartType.textBox).find(
+    (one) => !nodeOf(one, chartType.linkedObject),
+  );
+  const font = nodeOf(usual, chartType.font);
+  return font ? { ...box, children: [...box.children, font] } : box;
+}
+
 function titleMarkup(
-  parent: ChartNode,
-  link: number,
+  box: ChartNode | undefined,
   surroundings: ChartSurroundings,
 ): XmlElement | undefined {
-  const box = textBoxOf(parent, link);
   const text = box && storedText(box, surroundings);
   if (!box || !text) return undefined;
   const turn = numberAt(box, 30);
@@ -136,7 +145,7 @@ const IS_DELETED = 0x40;
 
 /** A single series lends the chart its name, which is not stored again as a title. */
 function automaticTitle(chart: ChartNode, surroundings: ChartSurroundings): XmlElement | undefined {
-  const box = textBoxOf(chart, WHOLE_CHART);
+  const box = inUsualFont(textBoxOf(chart, WHOLE_CHART), chart);
   const [only, ...others] = nodesOf(chart, chartType.series).filter(
     (series) => !nodeOf(series, chartType.seriesParent),
   );

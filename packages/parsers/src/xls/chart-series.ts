@@ -8,6 +8,7 @@ import {
   type ChartSurroundings,
   invertedFill,
   markerMarkup,
+  NO_LINE,
   shapeMarkup,
   storedText,
 } from "./chart-looks.ts";
@@ -56,13 +57,16 @@ export function seriesMarkup(
     referenceMarkup(listed, sourceOf.name, "c:strRef", surroundings) ??
     (written ? element("c:v", {}, written) : undefined);
   const inverted = invertedFill(whole);
+  const isJoined = numberAt(nodeOf(whole, chartType.line), 4) !== NO_LINE;
   return element("c:ser", {}, [
     valueElement("c:idx", index),
     valueElement("c:order", index),
     title && element("c:tx", {}, [title]),
     isPie ? undefined : shapeMarkup(whole, surroundings, automatic),
     valueElement("c:invertIfNegative", inverted !== undefined),
-    isLine ? markerMarkup(nodeOf(whole, chartType.marker)) : undefined,
+    isLine
+      ? markerMarkup(nodeOf(whole, chartType.marker), isJoined ? undefined : color)
+      : undefined,
     ...(isPie ? sliceColors(series, group) : []),
     ...pointLooks(formats, surroundings),
     labelsMarkup(whole, listed, surroundings),

@@ -520,6 +520,31 @@ test.each([
   expect(drawn?.invertIfNegative === true).toBe(flags === 2);
 });
 
+test("automatic markers that no line joins, and titles without a font, look as they did", () => {
+  const noLine = record(chartType.line, [4, 0], ...words(5, 0, 0, 0));
+  const isAutomatic = 1;
+  const marker = record(chartType.marker, [4, 0], [4, 0], ...words(2, isAutomatic, 0, 0), [4, 60]);
+  const series = node(
+    ...([chartType.series, words(1, 1, 2, 2)] as const),
+    record(chartType.text, [2, 0], [1, 4], [1, 0], "Rate"),
+    node(chartType.dataFormat, words(0xffff, 0, 0, 0), noLine, marker),
+    record(chartType.seriesGroup, [2, 0]),
+  );
+  const text = (...content: readonly Uint8Array[]) =>
+    node(chartType.textBox, words(...Array(16).fill(0)), ...content);
+  const usual = text(record(chartType.font, [2, 0]));
+  const title = text(record(chartType.linkedObject, ...words(1, 0, 0)));
+  const scatter = record(chartType.scatter, ...words(100, 1, 0));
+  const group = node(chartType.group, words(...Array(10).fill(0)), scatter);
+  const plot = node(chartType.axisGroup, words(0), group);
+  const chart = node(chartType.chart, [], series, usual, title, plot);
+  const font = record(recordType.font, ...words(200, 0, 0x7fff, 400, 0, 0, 0), [1, 1], [1, 0], "A");
+  const workbook = { globals: [font], sheets: [[chart]], isChart: true };
+  const drawn = elementsOn(readSheet(open(writtenWorkbook(workbook))), "chart")[0]!.chart;
+  expect(drawn).toMatchObject({ title: "Rate", titleFontSizeHpt: 1000, titleFontBold: false });
+  expect(drawn.series[0]?.markerFill).toEqual({ fillType: "solid", color: "000080" });
+});
+
 test("a title keeps its place, its lines and the fonts of its letters", () => {
   const font = (weight: number, shift: number) =>
     record(recordType.font, ...words(220, 0, 0x7fff, weight, shift, 0, 0), [1, 1], [1, 0], "A");
