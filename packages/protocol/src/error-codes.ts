@@ -12,6 +12,7 @@ type CommandErrors<Name extends keyof CoreCommands> = CoreCommands[Name] extends
 
 type AnywhereErrors =
   | "signed_out"
+  | "reauth_required"
   | "offline"
   | "forbidden"
   | "not_found"

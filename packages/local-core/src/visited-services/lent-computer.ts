@@ -17,8 +17,9 @@ import { fail } from "../failure.ts";
 import { saveWhole } from "../files/save-whole.ts";
 import { LentQuestions } from "./lent-questions.ts";
 import { type LentNeeds, LentWork, type WorkOffice, type WorkPlace } from "./lent-work.ts";
+import { failOutOfReach } from "./out-of-reach.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
-import { offlineFailure, type ServiceAccount } from "./service-account.ts";
+import type { ServiceAccount } from "./service-account.ts";
 import { ConnectionLost } from "./service-link.ts";
 import { download, upload } from "./transfers.ts";
 
@@ -117,7 +118,10 @@ export class LentComputer {
       fail("conflict", "service_outdated", "The service is of an older version");
     const id = await link
       .call("connectComputer", workspaceId, JSON.stringify(this.#about([])))
-      .catch(orOffline);
+      .catch((error) => {
+        if (error instanceof ConnectionLost) failOutOfReach(link.state);
+        throw error;
+      });
     const workspace = currentShell?.workspaces.find((one) => one.id === workspaceId)?.name ?? "";
     core.store.run(
       `INSERT OR REPLACE INTO lent_computers (id, account_key, workspace_id, folder)
@@ -266,8 +270,3 @@ export class LentComputer {
 
 const nothing = JSON.stringify({ computers: [], running: [] } satisfies Offer);
 const ownContext = JSON.stringify({ windowId: "core", traceId: "computer" });
-
-function orOffline(error: unknown): never {
-  if (error instanceof ConnectionLost) offlineFailure();
-  throw error;
-}

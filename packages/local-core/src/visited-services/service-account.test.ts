@@ -1,5 +1,6 @@
 // A service that means no good.
 
+import { randomUUID } from "node:crypto";
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -8,6 +9,7 @@ import { type WebSocket, WebSocketServer } from "ws";
 import type { Store } from "../store/store.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ServiceAccount } from "./service-account.ts";
+import { download } from "./transfers.ts";
 
 let service: WebSocketServer;
 let account: ServiceAccount;
@@ -64,6 +66,36 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
     await connected();
   }
   expect(warned).toHaveBeenCalledTimes(3);
+});
+
+test("an ended sign-in is told as one, and not as a missing connection", async () => {
+  const codes = async () => {
+    const answers = [account.query("{}", "agents.get", "{}"), account.command("{}", "x", {})];
+    return Promise.all(answers.map(async (answer) => JSON.parse(await answer).error.code));
+  };
+  account.link.connect();
+  const socket = await connected();
+  socket.close(1001);
+  await vi.waitFor(() => expect(account.link.state).toBe("connecting"));
+  expect(await codes()).toEqual(["offline", "offline"]);
+  account.link.renew();
+  (await connected()).close(4001);
+  await vi.waitFor(() => expect(account.link.state).toBe("signed_out"));
+  expect(await codes()).toEqual(["reauth_required", "reauth_required"]);
+});
+
+test.each([
+  [401, "reauth_required"],
+  [404, "not_found"],
+  [502, "offline"],
+])("a file that can't be had says why (%i)", async (status, code) => {
+  const other = createServer((_request, response) => response.writeHead(status).end());
+  await once(other.listen(0, "127.0.0.1"), "listening");
+  const origin = `http://127.0.0.1:${(other.address() as AddressInfo).port}`;
+  const url = `/api/app/files/${randomUUID()}`;
+  const refused = download({ origin, token: "t" }, url, "/nowhere");
+  await expect(refused).rejects.toMatchObject({ failure: { code } });
+  other.close();
 });
 
 test.each([

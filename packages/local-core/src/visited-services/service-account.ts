@@ -27,6 +27,7 @@ import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
 import { withKeptPreviews } from "./kept-previews.ts";
 import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
+import { noAnswer } from "./out-of-reach.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
@@ -235,7 +236,9 @@ export class ServiceAccount {
         .get(key, question)
         ?.replace(SUCCESS, `{"ok":true,"rev":${this.#watch.revision()}`);
     }
-    return answer === undefined ? offline : this.#complete(name, argsText, answer);
+    return answer === undefined
+      ? noAnswer(this.link.state)
+      : this.#complete(name, argsText, answer);
   }
 
   /** Pages ask but once for what events tell, and it is to be there without a connection. */
@@ -294,6 +297,11 @@ export class ServiceAccount {
   }
 
   async command(context: Context, name: string, args: Arguments): Promise<string> {
+    const answer = await this.#carryOut(context, name, args);
+    return answer === offline ? noAnswer(this.link.state) : answer;
+  }
+
+  async #carryOut(context: Context, name: string, args: Arguments): Promise<string> {
     const success = (data: unknown = {}) =>
       JSON.stringify({ ok: true, rev: this.#watch.revision(), data });
     switch (name) {
@@ -464,16 +472,6 @@ export class ServiceAccount {
   }
 }
 
-const noConnection = coreFailure(
-  "internal",
-  "offline",
-  "There is no connection to the service",
-  true,
-);
-const offline = JSON.stringify(noConnection);
-
-export const offlineFailure = (): never => {
-  throw new CoreFailureError(noConnection.error);
-};
+const offline = noAnswer("connecting");
 
 const ownContext = () => JSON.stringify({ windowId: "core", traceId: randomUUID() });

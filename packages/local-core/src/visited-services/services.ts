@@ -19,8 +19,9 @@ import type { SignIn } from "../sign-in/sign-in.ts";
 import { inviteRefusal } from "../workspace/invites.ts";
 import { activeWorkspaceOf } from "../workspace/shell.ts";
 import { type LendingNeeds, LentComputer } from "./lent-computer.ts";
+import { failOutOfReach } from "./out-of-reach.ts";
 import { SeenAnswers } from "./seen-answers.ts";
-import { offlineFailure, ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
+import { ServiceAccount, type ServiceAccountRow } from "./service-account.ts";
 import { download, fetchMedia } from "./transfers.ts";
 
 const LIFE_MS = 10 * 60_000;
@@ -301,7 +302,7 @@ export class Services {
 
   async #load(row: ServiceAccountRow, url: string, path: string): Promise<void> {
     await download(row, url, path).catch((error) => {
-      if (error instanceof TypeError) offlineFailure();
+      if (error instanceof TypeError) failOutOfReach("connecting");
       throw error;
     });
   }

@@ -7,6 +7,7 @@ import { notFound } from "../failure.ts";
 import { fileKeyIn } from "../files/file-store.ts";
 import type { ForeignMedia } from "../files/media.ts";
 import { pause } from "../pause.ts";
+import { failOutOfReach } from "./out-of-reach.ts";
 
 export interface TransferAccess {
   readonly origin: string;
@@ -42,6 +43,9 @@ export async function download(access: TransferAccess, url: string, path: string
   const { status, chunks } = await fetchMedia(access, `/_media/files/${key}`, null);
   if (status !== 200) {
     chunks.destroy();
+    if (status === 401) failOutOfReach("signed_out");
+    // A proxy answers while the service behind it is away.
+    if (status >= 502) failOutOfReach("connecting");
     notFound("The attachment");
   }
   await pipeline(chunks, createWriteStream(path));
