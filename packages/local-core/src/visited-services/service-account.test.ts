@@ -119,6 +119,8 @@ test.each([
     expect(stranger.currentShell).toMatchObject({ online: false, service_version: state }),
   );
   expect(JSON.parse(await stranger.query("{}", "members.get", "{}")).data).toEqual(["seen"]);
+  const refused = JSON.parse(await stranger.command("{}", "x", {}));
+  expect(refused.error.code).toBe("service_version");
   stranger.close();
   other.close();
 });
