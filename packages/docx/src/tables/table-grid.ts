@@ -1,14 +1,12 @@
 // Which cell stands where: spans and vertical merges resolved to columns and rows.
 
+import { type PlacedCell, placedCells } from "@orvane/core/models/placed-cells";
 import type { Table, TableCell } from "@orvane/core/models/word-tables";
 import type { Steps } from "../flow/steps.ts";
 
-export interface GridCell {
-  readonly cell: TableCell;
+export interface GridCell extends PlacedCell {
   readonly cellIndex: number;
   readonly rowIndex: number;
-  readonly columnStart: number;
-  readonly columnSpan: number;
   /** 0 for a cell that a merge from above covers. */
   readonly rowSpan: number;
   /** The cell that covers this one. */
@@ -21,25 +19,23 @@ type OpenCell = { -readonly [Key in keyof GridCell]: GridCell[Key] };
 
 const STEP_ROWS = 1000;
 
-export function* tableGrid({ rows, colWidths }: Table): Steps<readonly (readonly GridCell[])[]> {
+export function* tableGrid(table: Table): Steps<readonly (readonly GridCell[])[]> {
   const grid: (readonly GridCell[])[] = [];
-  for (const [rowIndex, { cells, gridBefore = 0 }] of rows.entries()) {
+  for (const [rowIndex, row] of table.rows.entries()) {
     const above = grid.at(-1) ?? [];
-    // Some writers skip columns that the table does not have.
-    let columnStart = colWidths.length > 0 && gridBefore > colWidths.length ? 0 : gridBefore;
     let aboveAt = 0;
-    const placed = cells.map((cell, cellIndex): GridCell => {
-      const columnSpan = Math.max(1, cell.colSpan ?? 1);
-      const place: OpenCell = { cell, cellIndex, rowIndex, columnStart, columnSpan, rowSpan: 1 };
-      columnStart += columnSpan;
-      if (cell.vMerge !== false) return place;
-      while ((above[aboveAt]?.columnStart ?? columnStart) < place.columnStart) aboveAt += 1;
-      const opener: OpenCell | undefined = openerOf(above[aboveAt], place);
-      if (!opener) return place;
-      opener.rowSpan += 1;
-      opener.lastCovered = cell;
-      return { ...place, rowSpan: 0, mergedInto: opener };
-    });
+    const placed = placedCells(table, row).map(
+      ({ cell, columnStart, columnSpan }, cellIndex): GridCell => {
+        const place: OpenCell = { cell, cellIndex, rowIndex, columnStart, columnSpan, rowSpan: 1 };
+        if (cell.vMerge !== false) return place;
+        while ((above[aboveAt]?.columnStart ?? columnStart) < columnStart) aboveAt += 1;
+        const opener: OpenCell | undefined = openerOf(above[aboveAt], place);
+        if (!opener) return place;
+        opener.rowSpan += 1;
+        opener.lastCovered = cell;
+        return { ...place, rowSpan: 0, mergedInto: opener };
+      },
+    );
     grid.push(placed);
     if (grid.length % STEP_ROWS === 0) yield;
   }

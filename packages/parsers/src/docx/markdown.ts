@@ -3,9 +3,10 @@
 
 import { isContinued } from "@orvane/core/equations/split-equation";
 import type { MathNode } from "@orvane/core/models/equation";
+import { placedCells } from "@orvane/core/models/placed-cells";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
-import type { Table, TableCell, TableRow } from "@orvane/core/models/word-tables";
+import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { chartText } from "../markdown/chart-text.ts";
 import { equationText } from "../markdown/equation-text.ts";
@@ -149,8 +150,11 @@ class BlockWriter {
     return description || isLarge ? pictureText(description) : "";
   }
 
-  #table({ rows }: Table): string {
-    const placed = rows.map(cellsByColumn);
+  #table(table: Table): string {
+    const placed = table.rows.map((row) => {
+      const cells = placedCells(table, row);
+      return new Map(cells.map(({ cell, columnStart }) => [columnStart, cell]));
+    });
     // Columns in which no cell begins only serve the layout.
     const columns = [...new Set(placed.flatMap((cells) => [...cells.keys()]))];
     columns.sort((one, other) => one - other);
@@ -183,17 +187,6 @@ function numberOf(numbering: Paragraph["numbering"]): string {
   // The second bullet of most lists is an "o" as typewriters have it.
   const isBullet = sign === "o" && fontFamily === "Courier New";
   return /[\p{L}\p{N}]/u.test(sign) && !isBullet ? sign : "";
-}
-
-function cellsByColumn({ cells, gridBefore = 0 }: TableRow): ReadonlyMap<number, TableCell> {
-  let column = gridBefore;
-  return new Map(
-    cells.map((cell) => {
-      const start = column;
-      column += cell.colSpan ?? 1;
-      return [start, cell];
-    }),
-  );
 }
 
 /** With its parts on later lines, which are empty themselves. */
