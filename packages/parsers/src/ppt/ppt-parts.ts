@@ -15,6 +15,7 @@ import type { XmlElement } from "../xml/xml-element.ts";
 import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
 import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
+import { linkAddress } from "./link-address.ts";
 import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
@@ -421,9 +422,9 @@ function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
   for (const stored of list?.all(pptType.link) ?? []) {
     const record = new PptRecord(stored);
     const facts = record.find(pptType.linkFacts);
-    // Some programs store only the name under which a link is shown.
-    const target = record.text(1) || record.text(3) || record.text(0);
-    if (facts && target) links.set(new StreamBytes(facts.data).long(0), target);
+    const [name, target, place] = [0, 1, 3].map((text) => record.text(text));
+    const address = linkAddress({ name, target, place });
+    if (facts && address) links.set(new StreamBytes(facts.data).long(0), address);
   }
   return links;
 }
