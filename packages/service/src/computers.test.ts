@@ -295,6 +295,11 @@ test("access that was turned off shows at a service, and is turned on from there
   await ann.run("computer.setPaused", { paused: true });
   expect(await isPaused()).toBe(true);
   await ann.until(async () => !(await isOnline()));
+  const told = ann.events.findLast(({ kind }) => kind === "host_status_changed");
+  expect(told?.payload).toMatchObject({
+    install_state: "stopped",
+    workspace_link: { state: "linked" },
+  });
   await ann.run("computer.setPaused", { paused: false });
   expect(await isPaused()).toBe(false);
   await ann.until(isOnline);

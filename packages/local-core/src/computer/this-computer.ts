@@ -133,12 +133,14 @@ export const setPaused: Command<
   }
 > = (call, args, changes) => {
   call.core.setState("computer_paused", flag(args, "paused") ? "1" : null);
-  tellHost(call, activeWorkspaceOf(call.store, call.account.id), changes);
+  const { account } = call.caller;
+  if (account) tellHost(call, activeWorkspaceOf(call.store, account.id), changes);
+  else tellComputer(call, changes);
   call.core.programs.accessChanged(!isPaused(call.core));
   if (isPaused(call.core)) changes.afterwards(() => call.core.turns.stopPrograms());
-  else if (call.caller.account)
+  else if (account)
     for (const workspaceId of workspacesWithComputerOf(call))
-      call.core.teammates.goOnWithComputer(workspaceId, call.account, changes);
+      call.core.teammates.goOnWithComputer(workspaceId, account, changes);
   changes.afterwards(() => call.core.services?.computerChanged());
 };
 

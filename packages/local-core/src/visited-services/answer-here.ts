@@ -75,9 +75,7 @@ async function succeed(core: CoreWith<Needs>, answer: unknown): Promise<string> 
 }
 
 const answers: Readonly<Record<string, Answer | undefined>> = {
-  // The tray asks about the workspace that is shown.
-  "host.getStatus": ({ computer, workspaceId }) =>
-    computer.status(workspaceId || (computer.account.currentShell?.active_workspace_id ?? "")),
+  "host.getStatus": ({ computer, workspaceId }) => computer.status(workspaceId || undefined),
   "host.getConnectPrompt": ({ computer: { account }, workspaceId, row }) => ({
     kind: row ? "none" : "new",
     site: new URL(account.row.origin).host,

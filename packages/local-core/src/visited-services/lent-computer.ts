@@ -133,7 +133,7 @@ export class LentComputer {
     );
     core.programs.lookAgain();
     await this.follow();
-    this.#tellHost(workspaceId);
+    this.tellHost(workspaceId);
   }
 
   /** This works without a connection, too: the service then finds out by itself. */
@@ -142,7 +142,7 @@ export class LentComputer {
     const request = { method: "DELETE", path: `/api/app/computers/${id}`, workspaceId };
     await this.account.command(ownContext, "api.request", request);
     await this.follow();
-    this.#tellHost(workspaceId);
+    this.tellHost(workspaceId);
   }
 
   /** A program that its person chose for agents there. The service hears of no other. */
@@ -157,11 +157,12 @@ export class LentComputer {
     await this.follow();
   }
 
-  status(workspaceId: string): HostStatus {
+  /** The tray asks about the workspace that is shown. */
+  status(workspaceId = this.account.currentShell?.active_workspace_id ?? ""): HostStatus {
     return hostStatusIn(this.#core, workspaceId, this.in(workspaceId));
   }
 
-  #tellHost(workspaceId: string): void {
+  tellHost(workspaceId?: string): void {
     const status = this.status(workspaceId);
     this.#core.announce((changes) => changes.tell("host", "host_status_changed", status));
   }
@@ -197,7 +198,7 @@ export class LentComputer {
     if (this.#isClosed || core.isClosed) return;
     for (const row of rows.filter(({ id }) => wanted.gone.includes(id))) {
       core.store.run("DELETE FROM lent_computers WHERE id = ?", row.id);
-      this.#tellHost(row.workspace_id);
+      this.tellHost(row.workspace_id);
     }
     for (const [id, work] of works) if (!wanted.works.some((order) => order.id === id)) work.stop();
     for (const order of wanted.works) this.#begin(order);

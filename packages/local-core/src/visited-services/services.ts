@@ -84,6 +84,8 @@ export class Services {
   /** Access to it was turned off or on, or its programs are others. */
   computerChanged(): void {
     for (const computer of this.#computers.values()) void computer.follow();
+    const { active } = this;
+    if (active) this.#computers.get(active)?.tellHost();
   }
 
   has(key: string): boolean {
