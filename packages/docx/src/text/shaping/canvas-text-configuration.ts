@@ -2,10 +2,7 @@
 // fonts, and a canvas to measure on.
 
 import type { Context2d } from "@orvane/core/canvas/context-2d";
-import {
-  createNativeRouteProbe,
-  type NativeRouteProbeOptions,
-} from "@orvane/core/fonts/native-route-probe";
+import { createNativeRouteProbe } from "@orvane/core/fonts/native-route-probe";
 import type { DocModel } from "@orvane/core/models/word-document";
 import { createCanvasTextMeasurer, estimatingTextMeasurer } from "./canvas-text-measurer.ts";
 import { createFontRouteResolver, type FontRouteSources, routeCanvasFont } from "./font-routes.ts";
@@ -37,7 +34,6 @@ export interface CanvasTextOptions extends Omit<FontRouteSources, "familyList"> 
   readonly fontMetrics?: FontMetrics;
   /** Puts fetched faces into a CSS list of families. */
   readonly rewriteFamilies?: (families: string) => string;
-  readonly symbolProbe?: NativeRouteProbeOptions;
 }
 
 export function createCanvasTextService(
@@ -47,7 +43,6 @@ export function createCanvasTextService(
     lineHeightRatio,
     fontMetrics,
     rewriteFamilies = (families) => families,
-    symbolProbe,
     ...fontSources
   }: CanvasTextOptions = {},
 ): TextLayoutService {
@@ -68,17 +63,14 @@ export function createCanvasTextService(
     eastAsiaFontCharsets: table.charsets,
     cjkFallback: source.cjkLanguage,
     fontMetrics,
-    readSymbols: context && createSymbolFontReader(context, symbolProbe),
+    readSymbols: context && createSymbolFontReader(context),
   });
 }
 
 const SYMBOL_TEST_SIZE = 32;
 
-function createSymbolFontReader(
-  context: Context2d,
-  options?: NativeRouteProbeOptions,
-): SymbolFontReader {
-  const probe = createNativeRouteProbe(context, options);
+function createSymbolFontReader(context: Context2d): SymbolFontReader {
+  const probe = createNativeRouteProbe(context);
   const fontOf = ({ route, weight, style }: ResolvedFace) =>
     routeCanvasFont(route, SYMBOL_TEST_SIZE, weight, style);
   return (text, family, face, fallbackFace, staysInFamily) =>

@@ -17,7 +17,6 @@ export interface JoinedWordRequest {
   readonly trailingSpace?: number;
   /** Segments of the queue that were looked at already. */
   readonly skip?: number;
-  readonly stopsAtFitText?: boolean;
   /** "whole-leader" takes the first segment whole, and of the others what must follow. */
   readonly mode?: "prefix" | "whole-word" | "whole-leader";
 }
@@ -60,9 +59,6 @@ export function measureJoinedWord(
     if (skipped++ < skip) continue;
     if (width > widestWord(breaker)) return { width, trailingSpace, next, pieces };
     if (next.kind !== "text" || !isPartOfWord(next, mode)) {
-      return { width, trailingSpace, next, pieces };
-    }
-    if (request.stopsAtFitText && next.fitText?.isStart) {
       return { width, trailingSpace, next, pieces };
     }
     const isWhole = next.rubyGroup !== undefined || next.style.tateChuYoko === true;
