@@ -10,9 +10,10 @@ import { type ArtRecord, artRecords, artType, findArtRecord } from "../office-ar
 import { type ArtShape, readArtShapes } from "../office-art/art-shapes.ts";
 import { PictureParts } from "../office-art/picture-parts.ts";
 import { type OfficeParts, type Relationship, Relationships } from "../package/office-package.ts";
-import { element, valueElement } from "../xml/build-element.ts";
+import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
 import { type AddedBullet, readAddedBullets } from "./added-bullets.ts";
+import { colorMap, schemeColor, schemeReader, themeMarkup } from "./color-scheme.ts";
 import { authorsMarkup, commentsMarkup } from "./comment-markup.ts";
 import { EMU_PER_UNIT, levelsMarkup } from "./format-markup.ts";
 import { linkAddress } from "./link-address.ts";
@@ -20,6 +21,7 @@ import { PptFile } from "./ppt-file.ts";
 import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
 import { readSounds } from "./sounds.ts";
+import { type FontFile, readFontFiles, readFonts } from "./stored-fonts.ts";
 import { readTextLevels, type TextLevels, textKind } from "./text-levels.ts";
 import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts";
 
@@ -376,46 +378,6 @@ const textStyles = [
   ["p:otherStyle", textKind.other],
 ] as const;
 
-function readFonts(list: PptRecord | undefined): (string | undefined)[] {
-  const fonts: (string | undefined)[] = [];
-  for (const { instance, data } of list?.all(pptType.font) ?? []) {
-    const name = new StreamBytes(data).text(0, 32).replace(/\0.*$/s, "");
-    if (name) fonts[instance] = name;
-  }
-  return fonts;
-}
-
-interface FontFile {
-  readonly part: string;
-  readonly family: string;
-  readonly face: string;
-  readonly data: Uint8Array;
-}
-
-const HEAVY = 600;
-
-/** The files of a font follow it. Their headers, the same as in newer decks, tell the face. */
-function readFontFiles(
-  list: PptRecord | undefined,
-  fonts: readonly (string | undefined)[],
-): FontFile[] {
-  let family: string | undefined;
-  return (list?.children ?? []).flatMap(({ type, instance, data }, index): FontFile[] => {
-    if (type === pptType.font) family = fonts[instance];
-    if (type !== pptType.fontFile || family === undefined) return [];
-    const bytes = new StreamBytes(data);
-    const [isItalic, isBold] = [bytes.byte(27) !== 0, bytes.long(28) >= HEAVY];
-    const face = isBold
-      ? isItalic
-        ? "p:boldItalic"
-        : "p:bold"
-      : isItalic
-        ? "p:italic"
-        : "p:regular";
-    return [{ part: `font/${index}`, family, face, data }];
-  });
-}
-
 /** Addresses, or places in the deck, by their numbers. */
 function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
   const links = new Map<number, string>();
@@ -491,45 +453,3 @@ function contentMarkup(
     ]),
   ]);
 }
-
-/** Ground, text, shadows, titles, fills, and three accents, of which two are for links. */
-const schemeRoles = ["bg1", "tx1", "bg2", "tx2", "accent1", "accent2", "hlink", "folHlink"];
-const themeNames: Readonly<Record<string, string>> = {
-  bg1: "lt1",
-  tx1: "dk1",
-  bg2: "lt2",
-  tx2: "dk2",
-};
-const usualScheme = [
-  ...["FFFFFF", "000000", "808080", "000000", "BBE0E3", "333399", "009999", "99CC00"],
-];
-
-/** Colours keep their role, as a slide may have another scheme than its master or the deck. */
-function schemeColor(index: number): XmlElement | undefined {
-  const role = schemeRoles[index];
-  return role === undefined ? undefined : valueElement("a:schemeClr", role);
-}
-
-function schemeReader(sheet: PptRecord | undefined): (index: number) => string | undefined {
-  const stored = sheet?.find(pptType.colorScheme, 1);
-  if (!stored) return (index) => usualScheme[index];
-  return (index) => {
-    const color = stored.data.subarray(index * 4, index * 4 + 3);
-    return color.length === 3
-      ? Array.from(color, (byte) => byte.toString(16).padStart(2, "0"))
-          .join("")
-          .toUpperCase()
-      : undefined;
-  };
-}
-
-function themeMarkup(scheme: (index: number) => string | undefined): XmlElement {
-  const colors = schemeRoles.map((role, index) =>
-    element(`a:${themeNames[role] ?? role}`, {}, [element("a:srgbClr", { val: scheme(index) })]),
-  );
-  return element("a:theme", {}, [
-    element("a:themeElements", {}, [element("a:clrScheme", {}, colors)]),
-  ]);
-}
-
-const colorMap = element("p:clrMap", themeNames);
