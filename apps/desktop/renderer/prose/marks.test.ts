@@ -103,6 +103,7 @@ test.each([
   ["so [1](https://a.example) [2](https://a.exa", "so [1](https://a.example) 2"],
   ["so [[1]](https://a.exa", "so [1]"],
   ["see [the guide][g] there", "see the guide there"],
+  ["so [1][2] there", "so [1][2] there"],
   ["x = [1, 2", "x = [1, 2"],
   ["x = [[1, 2]", "x = [[1, 2]"],
   ["![a pict", ""],
