@@ -91,6 +91,9 @@ const sumLine = /[=-]+[ \t]*(?=\n|$)/y;
 const plusRow = /[ \t]*\+(?=[ \t])/y;
 /** A page that is pasted may be indented as a whole. A remark in code has more of it right below. */
 const indentedHeading = / {1,3}#{1,6} [^\n]*(?:$|\n[ \t]*(?:\n|$))/y;
+/** A remark in code that goes on, and the star before each further line of it. */
+const begunRemark = /^[ \t]*\/\*(?!.*\*\/)/;
+const remarkStar = /[ \t]*\*(?=[\s/]|$)/y;
 /** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
 const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
@@ -144,6 +147,8 @@ class MarkReader {
   #columns = 0;
   /** Signs in its code part this row into more cells than its table has. */
   #hasPartedCode = false;
+  /** The line belongs to a remark in code that a person has pasted. */
+  #isInRemark = false;
   /** A person's paragraph outside of lists goes on, and stands in so many quotes. */
   #plainDepth: number | undefined;
 
@@ -236,6 +241,9 @@ class MarkReader {
     const { isByPerson } = this.#writing;
     if (this.#isUnended && this.#isBegun(at)) return this.#wait(Math.max(0, at - 1));
     const line = this.#lineAt(at);
+    const star = this.#isInRemark && this.#match(remarkStar, at)?.[0];
+    this.#isInRemark = isByPerson && (star ? !line.includes("*/") : begunRemark.test(line));
+    if (star) return this.#keep(at, star.length);
     this.#readRow(line);
     const indent = this.#items.indentOf(line);
     if (indent) this.#exchange(at, indent);
@@ -289,11 +297,10 @@ class MarkReader {
     const blanks = /^[ \t]*/.exec(inner)?.[0] ?? "";
     const depth = quote.replace(/[^>]/g, "").length;
     const goesOn = depth === this.#plainDepth;
-    // So far in, nothing begins a list within a paragraph, and no paragraph begins.
-    const isFarIn = /\t| {4}/.test(blanks);
-    const mayBegin = depth === 0 && !isFarIn && !this.#items.isWithin;
+    const mayBegin = depth === 0 && !this.#items.isWithin;
     const isPlain = goesOn || (mayBegin && !this.#match(indentedHeading, at));
-    const isWords = inner === (isPlain ? blanks : "") || (goesOn && isFarIn);
+    // So far in, nothing begins a list.
+    const isWords = inner === (isPlain ? blanks : "") || (isPlain && /\t| {4}/.test(blanks));
     const rest = this.#text.slice(at + quote.length + blanks.length).slice(0, 2);
     this.#plainDepth = isWords && /^[^\n]/.test(rest) ? depth : undefined;
     if (!isPlain || this.#plainDepth === undefined || rest.startsWith("|")) return undefined;

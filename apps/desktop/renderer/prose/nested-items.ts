@@ -29,9 +29,10 @@ export class NestedItems {
     const [found, { length: at } = "", mark = "", gap = ""] = lineParts.exec(line) ?? [];
     if (found === undefined) return undefined;
     const isNumbered = /\d/.test(mark);
-    // To the parser, no other number begins a list right below words.
-    const isItem =
-      mark !== "" && (!isNumbered || isBelowBlank || this.#open.length > 0 || /^1\D/.test(mark));
+    const isInList = this.#open.length > 0;
+    // To the parser, no other number begins a list right below words, and nothing so far in.
+    const mayBegin = at < 4 && (!isNumbered || isBelowBlank || /^1\D/.test(mark));
+    const isItem = mark !== "" && (isInList || mayBegin);
     const open = this.#open.filter((item) => item.at < at);
     const parent = open.at(-1);
     if (isItem || at === 0) this.#open = open;
