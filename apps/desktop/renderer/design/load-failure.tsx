@@ -3,6 +3,7 @@ import { coreErrorText, knownReason } from "../data/errors.ts";
 import { useI18n } from "../i18n/provider.tsx";
 import { Button } from "./button.tsx";
 import { mergeClassNames } from "./class-names.ts";
+import { EmptyState } from "./states.tsx";
 
 interface FailedQuery {
   readonly error: CoreError | null;
@@ -51,5 +52,26 @@ export function LoadFailure({ query, failed, title, retry, className }: LoadFail
         {retry ?? t("settings.chat.activity_retry")}
       </Button>
     </div>
+  );
+}
+
+interface FailedPlaceProps {
+  readonly query: FailedQuery;
+  readonly compact?: boolean;
+  readonly className?: string;
+}
+
+/** Fills a whole place whose content can't be had, and says why where that is known. */
+export function FailedPlace({ query: { error, refetch }, ...look }: FailedPlaceProps) {
+  const { t } = useI18n();
+  const isOffline = error?.code === "offline";
+  const reason = error && !isOffline ? knownReason(t, error) : undefined;
+  return (
+    <EmptyState
+      kind={isOffline ? "offline" : "failed"}
+      description={reason}
+      onRetry={() => void refetch()}
+      {...look}
+    />
   );
 }

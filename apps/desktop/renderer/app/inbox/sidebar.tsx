@@ -5,12 +5,7 @@ import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { SessionMeta } from "@orvane/protocol/records/conversation";
 import type { InboxRow, InboxSnapshot } from "@orvane/protocol/records/inbox";
 import { useMemo, useRef, useState } from "react";
-import {
-  type QueryResult,
-  useApiQuery,
-  useCoreCommand,
-  useCoreSelection,
-} from "../../data/hooks.ts";
+import { useApiQuery, useCoreCommand, useCoreSelection } from "../../data/hooks.ts";
 import { inboxRowStatus, rowTitle } from "../../data/inbox-rows.ts";
 import { mergePreservingIdentity } from "../../data/merge.ts";
 import { useOpenAgentSession, useOpenDetached } from "../../data/open-conversation.ts";
@@ -30,6 +25,7 @@ import {
 } from "../../data/workspace.ts";
 import { asOneStop } from "../../design/arrow-keys.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
+import { FailedPlace } from "../../design/load-failure.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { usePanelHotkey } from "../../design/panel-hotkey.ts";
 import { EmptyState } from "../../design/states.tsx";
@@ -170,7 +166,7 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
   );
   useConversationKeys(ordered, archivedOpen, current);
   if (byTopic) return <Topics current={current} />;
-  if (inbox.isError) return <Unreadable refetch={inbox.refetch} />;
+  if (inbox.isError) return <FailedPlace query={inbox} compact />;
   return (
     <Conversations
       snapshot={inbox.data}
@@ -181,11 +177,6 @@ function InboxList({ byTopic }: { readonly byTopic: boolean }) {
       onToggleArchived={() => setArchivedOpen(!archivedOpen)}
     />
   );
-}
-
-/** Whoever can't see their conversations shall not think that there are none. */
-function Unreadable({ refetch }: Pick<QueryResult<unknown>, "refetch">) {
-  return <EmptyState kind="failed" compact onRetry={() => void refetch()} />;
 }
 
 /**
@@ -206,7 +197,7 @@ function Activity({ feed }: { readonly feed: ReturnType<typeof useActivity> }) {
   const convStreamId = useCurrentConversation();
   const rightInspector = useWorkbenchState((state) => state.rightInspector);
   const goTo = useGoTo();
-  if (feed.isError) return <Unreadable refetch={feed.refetch} />;
+  if (feed.isError) return <FailedPlace query={feed} compact />;
   return (
     <ActivityList
       items={feed.data?.entries ?? []}
@@ -238,12 +229,12 @@ function currentActivity(
 
 function Topics({ current }: { readonly current: CurrentPlace }) {
   const activeWorkspaceId = useWorkspaceId();
-  const { data, isLoading, isError, refetch } = useTopicsQuery(activeWorkspaceId);
-  const { items: topics = [], hasMore, loading, loadMore } = useTopicPages(null, data);
+  const found = useTopicsQuery(activeWorkspaceId);
+  const { items: topics = [], hasMore, loading, loadMore } = useTopicPages(null, found.data);
   const archivedAgentIds = useArchivedAgentIds();
   const openSession = useOpenAgentSession();
-  if (isLoading && !data) return <InboxListSkeleton />;
-  if (isError) return <Unreadable refetch={refetch} />;
+  if (found.isLoading && !found.data) return <InboxListSkeleton />;
+  if (found.isError) return <FailedPlace query={found} compact />;
   if (topics.length === 0) return <NoConversations />;
   const isSession = current.convStreamId?.startsWith("session:");
   return (

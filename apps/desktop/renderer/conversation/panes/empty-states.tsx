@@ -3,6 +3,7 @@ import { isGone } from "../../data/errors.ts";
 import { useCoreQuery } from "../../data/hooks.ts";
 import { useGoTo } from "../../data/store/workbench-store.tsx";
 import { Button } from "../../design/button.tsx";
+import { FailedPlace } from "../../design/load-failure.tsx";
 import { EmptyState } from "../../design/states.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { useSpeechCapabilities } from "../voice/speech-capabilities.ts";
@@ -14,14 +15,14 @@ interface NoConversationProps {
 
 /** Says why a conversation can't be shown. */
 export function NoConversation({ workspaceId, convStreamId }: NoConversationProps) {
-  const { error, refetch } = useCoreQuery([`conv:${convStreamId}`], "conv.open", {
+  const opened = useCoreQuery([`conv:${convStreamId}`], "conv.open", {
     workspaceId,
     convStreamId,
   });
-  return error === null || isGone(error) ? (
+  return opened.error === null || isGone(opened.error) ? (
     <EmptyState kind="gone" className="min-h-0 grow" />
   ) : (
-    <EmptyState kind="failed" onRetry={() => void refetch()} className="min-h-0 grow" />
+    <FailedPlace query={opened} className="min-h-0 grow" />
   );
 }
 

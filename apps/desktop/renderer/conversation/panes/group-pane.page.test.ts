@@ -191,12 +191,16 @@ test.each([
   await expect.element(page.getByText("This content no longer exists")).toBeVisible();
 });
 
-test("A conversation that can't be read offers another try", async () => {
+test.each([
+  ["broken", "Something went wrong while loading"],
+  ["offline", "Can't connect to the network"],
+  ["reauth_required", "Your sign-in has expired. Sign in again."],
+])("A conversation that can't be read (%s) says why, and offers another try", async (code, why) => {
   await remove();
   const answer = core.answers["conv.open"];
-  core.answers["conv.open"] = coreFailure("internal", "broken", "Broken");
+  core.answers["conv.open"] = coreFailure("internal", code, "Broken");
   remove = showApplication(core);
-  await expect.element(page.getByText("Something went wrong while loading")).toBeVisible();
+  await expect.element(page.getByText(why)).toBeVisible();
   core.answers["conv.open"] = answer;
   await page.getByRole("button", { name: "Retry" }).click();
   await expect.element(page.getByText("And the plums")).toBeVisible();
