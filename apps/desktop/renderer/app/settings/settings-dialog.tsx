@@ -89,10 +89,15 @@ export function SettingsDialog() {
   const currentEntry = useRef<HTMLButtonElement>(null);
   const check = useUpdateCheck();
   const activeWorkspaceId = useWorkspaceId();
+  const hidden = useHiddenPages();
+  const entryOf = (tab: string) =>
+    [...accountEntries, ...workspaceEntries].find(
+      (entry) => entry.tab === (highlightOf[tab] ?? tab) && !hidden.has(tab),
+    );
   const wanted = settingsTab === "appearance" ? "preferences" : settingsTab;
-  const tab = useHiddenPages().has(wanted) ? "profile" : wanted;
-  const current = highlightOf[tab] ?? tab;
-  const title = [...accountEntries, ...workspaceEntries].find((entry) => entry.tab === current);
+  // Links name pages that this version or this workspace may not have.
+  const tab = entryOf(wanted) ? wanted : "profile";
+  const entry = entryOf(tab);
   return (
     <Dialog open={open} onOpenChange={(next) => !next && closeSettings()}>
       <DialogContent
@@ -100,8 +105,8 @@ export function SettingsDialog() {
         finalFocus={finalFocus}
         className="grid h-[min(760px,calc(100vh-4rem))] grid-rows-[auto_minmax(0,1fr)] sm:grid-cols-[14rem_minmax(0,1fr)] sm:grid-rows-[minmax(0,1fr)] gap-0 overflow-hidden p-0 sm:max-w-[min(1080px,calc(100vw-4rem))]"
       >
-        <DialogTitle className="sr-only">{title ? t(title.label) : ""}</DialogTitle>
-        <SettingsNav current={current} currentEntry={currentEntry} />
+        <DialogTitle className="sr-only">{entry && t(entry.label)}</DialogTitle>
+        <SettingsNav current={entry?.tab} currentEntry={currentEntry} />
         <div className="flex min-w-0 flex-col gap-5 overflow-y-auto px-5 py-5 sm:py-7 sm:pr-11 sm:pl-8">
           <FreePlanBanner />
           {/* What was begun for one space is neither saved nor asked for another. */}
@@ -128,7 +133,7 @@ function useUpdateCheck(): UpdateCheck {
 }
 
 interface SettingsNavProps {
-  readonly current: string;
+  readonly current: string | undefined;
   readonly currentEntry: RefObject<HTMLButtonElement | null>;
 }
 

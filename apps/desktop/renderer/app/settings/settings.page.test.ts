@@ -42,14 +42,17 @@ test("A new name is saved trimmed once it differs, and what is typed meanwhile s
   await expect.element(name).toHaveValue(" Ada Moreno II");
 });
 
-test("At a service, a link to a page that it lacks leads to the profile", async () => {
-  const identity = { ...orchardShell.identity, at_service: true };
-  core.emit("shell", "shell_updated", { ...orchardShell, identity });
-  core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: "preferences" });
-  await expect.element(page.getByText("Appearance", { exact: true })).toBeVisible();
-  core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: "connectors" });
-  await expect.element(page.getByRole("textbox", { name: "Name" })).toBeVisible();
-});
+test.each(["connectors", "from-another-version"])(
+  "At a service, a link to a page that it lacks (%s) leads to the profile",
+  async (tab) => {
+    const identity = { ...orchardShell.identity, at_service: true };
+    core.emit("shell", "shell_updated", { ...orchardShell, identity });
+    core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: "preferences" });
+    await expect.element(page.getByText("Appearance", { exact: true })).toBeVisible();
+    core.emit("navigation", "navigate_to", { workspaceId: "", settingsTab: tab });
+    await expect.element(page.getByRole("textbox", { name: "Name" })).toBeVisible();
+  },
+);
 
 test("A theme that can't be kept gives way to the one that holds", async () => {
   await page.getByRole("button", { name: "Preferences" }).click();
