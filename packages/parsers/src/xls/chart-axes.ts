@@ -3,7 +3,7 @@
 import { dateToSerial } from "@orvane/core/excel-number-format/date-serials";
 import { element, valueElement } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { type ChartSurroundings, NO_LINE, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
+import { type ChartSurroundings, shapeMarkup, textLookMarkup } from "./chart-looks.ts";
 import { type ChartNode, chartType, nodeOf, nodesOf, numberAt, valuesOf } from "./chart-records.ts";
 
 export interface AxisPair {
@@ -21,6 +21,7 @@ export function axisIds({ isSecondary }: AxisPair): readonly [first: number, sec
 }
 
 const lineKind = { axis: 0, majorGrid: 1, minorGrid: 2 } as const;
+const SHOWS_AXIS = 0x4;
 /** What titles are linked to. */
 const titled = { value: 2, category: 3 } as const;
 
@@ -64,7 +65,7 @@ export function axesMarkup(
       valueElement("c:axId", firstId),
       ...(isScatter ? valueScale(category) : categoryScale(category, ends)),
       ...(isDate ? stepsOfDates(dates) : []),
-      valueElement("c:delete", !category || (isSecondary && !isDrawn(category))),
+      valueElement("c:delete", !isDrawn(category)),
       valueElement("c:axPos", across),
       ...common(category, titled.category),
       valueElement("c:auto", isAsked),
@@ -74,7 +75,7 @@ export function axesMarkup(
     element("c:valAx", {}, [
       valueElement("c:axId", secondId),
       ...valueScale(value),
-      valueElement("c:delete", value === undefined),
+      valueElement("c:delete", !isDrawn(value)),
       valueElement("c:axPos", upward),
       ...common(value, titled.value),
       valueElement("c:crossAx", firstId),
@@ -88,10 +89,10 @@ export function axesMarkup(
   ];
 }
 
-/** A second row of the same names is left out, which only its line tells. */
-function isDrawn(axis: ChartNode): boolean {
+/** Axes that the author has deleted are stored, too. Only their lines tell. */
+function isDrawn(axis: ChartNode | undefined): boolean {
   const line = nodeOf(lineOf(axis, lineKind.axis), chartType.line);
-  return line !== undefined && numberAt(line, 4) !== NO_LINE;
+  return axis !== undefined && (!line || (numberAt(line, 8) & SHOWS_AXIS) !== 0);
 }
 
 /** A line follows the record that says what it is for. */

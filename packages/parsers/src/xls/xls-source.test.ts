@@ -351,7 +351,7 @@ test("cells have their notes and links", () => {
   ]);
 });
 
-test("a sheet that is one chart remembers cells that aren't here, and takes usual colours", () => {
+test("a chart remembers cells that aren't here and axes that were deleted, and takes usual colours", () => {
   const series = node(
     ...([chartType.series, words(1, 1, 2, 2)] as const),
     record(chartType.source, [1, 1], [1, 2], ...words(0, 0, 0)),
@@ -366,6 +366,11 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     ...([chartType.valueRange, [8, 0], [8, 3], [8, 1], [8, 1], [8, 0]] as const),
     ...words(0x2c),
   );
+  const isShown = 4;
+  const line = (flags: number) => [
+    record(chartType.axisLine, ...words(0)),
+    record(chartType.line, [4, 0], ...words(0, 0, flags, 0)),
+  ];
   const group = node(
     chartType.group,
     words(...Array(10).fill(0)),
@@ -377,7 +382,10 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     node(
       ...([chartType.chart, []] as const),
       ...[series, series],
-      node(chartType.axisGroup, words(0), axis(0), axis(1, scale), group),
+      node(
+        ...([chartType.axisGroup, words(0)] as const),
+        ...[axis(0, ...line(0)), axis(1, scale, ...line(isShown)), group],
+      ),
       node(
         ...([chartType.frame, words(0, 0)] as const),
         record(chartType.line, [4, 0], ...words(0, 0xffff, 1, 0)),
@@ -396,6 +404,8 @@ test("a sheet that is one chart remembers cells that aren't here, and takes usua
     chartType: "clusteredColumn",
     valMin: 1,
     valMax: 1000,
+    valAxisHidden: false,
+    catAxisHidden: true,
     categories: ["", "May"],
     chartBorderColor: "000000",
     chartBorderWidthEmu: 9525,
