@@ -41,7 +41,8 @@ test("reads what lies below all styles, and what a table style says of some cell
   const colors = { scheme: plainTheme.colors, colorMap: standardColorMap };
   const sheet = new StyleSheet(styles.markup(names), "styles", colors);
   expect(sheet.defaultRun.fontSize).toBe(12);
-  expect(sheet.defaultParagraph).toMatchObject({ spaceAfter: { points: 6 }, widowControl: false });
+  expect(sheet.defaultParagraph).toMatchObject({ spaceAfter: { points: 6 } });
+  expect(sheet.defaultParagraph.widowControl).not.toBe(false);
   expect([sheet.paragraphStyle("0").run.bold, sheet.paragraphStyle("1").run.bold]).toEqual([
     true,
     false,

@@ -89,11 +89,7 @@ export class StoredStyles {
     });
     const stated = readRun(this.#defaults.run, names, () => false).look.children;
     const run = element("w:rPr", {}, [fonts, setting("sz", DEFAULT_SIZE), ...stated]);
-    const paragraph = element("w:pPr", {}, [
-      // Newer files have it on where they don't say so.
-      setting("widowControl", false),
-      ...readParagraph(this.#defaults.paragraph).properties,
-    ]);
+    const paragraph = element("w:pPr", {}, readParagraph(this.#defaults.paragraph).properties);
     return element("w:styles", {}, [
       element("w:docDefaults", {}, [
         element("w:rPrDefault", {}, [run]),
