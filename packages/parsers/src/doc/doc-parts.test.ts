@@ -145,9 +145,10 @@ test("reads shapes with their text, groups, and the room that they take in a lin
 
 test("shows lines and metafiles that stand in the text, as the oldest programs left them", () => {
   const short = (value: number) => [value & 0xff, value >> 8];
-  /** 100 by 2 points. */
-  const inline = (kind: number, content: readonly number[]) => {
-    const size = [2000, 40, 1000, 1000].flatMap(short);
+  /** 100 by 2 points, of which the header itself tells some cuts. */
+  const inline = (kind: number, content: readonly number[], cuts = [0, 0, 0, 0]) => {
+    const [left = 0, top = 0, right = 0, bottom = 0] = cuts;
+    const size = [2000 + left + right, 40 + top + bottom, 1000, 1000, ...cuts].flatMap(short);
     const header = [...short(68), ...short(kind), ...Array(20).fill(0), ...size];
     const room = Array(68 - 4 - header.length).fill(0);
     return [...long(68 + content.length), ...header, ...room, ...content];
@@ -157,12 +158,11 @@ test("shows lines and metafiles that stand in the text, as the oldest programs l
     ...[...short(type), ...long(content.length), ...content],
   ];
   const color = [...short(0x181), ...long(0x0000ff)];
-  const line = inline(
-    0x64,
-    record(0xf004, 0, [...record(0xf00a, 1, Array(8).fill(0)), ...record(0xf00b, 1, color)]),
-  );
+  const leftHalfCut = [...short(0x102), ...long(0x8000)];
+  const look = record(0xf00b, 2, [...leftHalfCut, ...color]);
+  const line = inline(0x64, record(0xf004, 0, [...record(0xf00a, 1, Array(8).fill(0)), ...look]));
   const metafile = [1, 0, 9, 0, 0, 3];
-  const data = Uint8Array.from([...line, ...inline(8, metafile)]);
+  const data = Uint8Array.from([...line, ...inline(8, metafile, [100, 30, 60, 10])]);
   const at = (place: number) => [0x03, 0x6a, ...long(place), 0x55, 0x08, 1];
   const stored = writtenDocument([
     { text: "\u0001\r", run: at(0) },

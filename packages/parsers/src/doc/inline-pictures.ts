@@ -4,7 +4,7 @@
 import { EMU_PER_TWIP } from "@orvane/core/drawingml/emu";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { type ArtPicture, type LinkedPicture, readPicture } from "../office-art/art-pictures.ts";
-import { ArtProperties, artProperty } from "../office-art/art-properties.ts";
+import { ArtProperties } from "../office-art/art-properties.ts";
 import { artRecords, artType } from "../office-art/art-records.ts";
 import { type ArtShape, readShape } from "../office-art/art-shapes.ts";
 import { PICTURE_KIND, pictureParts, type ShapeFrame } from "../office-art/shape-parts.ts";
@@ -34,13 +34,12 @@ export function readInlinePicture(data: StreamBytes, place: number): InlinePictu
     ? readMetafile(stored, headerBytes)
     : readRecords(stored, headerBytes + (kind === LINKED_FILE ? 1 + stored.byte(headerBytes) : 0));
   if (!shape) return undefined;
-  const { cropLeft, cropRight, cropTop, cropBottom } = artProperty;
-  /** Sizes are those of the whole picture, before it was cut and stretched. */
-  const sizeOf = (at: number, ...cuts: readonly number[]) => {
-    const shown = cuts.reduce((left, cut) => left - (shape.properties.fraction(cut) ?? 0), 1);
-    return Math.round(((stored.word(at) * stored.word(at + 4)) / 1000) * shown * EMU_PER_TWIP);
+  /** Cuts that are stated here come off before stretching; all others are part of it already. */
+  const sizeOf = (at: number) => {
+    const cut = ((stored.word(at + 8) + stored.word(at + 12)) << 16) >> 16;
+    return Math.round((((stored.word(at) - cut) * stored.word(at + 4)) / 1000) * EMU_PER_TWIP);
   };
-  const [width, height] = [sizeOf(28, cropLeft, cropRight), sizeOf(30, cropTop, cropBottom)];
+  const [width, height] = [sizeOf(28), sizeOf(30)];
   return { shape, frame: { left: 0, top: 0, width, height }, ...(picture && { picture }) };
 }
 
