@@ -12,8 +12,9 @@ import type {
 } from "@orvane/protocol/records/approvals";
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { accountById } from "../account/accounts.ts";
+import { isProtected } from "../computer/allowed.ts";
+import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
-import type { Store } from "../store/store.ts";
 import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
 import { findEntry } from "./catalogue.ts";
 import { type Asking, placeOfAccount } from "./grants.ts";
@@ -39,7 +40,7 @@ interface Card {
 }
 
 export function cardFor(
-  store: Store,
+  { store, config }: Pick<CoreBase, "store" | "config">,
   id: string,
   wish: Wish,
   asking: Asking,
@@ -50,11 +51,10 @@ export function cardFor(
       const { tool, elsewhere } = wish;
       const shown = computerRecord(wish, asking.agent.callsign);
       const owner = elsewhere && { waits_for: accountById(store, elsewhere.ownerId)?.name ?? "" };
-      // Whatever others say in a group, a yes there is for this once.
-      const reach = asking.conversation.kind === "group" && { reach: "once" as const };
+      const reach = reachOf(wish, asking, config.v2DataDir);
       const approval = { id, tool, computer: shown.computer_name };
       return {
-        shown: { ...shown, ...owner, ...reach },
+        shown: { ...shown, ...owner, ...(reach && { reach }) },
         notice: { type: "notice", key: "computer_approval", approval },
       };
     }
@@ -96,6 +96,16 @@ export function cardFor(
       };
     }
   }
+}
+
+function reachOf(
+  wish: ComputerWish,
+  { conversation }: Asking,
+  ownFolder: string,
+): ComputerApproval["reach"] {
+  // Whatever others say in a group, a yes there is for this once.
+  if (conversation.kind === "group") return "once";
+  return isProtected(wish, ownFolder) ? "protected" : undefined;
 }
 
 export function computerRecord(wish: ComputerWish, agentName: string): ComputerApproval {

@@ -183,7 +183,8 @@ test("a program's command is asked as one, whatever it is called", async () => {
   await decide("approve", { remember: "conversation" });
   await core.until(isIdle);
   const keys = { kind: "read", locations: [{ path: join(home, ".npmrc") }] };
-  expect(await ask(`step ${JSON.stringify(keys)}`)).toMatchObject({ tool: "read" });
+  const asked = await ask(`step ${JSON.stringify(keys)}`);
+  expect(asked).toMatchObject({ tool: "read", reach: "protected" });
   await decide("reject");
   await core.until(isIdle);
 });

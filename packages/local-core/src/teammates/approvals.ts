@@ -84,7 +84,7 @@ export function askApproval(
   const asking = { conversation, agent, ownerId };
   const id = elsewhere?.id ?? randomUUID();
   const isAhead = wish.kind === "connector" && isAllowed(store, asking, wish);
-  const { shown, notice } = cardFor(store, id, wish, asking, isAhead);
+  const { shown, notice } = cardFor(core, id, wish, asking, isAhead);
   const kept: Kept = { wish, shown, streamId };
   store.run(
     `INSERT INTO approvals (id, kind, account_id, conversation_id, agent_id, status, record, created_at)

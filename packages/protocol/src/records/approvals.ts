@@ -21,8 +21,11 @@ export interface ComputerApproval {
   readonly input: Readonly<Record<string, unknown>>;
   /** Somebody's own computer asks them, and takes nobody else's answer. */
   readonly waits_for?: string;
-  /** Others can ask this agent, too: a yes reaches no further than this. */
-  readonly reach?: "once" | "same";
+  /**
+   * A yes reaches no further than this: others can ask this agent, too, or it is about a place
+   * that agents ask about every time.
+   */
+  readonly reach?: "once" | "same" | "protected";
 }
 
 export interface MarketplaceApprovalNotice {

@@ -297,11 +297,18 @@ const choices: Readonly<
   ],
   settings: [["once", "settings_allow"]],
   once: [["once", "allow_once"]],
+  protected: [["once", "allow_once"]],
   same: [
     ["once", "allow_once"],
     ["same", "allow_same"],
   ],
 };
+
+const reachHints = {
+  once: "hint_shared",
+  same: "hint_shared",
+  protected: "hint_protected",
+} as const;
 
 interface DecisionsProps extends Question {
   readonly reach: ComputerApproval["reach"];
@@ -326,7 +333,7 @@ function Decisions({
     tool === "site" || tool === "app" || tool === "settings"
       ? (`${tool}_hint` as const)
       : reach
-        ? "hint_shared"
+        ? reachHints[reach]
         : summary
           ? "hint_exec_summary"
           : "hint";

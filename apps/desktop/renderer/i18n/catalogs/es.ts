@@ -1383,6 +1383,8 @@ export const spanish: PageTranslation = {
   "settings.computers.approval.allow_same": "Permitir siempre exactamente esto",
   "settings.computers.approval.hint_shared":
     "Otras personas también pueden pedirle cosas a este agente, así que te pregunta aquí cada vez. Solo cuenta lo que respondas en {computer}.",
+  "settings.computers.approval.hint_protected":
+    "El agente pregunta por esto cada vez, sin importar lo que hayas permitido: alcanza lugares o permisos protegidos en {computer}.",
   "settings.computers.approval.waits_for": "A la espera de que {name} decida en {computer}.",
   "settings.computers.approval.reject": "Rechazar",
   "settings.computers.approval.hint":

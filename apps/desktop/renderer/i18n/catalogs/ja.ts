@@ -1367,6 +1367,8 @@ export const japanese: PageTranslation = {
   "settings.computers.approval.allow_same": "まったく同じ操作を常に許可",
   "settings.computers.approval.hint_shared":
     "このエージェントにはほかの人も依頼できるため、毎回ここで確認します。有効なのは {computer} でのあなたの回答だけです。",
+  "settings.computers.approval.hint_protected":
+    "これは {computer} の保護された場所や権限に及ぶため、ほかに何を許可していても、エージェントは毎回確認します。",
   "settings.computers.approval.waits_for": "{name} が {computer} で判断するのを待っています。",
   "settings.computers.approval.reject": "拒否",
   "settings.computers.approval.hint":

@@ -1340,6 +1340,8 @@ export const korean: PageTranslation = {
   "settings.computers.approval.allow_same": "이것과 똑같은 작업은 항상 허용",
   "settings.computers.approval.hint_shared":
     "다른 사람도 이 에이전트에게 요청할 수 있으므로 매번 여기에서 물어요. {computer}에서 한 내 대답만 유효해요.",
+  "settings.computers.approval.hint_protected":
+    "이 작업은 {computer}의 보호된 위치나 권한에 닿아서, 무엇을 허용했든 에이전트가 매번 물어요.",
   "settings.computers.approval.waits_for":
     "{name} 님이 {computer}에서 결정하기를 기다리는 중이에요.",
   "settings.computers.approval.reject": "거절",

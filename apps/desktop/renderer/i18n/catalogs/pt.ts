@@ -1383,6 +1383,8 @@ export const portuguese: PageTranslation = {
   "settings.computers.approval.allow_same": "Sempre permitir exatamente isto",
   "settings.computers.approval.hint_shared":
     "Outras pessoas também podem pedir coisas a este agente, então ele pergunta a você aqui todas as vezes. Só vale a sua resposta em {computer}.",
+  "settings.computers.approval.hint_protected":
+    "O agente pergunta sobre isto todas as vezes, seja o que for que você tenha permitido: alcança locais ou permissões protegidos em {computer}.",
   "settings.computers.approval.waits_for": "À espera de que {name} decida em {computer}.",
   "settings.computers.approval.reject": "Recusar",
   "settings.computers.approval.hint":

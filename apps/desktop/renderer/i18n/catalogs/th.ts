@@ -1264,6 +1264,8 @@ export const thai: PageTranslation = {
   "settings.computers.approval.allow_same": "อนุญาตสิ่งเดียวกันนี้เสมอ",
   "settings.computers.approval.hint_shared":
     "คนอื่นก็ขอให้เอเจนต์นี้ทำงานได้ จึงต้องถามคุณที่นี่ทุกครั้ง มีเพียงคำตอบของคุณบน {computer} เท่านั้นที่มีผล",
+  "settings.computers.approval.hint_protected":
+    "เอเจนต์จะถามเรื่องนี้ทุกครั้ง ไม่ว่าคุณจะอนุญาตอะไรไว้ เพราะเข้าถึงตำแหน่งหรือสิทธิ์ที่ได้รับการปกป้องบน {computer}",
   "settings.computers.approval.waits_for": "กำลังรอให้ {name} ตัดสินใจบน {computer}",
   "settings.computers.approval.reject": "ปฏิเสธ",
   "settings.computers.approval.hint":

@@ -1262,6 +1262,8 @@ export const simplifiedChinese: PageTranslation = {
   "settings.computers.approval.allow_same": "始终允许完全相同的操作",
   "settings.computers.approval.hint_shared":
     "其他人也可以向这个智能体提出请求，所以每次都会在这里询问你。只有你在 {computer} 上的回答才算数。",
+  "settings.computers.approval.hint_protected":
+    "这会触及 {computer} 上受保护的位置或权限，因此无论你允许过什么，智能体每次都会询问。",
   "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上决定。",
   "settings.computers.approval.reject": "拒绝",
   "settings.computers.approval.hint":

@@ -1263,6 +1263,8 @@ export const traditionalChinese: PageTranslation = {
   "settings.computers.approval.allow_same": "一律允許完全相同的操作",
   "settings.computers.approval.hint_shared":
     "其他人也可以向這個智能體提出請求，所以每次都會在這裏詢問你。只有你在 {computer} 上的回答才算數。",
+  "settings.computers.approval.hint_protected":
+    "這會觸及 {computer} 上受保護的位置或權限，因此無論你允許過甚麼，智能體每次都會詢問。",
   "settings.computers.approval.waits_for": "正在等待 {name} 在 {computer} 上決定。",
   "settings.computers.approval.reject": "拒絕",
   "settings.computers.approval.hint":

@@ -289,6 +289,8 @@ export const settingsComputers = {
   "settings.computers.approval.allow_same": "Always allow exactly this",
   "settings.computers.approval.hint_shared":
     "Others can ask this agent, too, so it asks you here each time. Only your answer on {computer} counts.",
+  "settings.computers.approval.hint_protected":
+    "The agent asks about this every time, whatever you have allowed: it reaches protected places or rights on {computer}.",
   "settings.computers.approval.waits_for": "Waiting for {name} to decide on {computer}.",
   "settings.computers.approval.reject": "Decline",
   "settings.computers.approval.hint":
