@@ -216,6 +216,11 @@ test("somebody else's teammate gets an account first, and its tools after that",
   await ask(session, tea);
   await core.until(() => latest()?.status === "done");
   expect(server.calls).toHaveLength(3);
+
+  const grants = (await accounts())[0]?.grants ?? [];
+  const whole = grants.find(({ tool }) => tool === undefined);
+  await core.call("DELETE", `/api/app/connector-grants/${whole?.id}`);
+  expect((await accounts())[0]?.grants).toEqual([]);
 });
 
 test("an account goes with its person, and its server is told", async () => {

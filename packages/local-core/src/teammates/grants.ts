@@ -274,6 +274,7 @@ export function computerGrants(
   });
 }
 
+/** Where an account may no longer be used, none of its tools is allowed either. */
 export function takeBackGrant(
   { store, account }: Pick<Call, "store" | "account">,
   kind: Grant["kind"],
@@ -282,7 +283,12 @@ export function takeBackGrant(
   changes: Changes,
 ): void {
   const taken = store.run(
-    "DELETE FROM grants WHERE id = ? AND account_id = ? AND workspace_id = ? AND kind = ?",
+    `DELETE FROM grants WHERE id IN (
+       SELECT g.id FROM grants t JOIN grants g ON g.id = t.id OR t.tool IS NULL
+         AND g.account_id = t.account_id AND g.workspace_id = t.workspace_id
+         AND g.subject = t.subject AND g.agent_id IS t.agent_id
+         AND g.conversation_id IS t.conversation_id
+       WHERE t.id = ? AND t.account_id = ? AND t.workspace_id = ? AND t.kind = ?)`,
     id,
     account.id,
     workspaceId,
