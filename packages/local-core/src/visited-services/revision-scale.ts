@@ -13,9 +13,12 @@ export class RevisionScale {
     this.#before = ours;
   }
 
-  /** An event of ours tells of theirs, or of something that is added to their answers. */
+  /**
+   * An event of ours tells of theirs, or of something that is added to their answers. Services
+   * hold some events back for a moment: such a late one doesn't make older answers newer.
+   */
   note(theirs: number, ours: number): void {
-    this.#steps.push({ theirs, ours });
+    this.#steps.push({ theirs: Math.max(theirs, this.latest), ours });
     if (this.#steps.length > KEPT) this.#before = this.#steps.shift()?.ours ?? this.#before;
   }
 
