@@ -13,6 +13,7 @@ import type {
 import type { MessageBlock } from "@orvane/protocol/records/messages";
 import { accountById } from "../account/accounts.ts";
 import { isProtected } from "../computer/allowed.ts";
+import { linkOf } from "../computer/links.ts";
 import type { CoreBase } from "../core-base.ts";
 import { notFound } from "../failure.ts";
 import type { PostWish, RequestWish, ToolWish, Wish } from "./answers/reply.ts";
@@ -49,7 +50,8 @@ export function cardFor(
   switch (wish.kind) {
     case "computer": {
       const { tool, elsewhere } = wish;
-      const shown = computerRecord(wish, asking.agent.callsign);
+      const { name } = linkOf(store, asking.conversation.workspace_id) ?? {};
+      const shown = computerRecord(wish, asking.agent.callsign, name);
       const owner = elsewhere && { waits_for: accountById(store, elsewhere.ownerId)?.name ?? "" };
       const reach = reachOf(wish, asking, config.v2DataDir);
       const approval = { id, tool, computer: shown.computer_name };
@@ -108,12 +110,16 @@ function reachOf(
   return isProtected(wish, ownFolder) ? "protected" : undefined;
 }
 
-export function computerRecord(wish: ComputerWish, agentName: string): ComputerApproval {
+/** People may have given this computer a name of its own. */
+export function computerRecord(
+  wish: ComputerWish,
+  agentName: string,
+  ownName?: string,
+): ComputerApproval {
   const { tool, summary, input, elsewhere } = wish;
-  const computer = elsewhere?.computer ?? hostname();
   return {
     tool,
-    computer_name: computer,
+    computer_name: elsewhere?.computer || ownName || hostname(),
     agent_name: agentName,
     status: "pending",
     summary,

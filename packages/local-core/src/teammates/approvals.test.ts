@@ -48,10 +48,11 @@ afterEach(async () => {
   rmSync(home, { recursive: true, force: true, maxRetries: 5 });
 });
 
+const computers = async () =>
+  (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
+
 /** After this, a program answers in the place of the model. */
 async function askProgram(): Promise<void> {
-  const computers = async () =>
-    (await core.call<{ computers: ComputerRecord[] }>("GET", "/api/app/computers")).computers;
   await core.until(async () => (await computers())[0]?.capabilities.agents.length === 1);
   const runtime = { runtime_kind: "local", local_runtime_id: (await computers())[0]?.id };
   const program = { callsign: "Coder", local_agent_driver: "opencode", model: "small" };
@@ -161,12 +162,14 @@ test("a command ends when access to the computer is turned off", async () => {
   expect(await status()).toBe("failed");
 });
 
-test("a file that is replaced is shown with what it held", async () => {
+test("a file that is replaced is shown with what it held, and where", async () => {
+  await core.call("PATCH", `/api/app/computers/${(await computers())[0]?.id}`, { name: "Desk" });
   const path = join(home, "notes.txt");
   writeFileSync(path, "one\ntwo\n");
   const write = using("write_file", { path, content: "one\n" });
   expect(await ask("Go on", write, { text: "Done." })).toMatchObject({
     tool: "edit",
+    computer_name: "Desk",
     input: { path, old_text: "one\ntwo\n", new_text: "one\n" },
   });
   await decide("approve");

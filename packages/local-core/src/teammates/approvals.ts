@@ -2,7 +2,6 @@
 // nobody answers lapses.
 
 import { randomUUID } from "node:crypto";
-import { hostname } from "node:os";
 import type { Connectors } from "@orvane/connectors";
 import type {
   ApprovalStatus,
@@ -236,12 +235,10 @@ export function openQuestions(
   const open = rows.flatMap((row) => {
     const kept = JSON.parse(row.record) as Kept;
     const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
-    return isOpen ? [{ id: row.id, wish: kept.wish }] : [];
+    return isOpen ? [{ id: row.id, wish: kept.wish, shown: kept.shown }] : [];
   });
-  const computers = open.flatMap(({ id, wish }) =>
-    wish.kind === "computer"
-      ? [{ id, tool: wish.tool, computer: wish.elsewhere?.computer ?? hostname() }]
-      : [],
+  const computers = open.flatMap(({ id, shown }) =>
+    "computer_name" in shown ? [{ id, tool: shown.tool, computer: shown.computer_name }] : [],
   );
   return {
     approvals: open.flatMap(({ id, wish }) =>
