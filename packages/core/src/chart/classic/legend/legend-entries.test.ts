@@ -49,6 +49,12 @@ test.each<[string, Partial<ChartModel>, string[]]>([
   expect(entries.map(({ label }) => label)).toEqual(expected);
 });
 
+test("a legend tells lines of one colour apart by their dashes", () => {
+  const planned = { ...line, chartexStyle: { lineDash: "dash" } };
+  const entries = buildLegendEntries(testChart({ chartType: "line", series: [line, planned] }));
+  expect(entries.map(({ outline }) => outline?.dash)).toEqual([undefined, "dash"]);
+});
+
 test("rows of a legend share their columns, as many as fit", () => {
   const items = [40, 90, 30, 60, 20].map((itemWidth) => ({ itemWidth }));
   const { rows, columnWidths } = legendGrid(items, 190, 10);

@@ -8,7 +8,7 @@ import type { ChartLine } from "../../look-model.ts";
 import type { ChartSeries } from "../../series-model.ts";
 import { type Marker, paintMarker, resolveMarker } from "../cartesian/markers.ts";
 import { fillArea, traceRect } from "../styles/area-fill.ts";
-import { applyChartLine } from "../styles/line-style.ts";
+import { applyChartLine, resolveLineStyle } from "../styles/line-style.ts";
 import { pointFill } from "../styles/series-colors.ts";
 
 export interface Swatch {
@@ -37,10 +37,12 @@ export function seriesSwatch(chart: ChartModel, series: ChartSeries, color: stri
     return { swatchStyle: "area", fillPaint, outline: areaOutline(series) };
   }
   const isPlain = isRadarLine && chart.radarStyle !== "marker";
+  const role = chart.chartexDataPointLineStyle;
+  const { widthEmu, dash, customDash } = resolveLineStyle(role, series, 0, color);
   return {
     swatchStyle: series.lineHidden ? "marker" : "line",
     fillPaint: { fillType: "solid", color },
-    outline: { color: series.lineColor ?? color, widthEmu: series.lineWidthEmu },
+    outline: { color: series.lineColor ?? color, widthEmu, dash, customDash },
     marker: isPlain ? undefined : resolveMarker(series, undefined, color),
   };
 }

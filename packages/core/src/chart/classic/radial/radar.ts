@@ -10,7 +10,7 @@ import type { ChartSeries } from "../../series-model.ts";
 import { paintMarker, resolveMarker } from "../cartesian/markers.ts";
 import { categoryText } from "../category-text.ts";
 import { chartFontFamily, fontText } from "../chart-fonts.ts";
-import { emuToUnits, fontSizeToUnits } from "../chart-units.ts";
+import { fontSizeToUnits } from "../chart-units.ts";
 import { measureLabel } from "../labels/label-block.ts";
 import { drawDataLabel } from "../labels/label-painter.ts";
 import { placeAtRim, radiusForLabel } from "../labels/outside-labels.ts";
@@ -18,7 +18,7 @@ import { resolvePointLabel } from "../labels/point-label.ts";
 import { pointOverride } from "../point-overrides.ts";
 import { type ValueScale, valueAxisScale } from "../scales/value-scale.ts";
 import { fillArea } from "../styles/area-fill.ts";
-import { applyChartLine } from "../styles/line-style.ts";
+import { applyChartLine, resolveLineStyle } from "../styles/line-style.ts";
 import { seriesColor } from "../styles/series-colors.ts";
 import { wrapLabel, writeLines } from "../texts/label-lines.ts";
 import { discRadius } from "./pie.ts";
@@ -212,12 +212,12 @@ function paintSeries(
   if (isFilled) {
     fillArea(context, series.fill ?? { fillType: "solid", color }, box, scale, rotation, trace);
   }
-  const width =
-    series.lineWidthEmu === undefined ? 2 * scale : emuToUnits(series.lineWidthEmu, scale);
   const hasLine = !series.lineHidden && (!isFilled || series.lineColor !== undefined);
   context.save();
-  const line = { color: series.lineColor ?? color };
-  if (hasLine && applyChartLine(context, line, scale, { color, width }, box)) {
+  const role = chart.chartexDataPointLineStyle;
+  const { widthEmu, dash, customDash, cap } = resolveLineStyle(role, series, 0, color);
+  const line = { color: series.lineColor ?? color, widthEmu, dash, customDash, cap };
+  if (hasLine && applyChartLine(context, line, scale, { color, width: 2 * scale }, box)) {
     context.lineJoin = "round";
     trace();
     context.stroke();
