@@ -53,6 +53,7 @@ test.each([
   ['type="expression"', "<formula>ROWS(A$1:A1)&gt;3</formula>", [4, 5]],
   ['type="expression"', "<formula>$A1&gt;=AVERAGE($A$1:$A$5)</formula>", [3, 4, 5]],
   ['type="expression"', "<formula>COUNTIF(A$1:A1,A1)&gt;1</formula>", [5]],
+  ['type="expression"', "<formula>MOD(SUBTOTAL(3,A$1:A1),2)=0</formula>", [2, 4]],
   ['type="expression"', "<formula>A1=Least*2</formula>", [2]],
   ['type="expression"', "<formula>UNHEARDOF(A1)</formula>", []],
   ['type="expression"', "<formula>A1=Loop</formula>", []],
@@ -81,6 +82,16 @@ test.each([
 ])("days that count from 1904 on in %s", (formula, rows) => {
   const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
   const grounds = groundsOf(rule, true);
+  expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
+});
+
+test.each([
+  ["those that the author hid, too, go on", 103, [3, 5]],
+  ["those that a filter hides are not known", 3, []],
+])("stripes that leave out hidden rows: %s", (_name, kind, rows) => {
+  const formula = `MOD(SUBTOTAL(${kind},A$1:A1),2)=0`;
+  const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
+  const grounds = groundsOf(rule, false, column.replace('r="2"', 'r="2" hidden="1"'));
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
 });
 

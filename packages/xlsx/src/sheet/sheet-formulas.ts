@@ -20,6 +20,7 @@ import {
   isGrid,
   type Reckoner,
   type Result,
+  type TotalledRows,
   type Value,
 } from "@orvane/core/formulas/values";
 import type { Worksheet } from "@orvane/core/models/workbook";
@@ -124,6 +125,10 @@ export class SheetFormulas {
 
   cellsOf(range: FormulaRange, spend: Spend): Result {
     return this.#valuesOf(range).cellsOf(range, spend);
+  }
+
+  cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean, spend: Spend): Result {
+    return this.#valuesOf(range).totalled(range, rows, withTotals, spend);
   }
 
   #valuesOf({ sheet = this.#worksheet.name }: FormulaRange): SheetValues {
@@ -271,8 +276,9 @@ class AskedFormula implements Reckoner {
     return this.#sheet.cellsOf(this.rangeAt(range), (steps) => this.spend(steps));
   }
 
-  cellsToTotal(): Result {
-    throw new FormulaTrouble("which cells are subtotals, or filtered out, is not known here");
+  cellsToTotal(range: FormulaRange, rows: TotalledRows, withTotals: boolean): Result {
+    const spend = (steps: number) => this.spend(steps);
+    return this.#sheet.cellsToTotal(this.rangeAt(range), rows, withTotals, spend);
   }
 
   named<Found>(name: string, reckon: (tree: FormulaNode) => Found): Found {

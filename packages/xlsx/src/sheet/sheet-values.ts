@@ -1,11 +1,20 @@
 // What formulas find in the cells of a sheet.
 
+import { totals } from "@orvane/core/formulas/calculation";
+import { gridOf } from "@orvane/core/formulas/calls";
+
 import {
   type CellPlace,
   type FormulaRange,
   FormulaTrouble,
 } from "@orvane/core/formulas/formula-tree";
-import { type Grid, type Result, stepsOver, type Value } from "@orvane/core/formulas/values";
+import {
+  type Grid,
+  type Result,
+  stepsOver,
+  type TotalledRows,
+  type Value,
+} from "@orvane/core/formulas/values";
 import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
 import { cellsByColumn } from "./row-cells.ts";
@@ -29,6 +38,7 @@ export class SheetValues {
   #rows: ReadonlyMap<number, SheetRow> | undefined;
   #end: CellPlace | undefined;
   #cellCount: number | undefined;
+  #hidesRows: boolean | undefined;
   readonly #columns = new Map<string, Grid>();
   readonly #grids = new Map<string, Grid>();
 
@@ -67,6 +77,21 @@ export class SheetValues {
     remember(this.#grids, key, grid, keptOf(height));
     spend(stepsOfAll(grid));
     return grid;
+  }
+
+  /** Hidden rows and, unless they are to count twice, other totals are left empty. */
+  totalled(range: FormulaRange, rows: TotalledRows, withTotals: boolean, spend: Spend): Result {
+    this.#hidesRows ??= this.#sheet.rows.some(({ hidden }) => hidden);
+    if (this.#hidesRows && rows !== "shown")
+      throw new FormulaTrouble("which rows a filter hides is not known here");
+    const { row, column } = range.from;
+    return gridOf(this.cellsOf(range, spend)).map((values, down) => {
+      const stored = this.#rowAt(row + down);
+      const cells = cellsByColumn(stored);
+      const isLeftOut = (across: number) =>
+        stored?.hidden || (!withTotals && totals(cells.get(column + across)?.formula ?? ""));
+      return values.map((value, across) => (isLeftOut(across) ? null : value));
+    });
   }
 
   /** Row by row, also the empty ones. Charts leave out what is hidden. */
