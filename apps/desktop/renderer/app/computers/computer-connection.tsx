@@ -2,32 +2,19 @@
 // or prepared here is about the computer's present condition and goes with it.
 
 import type { ComputerRecord } from "@orvane/protocol/records/computers";
-import {
-  CircleCheck,
-  type LucideIcon,
-  PlugZap,
-  RefreshCw,
-  Server,
-  ShieldCheck,
-} from "lucide-react";
-import { type ReactNode, useId, useState } from "react";
+import { CircleCheck, type LucideIcon, PlugZap, Server, ShieldCheck } from "lucide-react";
+import { type ReactNode, useState } from "react";
 import { useCoreCommand, useCoreQuery } from "../../data/hooks.ts";
 import { useWorkspaceId } from "../../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity } from "../../data/workspace.ts";
-import { Button } from "../../design/button.tsx";
-import { Collapsible } from "../../design/collapsible.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
 import { Fact, Facts, LabeledControlRow, SettingsBox } from "../../design/settings.tsx";
 import { ToggleSwitch } from "../../design/switch.tsx";
 import { useToast } from "../../design/toast.tsx";
 import { type PlainRestOf, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useComputerName } from "./computer-identity.tsx";
-import {
-  hostInstallCommand,
-  hostStartCommand,
-  pairingCommandOf,
-  safeCommandOrigin,
-} from "./host-commands.ts";
+import { CommandStep, FoldingPanel } from "./folding-panel.tsx";
+import { hostStartCommand, pairingCommandOf } from "./host-commands.ts";
 import {
   computerUpdateAction,
   describeHostClient,
@@ -37,6 +24,7 @@ import {
 } from "./host-version.ts";
 import { RuntimeInstallPanel } from "./install-panel.tsx";
 import { AccessRow } from "./my-computer.tsx";
+import { UpdatePanel } from "./update-panel.tsx";
 
 interface ComputerProps {
   readonly computer: ComputerRecord;
@@ -92,67 +80,6 @@ export function ComputerConnection({ computer, isThisOne }: ComputerConnectionPr
           <CircleCheck className="size-4 shrink-0 text-success" /> {text("outbound_note")}
         </p>
       )}
-    </div>
-  );
-}
-
-interface FoldingPanelProps {
-  readonly icon?: LucideIcon;
-  readonly title: string;
-  readonly hint?: ReactNode;
-  readonly initiallyOpen?: boolean;
-  readonly children: ReactNode;
-}
-
-function FoldingPanel({
-  icon: Icon,
-  title,
-  hint,
-  initiallyOpen = false,
-  children,
-}: FoldingPanelProps) {
-  const text = useNamespacedT("settings.computers");
-  const [open, setOpen] = useState(initiallyOpen);
-  const id = useId();
-  return (
-    <div className="rounded-xl border bg-card">
-      <button
-        type="button"
-        aria-expanded={open}
-        aria-controls={id}
-        onClick={() => setOpen(!open)}
-        className="flex w-full items-start gap-3 rounded-xl px-3.5 py-3 text-left hover:bg-muted/60"
-      >
-        {Icon && <Icon className="mt-0.5 size-4 shrink-0 text-muted-foreground" />}
-        <span className="min-w-0 grow">
-          <span className="block font-medium">{title}</span>
-          {hint && <span className="block text-muted-foreground text-xs">{hint}</span>}
-        </span>
-        <span className="shrink-0 text-link text-xs leading-5">
-          {text(open ? "recovery_collapse" : "recovery_expand")}
-        </span>
-      </button>
-      <Collapsible id={id} open={open} lazy>
-        <div className="flex flex-col gap-4 border-t px-3.5 py-3.5">{children}</div>
-      </Collapsible>
-    </div>
-  );
-}
-
-interface CommandStepProps {
-  readonly title: string;
-  readonly description: string;
-  readonly children: ReactNode;
-}
-
-function CommandStep({ title, description, children }: CommandStepProps) {
-  return (
-    <div className="flex flex-col gap-2">
-      <div>
-        <h3 className="font-medium">{title}</h3>
-        <p className="text-muted-foreground text-xs">{description}</p>
-      </div>
-      {children}
     </div>
   );
 }
@@ -237,94 +164,6 @@ function ReconnectStep({ computer, hint }: ReconnectStepProps) {
         onPrepare={() => void prepare()}
       />
     </CommandStep>
-  );
-}
-
-function useHostUpdate(id: string) {
-  const text = useNamespacedT("settings.computers");
-  const toast = useToast();
-  const workspaceId = useWorkspaceId();
-  const { execute, pending: running } = useCoreCommand("POST /api/app/computers/{id}/update", {
-    failed: text("vyn_update_failed"),
-    reasons: { computer_busy: null, computer_busy_elsewhere: text("vyn_update_busy_elsewhere") },
-  });
-  /** Tasks run there, which an update would stop. */
-  const [isBusy, setIsBusy] = useState(false);
-  const update = async (force: boolean) => {
-    setIsBusy(false);
-    const result = await execute({ id, workspaceId, body: { force } });
-    if (!result.ok) {
-      setIsBusy(result.error.code === "computer_busy");
-      return;
-    }
-    const { started, updated, latest = "", current = "" } = result.data;
-    if (started) toast.success(text("host_update_started", { version: latest }));
-    else if (updated) toast.success(text("vyn_updated", { version: latest }));
-    else toast.success(text("vyn_up_to_date", { version: current }));
-  };
-  return { update, running, isBusy, postpone: () => setIsBusy(false) };
-}
-
-interface UpdatePanelProps extends ComputerProps {
-  readonly isWanted: boolean;
-}
-
-function UpdatePanel({ computer, isWanted }: UpdatePanelProps) {
-  const text = useNamespacedT("settings.computers");
-  const origin = useWorkspaceIdentity()?.origin ?? "";
-  const { update, running, isBusy, postpone } = useHostUpdate(computer.id);
-  const announced = computer.host_update || computer.vyn_update;
-  const canUpdate = announced && computer.can.edit && computer.state === "online";
-  const command = safeCommandOrigin(origin) && hostInstallCommand(origin);
-  return (
-    <FoldingPanel
-      icon={RefreshCw}
-      title={text("program_update_title")}
-      hint={
-        <>
-          {text("program_update_hint")}
-          <br />
-          {text("program_version", { version: describeHostClient(computer) })}
-        </>
-      }
-      initiallyOpen={isWanted}
-    >
-      {canUpdate && (
-        <div className="flex items-center justify-between gap-3 rounded-lg bg-muted px-3 py-2">
-          {text("vyn_update_available", { version: announced })}
-          <Button size="sm" disabled={running} onClick={() => void update(false)}>
-            {text(running ? "vyn_updating" : "vyn_update_now")}
-          </Button>
-        </div>
-      )}
-      {isBusy && (
-        <div
-          role="alert"
-          className="flex flex-wrap items-center justify-end gap-2 rounded-lg border border-warning/50 px-3 py-2"
-        >
-          <span className="mr-auto">{text("vyn_update_busy")}</span>
-          <Button size="sm" variant="outline" onClick={postpone}>
-            {text("vyn_update_later")}
-          </Button>
-          <Button
-            size="sm"
-            variant="destructive"
-            disabled={running}
-            onClick={() => void update(true)}
-          >
-            {text("vyn_update_anyway")}
-          </Button>
-        </div>
-      )}
-      {(command || !origin) && (
-        <CommandStep
-          title={text("program_update_command")}
-          description={text("program_update_detail")}
-        >
-          <RuntimeInstallPanel action="upgrade" command={command} origin={origin} />
-        </CommandStep>
-      )}
-    </FoldingPanel>
   );
 }
 
