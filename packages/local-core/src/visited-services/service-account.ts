@@ -12,7 +12,7 @@ import {
   type PayloadOf,
 } from "@orvane/protocol/core-events";
 import { MOST_CALL_BYTES } from "@orvane/protocol/core-messages";
-import { type CoreResult, coreFailure } from "@orvane/protocol/core-protocol";
+import type { CoreResult } from "@orvane/protocol/core-protocol";
 import { withNews } from "@orvane/protocol/news";
 import type { DraftData } from "@orvane/protocol/records/drafts";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
@@ -30,9 +30,9 @@ import { SUCCESS, withKnown, withKnownAnswer } from "./known-answers.ts";
 import { noAnswer } from "./out-of-reach.ts";
 import { RevisionScale } from "./revision-scale.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
+import { SentFiles } from "./sent-files.ts";
 import { ConnectionLost, type LinkState, ServiceLink } from "./service-link.ts";
 import { idsIn, ServiceOutbox } from "./service-outbox.ts";
-import { bytesOf, upload } from "./transfers.ts";
 
 export interface ServiceAccountRow {
   readonly key: string;
@@ -93,7 +93,7 @@ export class ServiceAccount {
   #badge = 0;
   #focusedWindow: string | null = null;
   #untoldZone: string | undefined;
-  readonly #stagedFrom = new Map<string, Arguments>();
+  readonly #files: SentFiles;
   readonly #connected = deferred<void>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
   readonly #asked = new Map<string, Set<string>>();
@@ -105,6 +105,7 @@ export class ServiceAccount {
     this.row = row;
     this.#watch = watch;
     this.#drafts = new KeptDrafts(watch.seen, row.key);
+    this.#files = new SentFiles(row, (...command) => this.#forward(...command));
     this.#shell = row.shell === null ? null : (JSON.parse(row.shell) as WorkspaceShell);
     this.link = new ServiceLink(row.origin, row.token, {
       onEvent: (text) => this.#hear(JSON.parse(text) as DomainEvent),
@@ -322,15 +323,15 @@ export class ServiceAccount {
         this.#keepDraft(text(args, "convStreamId"), args);
         return success();
       case "conv.stageAttachment":
-        return this.#stage(context, args);
+        return this.#files.stage(context, args);
       case "conv.retryStagedAttachment":
-        return this.#stageAgain(context, args);
+        return this.#files.stageAgain(context, args);
       case "transfer.upload":
-        return this.#withFiles(context, name, args, [args]);
+        return this.#files.call(context, name, args);
       case "speech.transcribeFile":
         // Services from before take recordings only in the call itself.
         if (text(args, "data").length < MOST_CALL_BYTES / 2) break;
-        return this.#withFiles(context, name, args, [args]);
+        return this.#files.call(context, name, args);
     }
     return this.#forward(context, name, JSON.stringify(args));
   }
@@ -342,56 +343,6 @@ export class ServiceAccount {
       if (error instanceof ConnectionLost) return offline;
       throw error;
     }
-  }
-
-  async #stage(context: Context, args: Arguments): Promise<string> {
-    const sources = (Array.isArray(args.files) ? args.files : []).map(record);
-    const answer = await this.#withFiles(context, "conv.stageAttachment", args, sources);
-    const result = JSON.parse(answer) as CoreResult<readonly { readonly local_id: string }[]>;
-    if (result.ok)
-      for (const [index, { local_id }] of result.data.entries())
-        this.#stagedFrom.set(local_id, { ...args, files: [sources[index]] });
-    return answer;
-  }
-
-  /** The service has nothing left of what failed: it is sent anew. */
-  async #stageAgain(context: Context, args: Arguments): Promise<string> {
-    const localId = text(args, "localId");
-    const before = this.#stagedFrom.get(localId);
-    if (!before)
-      return JSON.stringify(
-        coreFailure("validation", "file_unreadable", "The file has to be chosen again"),
-      );
-    this.#stagedFrom.delete(localId);
-    await this.#forward(context, "conv.cancelStagedAttachment", JSON.stringify(args));
-    return this.#stage(context, before);
-  }
-
-  /** Files of this computer go by themselves, under a name that only we two know. */
-  async #withFiles(
-    context: Context,
-    name: string,
-    args: Arguments,
-    sources: readonly Arguments[],
-  ): Promise<string> {
-    const contents = new Map<string, () => unknown>();
-    const files = sources.map(({ localPath, data, ...source }) => {
-      const fileHandle = randomUUID();
-      if (typeof localPath === "string") contents.set(fileHandle, () => bytesOf(localPath));
-      else if (typeof data === "string")
-        contents.set(fileHandle, () => Buffer.from(data, "base64"));
-      else return source;
-      return { ...source, fileHandle };
-    });
-    const isOne = sources[0] === args;
-    const sent = isOne ? files[0] : { ...args, files };
-    const answer = this.#forward(context, name, JSON.stringify(sent));
-    const send = async () => {
-      for (const [handle, open] of contents) await upload(this.row, handle, open);
-    };
-    // A picture is answered once it is there; files of a message arrive meanwhile.
-    if (isOne || SUCCESS.test(await answer)) void send();
-    return answer;
   }
 
   #keepDraft(streamId: string, draft: Arguments): void {
