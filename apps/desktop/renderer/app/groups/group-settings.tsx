@@ -20,18 +20,11 @@ import {
   useWorkspaceId,
 } from "../../data/store/workbench-store.tsx";
 import { useWish } from "../../data/wish.ts";
-import { useWorkspaceIdentity } from "../../data/workspace.ts";
 import { useWritten } from "../../data/written.ts";
 import { Avatar } from "../../design/avatar/avatar.tsx";
 import { Button } from "../../design/button.tsx";
 import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
-import {
-  Dialog,
-  DialogContent,
-  DialogFooter,
-  DialogTitle,
-  useUnsaved,
-} from "../../design/dialog.tsx";
+import { Dialog, DialogContent, DialogTitle, useUnsaved } from "../../design/dialog.tsx";
 import { Input, Textarea } from "../../design/input.tsx";
 import { isComposingEvent } from "../../design/keys.ts";
 import { SegmentedControl } from "../../design/segmented-control.tsx";
@@ -42,6 +35,7 @@ import { AvatarDialog } from "../avatar/avatar-dialog.tsx";
 import { InviteDialog } from "../invite/invite-dialog.tsx";
 import { AddMembers } from "./add-members.tsx";
 import { GroupMembers } from "./group-members.tsx";
+import { LeaveGroup } from "./leave-group.tsx";
 
 const visibilityIcons = { public: Globe, private: Lock };
 const NAME_ID = "group-name";
@@ -313,7 +307,7 @@ function SettingsView({ record, name, rules, onMembers, onClose }: SettingsViewP
           <ChevronRight className="size-4 text-muted-foreground" />
         </button>
       </SettingsBox>
-      <Farewells record={record} visibility={visibility} onClose={onClose} />
+      <LeaveGroup record={record} visibility={visibility} onClose={onClose} />
       <ConfirmDialog
         open={isOpening}
         onOpenChange={setIsOpening}
@@ -409,77 +403,5 @@ function AvatarButton({ group, disabled }: AvatarButtonProps) {
         onSave={(value) => change({ avatar: value })}
       />
     </>
-  );
-}
-
-interface FarewellsProps {
-  readonly record: GroupMeta;
-  readonly visibility: GroupVisibility;
-  readonly onClose: () => void;
-}
-
-/** Leaving the group, and deleting it. */
-function Farewells({ record: { group, members }, visibility, onClose }: FarewellsProps) {
-  const { t } = useI18n();
-  const workspaceId = useWorkspaceId();
-  const workbench = useWorkbenchActions();
-  const viewer = useWorkspaceIdentity();
-  const failed = t("settings.chat.action_failed");
-  const leaving = useCoreCommand("DELETE /api/app/groups/{id}/members/{memberId}", failed);
-  const deleting = useCoreCommand("DELETE /api/app/groups/{id}", failed);
-  const [isAsking, setIsAsking] = useState(false);
-  const [isLeavingLast, setIsLeavingLast] = useState(false);
-  const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
-  const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
-  const membership = visibility === "private" ? own?.member_id : undefined;
-  if (!membership && !group.can?.delete) return null;
-  const forget = () => {
-    onClose();
-    workbench.leave(`group:${group.id}`, { workspaceId, page: null });
-  };
-  const leave = async (memberId: string) => {
-    if (leaving.pending) return;
-    if ((await leaving.execute({ id: group.id, memberId, workspaceId })).ok) forget();
-  };
-  const remove = async () => {
-    const result = await deleting.execute({ id: group.id, workspaceId });
-    if (result.ok) forget();
-    return result;
-  };
-  return (
-    <DialogFooter>
-      {membership && (
-        <Button
-          variant="outline"
-          loading={leaving.pending}
-          onClick={() => (isLast ? setIsLeavingLast(true) : void leave(membership))}
-        >
-          {t("settings.chat.group_leave")}
-        </Button>
-      )}
-      {group.can?.delete && (
-        <Button variant="ghost" className="text-destructive" onClick={() => setIsAsking(true)}>
-          {t("settings.chat.group_delete")}
-        </Button>
-      )}
-      <ConfirmDialog
-        open={isAsking}
-        onOpenChange={setIsAsking}
-        title={t("settings.chat.group_delete")}
-        body={t("settings.chat.group_delete_confirm")}
-        cancelLabel={t("settings.chat.group_cancel")}
-        confirmLabel={t("settings.chat.group_delete")}
-        onConfirm={remove}
-      />
-      <ConfirmDialog
-        open={isLeavingLast}
-        onOpenChange={setIsLeavingLast}
-        title={t("desktop.group.last_title", { name: group.name })}
-        body={t("desktop.group.last_body")}
-        cancelLabel={t("settings.chat.group_cancel")}
-        confirmLabel={t("settings.chat.group_delete")}
-        onConfirm={remove}
-      />
-    </DialogFooter>
   );
 }

@@ -1,0 +1,83 @@
+// How a person leaves a group, or deletes it. Whoever is its last member does both at once.
+
+import type { GroupMeta } from "@orvane/protocol/records/conversation";
+import type { GroupVisibility } from "@orvane/protocol/records/groups";
+import { useState } from "react";
+import { useCoreCommand } from "../../data/hooks.ts";
+import { useWorkbenchActions, useWorkspaceId } from "../../data/store/workbench-store.tsx";
+import { useWorkspaceIdentity } from "../../data/workspace.ts";
+import { Button } from "../../design/button.tsx";
+import { ConfirmDialog } from "../../design/confirm-dialog.tsx";
+import { DialogFooter } from "../../design/dialog.tsx";
+import { useI18n } from "../../i18n/provider.tsx";
+
+interface LeaveGroupProps {
+  readonly record: GroupMeta;
+  readonly visibility: GroupVisibility;
+  readonly onClose: () => void;
+}
+
+export function LeaveGroup({ record: { group, members }, visibility, onClose }: LeaveGroupProps) {
+  const { t } = useI18n();
+  const workspaceId = useWorkspaceId();
+  const workbench = useWorkbenchActions();
+  const viewer = useWorkspaceIdentity();
+  const failed = t("settings.chat.action_failed");
+  const leaving = useCoreCommand("DELETE /api/app/groups/{id}/members/{memberId}", failed);
+  const deleting = useCoreCommand("DELETE /api/app/groups/{id}", failed);
+  const [isAsking, setIsAsking] = useState(false);
+  const [isLeavingLast, setIsLeavingLast] = useState(false);
+  const isLast = members.filter(({ kind }) => kind !== "agent").length === 1;
+  const own = members.find(({ kind, id }) => kind !== "agent" && id === viewer?.user_id);
+  const membership = visibility === "private" ? own?.member_id : undefined;
+  if (!membership && !group.can?.delete) return null;
+  const forget = () => {
+    onClose();
+    workbench.leave(`group:${group.id}`, { workspaceId, page: null });
+  };
+  const leave = async (memberId: string) => {
+    if (leaving.pending) return;
+    if ((await leaving.execute({ id: group.id, memberId, workspaceId })).ok) forget();
+  };
+  const remove = async () => {
+    const result = await deleting.execute({ id: group.id, workspaceId });
+    if (result.ok) forget();
+    return result;
+  };
+  return (
+    <DialogFooter>
+      {membership && (
+        <Button
+          variant="outline"
+          loading={leaving.pending}
+          onClick={() => (isLast ? setIsLeavingLast(true) : void leave(membership))}
+        >
+          {t("settings.chat.group_leave")}
+        </Button>
+      )}
+      {group.can?.delete && (
+        <Button variant="ghost" className="text-destructive" onClick={() => setIsAsking(true)}>
+          {t("settings.chat.group_delete")}
+        </Button>
+      )}
+      <ConfirmDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={t("settings.chat.group_delete")}
+        body={t("settings.chat.group_delete_confirm")}
+        cancelLabel={t("settings.chat.group_cancel")}
+        confirmLabel={t("settings.chat.group_delete")}
+        onConfirm={remove}
+      />
+      <ConfirmDialog
+        open={isLeavingLast}
+        onOpenChange={setIsLeavingLast}
+        title={t("desktop.group.last_title", { name: group.name })}
+        body={t("desktop.group.last_body")}
+        cancelLabel={t("settings.chat.group_cancel")}
+        confirmLabel={t("settings.chat.group_delete")}
+        onConfirm={remove}
+      />
+    </DialogFooter>
+  );
+}
