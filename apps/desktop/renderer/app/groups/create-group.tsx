@@ -1,7 +1,7 @@
 // A new group: its name, who can see it, and who is in it from the start.
 
 import { nameFrom } from "@orvane/protocol/names";
-import { LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
+import { type GroupVisibility, LONGEST_GROUP_NAME } from "@orvane/protocol/records/groups";
 import { Globe, Lock, type LucideIcon } from "lucide-react";
 import {
   type Dispatch,
@@ -35,9 +35,7 @@ import { SearchField } from "../../design/search-field.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
 import { PickSections, searchPickable, usePickable, withToggled } from "./member-picks.tsx";
 
-type Visibility = "private" | "public";
-
-const visibilities: readonly (readonly [value: Visibility, icon: LucideIcon])[] = [
+const visibilities: readonly (readonly [value: GroupVisibility, icon: LucideIcon])[] = [
   ["private", Lock],
   ["public", Globe],
 ];
@@ -48,7 +46,7 @@ export function CreateGroupDialog() {
   const open = useWorkbenchState((state) => state.newChatOpen);
   const { setNewChatOpen } = useWorkbenchActions();
   const workspaceId = useWorkspaceId();
-  const [visibility, setVisibility] = useState<Visibility>("private");
+  const [visibility, setVisibility] = useState<GroupVisibility>("private");
   return (
     <Dialog open={open} onOpenChange={setNewChatOpen}>
       <DialogContent className="sm:max-w-lg">
@@ -64,8 +62,8 @@ export function CreateGroupDialog() {
 }
 
 interface GroupFormProps {
-  readonly visibility: Visibility;
-  readonly onVisibility: (visibility: Visibility) => void;
+  readonly visibility: GroupVisibility;
+  readonly onVisibility: (visibility: GroupVisibility) => void;
   readonly onClose: () => void;
 }
 
