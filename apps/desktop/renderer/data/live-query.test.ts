@@ -154,3 +154,11 @@ test("what did not change keeps its identity, also when a list is reordered", ()
   expect(next.rows[0]).toBe(b);
   expect(next.rows[1]).not.toBe(a);
 });
+
+test("what names one person twice keeps its identity", () => {
+  const mentions = [
+    { id: "a", start: 0 },
+    { id: "a", start: 9 },
+  ];
+  expect(mergePreservingIdentity(mentions, structuredClone(mentions))).toBe(mentions);
+});

@@ -27,7 +27,10 @@ function mergeLists(old: readonly unknown[], fresh: readonly unknown[]): readonl
       : new Map(old.map((element) => [idOf(element), element]));
   let same = old.length === fresh.length;
   const merged = fresh.map((element, index) => {
-    const result = mergePreservingIdentity(byId ? byId.get(idOf(element)) : old[index], element);
+    const id = idOf(element);
+    // Several may share an id, as mentions of one person do.
+    const before = byId && idOf(old[index]) !== id ? byId.get(id) : old[index];
+    const result = mergePreservingIdentity(before, element);
     same &&= result === old[index];
     return result;
   });
