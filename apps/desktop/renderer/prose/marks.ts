@@ -100,6 +100,8 @@ const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
 const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?)?[ \t]*$/y;
 /** What a table without spaces begins with is told by the next "|". */
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
+/** Without its first word, an item makes a heading of the line above. */
+const bareItem = /(?:^|\n)[ \t>]*(?:[-*+]|\d{1,9}[.)])[ \t]+$/;
 const begunNumber = /[ \t>]*\d{1,2}[.)]?(?:[ \t]+[*_~`]*)?$/y;
 /** A list may begin below a heading's colon, and go on below an item or its code. */
 const aboveNumber = /^$|[:：][*_]*$|^\s*(?:[-*+] |\d+[.)] |`{3}|~{3})|^\s/;
@@ -195,7 +197,8 @@ class MarkReader {
 
   /** Nothing from here on shows until more has come, or only this. */
   #wait(at: number, instead = ""): number {
-    this.#text = this.#text.slice(0, at) + instead;
+    const before = this.#text.slice(0, at);
+    this.#text = instead === "" ? before.replace(bareItem, "") : before + instead;
     return this.#text.length;
   }
 
