@@ -48,6 +48,19 @@ test("a release is offered by page and tray, installed once, and offered again a
   expect(await install()).toMatchObject({ ok: true });
 });
 
+test.each([
+  [new TypeError("terminated"), "Can't connect. Check your network and try again."],
+  [
+    Object.assign(new Error("write"), { code: "ENOSPC" }),
+    "The disk is full. Make some room, then try again.",
+  ],
+])("a download that breaks off by a %s says what can be done", (error, message) => {
+  const releases = createReleases();
+  const { updater } = createTestShell({ updater: releases });
+  releases.say({ kind: "error", error });
+  expect(updater.getSnapshot()).toMatchObject({ status: "error", error_message: message });
+});
+
 test("scheduled checks pause while a release is there; people may ask any time", async () => {
   const releases = createReleases();
   const { updater, openMain } = createTestShell({ updater: releases });

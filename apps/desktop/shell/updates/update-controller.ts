@@ -142,17 +142,26 @@ export class UpdateController {
   }
 
   #fail(error: unknown, otherwise: string): void {
-    if (error instanceof ExpiredFeedError) {
-      const error_message = shellText("desktop.update.feed_expired");
-      this.#patch({ status: "error", error_message, feed_expired: true });
-      return;
-    }
+    const reason = reasonOf(error);
     const message = error instanceof Error ? error.message : "";
-    this.#patch({ status: "error", error_message: message || otherwise });
+    this.#patch({
+      status: "error",
+      error_message: reason ? shellText(reason) : message || otherwise,
+      feed_expired: error instanceof ExpiredFeedError,
+    });
   }
 
   #patch(change: Partial<UpdateState>): void {
     this.#state = { ...this.#state, ...change };
     this.#changed.fire(this.getSnapshot());
   }
+}
+
+/** The text for a failure that the person can do something about. */
+function reasonOf(error: unknown) {
+  if (error instanceof ExpiredFeedError) return "desktop.update.feed_expired";
+  // What was to be fetched didn't come, or broke off.
+  if (error instanceof TypeError) return "desktop.error.offline";
+  const { code = "" } = Object(error) as NodeJS.ErrnoException;
+  return /^(?:ENOSPC|EDQUOT)$/.test(code) ? "desktop.error.disk_full" : undefined;
 }
