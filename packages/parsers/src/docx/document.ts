@@ -10,7 +10,7 @@ import type {
   Story as StoryRecord,
   StorySet,
 } from "@orvane/core/models/word-document";
-import type { SectionBreak } from "@orvane/core/models/word-section";
+import type { FinalSection, SectionBreak } from "@orvane/core/models/word-section";
 import { isDamage } from "../source/coded-failure.ts";
 import { child, type XmlElement } from "../xml/xml-element.ts";
 import { readComments } from "./comments.ts";
@@ -62,11 +62,7 @@ export class DocumentReader {
     return {
       body: [],
       diagnostics,
-      section: readFinalSection(
-        this.#finalSection,
-        switchOf(settings, "w:evenAndOddHeaders") ?? false,
-        document,
-      ),
+      section: this.readLastSection(),
       settings: readSettings(settings),
       ...this.readLastEdges(),
       footnotes: footnotes.notes,
@@ -87,6 +83,11 @@ export class DocumentReader {
         ...endnotes.separators,
       },
     };
+  }
+
+  readLastSection(): FinalSection {
+    const hasEvenPages = switchOf(this.#document.settings, "w:evenAndOddHeaders") ?? false;
+    return readFinalSection(this.#finalSection, hasEvenPages, this.#document);
   }
 
   /** Headers and footers of the last section. */

@@ -6,6 +6,7 @@ import type { MathNode } from "@orvane/core/models/equation";
 import { placedCells } from "@orvane/core/models/placed-cells";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
+import type { FinalSection } from "@orvane/core/models/word-section";
 import type { Table } from "@orvane/core/models/word-tables";
 import type { Paragraph, Run, TextRun } from "@orvane/core/models/word-text";
 import { chartText } from "../markdown/chart-text.ts";
@@ -29,11 +30,11 @@ const LARGE_PICTURE = 72;
 export function* writeMarkdown(file: OfficeParts): Generator<string> {
   const reader = new DocumentReader(new DocumentFile(file, readLongBody));
   const writer = new BlockWriter(reader.readComments(), (id) => reader.styleName(id));
-  const { headers, footers } = reader.readLastEdges();
-  yield* writer.edges(headers, footers);
+  const { titlePage, evenAndOddHeaders } = reader.readLastSection();
+  yield* writer.edges({ titlePage, evenAndOddHeaders, ...reader.readLastEdges() });
   for (const block of reader.readBody()) {
     // These belong to the section that ends here. Later ones may have others.
-    if (block.type === "sectionBreak") yield* writer.edges(block.headers, block.footers);
+    if (block.type === "sectionBreak") yield* writer.edges({ ...block, evenAndOddHeaders });
     else yield* writer.blocks(block);
   }
   for (const [sign, kind] of [["", "footnote"] as const, ["e", "endnote"] as const]) {
@@ -42,6 +43,11 @@ export function* writeMarkdown(file: OfficeParts): Generator<string> {
       yield `[^${sign}${id}]: ${text.trim()}`;
     }
   }
+}
+
+interface Edges extends Pick<FinalSection, "titlePage" | "evenAndOddHeaders"> {
+  readonly headers?: StorySet;
+  readonly footers?: StorySet;
 }
 
 class BlockWriter {
@@ -62,11 +68,16 @@ class BlockWriter {
     );
   }
 
-  /** Headers and footers, each once. */
-  *edges(headers?: StorySet, footers?: StorySet): Generator<string> {
+  /**
+   * Headers and footers, each once. Files keep those of first and even pages after their author
+   * has given these the same as all others.
+   */
+  *edges({ headers, footers, titlePage, evenAndOddHeaders }: Edges): Generator<string> {
     for (const [name, set] of [["Header", headers] as const, ["Footer", footers] as const]) {
-      for (const story of [set?.first, set?.default, set?.even]) {
-        const text = onOneLine((story?.body ?? []).flatMap((block) => this.blocks(block)));
+      const shown = [titlePage && set?.first, set?.default, evenAndOddHeaders && set?.even];
+      for (const story of shown) {
+        const body = story ? story.body : [];
+        const text = onOneLine(body.flatMap((block) => this.blocks(block)));
         // A page number alone says nothing.
         const isKnown = this.#told.has(name + text) || !/\p{L}/u.test(text);
         this.#told.add(name + text);
