@@ -4,7 +4,12 @@
 import type { CjkLanguage } from "@orvane/core/fonts/cjk-language";
 import type { FaceNames } from "@orvane/core/fonts/face-names";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
-import { findInstalledFonts, type OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
+import {
+  findInstalledFonts,
+  type LocalFontRoute,
+  type OfficeFontRequest,
+} from "@orvane/core/fonts/installed-fonts";
+import { localRouteKey } from "@orvane/core/fonts/local-font-faces";
 import { probeNativeRouteSentinels } from "@orvane/core/fonts/route-sentinels";
 import { type SourceFaceNames, SourceFonts } from "@orvane/core/fonts/sources/source-fonts";
 import { type FontNeed, loadStandInFonts } from "@orvane/core/fonts/stand-in-fonts";
@@ -31,8 +36,9 @@ export interface FoundFonts extends SourceFaceNames {
 export class PageFonts {
   readonly #sources: SourceFonts;
   readonly #held: FontFace[] = [];
-  /** A long text asks for them with its beginning, and once more with all of it. */
+  // A long text asks for its fonts with its beginning, and once more with all of it.
   #own: DocumentFonts | undefined;
+  readonly #local = new Map<string, LocalFontRoute | undefined>();
   #isReleased = false;
 
   constructor(fonts: unknown) {
@@ -41,21 +47,19 @@ export class PageFonts {
 
   async find(query: FontQuery, readFont: ReadFont): Promise<FoundFonts> {
     const { embedded, installed, needs, cjkLanguage } = query;
-    const [own, local] = await Promise.all([
+    const [own] = await Promise.all([
       this.#own ?? this.#loadOwn(embedded, readFont),
-      findInstalledFonts(installed).then(({ faces, routes }) => {
-        this.#hold(faces);
-        return routes;
-      }),
+      this.#findLocal(installed),
       probeNativeRouteSentinels(document.fonts),
       // The page tells how far apart their lines stand, and lays text over the pictures.
       loadStandInFonts(needs),
       this.#sources.ensure(needs, cjkLanguage),
     ]);
-    const localFaces = Array.from(local.values(), ({ family, ...route }) => ({
-      ...route,
-      resolvedFamily: family,
-    }));
+    const localFaces = [...this.#local.values()].flatMap((found) => {
+      if (!found) return [];
+      const { family, ...route } = found;
+      return { ...route, resolvedFamily: family };
+    });
     const { names, fallbackNames, faces, metrics } = this.#sources;
     const sourceMetrics = metrics.flatMap(({ face, metrics: tables }) => {
       const { resolvedFamily: family, weight, style } = face;
@@ -78,6 +82,16 @@ export class PageFonts {
     this.#isReleased = true;
     releaseRegisteredFaces(this.#held.splice(0));
     this.#sources.release();
+  }
+
+  async #findLocal(wanted: readonly OfficeFontRequest[]): Promise<void> {
+    const unknown = wanted.filter(
+      ({ family, weight = 400, style = "normal" }) =>
+        !this.#local.has(localRouteKey(family, weight, style)),
+    );
+    const { faces, routes, checked } = await findInstalledFonts(unknown);
+    this.#hold(faces);
+    for (const key of checked) this.#local.set(key, routes.get(key));
   }
 
   async #loadOwn(embedded: readonly EmbeddedFont[], readFont: ReadFont): Promise<DocumentFonts> {
