@@ -16,8 +16,3 @@ export function ownBuffer(bytes: Uint8Array): ArrayBuffer {
     ? buffer
     : bytes.slice().buffer;
 }
-
-/** A record that a parser has written as UTF-8 JSON. */
-export function readRecord<Model>(bytes: AllowSharedBufferSource): Model {
-  return JSON.parse(new TextDecoder().decode(bytes));
-}

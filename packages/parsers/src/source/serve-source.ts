@@ -1,5 +1,5 @@
 // What every worker does that reads documents, whatever format they are stored in: it opens
-// one file, hands it out in pieces as UTF-8 JSON, and its parts by their names.
+// one file, hands it out in pieces as JSON, and its parts by their names.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { type DocumentFormat, noResourceUsage } from "@orvane/core/errors/resource-limit-record";
@@ -11,7 +11,7 @@ import { codedFailure } from "./coded-failure.ts";
 import type { DocumentSource } from "./document-source.ts";
 
 export interface SentRecord {
-  readonly record: ArrayBuffer;
+  readonly record: string;
   readonly usage: ResourceUsage;
 }
 
@@ -63,7 +63,7 @@ export function sourceCalls<Frame, Place, Piece, Limits extends ResourcePolicy>(
     reading.letters += text.length;
     const { letters } = reading;
     if (letters > limit) throw new ParserLimitError("xml-context:bytes", limit, letters);
-    return { record: new TextEncoder().encode(text).buffer, usage: usage() };
+    return { record: text, usage: usage() };
   };
 
   const coded = (failure: unknown, operation: string) =>

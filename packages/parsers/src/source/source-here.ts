@@ -2,7 +2,6 @@
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
-import { readRecord } from "@orvane/core/worker/serve-document";
 import type { SourceCalls } from "./serve-source.ts";
 
 export class SourceHere<Frame, Place, Piece, Limits extends ResourcePolicy = ResourcePolicy> {
@@ -28,7 +27,7 @@ export class SourceHere<Frame, Place, Piece, Limits extends ResourcePolicy = Res
       if (!piece) return;
       this.#onUsage(piece.usage);
       // Records that never were text may share what they must not, and hold on to the whole file.
-      yield readRecord<Piece>(piece.record);
+      yield JSON.parse(piece.record);
     }
   }
 
@@ -39,6 +38,6 @@ export class SourceHere<Frame, Place, Piece, Limits extends ResourcePolicy = Res
   async #open(input: Parameters<SourceCalls<Place, Limits>["open"]>[0]): Promise<Frame> {
     const { record, usage } = await this.#calls.open(input);
     this.#onUsage(usage);
-    return readRecord<Frame>(record);
+    return JSON.parse(record);
   }
 }

@@ -4,7 +4,6 @@
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
 import { DocumentWorker } from "@orvane/core/worker/document-worker";
 import type { ResourcePolicy } from "@orvane/core/worker/resource-policy";
-import { readRecord } from "@orvane/core/worker/serve-document";
 import type { SourceCalls, StoredFont } from "./serve-source.ts";
 
 export interface SourceReaderOptions<Limits> {
@@ -58,7 +57,7 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
       if (!piece) return;
       [next, second] = [second, readOn()];
       this.#options.onUsage?.(piece.usage);
-      yield readRecord<Piece>(piece.record);
+      yield JSON.parse(piece.record);
     }
   }
 
@@ -108,7 +107,7 @@ export class SourceReader<Frame, Place, Piece, Limits extends ResourcePolicy = R
       const file = source instanceof Blob ? await source.arrayBuffer() : source;
       const { record, usage } = await worker.call("open", { file, limits });
       onUsage?.(usage);
-      return readRecord<Frame>(record);
+      return JSON.parse(record);
     };
     const frame = read();
     // Whoever asks next hears of a failure.
