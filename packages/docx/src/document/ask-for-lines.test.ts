@@ -26,3 +26,22 @@ test.each([
   layoutPages(openDocument(document, {}, services));
   expect(lines.hasMissed).toBe(false);
 });
+
+test("what is known of lines holds until another font has come", async () => {
+  const lines = new AskedLineHeights(async (asked) => asked.map(() => 1.2));
+  const font = {
+    fontRoute: { familyList: "Latin", scope: "native", fingerprint: "" },
+    weight: 400,
+    style: "normal",
+  } as const;
+  const faces: { status: string }[] = [{ status: "loaded" }, { status: "unloaded" }];
+  const ratio = () => {
+    lines.followFaces(faces as unknown as FontFaceSet);
+    return lines.ratio({ ...font, text: "word" });
+  };
+  ratio();
+  await lines.learn();
+  expect(ratio()).toBe(1.2);
+  faces.push({ status: "loaded" });
+  expect(ratio()).toBeUndefined();
+});

@@ -9,6 +9,7 @@ export class AskedLineHeights {
   readonly #ask: (lines: readonly LineRequest[]) => Promise<readonly Ratio[]>;
   readonly #known = new Map<string, Ratio>();
   readonly #missed = new Map<string, LineRequest>();
+  #loadedFaces = 0;
 
   constructor(ask: (lines: readonly LineRequest[]) => Promise<readonly Ratio[]>) {
     this.#ask = ask;
@@ -24,7 +25,11 @@ export class AskedLineHeights {
     return sample && this.#known.get(sample.key);
   };
 
-  forget(): void {
+  /** Faces that have come since the last answers may stand in for others. */
+  followFaces(fontSet: FontFaceSet | undefined): void {
+    const loaded = Array.from(fontSet ?? []).filter(({ status }) => status === "loaded").length;
+    if (loaded === this.#loadedFaces) return;
+    this.#loadedFaces = loaded;
     this.#known.clear();
     this.#missed.clear();
   }

@@ -3,6 +3,7 @@
 
 import { createSurface } from "@orvane/core/canvas/surfaces";
 import type { MathRenderer } from "@orvane/core/equations/math-renderer";
+import { defaultFontSet } from "@orvane/core/fonts/font-set";
 import type { OfficeFontRequest } from "@orvane/core/fonts/installed-fonts";
 import { nameSourceFaces } from "@orvane/core/fonts/sources/source-fonts";
 import {
@@ -153,8 +154,7 @@ async function openText(
     return { ...built, input: { ...built.input, keepsFootnotesWhole } };
   };
   const services = servicesWith(formulas);
-  // Fonts that have come since may stand in for others.
-  askedLines?.forget();
+  askedLines?.followFaces(defaultFontSet());
   // A single page needs few of them, and asks for those itself.
   if (askedLines && isWhole) askForLines(demand, services.text);
   const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);

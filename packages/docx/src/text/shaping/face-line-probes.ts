@@ -71,11 +71,14 @@ function leavesToOthers(
 
 /** Alphabets that a font has as a whole or not at all, with a letter of each. */
 const alphabets: readonly (readonly [letters: RegExp, sample: string])[] = [
-  [/[!-\u024f]/, "x"],
+  // With the dashes, quotation marks, dots and bullets of usual texts.
+  [/[!-\u024f\u2013\u2014\u2018-\u201a\u201c-\u201e\u2022\u2026]/, "x"],
   [/[\u0386-\u03ce]/, "α"],
   [/[\u0401\u0410-\u044f\u0451]/, "а"],
   [/[\u05d0-\u05ea]/, "א"],
   [/[\u0621-\u063a\u0641-\u064a]/, "ب"],
+  // Those of Persian and Urdu beside them.
+  [/[\u067e\u0686\u0698\u06a9\u06af\u06cc]/, "پ"],
   [/[\u0e01-\u0e2e]/, "ก"],
   [/[\u0905-\u0939]/, "क"],
   [/[\uac00-\ud7ff]/, "가"],
