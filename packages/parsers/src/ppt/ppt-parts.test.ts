@@ -128,8 +128,8 @@ test("a cell of a table is filled with the picture that is stored in it", () => 
   expect(parts.read(imagePath)).toEqual(new Uint8Array(size - 18 - 8 - 17).fill(7));
 });
 
-test("a title lacks the footer of the deck where that is for the other slides", () => {
-  const count = (isForOthers: number) => {
+test("a slide lacks an empty footer, and a title that of the deck where it is for other slides", () => {
+  const count = (isForOthers: number, isEmpty = false) => {
     const bytes = new Uint8Array(stored);
     const file = CompoundFile.open(bytes)!;
     const deck = file.read("PowerPoint Document")!;
@@ -142,11 +142,16 @@ test("a title lacks the footer of the deck where that is for the other slides", 
     deck[inside(slide, pptType.footers).byteOffset - deck.byteOffset - 6] = 0;
     // The place for lists on the master becomes that for the footer.
     const place = [0xc3, 0x0b, 8, 0, 0, 0, 1, 0, 0, 0, 2];
-    deck[deck.findIndex((_, at) => place.every((byte, next) => deck[at + next] === byte)) + 10] = 9;
+    const at = deck.findIndex((_, start) =>
+      place.every((byte, next) => deck[start + next] === byte),
+    );
+    deck[at + 10] = 9;
+    // Letters of a type that is none are not read.
+    if (isEmpty) deck[deck.indexOf(pptType.letters & 0xff, at)] = 0;
     file.overwrite("PowerPoint Document", deck);
     return readAll(bytes)[0]!.elements.length;
   };
-  expect([count(0), count(1)]).toEqual([4, 3]);
+  expect([count(0), count(1), count(0, true)]).toEqual([4, 3, 3]);
 });
 
 test("a damaged file has an error or slides, and never costs more than a whole one", () => {

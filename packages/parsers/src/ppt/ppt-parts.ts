@@ -277,6 +277,7 @@ export class PptParts implements OfficeParts {
             ? shapesOf(sheet.record)
                 .filter((shape) => types.has(placeholderType(shape) ?? ""))
                 .map((shape) => shapeMarkup(shape, sourcesOf(sheet, fields)))
+                .filter((place) => place && hasText(place))
             : [];
         return element(
           "p:sld",
@@ -349,7 +350,7 @@ export class PptParts implements OfficeParts {
     if (flags & 0x8) types.add("sldNum");
     if (flags & 0x20) types.add("ftr");
     const isToday = (flags & 0x4) === 0;
-    const date = isToday ? new Date().toLocaleDateString() : stored?.text(0);
+    const date = isToday ? new Date().toLocaleDateString() : (stored?.text(0) ?? "");
     return { types, fields: { date, footer: stored?.text(2) } };
   }
 }
@@ -377,6 +378,11 @@ const textStyles = [
   ["p:bodyStyle", textKind.body],
   ["p:otherStyle", textKind.other],
 ] as const;
+
+/** Footers that nobody wrote are not shown, or their ground would lie there as a bar. */
+function hasText({ name, text, children }: XmlElement): boolean {
+  return name === "a:t" ? text !== "" : children.some(hasText);
+}
 
 /** Addresses, or places in the deck, by their numbers. */
 function readLinks(list: PptRecord | undefined): ReadonlyMap<number, string> {
