@@ -73,9 +73,12 @@ test.each([
   ["ja-JP", 'DATE \\@ "ggge年M月d日"', "令和6年3月5日"],
   ["zh-CN", 'DATE \\@ "EEEE年O月A日"', "二〇二四年三月五日"],
   ["de-DE", "DATE", "05.03.2024"],
+  ["de-DE", 'DATE \\@ "dd-MMM-yy"', "05-Mär-24"],
   ["en-US", "DATE", "3/5/2024"],
+  ["en-US", "TIME", "3:07 PM"],
 ])("in %s, %s shows %s", (language, instruction, text) => {
-  expect(shownBy("date", instruction, "stored", language)).toBe(text);
+  const type = instruction.slice(0, 4).toLowerCase();
+  expect(shownBy(type, instruction, "stored", language)).toBe(text);
 });
 
 test.each([

@@ -198,7 +198,7 @@ const pictures = {
   "#": /\\#\s*(?:"([^"]*)"|(\S+))/,
 } as const;
 
-/** Chinese and Japanese letters are like Latin ones: the script of the words tells the language. */
+/** A run names a language for each kind of script. What the field shows tells which one counts. */
 function dateLanguage(field: ParagraphFieldRun): string | undefined {
   const { rtl, lang, langBidi, langEastAsia, instruction, fallbackText } = field;
   const isEastAsian = /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}]/u.test(
@@ -227,20 +227,20 @@ function dateText(
   const inLanguage = (options: Intl.DateTimeFormatOptions) =>
     new Intl.DateTimeFormat(language, options).format(date);
   if (picture === undefined) {
-    const short = new Intl.DateTimeFormat(language, { [`${kind}Style`]: "short" });
+    if (kind === "time") return inLanguage({ timeStyle: "short" });
     const year = String(date.getFullYear());
     const whole = (part: string) => (part === year.slice(-2) ? year : part);
-    return short
+    return new Intl.DateTimeFormat(language, { dateStyle: "short" })
       .formatToParts(date)
       .map(({ type, value }) => (type === "year" ? whole(value) : value))
       .join("");
   }
   const hasDay = /(?<!d)d{1,2}(?!d)/i.test(picture.replace(/'[^']*'|\\./g, ""));
   /** Many languages bend it beside a day: "март", but "5 марта". */
-  const monthName = (month: "short" | "long") => {
-    const parts = new Intl.DateTimeFormat(language, { month, day: "numeric" }).formatToParts(date);
-    const bent = parts.find(({ type }) => type === "month")?.value ?? "";
-    return hasDay && /^\p{L}+$/u.test(bent) ? bent : inLanguage({ month });
+  const wholeMonth = () => {
+    const besideDay = new Intl.DateTimeFormat(language, { month: "long", day: "numeric" });
+    const bent = besideDay.formatToParts(date).find(({ type }) => type === "month")?.value ?? "";
+    return hasDay && /^\p{L}+$/u.test(bent) ? bent : inLanguage({ month: "long" });
   };
 
   const padded = (value: number, { length }: string) => String(value).padStart(length, "0");
@@ -254,7 +254,8 @@ function dateText(
         if (field.length > 2) return inLanguage({ weekday: field.length === 3 ? "short" : "long" });
         return padded(date.getDate(), field);
       case "M":
-        if (field.length > 2) return monthName(field.length === 3 ? "short" : "long");
+        if (field.length === 3) return inLanguage({ month: "short" });
+        if (field.length > 3) return wholeMonth();
         return padded(date.getMonth() + 1, field);
       case "E":
         return formatNumber(date.getFullYear(), "chineseCounting");
