@@ -1,6 +1,6 @@
 // The numbers of a list and the source of a formula are no text of the page, but whoever
 // copies a message wants them. Browsers leave out the one and write the other twice. And
-// they run the mark of a note into the word before it.
+// they run the mark of a note into the word before it, and text below code into the code.
 
 import type { ClipboardEvent } from "react";
 
@@ -55,6 +55,10 @@ function inItsList(html: string, list: Element | null, first: Element | undefine
 const notCopied =
   ".select-none, [data-streamdown=code-block-header], [data-streamdown=code-block-actions], [data-streamdown=table-wrapper] button";
 
+/** Browsers write an empty line around paragraphs alone. */
+const standsApart =
+  "[data-streamdown=code-block], [data-streamdown=table-wrapper], h1, h2, h3, h4, h5, h6";
+
 interface CopiedText {
   readonly text: string;
   readonly html: string;
@@ -67,7 +71,8 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
   const items = copy.querySelectorAll("li");
   const formulas = copy.querySelectorAll<HTMLElement>("[data-formula]");
   const noteMarks = copy.querySelectorAll<HTMLElement>("[data-note-mark]");
-  if (items.length + formulas.length + noteMarks.length === 0) return undefined;
+  const blocks = copy.querySelectorAll(standsApart);
+  if (items.length + formulas.length + noteMarks.length + blocks.length === 0) return undefined;
 
   const { commonAncestorContainer: place } = selected;
   const around = place instanceof Element ? place : place.parentElement;
@@ -101,8 +106,15 @@ export function textWithMarks(selected: Range): CopiedText | undefined {
       first.prepend(mark);
     }
   }
+  for (const block of blocks) {
+    const paragraph = document.createElement("p");
+    block.replaceWith(paragraph);
+    paragraph.append(block);
+  }
   // Only what is in the page has lines, and only what it lays out has words.
   copy.className = "message-prose";
+  const prose = around?.closest<HTMLElement>(".message-prose");
+  copy.dataset.proseVariant = prose?.dataset.proseVariant ?? "";
   copy.dataset.copy = "";
   copy.style.cssText = "position:fixed;inset-inline-start:-200vw;width:100vw";
   document.body.append(copy);

@@ -384,17 +384,20 @@ test("Lists are copied whole and with their numbers, formulas and notes as they 
   expect(textWithMarks(fromFirstLetter)?.text).toContain("- [x] done");
 });
 
-test("Code and tables are copied without their buttons", async () => {
-  const container = await show({ content: "```js\na\n```\n\n| b |\n|-|\n| c |" });
+test("Code and tables are copied without their buttons, and apart from what is below", async () => {
+  const content = "```js\na\n```\nso  so\n\n| b |\n|-|\n| c |\n\nd";
+  const container = await show({ content, variant: "human" });
   await vi.waitFor(() => expect(container.querySelectorAll("td, code")).toHaveLength(2));
   const letter = document.createElement("div");
   letter.contentEditable = "true";
   document.body.append(letter);
   getSelection()?.selectAllChildren(container);
+  const selected = getSelection()?.getRangeAt(0);
+  expect(selected && textWithMarks(selected)?.text).toBe("a\n\nso  so\n\nb\nc\n\nd");
   await userEvent.copy();
   letter.focus();
   await userEvent.paste();
-  await vi.waitFor(() => expect(letter.textContent).toBe("abc"));
+  await vi.waitFor(() => expect(letter.textContent).toMatch(/^aso\s+sobcd$/));
   expect(letter.querySelector("button, svg")).toBeNull();
 });
 
