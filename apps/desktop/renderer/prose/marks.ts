@@ -247,7 +247,7 @@ class MarkReader {
     const star = this.#isInRemark && this.#match(remarkStar, at)?.[0];
     this.#isInRemark = isByPerson && (star ? !line.includes("*/") : begunRemark.test(line));
     if (star) return this.#keep(at, star.length);
-    this.#readRow(line);
+    this.#readRow(line, at + line.length === this.#text.length);
     const indent = this.#items.indentOf(line);
     if (indent) this.#exchange(at, indent);
     const compared = this.#match(comparison, at)?.[0];
@@ -283,11 +283,13 @@ class MarkReader {
     return this.#text.slice(at, lineEnd < 0 ? undefined : lineEnd);
   }
 
-  #readRow(written: string): void {
+  #readRow(written: string, isLast: boolean): void {
     const line = written.replace(/^[ \t>]+/, "");
     if (!line.includes("|")) this.#columns = 0;
     else if (columnRule.test(line.trimEnd())) this.#columns = cellsOf(line);
-    this.#hasPartedCode = this.#columns > 0 && cellsOf(line) > this.#columns;
+    // More cells may follow.
+    const goesOn = isLast && this.#writing.isOpen;
+    this.#hasPartedCode = this.#columns > 0 && (goesOn || cellsOf(line) > this.#columns);
   }
 
   /**
@@ -405,6 +407,7 @@ class MarkReader {
     const rest = text.slice(from);
     if (!this.#isUnended || /\n[ \t]*\n/.test(rest)) return from;
     if (rest.trim() === "") return this.#wait(at);
+    if (this.#hasPartedCode) this.#keepParting(from, text.length);
     this.#ending = marks;
     return this.#wait(text.length - (/`+$/.exec(rest)?.[0].length ?? 0));
   }
