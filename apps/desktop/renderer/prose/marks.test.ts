@@ -166,6 +166,7 @@ test("A long text of marks without an end is read in moments", () => {
     "*a_ ",
     "<a b='",
     "[a](",
+    `[a](${"(ab".repeat(14)} c `,
     "[a][",
     "<b>",
     "<!--",

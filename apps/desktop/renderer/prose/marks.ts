@@ -61,7 +61,7 @@ const definedName = /^(?:[^\]\\]|\\[\s\S])*\]:/;
 const LONGEST_NAME = 1000;
 /** A link, or what may become one, up to the text's end. */
 const begunLink =
-  /!?\[((?:[^[\]\n]|\[[^[\]\n]{0,60}\]){0,300})(?:\]|\]\([^\s()]*(?:\([^\s()]*\)?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
+  /!?\[((?:[^[\]\n]|\[[^[\]\n]{0,60}\]){0,300})(?:\]|\]\([^\s()]*(?:\((?:[^\s()]*\))?[^\s()]*)*(?:[ \t]+(?:"[^"\n]*"?)?)?|\]\[[^[\]\n]{0,100})?$/y;
 /** "[1][2]" are two sources. */
 const namedLink = /\[(?!\d+\])([^[\]\n]{1,300})\]\[([^[\]\n]{1,100})\]/y;
 /** Names of the kind that Python gives its own methods, and gaps of a template. */
