@@ -138,6 +138,7 @@ test.each([
   ["| a | b |\n|:-:|--", "| a | b |\n|:-:|--|"],
   ["```js\nlet a;\n``", "```js\nlet a;"],
   ["```mermaid\ngraph", "```mermaid unfinished\ngraph"],
+  ["```ts\ntype A =\n  | 'a", "```ts\ntype A =\n  | 'a"],
 ])("While %j arrives nothing shows that the next letters would take away", (text, read) => {
   expect(marked(text, { isOpen: true, links: new Set() })).toBe(read);
 });

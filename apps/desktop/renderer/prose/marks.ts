@@ -145,6 +145,8 @@ class MarkReader {
   readonly #parts: string[] = [];
   #done = 0;
   #ending = "";
+  /** Its last block of code goes on, where no other mark counts. */
+  #endsInCode = false;
   /** Of the table that the line belongs to. */
   #columns = 0;
   /** Signs in its code part this row into more cells than its table has. */
@@ -170,7 +172,7 @@ class MarkReader {
       at = this.#readMark(found[0], found.index);
     }
     const text = this.#parts.join("") + this.#text.slice(this.#done);
-    if (!this.#isUnended) return text;
+    if (!this.#isUnended || this.#endsInCode) return text;
     const ending = this.#ending + this.#emphasis.ending;
     if (ending === "") return withTableBegun(text);
     // Behind the last marks nothing can be seen yet, as in "**[".
@@ -348,6 +350,7 @@ class MarkReader {
         .matchAll(/^[ \t]*(?:`{3,}|~{3,})[ \t]*\r?$/gm);
       for (const { 0: found, index: at } of marksWithin) this.#keep(from + at, found.length);
       const next = text.indexOf("\n", nestedEnd);
+      this.#endsInCode = next < 0;
       return next < 0 ? text.length : next;
     }
     const lineStart = text.lastIndexOf("\n", index - 1) + 1;
@@ -363,12 +366,13 @@ class MarkReader {
       const isAll = line.trimEnd() !== marks && text.slice(from).trim() === "";
       return isAll ? this.#keep(index, marks.length) : text.length;
     }
+    // What language it is in isn't told before the line ends.
+    if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
+    this.#endsInCode = true;
     // The next letters may make it the end of the code.
     const lastBreak = text.lastIndexOf("\n");
     const inner = text.slice(lastBreak + 1).replace(/^[ \t>]+/, "");
     if (lastBreak >= from && inner !== "" && marks.startsWith(inner)) return this.#wait(lastBreak);
-    // What language it is in isn't told before the line ends.
-    if (from === text.length) return this.#wait(Math.max(0, text.lastIndexOf("\n", index)));
     if (this.#writing.isOpen && /^[`~]+\s*mermaid\b/.test(line)) {
       this.#exchange(from, "");
       this.#parts.push(` ${unfinished}`);
