@@ -97,7 +97,7 @@ const remarkStar = /[ \t]*\*(?=[\s/]|$)/y;
 /** Below words "- " is an item that is yet to be filled in, to the parser a heading's line. */
 const emptyItem = /[ \t]*-[ \t]+(?=\n|$)/y;
 const shortLine = /[=-]{1,2}[ \t]*(?=\n|$)/y;
-const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?)?[ \t]*$/y;
+const onlyMarks = /[ \t>]*(?:[-*+>#=~`|_!]+(?: \[[ x]?\]?(?: [*_~`]*)?)?[ \t]*)?$/y;
 /** What a table without spaces begins with is told by the next "|". */
 const begunCell = /[ \t>]*\|[^\s|][^|\n]{0,40}$/y;
 /** Without its first word, an item makes a heading of the line above. */
