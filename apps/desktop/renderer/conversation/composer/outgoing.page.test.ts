@@ -120,9 +120,16 @@ test("What fails waits for the word that an input method is composing", async ()
 test.each([
   ["Cells with a picture of themselves are pasted as text", "Tea\t2", true],
   ["A picture with its address is attached", "https://example.org/a.png", false],
+  ["A picture from a folder is attached", "/pictures/image.png", false],
 ])("%s", async (_case, text, isText) => {
   await open(new SlowCore(0));
   expect(paste(text, new File(["x"], "image.png", { type: "image/png" }))).toBe(isText);
+});
+
+test("Lines within a title of a slide are pasted as lines", async () => {
+  await open(new SlowCore(0));
+  paste("Plans\vfor spring");
+  await expect.element(composer()).toHaveValue("Plans\nfor spring");
 });
 
 test.each([

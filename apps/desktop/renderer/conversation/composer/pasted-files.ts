@@ -36,12 +36,16 @@ function isNameless({ name, type }: File): boolean {
   );
 }
 
-/** Office programs add a picture of the cells or words that were copied. */
+/**
+ * Office programs add a picture of the cells or words that were copied, and folders the name or
+ * path of a file.
+ */
 function showsWords(files: readonly File[], data: DataTransfer): boolean {
   const text = data.getData("text/plain").trim();
   const isAddress = /^(?:https?|file|data|blob):\S+$/i.test(text);
   const arePictures = files.every((file) => file.type.startsWith("image/") && isNameless(file));
-  return arePictures && text !== "" && !isAddress;
+  const isFileName = files.some(({ name }) => name !== "" && text.endsWith(name));
+  return arePictures && text !== "" && !isAddress && !isFileName;
 }
 
 export function filesFromClipboard(

@@ -7,6 +7,9 @@ import type { DraftFile } from "./chosen-files.ts";
 import { filesFromClipboard, isLongPastedText, nextPastedTextName } from "./pasted-files.ts";
 import type { StageFiles } from "./staging.ts";
 
+/** Office programs so end a line within a title or a paragraph. A text field shows them as boxes. */
+const foreignLineEnds = /[\v\f\u2028\u2029]/g;
+
 /** Pasted files are attached, and so are texts too long to be read in a composer. */
 export function usePasting(
   files: readonly DraftFile[],
@@ -23,7 +26,13 @@ export function usePasting(
       return;
     }
     const pasted = event.clipboardData.getData("text/plain");
-    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) return;
+    if (!isLongPastedText(pasted) || files.length >= ATTACHMENT_LIMIT) {
+      const lines = pasted.replace(foreignLineEnds, "\n");
+      if (lines === pasted) return;
+      event.preventDefault();
+      document.execCommand("insertText", false, lines);
+      return;
+    }
     event.preventDefault();
     const name = nextPastedTextName(taken);
     const firstLine = pasted.split("\n").find((line) => line.trim() !== "");
