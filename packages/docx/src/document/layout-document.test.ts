@@ -184,6 +184,20 @@ test("headers tell the chapter that each page belongs to", () => {
   ]);
 });
 
+test.each(["", "<w:caps/>"])("headers repeat no deleted words of a heading with %j", (look) => {
+  const run = (content: string) => `<w:r>${content}</w:r>`;
+  const deleted = `<w:del w:author="Ann">${run("<w:delText>Old</w:delText>")}</w:del>`;
+  const words = run("<w:t>New</w:t><w:br/><w:t>plans</w:t>");
+  const body = `<w:p><w:pPr><w:pStyle w:val="H1"/></w:pPr>${deleted}${words}</w:p>`;
+  const field = `<w:p><w:fldSimple w:instr="STYLEREF 1">${run("<w:t>stored</w:t>")}</w:fldSimple></w:p>`;
+  const pages = pagesOf(`${body}${page('<w:headerReference w:type="default" r:id="h"/>')}`, {
+    links: ["h header header1.xml"],
+    files: { "word/header1.xml": part("w:hdr", field) },
+    styles: `<w:style w:type="paragraph" w:styleId="H1"><w:name w:val="heading 1"/><w:rPr>${look}</w:rPr></w:style>`,
+  });
+  expect(texts(pages)[0]?.[0]).toBe("New plans");
+});
+
 test("headers work out what hangs on page numbers, wherever these stand in the field", () => {
   const mark = (type: string) => `<w:r><w:fldChar w:fldCharType="${type}"/></w:r>`;
   const code = (text: string) =>

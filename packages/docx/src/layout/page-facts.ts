@@ -109,15 +109,16 @@ function paragraphsIn(node: BlockNode): readonly ParagraphNode[] {
 }
 
 function textOf({ lines }: ParagraphNode, wanted: RetainedText["role"]): string {
-  const placements = lines.flatMap((line) => line.placements);
-  const parts = placements.map((placement) => {
-    // A header can't have the notes of a heading.
-    if (placement.kind === "text" && placement.noteReference) return "";
-    if (placement.kind !== "text") return placement.kind === "tab" ? " " : "";
-    const isMarker = placement.role === "numbering-marker";
-    const isWanted = isMarker === (wanted === "numbering-marker") && !placement.optionalHyphenGlyph;
-    return isWanted ? placement.text : "";
-  });
+  const parts = lines.flatMap(({ placements, endsWithBreak }) => [
+    ...placements.map((placement) => {
+      if (placement.kind !== "text") return placement.kind === "tab" ? " " : "";
+      // A header can't have the notes of a heading.
+      if (placement.noteReference || placement.optionalHyphenGlyph) return "";
+      const isMarker = placement.role === "numbering-marker";
+      return isMarker === (wanted === "numbering-marker") ? placement.text : "";
+    }),
+    endsWithBreak ? " " : "",
+  ]);
   return parts.join("").replace(/\s+/g, " ");
 }
 

@@ -1,5 +1,6 @@
 // The node that a paragraph leaves on its page: lines, label, shading and borders.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { DocumentLink } from "@orvane/core/viewer/document-format";
 import type { AnchorOccurrenceLayout } from "../anchors/drawing-node.ts";
 import { inlineShapes } from "../anchors/inline-shapes.ts";
@@ -140,8 +141,19 @@ const showsCapitals = (run: ParagraphRun): boolean =>
   run.type === "text" && Boolean(run.allCaps || run.smallCaps);
 
 function typedTextOf(run: ParagraphRun): string {
-  if (run.type === "text") return run.noteRef ? "" : run.text;
-  return run.type === "field" ? run.fallbackText : " ";
+  if (run.type === "anchorHost" || isDeletion(run.revision)) return "";
+  switch (run.type) {
+    case "text":
+      return run.noteRef ? "" : run.text;
+    case "field":
+    case "math":
+      return run.fallbackText;
+    case "break":
+    case "ptab":
+      return " ";
+    default:
+      return "";
+  }
 }
 
 export function assembleLines(
