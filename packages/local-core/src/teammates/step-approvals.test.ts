@@ -1,26 +1,45 @@
+import type { Step } from "@orvane/agent-host";
 import { expect, test } from "vitest";
 import { Approval } from "./approval.ts";
 import { StepApprovals } from "./step-approvals.ts";
 
+const account = { accountId: "1", accountName: "", connector: "", title: "Mail", print: "" };
+const stepApprovals = () =>
+  new StepApprovals(async () => new Approval(true), new AbortController().signal);
+
 test("a call that is made again gets the first one's answer, unless that is old", async () => {
-  const steps = new StepApprovals(async () => new Approval(true), new AbortController().signal);
+  const steps = stepApprovals();
   let uses = 0;
-  const call = async (tool: string, givenUp = new AbortController().signal) => {
-    const account = { accountId: "1", accountName: "", connector: "", title: "Mail", print: "" };
-    const wish = { kind: "connector", ...account, tool, input: {} } as const;
-    const use = async () => ({ isError: false, text: `${++uses}`, files: [] });
-    return (await steps.call(wish, givenUp, use)).text;
-  };
-  const callAndLeave = (tool: string) => {
+  const call = async (tool: string, isLeft = false) => {
     const program = new AbortController();
-    const answer = call(tool, program.signal);
-    void Promise.resolve().then(() => program.abort());
-    return answer;
+    const wish = { kind: "connector", ...account, tool, input: {} } as const;
+    const use = async () => {
+      if (isLeft) program.abort();
+      return { isError: false, text: `${++uses}`, files: [] };
+    };
+    return (await steps.call(wish, program.signal, use)).text;
   };
+  const callAndLeave = (tool: string) => call(tool, true);
   expect(await callAndLeave("list")).toBe("1");
   expect(await call("list")).toBe("1");
   expect(await call("list")).toBe("2");
   expect(await callAndLeave("list")).toBe("3");
   expect(await call("add")).toBe("4");
   expect(await call("list")).toBe("5");
+});
+
+test("a program that goes on without an answer isn't held up by its question", async () => {
+  const steps = stepApprovals();
+  const program = new AbortController();
+  const wish = { kind: "connector", ...account, tool: "list", input: {} } as const;
+  void steps.call(wish, program.signal, () => new Promise(() => undefined));
+  const told: string[] = [];
+  const next = { id: "1", title: "", kind: "other", state: "running", input: {} } as const;
+  const step: Step = { ...next, paths: [], changes: [] };
+  const asked = steps.ask(step).then(() => told.push("asked"));
+  await new Promise((resolve) => setTimeout(resolve));
+  told.push("given up");
+  program.abort();
+  await asked;
+  expect(told).toEqual(["given up", "asked"]);
 });

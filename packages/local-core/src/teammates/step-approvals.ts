@@ -21,7 +21,10 @@ export class StepApprovals {
   /** Some programs ask several times for one step. */
   readonly #used = new Map<string, readonly Approval[]>();
   readonly #calls = new Map<ToolCall, Promise<ToolAnswer>>();
+  /** All questions of a program wait in one line. */
   #last: Promise<unknown> = Promise.resolve();
+  /** Steps don't wait for calls that the program goes on without. */
+  #lastAwaited: Promise<unknown> = Promise.resolve();
 
   constructor(ask: (step: Step) => Promise<Approval>, stopped: AbortSignal) {
     this.#ask = ask;
@@ -29,13 +32,11 @@ export class StepApprovals {
   }
 
   async ask(step: Step): Promise<boolean> {
-    const { isAllowed } = await this.#next(async () => {
-      const approval = await this.#ask(step);
-      if (approval.isAllowed)
-        this.#used.set(step.id, [...(this.#used.get(step.id) ?? []), approval]);
-      return approval;
-    });
-    return isAllowed;
+    const asked = this.#lastAwaited.then(() => this.#ask(step));
+    this.#holdLine(asked);
+    const approval = await asked;
+    if (approval.isAllowed) this.#used.set(step.id, [...(this.#used.get(step.id) ?? []), approval]);
+    return approval.isAllowed;
   }
 
   /**
@@ -51,13 +52,14 @@ export class StepApprovals {
       if (!call.givenUp.aborted || !isDeepStrictEqual(call.wish, wish)) continue;
       call.givenUp = givenUp;
       if (call.isOver) this.#calls.delete(call);
+      this.#holdLine(answer, givenUp);
       return answer;
     }
     // What nobody came back for is old by now.
     for (const call of this.#calls.keys()) if (call.isOver) this.#calls.delete(call);
     const call: ToolCall = { wish, givenUp, isOver: false };
     const isAwaited = () => !call.givenUp.aborted;
-    const answer = this.#next(async () => {
+    const answer = this.#last.then(async () => {
       const isWanted = isAwaited();
       try {
         return isWanted ? await use(isAwaited) : refusal("Nobody waits for this any more.");
@@ -67,14 +69,17 @@ export class StepApprovals {
       }
     });
     this.#calls.set(call, answer);
+    this.#holdLine(answer, givenUp);
     return answer;
   }
 
-  /** All questions of a program wait in one line. */
-  #next<Result>(ask: () => Promise<Result>): Promise<Result> {
-    const answer = this.#last.then(ask);
-    this.#last = answer.catch(() => undefined);
-    return answer;
+  #holdLine(answer: Promise<unknown>, givenUp?: AbortSignal): void {
+    const isAnswered = answer.catch(() => undefined);
+    const isLeft = new Promise<void>((resolve) =>
+      givenUp?.addEventListener("abort", () => resolve(), { once: true }),
+    );
+    this.#last = Promise.all([this.#last, isAnswered]);
+    this.#lastAwaited = Promise.all([this.#lastAwaited, Promise.race([isAnswered, isLeft])]);
   }
 
   follow({ id, state }: Pick<Step, "id" | "state">): void {
