@@ -86,10 +86,11 @@ test.each([
 });
 
 test.each([
-  ["those that the author hid, too, go on", 103, [3, 5]],
-  ["those that a filter hides are not known", 3, []],
-])("stripes that leave out hidden rows: %s", (_name, kind, rows) => {
-  const formula = `MOD(SUBTOTAL(${kind},A$1:A1),2)=0`;
+  ["those that the author hid, too, go on", "SUBTOTAL(103", [3, 5]],
+  ["those that a filter hides are not known", "SUBTOTAL(3", []],
+  ["none are left out where all count", "AGGREGATE(3,4", [2, 4]],
+])("stripes beside hidden rows: %s", (_name, total, rows) => {
+  const formula = `MOD(${total},A$1:A1),2)=0`;
   const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
   const grounds = groundsOf(rule, false, column.replace('r="2"', 'r="2" hidden="1"'));
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);

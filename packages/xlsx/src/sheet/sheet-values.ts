@@ -2,7 +2,6 @@
 
 import { totals } from "@orvane/core/formulas/calculation";
 import { gridOf } from "@orvane/core/formulas/calls";
-
 import {
   type CellPlace,
   type FormulaRange,
@@ -17,7 +16,7 @@ import {
 } from "@orvane/core/formulas/values";
 import type { SheetRow, Worksheet } from "@orvane/core/models/workbook";
 import type { CellBook } from "./cell-book.ts";
-import { cellsByColumn } from "./row-cells.ts";
+import { cellsByColumn, placeKey } from "./row-cells.ts";
 
 /** Cells that one answer may take; its steps count, too. */
 export const MOST_CELLS = 20_000_000;
@@ -38,7 +37,7 @@ export class SheetValues {
   #rows: ReadonlyMap<number, SheetRow> | undefined;
   #end: CellPlace | undefined;
   #cellCount: number | undefined;
-  #hidesRows: boolean | undefined;
+  #leftOut: LeftOut | undefined;
   readonly #columns = new Map<string, Grid>();
   readonly #grids = new Map<string, Grid>();
 
@@ -81,15 +80,17 @@ export class SheetValues {
 
   /** Hidden rows and, unless they are to count twice, other totals are left empty. */
   totalled(range: FormulaRange, rows: TotalledRows, withTotals: boolean, spend: Spend): Result {
-    this.#hidesRows ??= this.#sheet.rows.some(({ hidden }) => hidden);
-    if (this.#hidesRows && rows !== "shown")
+    this.#leftOut ??= findLeftOut(this.#sheet);
+    const { hiddenRows, totalCells } = this.#leftOut;
+    if (rows === "unfiltered" && hiddenRows.size > 0)
       throw new FormulaTrouble("which rows a filter hides is not known here");
+    const cells = this.cellsOf(range, spend);
+    if (hiddenRows.size === 0 && totalCells.size === 0) return cells;
     const { row, column } = range.from;
-    return gridOf(this.cellsOf(range, spend)).map((values, down) => {
-      const stored = this.#rowAt(row + down);
-      const cells = cellsByColumn(stored);
+    return gridOf(cells).map((values, down) => {
+      const isHidden = rows === "shown" && hiddenRows.has(row + down);
       const isLeftOut = (across: number) =>
-        stored?.hidden || (!withTotals && totals(cells.get(column + across)?.formula ?? ""));
+        isHidden || (!withTotals && totalCells.has(placeKey(row + down, column + across)));
       return values.map((value, across) => (isLeftOut(across) ? null : value));
     });
   }
@@ -161,6 +162,24 @@ export class SheetValues {
     }
     return { row, column };
   }
+}
+
+/** What totals may leave out. */
+interface LeftOut {
+  readonly hiddenRows: ReadonlySet<number>;
+  /** Cells with totals of their own, by their places. */
+  readonly totalCells: ReadonlySet<number>;
+}
+
+function findLeftOut({ rows }: Sheet): LeftOut {
+  const hiddenRows = new Set(rows.filter(({ hidden }) => hidden).map(({ index }) => index));
+  const totalCells = new Set<number>();
+  for (const { index, cells } of rows) {
+    for (const { col, formula } of cells) {
+      if (formula !== undefined && totals(formula)) totalCells.add(placeKey(index, col));
+    }
+  }
+  return { hiddenRows, totalCells };
 }
 
 /** Whoever reads texts goes over their letters. */
