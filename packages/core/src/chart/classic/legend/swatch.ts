@@ -38,11 +38,11 @@ export function seriesSwatch(chart: ChartModel, series: ChartSeries, color: stri
   }
   const isPlain = isRadarLine && chart.radarStyle !== "marker";
   const role = chart.chartexDataPointLineStyle;
-  const { widthEmu, dash, customDash } = resolveLineStyle(role, series, 0, color);
+  const { widthEmu, dash, customDash, cap } = resolveLineStyle(role, series, 0, color);
   return {
     swatchStyle: series.lineHidden ? "marker" : "line",
     fillPaint: { fillType: "solid", color },
-    outline: { color: series.lineColor ?? color, widthEmu, dash, customDash },
+    outline: { color: series.lineColor ?? color, widthEmu, dash, customDash, cap },
     marker: isPlain ? undefined : resolveMarker(series, undefined, color),
   };
 }
