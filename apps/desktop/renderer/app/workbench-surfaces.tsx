@@ -18,6 +18,7 @@ import {
 } from "../data/store/workbench-store.tsx";
 import { useWorkspaceIdentity, useWorkspaceShell } from "../data/workspace.ts";
 import { keepFocus } from "../design/focus.ts";
+import { platformName } from "../design/keys.ts";
 import { usePanelHotkey } from "../design/panel-hotkey.ts";
 import { HomeTexts } from "../i18n/provider.tsx";
 import { GroupSettingsDialog } from "./groups/group-settings.tsx";
@@ -76,9 +77,12 @@ function StrayKeys() {
   return null;
 }
 
-/** Whoever works here may not see the main window. */
+/** Whoever works here may not see the main window. A Mac draws its buttons over the first one. */
 function Banners() {
-  return useBanners(useWorkspaceShell(useWorkspaceId()));
+  const banners = useBanners(useWorkspaceShell(useWorkspaceId()));
+  return (
+    <div className={platformName === "macos" ? "*:first:pl-[84px]" : undefined}>{banners}</div>
+  );
 }
 
 function DetachedConversation() {
