@@ -264,15 +264,23 @@ test("a guest joins by link, reads on without a connection, and what was written
   // Nobody asks for what an event has said.
   await ann.send(place.workspaceId, place.convStreamId, "Come in");
   await ben.until(() => JSON.stringify(ben.events).includes("Come in"));
+  const files = [{ name: "view.txt", mimeType: "text/plain", data: "SGlsbHM=" }];
+  await ben.run("conv.stageAttachment", { ...place, files });
+  const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged;
+  await ben.until(async () => (await staged())[0]?.status === "ready");
+  const attachmentIds = (await staged()).map(({ attachment_id }) => attachment_id);
 
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
   expect((await contents(ben, place)).said).toEqual(["Welcome", "Come in"]);
-  await ben.send(place.workspaceId, place.convStreamId, "From the train");
+  await ben.send(place.workspaceId, place.convStreamId, "From the train", { attachmentIds });
   expect(await contents(ben, place)).toEqual({
     said: ["Welcome", "Come in"],
     waiting: ["From the train sending"],
   });
+  const { outbox } = await ben.get<GroupSnapshot>("conv.open", place);
+  expect(outbox[0]?.attachments_preview).toMatchObject([{ name: "view.txt", size_bytes: 5 }]);
+  expect(await staged()).toEqual([]);
   const draft = { ...place, text: "Home by nine", entities: [] };
   ben.events.splice(0);
   await ben.run("conv.saveDraft", draft);

@@ -123,6 +123,7 @@ export class ServiceAccount {
       },
       changed: (streamId, workspaceId) => {
         this.#tell(`conv:${streamId}`, "outbox_changed");
+        this.#tell(`conv:${streamId}`, "draft_changed", { convStreamId: streamId });
         this.#tell(`inbox:${workspaceId}`, "inbox_changed");
       },
     });
@@ -273,11 +274,12 @@ export class ServiceAccount {
         });
       case "conv.open": {
         const streamId = text(record(JSON.parse(argsText)), "convStreamId");
-        if (this.#outbox.of(streamId, new Set()).length === 0) return answer;
+        if (this.#outbox.of(streamId, new Set(), []).length === 0) return answer;
+        const staged = this.#stagedFor(argsText);
         return change<{ readonly messages: unknown; readonly outbox: readonly unknown[] }>(
           (data) => ({
             ...data,
-            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages))],
+            outbox: [...data.outbox, ...this.#outbox.of(streamId, idsIn(data.messages), staged)],
           }),
         );
       }
@@ -289,8 +291,16 @@ export class ServiceAccount {
         return change<InboxSnapshot>((inbox) => withKeptPreviews(inbox, refused, drafts));
       }
       case "conv.getDraft": {
-        const draft = this.#drafts.of(text(record(JSON.parse(argsText)), "convStreamId"));
-        return draft === undefined ? answer : change<DraftData>((data) => ({ ...data, draft }));
+        const streamId = text(record(JSON.parse(argsText)), "convStreamId");
+        const kept = this.#drafts.of(streamId);
+        return change<DraftData>(({ draft, staged }) => {
+          const unsent = this.#outbox.of(streamId, new Set(), staged);
+          const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
+          return {
+            draft: kept === undefined ? draft : kept,
+            staged: staged.filter(({ attachment_id: id = "" }) => !leaving.includes(id)),
+          };
+        });
       }
       default:
         return answer;
@@ -343,6 +353,12 @@ export class ServiceAccount {
       if (error instanceof ConnectionLost) return offline;
       throw error;
     }
+  }
+
+  /** The files of a draft, which is asked for in the same words as its conversation. */
+  #stagedFor(argsText: string): DraftData["staged"] {
+    const draft = this.#watch.seen.get(this.row.key, `conv.getDraft ${argsText}`);
+    return draft === undefined ? [] : (JSON.parse(draft) as { data: DraftData }).data.staged;
   }
 
   #keepDraft(streamId: string, draft: Arguments): void {

@@ -3,8 +3,9 @@
 
 import { randomUUID } from "node:crypto";
 import type { CoreError, CoreResult } from "@orvane/protocol/core-protocol";
-import type { OutboxItem } from "@orvane/protocol/records/messages";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import type { StagedAttachment } from "@orvane/protocol/records/drafts";
+import type { OutboxAttachment, OutboxItem } from "@orvane/protocol/records/messages";
+import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import type { Store } from "../store/store.ts";
 import { ConnectionLost } from "./service-link.ts";
 
@@ -111,8 +112,15 @@ export class ServiceOutbox {
     this.#delivery.changed(convStreamId ?? "", workspaceId ?? "");
   }
 
-  /** Those that somebody would miss: what the conversation holds already is no longer on its way. */
-  of(streamId: string, shown: ReadonlySet<string>): OutboxItem[] {
+  /**
+   * Those that somebody would miss: what the conversation holds already is no longer on its way.
+   * Their files are `staged` until the service has them.
+   */
+  of(
+    streamId: string,
+    shown: ReadonlySet<string>,
+    staged: readonly StagedAttachment[],
+  ): OutboxItem[] {
     return this.#store
       .all<PostRow>(
         "SELECT * FROM posts WHERE account_key = ? AND stream_id = ? ORDER BY position",
@@ -121,12 +129,13 @@ export class ServiceOutbox {
       )
       .filter(({ id }) => !shown.has(id) && !this.#waiting.has(id))
       .map(({ id, request, error }) => {
-        const { content, entities, replyTo } = JSON.parse(request) as Record<string, unknown>;
+        const args = JSON.parse(request) as Arguments;
+        const { content, entities, replyTo } = args;
         return {
           local_id: id,
           content: String(content),
           entities: (entities ?? []) as OutboxItem["entities"],
-          attachments_preview: [],
+          attachments_preview: filesOf(args, staged),
           reply_to: (replyTo ?? null) as OutboxItem["reply_to"],
           status: error === null ? "sending" : "failed",
           error: error === null ? null : (JSON.parse(error) as CoreError),
@@ -162,6 +171,15 @@ export class ServiceOutbox {
     void this.deliver();
     return true;
   }
+}
+
+function filesOf(args: Arguments, staged: readonly StagedAttachment[]): OutboxAttachment[] {
+  return texts(args, "attachmentIds").flatMap((id) => {
+    const file = staged.find(({ attachment_id }) => attachment_id === id);
+    if (!file) return [];
+    const { name, mime_type, size_bytes, preview_url: url = "" } = file;
+    return [{ id, url, name, mime_type, size_bytes }];
+  });
 }
 
 export const idsIn = (messages: unknown): ReadonlySet<string> =>
