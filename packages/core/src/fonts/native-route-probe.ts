@@ -5,7 +5,6 @@
 import type { Context2d } from "../canvas/context-2d.ts";
 import { cssFamilyName } from "./css-family.ts";
 import { parseFontFamilyList } from "./family-list.ts";
-import { MEASURING_SIZE_PX } from "./measuring-size.ts";
 import { createMonochromeProbe } from "./monochrome-probe.ts";
 import type { CanvasFactory } from "./probe-context.ts";
 import { measureRouteSentinels, ROUTE_SENTINELS } from "./route-sentinels.ts";
@@ -29,6 +28,7 @@ export interface NativeRouteProbe {
   ): SymbolRun[];
 }
 
+const probingSize = "64px";
 const ANSWERS_KEPT = 4096;
 const asText = "\ufe0e";
 
@@ -54,7 +54,7 @@ export function createNativeRouteProbe(
     if (known !== undefined) return known;
     const answer = isolated(context, measure, () =>
       measureRouteSentinels(context)
-        ? isDrawnNatively(measure, `${prefix}${MEASURING_SIZE_PX}px `, families, character, code)
+        ? isDrawnNatively(measure, `${prefix}${probingSize} `, families, character, code)
         : undefined,
     );
     if (answer === undefined) return undefined;
