@@ -34,7 +34,7 @@ export interface WorkbookSource {
 /** These show dates in the order of the reader's country, which nobody knows here. */
 const dateCodes: Readonly<Record<number, string>> = { 14: "yyyy-mm-dd", 22: "yyyy-mm-dd h:mm" };
 /** Only who knows the author's country can tell 3/4/2026 from 4/3/2026. */
-const unclearDate = /(?:d{1,2}\\?[/-]m{1,2}|m{1,2}\\?[/-]d{1,2})\\?[/-]y+/i;
+const unclearDate = /(?<![dm])(?:d{1,2}\\?[/-]m{1,2}|m{1,2}\\?[/-]d{1,2})\\?[/-]y+/i;
 
 export function* sheetWords(source: WorkbookSource): Generator<string> {
   const book = source.readFrame();
