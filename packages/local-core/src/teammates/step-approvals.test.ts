@@ -10,8 +10,7 @@ const stepApprovals = () =>
 test("a call that is made again gets the first one's answer, unless that is old", async () => {
   const steps = stepApprovals();
   let uses = 0;
-  const call = async (tool: string, isLeft = false) => {
-    const program = new AbortController();
+  const call = async (tool: string, isLeft = false, program = new AbortController()) => {
     const wish = { kind: "connector", ...account, tool, input: {} } as const;
     const use = async () => {
       if (isLeft) program.abort();
@@ -26,6 +25,12 @@ test("a call that is made again gets the first one's answer, unless that is old"
   expect(await callAndLeave("list")).toBe("3");
   expect(await call("add")).toBe("4");
   expect(await call("list")).toBe("5");
+  // The second may arrive before the end of the first is heard of.
+  expect(await Promise.all([callAndLeave("list"), call("list")])).toEqual(["6", "6"]);
+  const gone = new AbortController();
+  gone.abort();
+  const [answer] = await Promise.all([call("list"), call("list", false, gone)]);
+  expect(answer).toBe("7");
 });
 
 test("a program that goes on without an answer isn't held up by its question", async () => {

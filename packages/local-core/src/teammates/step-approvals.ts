@@ -48,12 +48,10 @@ export class StepApprovals {
     givenUp: AbortSignal,
     use: (isAwaited: () => boolean) => Promise<ToolAnswer>,
   ): Promise<ToolAnswer> {
-    for (const [call, answer] of this.#calls) {
-      if (!call.givenUp.aborted || !isDeepStrictEqual(call.wish, wish)) continue;
-      call.givenUp = givenUp;
-      if (call.isOver) this.#calls.delete(call);
-      this.#holdLine(answer, givenUp);
-      return answer;
+    const earlier = this.#takeUp(wish, givenUp);
+    if (earlier) {
+      this.#holdLine(earlier, givenUp);
+      return earlier;
     }
     // What nobody came back for is old by now.
     for (const call of this.#calls.keys()) if (call.isOver) this.#calls.delete(call);
@@ -62,7 +60,9 @@ export class StepApprovals {
     const answer = this.#last.then(async () => {
       const isWanted = isAwaited();
       try {
-        return isWanted ? await use(isAwaited) : refusal("Nobody waits for this any more.");
+        if (!isWanted) return refusal("Nobody waits for this any more.");
+        // That the program had given up may have been heard of only after it tried again.
+        return await (this.#takeUp(wish, givenUp) ?? use(isAwaited));
       } finally {
         call.isOver = true;
         if (!isWanted || isAwaited()) this.#calls.delete(call);
@@ -71,6 +71,19 @@ export class StepApprovals {
     this.#calls.set(call, answer);
     this.#holdLine(answer, givenUp);
     return answer;
+  }
+
+  /** The answer of the same call, if the program waited for it no longer. */
+  #takeUp(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> | undefined {
+    for (const [call, answer] of this.#calls) {
+      // All that follow in the line wait for this one.
+      if (call.givenUp === givenUp) break;
+      if (!call.givenUp.aborted || !isDeepStrictEqual(call.wish, wish)) continue;
+      call.givenUp = givenUp;
+      if (call.isOver) this.#calls.delete(call);
+      return answer;
+    }
+    return undefined;
   }
 
   #holdLine(answer: Promise<unknown>, givenUp?: AbortSignal): void {
