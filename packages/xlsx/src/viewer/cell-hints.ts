@@ -40,6 +40,8 @@ export class CellHints {
   /** Tells those who can't see it when another remark is shown. */
   readonly #place: HTMLElement;
   #pointedAt: CellPlace | undefined;
+  /** After a click on a link, the same place is one of another sheet. */
+  #pointedSheet: OpenSheet | undefined;
   /** The link of the cell that is pointed at. */
   #cellLink: FoundLink | undefined;
   /** All that it says, if its text is cut. */
@@ -126,10 +128,12 @@ export class CellHints {
   }
 
   #pointAt(place: CellPlace | undefined): void {
-    if (place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt)))
-      return;
-    this.#pointedAt = place;
     const shown = this.#hooks.shown();
+    const isSamePlace =
+      place === this.#pointedAt || (place && this.#pointedAt && isSame(place, this.#pointedAt));
+    if (isSamePlace && shown?.sheet === this.#pointedSheet) return;
+    this.#pointedAt = place;
+    this.#pointedSheet = shown?.sheet;
     this.#cellLink = place && shown?.links.at(place);
     this.#cutText = place && shown && cutText(shown.sheet, shown.cells, place);
     this.#showLink();

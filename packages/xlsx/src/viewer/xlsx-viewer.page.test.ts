@@ -281,7 +281,8 @@ test("a cell without room for its text tells all of it to those who point at it"
     "<c s='1'><v>123456789012.3</v></c><c><v>12</v></c>",
   ];
   const sheet = `<sheetData>${texts.map((cells) => `<row>${cells}</row>`).join("")}</sheetData>`;
-  await viewer.load(workbookFile({ sheets: [sheet], styles }).slice().buffer);
+  const sheets = [sheet, "<sheetData/>"];
+  await viewer.load(workbookFile({ sheets, styles }).slice().buffer);
   const host = container.querySelector<HTMLElement>("[tabindex]")!;
   const tips: string[] = [];
   for (const row of texts.keys()) {
@@ -292,6 +293,10 @@ test("a cell without room for its text tells all of it to those who point at it"
   }
   const whole = ["Wider than one", "4006381333931", "123456789012.3 kg"];
   expect(tips).toEqual(["", "", ...whole.flatMap((text) => [text, ""])]);
+  await userEvent.hover(host, { position: { x: 60, y: 52 } });
+  await viewer.showSheet(1);
+  await userEvent.hover(host, { position: { x: 61, y: 52 } });
+  expect(host.title).toBe("");
 });
 
 test("a link leads to a cell far behind all content", async () => {
