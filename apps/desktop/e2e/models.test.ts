@@ -52,7 +52,10 @@ test("A model that somebody lends reads a document, draws a card and makes a she
   server.answers = [(response) => response.writeHead(200).end("data: {"), { text: "Again." }];
   await say(app, "And then?");
   await app.until(shows("server failed before the answer"));
-  await press(app, "Try again");
+  // The row of the conversation, a button as well, tells the same advice in its preview.
+  const again =
+    "[...document.querySelectorAll('[data-message-id] button')].find(({ textContent }) => textContent === 'Try again')";
+  await app.until(`(() => { const found = ${again}; found?.click(); return found; })()`);
   await app.until(shows("Again."));
 });
 
