@@ -6,6 +6,7 @@ import {
   formatNumberText,
 } from "../excel-number-format/format-number.ts";
 import { resolveRegionalFormat } from "../regional-format.ts";
+import { letterDecoder } from "../text/letter-decoder.ts";
 import {
   type Call,
   flat,
@@ -65,10 +66,8 @@ const inCapitals = (text: string) =>
 const withCapitals = (text: string) => text.toLowerCase().replace(/(?<!\p{L})\p{L}/gu, inCapitals);
 
 /** Signs were counted from 1 to 255 once, as Western programs wrote them. */
-const olderSigns = new TextDecoder("windows-1252").decode(
+const olderSigns = letterDecoder("windows-1252")(
   Uint8Array.from({ length: 256 }, (_, code) => code),
-  // Without it, some releases of Node read quotation marks as control signs.
-  { stream: true },
 );
 
 function signOf(code: number): Value {

@@ -36,7 +36,7 @@ test("what is known of lines holds until another font has come", async () => {
   } as const;
   const faces: { status: string }[] = [{ status: "loaded" }, { status: "unloaded" }];
   const ratio = () => {
-    lines.followFaces(faces as unknown as FontFaceSet);
+    lines.forgetAtNewFaces(faces as unknown as FontFaceSet);
     return lines.ratio({ ...font, text: "word" });
   };
   ratio();

@@ -26,7 +26,7 @@ export class AskedLineHeights {
   };
 
   /** Faces that have come since the last answers may stand in for others. */
-  followFaces(fontSet: FontFaceSet | undefined): void {
+  forgetAtNewFaces(fontSet: FontFaceSet | undefined): void {
     const loaded = Array.from(fontSet ?? []).filter(({ status }) => status === "loaded").length;
     if (loaded === this.#loadedFaces) return;
     this.#loadedFaces = loaded;

@@ -154,7 +154,7 @@ async function openText(
     return { ...built, input: { ...built.input, keepsFootnotesWhole } };
   };
   const services = servicesWith(formulas);
-  askedLines?.followFaces(defaultFontSet());
+  askedLines?.forgetAtNewFaces(defaultFontSet());
   // A single page needs few of them, and asks for those itself.
   if (askedLines && isWhole) askForLines(demand, services.text);
   const [source] = await Promise.all([build(prepared, resources, services), askedLines?.learn()]);

@@ -1,5 +1,7 @@
 // Decoders for the sets of letters that older formats know by number.
 
+import { letterDecoder } from "@orvane/core/text/letter-decoder";
+
 const otherSets: ReadonlyMap<number, string> = new Map([
   [866, "ibm866"],
   [932, "shift_jis"],
@@ -20,11 +22,4 @@ export function codePageLabel(number: number): string {
 
 export function codePageDecoder(number: number): (letters: Uint8Array) => string {
   return letterDecoder(codePageLabel(number));
-}
-
-export function letterDecoder(label: string): (letters: Uint8Array) => string {
-  const decoder = new TextDecoder(label);
-  // Some releases of Node lose the quotation marks of the West, unless more bytes may follow.
-  const options = { stream: decoder.encoding === "windows-1252" };
-  return (letters) => decoder.decode(letters, options);
 }

@@ -1,8 +1,8 @@
 // The text of a merged part that is no package, in the markup of documents.
 
 import { type ImageHeader, imageHeaderOf } from "@orvane/core/image/image-headers";
+import { letterDecoder } from "@orvane/core/text/letter-decoder";
 import { readWrittenPicture, type WrittenPicture } from "../../package/written-picture.ts";
-import { letterDecoder } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { type PageSurroundings, writeHtml } from "./html-text.ts";
 import { findWebPage } from "./mail-page.ts";

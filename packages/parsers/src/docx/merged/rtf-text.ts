@@ -4,8 +4,9 @@
 
 import { EMU_PER_TWIP, TWIPS_PER_PIXEL, TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
 import { charsetLabel } from "@orvane/core/text/charset-labels";
+import { letterDecoder } from "@orvane/core/text/letter-decoder";
 import type { WrittenPicture } from "../../package/written-picture.ts";
-import { codePageLabel, letterDecoder } from "../../source/code-pages.ts";
+import { codePageLabel } from "../../source/code-pages.ts";
 import type { XmlElement } from "../../xml/xml-element.ts";
 import { boxSign } from "../text/form-fields.ts";
 import { RowFormat, RtfTable } from "./rtf-table.ts";
