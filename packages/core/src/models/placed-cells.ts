@@ -9,6 +9,16 @@ export interface PlacedCell {
   readonly columnSpan: number;
 }
 
+/** `above` is the one that stands in the same column of the row before. */
+export function isMergedInto(above: PlacedCell | undefined, place: PlacedCell): boolean {
+  return (
+    place.cell.vMerge === false &&
+    above?.columnStart === place.columnStart &&
+    above.columnSpan === place.columnSpan &&
+    above.cell.vMerge !== undefined
+  );
+}
+
 export function placedCells(
   { colWidths }: Table,
   { cells, gridBefore = 0 }: TableRow,

@@ -1,6 +1,6 @@
 // Which cell stands where: spans and vertical merges resolved to columns and rows.
 
-import { type PlacedCell, placedCells } from "@orvane/core/models/placed-cells";
+import { isMergedInto, type PlacedCell, placedCells } from "@orvane/core/models/placed-cells";
 import type { Table, TableCell } from "@orvane/core/models/word-tables";
 import type { Steps } from "../flow/steps.ts";
 
@@ -29,8 +29,9 @@ export function* tableGrid(table: Table): Steps<readonly (readonly GridCell[])[]
         const place: OpenCell = { cell, cellIndex, rowIndex, columnStart, columnSpan, rowSpan: 1 };
         if (cell.vMerge !== false) return place;
         while ((above[aboveAt]?.columnStart ?? columnStart) < columnStart) aboveAt += 1;
-        const opener: OpenCell | undefined = openerOf(above[aboveAt], place);
-        if (!opener) return place;
+        const covering = above[aboveAt];
+        if (!covering || !isMergedInto(covering, place)) return place;
+        const opener: OpenCell = covering.mergedInto ?? covering;
         opener.rowSpan += 1;
         opener.lastCovered = cell;
         return { ...place, rowSpan: 0, mergedInto: opener };
@@ -40,11 +41,4 @@ export function* tableGrid(table: Table): Steps<readonly (readonly GridCell[])[]
     if (grid.length % STEP_ROWS === 0) yield;
   }
   return grid;
-}
-
-function openerOf(above: GridCell | undefined, place: GridCell): GridCell | undefined {
-  const isAligned =
-    above?.columnStart === place.columnStart && above.columnSpan === place.columnSpan;
-  if (!isAligned || above.cell.vMerge === undefined) return undefined;
-  return above.mergedInto ?? above;
 }

@@ -3,7 +3,7 @@
 
 import { isContinued } from "@orvane/core/equations/split-equation";
 import type { MathNode } from "@orvane/core/models/equation";
-import { placedCells } from "@orvane/core/models/placed-cells";
+import { isMergedInto, placedCells } from "@orvane/core/models/placed-cells";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
 import type { ImageRun } from "@orvane/core/models/word-drawings";
 import type { FinalSection } from "@orvane/core/models/word-section";
@@ -162,15 +162,18 @@ class BlockWriter {
   }
 
   #table(table: Table): string {
-    const placed = table.rows.map((row) => {
-      const cells = placedCells(table, row);
-      return new Map(cells.map(({ cell, columnStart }) => [columnStart, cell]));
-    });
+    const placed = table.rows.map(
+      (row) => new Map(placedCells(table, row).map((place) => [place.columnStart, place])),
+    );
     // Columns in which no cell begins only serve the layout.
     const columns = [...new Set(placed.flatMap((cells) => [...cells.keys()]))];
     columns.sort((one, other) => one - other);
-    const texts = placed.map((cells) =>
-      columns.map((column) => this.#cell(cells.get(column)?.content ?? [])),
+    const texts = placed.map((cells, row) =>
+      columns.map((column) => {
+        const place = cells.get(column);
+        const isShown = place && !isMergedInto(placed[row - 1]?.get(column), place);
+        return isShown ? this.#cell(place.cell.content) : "";
+      }),
     );
     return markdownTable(texts, Math.max(1, columns.length));
   }

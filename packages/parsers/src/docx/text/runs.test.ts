@@ -428,14 +428,16 @@ test("writes a document as Markdown", () => {
 });
 
 test("cells stand below their columns in Markdown, and tables in cells are part of their text", () => {
-  const cell = (content: string, span = 1) =>
-    `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/></w:tcPr>${content}${paragraph("")}</w:tc>`;
-  const named = (text: string, span?: number) => cell(paragraph(run(text)), span);
+  const cell = (content: string, span = 1, merge = "") =>
+    `<w:tc><w:tcPr><w:gridSpan w:val="${span}"/>${merge}</w:tcPr>${content}${paragraph("")}</w:tc>`;
+  const named = (text: string, span?: number, merge?: string) =>
+    cell(paragraph(run(text)), span, merge);
   const inner = `<w:tbl><w:tr>${named("x")}${named("y")}</w:tr></w:tbl>`;
   const body = `<w:tbl><w:tr>${named("a", 2)}${named("b", 2)}</w:tr><w:tr>${named("c")}${cell(inner)}${named("d", 2)}</w:tr>
-    <w:tr><w:trPr><w:gridBefore w:val="2"/></w:trPr>${named("e", 2)}</w:tr></w:tbl>`;
+    <w:tr><w:trPr><w:gridBefore w:val="2"/></w:trPr>${named("e", 2, '<w:vMerge w:val="restart"/>')}</w:tr>
+    <w:tr>${named("f", 2)}${named("covered", 2, "<w:vMerge/>")}</w:tr></w:tbl>`;
   expect([...writeMarkdown(open(documentFile(body)).file)]).toEqual([
-    "| a |  | b |\n| --- | --- | --- |\n| c | x / y | d |\n|  |  | e |",
+    "| a |  | b |\n| --- | --- | --- |\n| c | x / y | d |\n|  |  | e |\n| f |  |  |",
   ]);
 });
 
