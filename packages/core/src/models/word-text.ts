@@ -167,9 +167,10 @@ export interface FramePr {
 }
 
 export interface Numbering {
-  /** The number or bullet, as it is shown. */
+  /** The number or bullet. */
   readonly text: string;
-  /** The text is drawn in capitals, small ones for its small letters. */
+  /** The text is drawn in capitals. `smallCaps` draws its small letters as small ones. */
+  readonly allCaps?: boolean;
   readonly smallCaps?: boolean;
   /** The label while changes are hidden, if it differs: deleted paragraphs don't count then. */
   readonly textWithoutDeleted?: string;

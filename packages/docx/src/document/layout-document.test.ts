@@ -178,9 +178,9 @@ test("headers tell the chapter that each page belongs to", () => {
     },
   );
   expect(texts(pages).map((roots) => roots.slice(0, 4))).toEqual([
-    ["One", "One", "PART 1", "stored"],
-    ["One", "One", "PART 1", "stored"],
-    ["Two", "Three", "PART 2", "stored"],
+    ["One", "One", "Part 1", "stored"],
+    ["One", "One", "Part 1", "stored"],
+    ["Two", "Three", "Part 2", "stored"],
   ]);
 });
 

@@ -1,7 +1,7 @@
 // What fields can tell of the pages of a document once all of them are laid out.
 
 import type { BlockNode, ParagraphNode } from "../paragraph/paragraph-node.ts";
-import type { RetainedLine, RetainedText } from "../text/placement/placement-records.ts";
+import type { RetainedLine } from "../text/placement/placement-records.ts";
 import { fieldDisplayText } from "../text/runs/field-text.ts";
 import type { ParagraphFieldRun } from "../text/runs/paragraph-run.ts";
 import type { AllPages, BookmarkPage, StyledText } from "../text/runs/text-environment.ts";
@@ -58,12 +58,11 @@ export class PageFacts implements PassFacts {
     return body
       .flatMap(({ node }) => paragraphsIn(node))
       .flatMap((paragraph) => {
-        const { styleId = "", continuation } = paragraph;
+        const { styleId = "", continuation, label = "" } = paragraph;
         if (!this.styledTexts.has(styleId) || continuation.continuesFromPrevious) return [];
-        const { typedText = textOf(paragraph, "content") } = paragraph;
+        const { typedText = textOf(paragraph) } = paragraph;
         const text = typedText.replace(/\s+/g, " ").trim();
-        const label = textOf(paragraph, "numbering-marker").trim();
-        return text === "" ? [] : [{ styleId, text, label }];
+        return text === "" ? [] : [{ styleId, text, label: label.trim() }];
       });
   }
 }
@@ -108,18 +107,17 @@ function paragraphsIn(node: BlockNode): readonly ParagraphNode[] {
   );
 }
 
-function textOf({ lines }: ParagraphNode, wanted: RetainedText["role"]): string {
+function textOf({ lines }: ParagraphNode): string {
   const parts = lines.flatMap(({ placements, endsWithBreak }) => [
     ...placements.map((placement) => {
       if (placement.kind !== "text") return placement.kind === "tab" ? " " : "";
       // A header can't have the notes of a heading.
       if (placement.noteReference || placement.optionalHyphenGlyph) return "";
-      const isMarker = placement.role === "numbering-marker";
-      return isMarker === (wanted === "numbering-marker") ? placement.text : "";
+      return placement.role === "numbering-marker" ? "" : placement.text;
     }),
     endsWithBreak ? " " : "",
   ]);
-  return parts.join("").replace(/\s+/g, " ");
+  return parts.join("");
 }
 
 function bookmarksIn(paragraph: ParagraphNode): readonly string[] {

@@ -71,7 +71,7 @@ export function assembleParagraph(
     ...(paragraphId !== undefined && { paragraphId }),
     ...(styleId !== undefined && { styleId }),
     ...(outlineLevel !== undefined && { outlineLevel }),
-    ...(numbering && { listLevel: numbering.level ?? 0 }),
+    ...(numbering && { listLevel: numbering.level ?? 0, label: numbering.text }),
     ...(descriptions.size > 0 && { descriptions }),
     ...(pictureLinks.size > 0 && { pictureLinks }),
     ...(typedText !== undefined && { typedText }),

@@ -107,7 +107,7 @@ export function layoutNumberingMarker(
 
 function shapeLabel(
   label: ShapeRequest,
-  { smallCaps, format }: Numbering,
+  { allCaps, smallCaps, format }: Numbering,
   service: TextLayoutService,
 ): Required<Pick<NumberingMarkerGeometry, "markerText" | "shape" | "clusters">> | undefined {
   const { vertAlign, charScale = 1, charSpacing = 0 } = format ?? {};
@@ -121,10 +121,8 @@ function shapeLabel(
   let first: ShapedText | undefined;
   let markerText = "";
   let advancePt = 0;
-  for (const { text, isReduced } of capitalPieces(label.text, {
-    smallCaps,
-    lang: label.language,
-  })) {
+  const capitals = { allCaps, smallCaps, lang: label.language };
+  for (const { text, isReduced } of capitalPieces(label.text, capitals)) {
     const fontSizePt = effectiveFontSize({ style, smallCaps: isReduced });
     const request = { ...label, text, fontSizePt };
     const shape = service.shape(request);

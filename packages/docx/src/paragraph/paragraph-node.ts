@@ -37,6 +37,8 @@ export interface ParagraphNode extends NodeBase {
   /** Headings have an outline level, items of lists a list level. Both count from 0. */
   readonly outlineLevel?: number;
   readonly listLevel?: number;
+  /** The number or bullet, as it was typed. */
+  readonly label?: string;
   /** What pictures and formulas say to those who can't see them, by the index of their run. */
   readonly descriptions?: ReadonlyMap<number, string>;
   /** Where a click on a picture leads, by the index of its run. */

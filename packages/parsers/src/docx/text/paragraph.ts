@@ -8,7 +8,6 @@ import type {
   Revision,
   Run,
 } from "@orvane/core/models/word-text";
-import { capitalLetters } from "@orvane/core/text/capital-letters";
 import { roundPoints } from "../../drawing/measures.ts";
 import { attribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { ListLabel } from "../lists/list-counter.ts";
@@ -149,13 +148,11 @@ function readNumbering(
   const hasText = !look.hidden && !picture;
   // The letters of a bullet are signs.
   const isWritten = level.format !== "bullet";
-  const shown = (label: string) =>
-    look.allCaps && isWritten ? capitalLetters(label, look.lang) : label;
   return {
-    text: hasText ? shown(text) : "",
+    text: hasText ? text : "",
+    allCaps: (look.allCaps && isWritten) || undefined,
     smallCaps: (look.smallCaps && !look.allCaps && isWritten) || undefined,
-    textWithoutDeleted:
-      hasText && textWithoutDeleted !== undefined ? shown(textWithoutDeleted) : undefined,
+    textWithoutDeleted: hasText ? textWithoutDeleted : undefined,
     level: index || undefined,
     fontFacts: facts,
     fontFamily: facts.fontFamily,
