@@ -64,7 +64,7 @@ export class Story {
   }
 
   /** Counts from 1, for each kind on its own. */
-  nextNumber(kind: NoteKind | "field" | "anchor" | "tables" | "autonum"): number {
+  nextNumber(kind: NoteKind | "field" | "anchor" | "tables"): number {
     const number = (this.#lastNumbers.get(kind) ?? 0) + 1;
     this.#lastNumbers.set(kind, number);
     return number;

@@ -71,7 +71,13 @@ export function readParagraph(
     (level && label !== undefined ? readNumbering(level, index, label, mark, story) : undefined);
 
   const content = carried?.content ?? new ParagraphContent();
-  const place = { story, content, cascade: (run: RunLook) => cascade.run(style, run) };
+  const outlineLevel = isHeading(look) ? look.outlineLevel : undefined;
+  const place = {
+    story,
+    content,
+    paragraph: { ...listPlace, outlineLevel },
+    cascade: (run: RunLook) => cascade.run(style, run),
+  };
   const reader = new ParagraphReader(place);
   reader.read(story.marksBetween.splice(0));
   reader.read(element.children, { revision: story.revision });

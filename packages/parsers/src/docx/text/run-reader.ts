@@ -1,10 +1,12 @@
 // Reads one run of a paragraph. Letters are gathered until something comes that has a
 // record of its own: a break, a symbol, a picture, the end of the run.
 
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { Revision, Run, TextRun } from "@orvane/core/models/word-text";
 import { oneOf } from "../../drawing/measures.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import { readDrawingRuns } from "../drawings/drawing-runs.ts";
+import { numberPlaceOf, type ParagraphPlace } from "../lists/number-fields.ts";
 import type { Story } from "../story.ts";
 import { tabLeaders } from "../styles/paragraph-look.ts";
 import { type RunLook, readRunLook } from "../styles/run-look.ts";
@@ -23,6 +25,7 @@ import { readRuby } from "./ruby.ts";
 export interface RunPlace {
   readonly story: Story;
   readonly content: ParagraphContent;
+  readonly paragraph: ParagraphPlace;
   /** What letters look like in the paragraph: its styles, a character style, and then `direct`. */
   readonly cascade: (direct: RunLook) => RunLook;
 }
@@ -267,10 +270,14 @@ class RunReader {
 
   #showInstruction(field: OpenField): void {
     const symbol = field.type === "symbol" ? readSymbolField(field.instruction) : undefined;
+    const number = numberPlaceOf(field, this.#place.paragraph);
     if (symbol) this.#addLetter(symbol.text, symbol.font, symbol.fontSize);
-    else if (field.type === "autonum")
-      this.#addSpecial({}, `${this.#story.nextNumber("autonum")}.`);
-    else this.#content.add(instructionRuns(field));
+    else if (number) {
+      const isCounted = !isDeletion(this.#setting.revision);
+      const { lists } = this.#story;
+      const label = lists.nextLabel(number.list, number.index, isCounted, this.#look.lang);
+      this.#addSpecial({}, label.text);
+    } else this.#content.add(instructionRuns(field));
   }
 
   #readSymbol(element: XmlElement): void {

@@ -85,8 +85,17 @@ test.each<[name: string, content: string, expected: readonly object[]]>([
   ],
   [
     "numbers that the engine counts by itself",
-    `${mark("begin")}<w:r><w:instrText>AUTONUM</w:instrText></w:r>${mark("end")}`.repeat(2),
-    [{ text: "1." }, { text: "2." }],
+    ["AUTONUM", "AUTONUM", "LISTNUM", "LISTNUM", "LISTNUM \\l 2", "LISTNUM \\l 3 \\s 4"]
+      .map((code) => `${mark("begin")}<w:r><w:instrText>${code}</w:instrText></w:r>${mark("end")}`)
+      .join(""),
+    [
+      { text: "1." },
+      { text: "2." },
+      { text: "1)" },
+      { text: "2)" },
+      { text: "a)" },
+      { text: "iv)" },
+    ],
   ],
   [
     "a box that is ticked",
