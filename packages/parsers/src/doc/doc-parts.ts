@@ -98,7 +98,6 @@ export class DocParts implements OfficeParts {
     return this.#pictures.typeOf(part);
   }
 
-  /** The author left the changes visible, for print too. */
   get showsRevisions(): boolean {
     return this.#settings.showsRevisions;
   }

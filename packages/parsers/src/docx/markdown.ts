@@ -2,6 +2,7 @@
 // notes. What was changed, struck out or remarked says so.
 
 import { isContinued } from "@orvane/core/equations/split-equation";
+import { isDeletion } from "@orvane/core/models/deleted-revision";
 import type { MathNode } from "@orvane/core/models/equation";
 import { isMergedInto, placedCells } from "@orvane/core/models/placed-cells";
 import type { Block, Comment, StorySet } from "@orvane/core/models/word-document";
@@ -29,7 +30,11 @@ const LARGE_PICTURE = 72;
 /** No further than it is asked for: long texts are left before their end. */
 export function* writeMarkdown(file: OfficeParts): Generator<string> {
   const reader = new DocumentReader(new DocumentFile(file, readLongBody));
-  const writer = new BlockWriter(reader.readComments(), (id) => reader.styleName(id));
+  const writer = new BlockWriter(
+    reader.readComments(),
+    (id) => reader.styleName(id),
+    file.showsRevisions,
+  );
   const { titlePage, evenAndOddHeaders } = reader.readLastSection();
   yield* writer.edges({ titlePage, evenAndOddHeaders, ...reader.readLastEdges() });
   for (const block of reader.readBody()) {
@@ -53,13 +58,19 @@ interface Edges extends Pick<FinalSection, "titlePage" | "evenAndOddHeaders"> {
 class BlockWriter {
   readonly #styleName: (id: string) => string | undefined;
   readonly #comments: ReadonlyMap<string, string>;
+  readonly #countsDeleted: boolean;
   readonly #told = new Set<string>();
   /** A large letter, or word, that stands in a paragraph before its text. */
   #initial = "";
 
   /** Styles go by their English names, whatever language the document was written in. */
-  constructor(comments: readonly Comment[] = [], styleName: (id: string) => string | undefined) {
+  constructor(
+    comments: readonly Comment[] = [],
+    styleName: (id: string) => string | undefined,
+    countsDeleted = false,
+  ) {
     this.#styleName = styleName;
+    this.#countsDeleted = countsDeleted;
     this.#comments = new Map(
       comments.map(({ id, author, paragraphs = [], text = "", resolved }) => {
         const words = escapeMarkdown((paragraphs.join(" ") || text).trim());
@@ -107,15 +118,26 @@ class BlockWriter {
     return (run.textBoxContent ?? []).flatMap((block) => this.blocks(block));
   }
 
-  #framed({ styleId, numbering, indentLeft = 0 }: Paragraph, text: string): string {
+  #framed(paragraph: Paragraph, text: string): string {
+    const { styleId, numbering, indentLeft = 0 } = paragraph;
     const style = (styleId && this.#styleName(styleId)) || styleId || "";
     const [, level] = /^heading\s*([1-6])$/i.exec(style) ?? [];
-    const number = numberOf(numbering);
+    const number = this.#numberOf(paragraph);
     if (/^title$/i.test(style)) return `# ${text}`;
     if (level) return `${"#".repeat(Number(level))} ${number ? `${number} ` : ""}${text}`;
     if (!numbering) return text;
     const indent = "  ".repeat(Math.max(0, Math.min(8, Math.round(indentLeft / 36) - 1)));
     return `${indent}${number || "-"} ${text}`;
+  }
+
+  /** The number that pages show; nothing for bullets. */
+  #numberOf({ numbering, markRevision }: Paragraph): string {
+    const { text = "", textWithoutDeleted = text, fontFamily } = numbering ?? {};
+    if (isDeletion(markRevision) && !this.#countsDeleted) return "";
+    const sign = readableSigns(this.#countsDeleted ? text : textWithoutDeleted, fontFamily);
+    // The second bullet of most lists is an "o" as typewriters have it.
+    const isBullet = sign === "o" && fontFamily === "Courier New";
+    return /[\p{L}\p{N}]/u.test(sign) && !isBullet ? sign : "";
   }
 
   #paragraph({ runs, commentMarks = [] }: Paragraph, lineBreak: string): string {
@@ -184,7 +206,7 @@ class BlockWriter {
         if (block.type === "table") return [onOneLine([this.#table(block)])];
         if (block.type !== "paragraph") return [];
         // The first column of many tables has nothing but numbers.
-        const words = [numberOf(block.numbering), this.#paragraph(block, " ")];
+        const words = [this.#numberOf(block), this.#paragraph(block, " ")];
         return [...words, ...block.runs.flatMap((run) => this.#object(run))];
       })
       .filter((part) => part !== "")
@@ -192,15 +214,6 @@ class BlockWriter {
       .replace(/\s*\n\s*/g, " ")
       .trim();
   }
-}
-
-/** Nothing for bullets. */
-function numberOf(numbering: Paragraph["numbering"]): string {
-  const { text = "", fontFamily } = numbering ?? {};
-  const sign = readableSigns(text, fontFamily);
-  // The second bullet of most lists is an "o" as typewriters have it.
-  const isBullet = sign === "o" && fontFamily === "Courier New";
-  return /[\p{L}\p{N}]/u.test(sign) && !isBullet ? sign : "";
 }
 
 /** With its parts on later lines, which are empty themselves. */

@@ -84,6 +84,8 @@ export interface OfficeParts {
   read(part: string): Uint8Array<ArrayBuffer>;
   pictureTypeOf(part: string): string;
   readonly partNames: Iterable<string>;
+  /** The author left tracked changes visible, for print too. Newer documents don't say. */
+  readonly showsRevisions?: boolean;
   /** The package that a part is. */
   openInner?(part: string): OfficeParts | undefined;
 }

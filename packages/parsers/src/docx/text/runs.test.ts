@@ -407,6 +407,10 @@ test("writes a document as Markdown", () => {
     paragraph(
       "<m:oMath><m:f><m:num><m:r><m:t>a</m:t></m:r></m:num><m:den><m:r><m:t>2</m:t></m:r></m:den></m:f></m:oMath>",
     ) +
+    paragraph(
+      '<w:del w:author="Ann"><w:r><w:delText>Zero</w:delText></w:r></w:del>',
+      `${numbered}<w:rPr><w:del w:author="Ann"/></w:rPr>`,
+    ) +
     paragraph(run("First"), numbered) +
     paragraph('<w:r><w:sym w:font="Wingdings" w:char="F0FC"/></w:r>') +
     paragraph(
@@ -425,6 +429,7 @@ test("writes a document as Markdown", () => {
   expect([...writeMarkdown(open(file).file)]).toEqual([
     "## Plan \\*A\\*",
     "$\\frac{a}{2}$",
+    "- [deleted by Ann: Zero]",
     "1. First",
     "✓",
     "DRAFT",
