@@ -37,6 +37,19 @@ test.each([
       rotWithShape: false,
     },
   ],
+  [
+    "a path gradient from a corner",
+    `<a:gradFill><a:gsLst><a:gs pos="0"><a:srgbClr val="000000"/></a:gs></a:gsLst>
+      <a:path path="rect"><a:fillToRect l="100000" t="100000"/></a:path><a:tileRect r="-100000" b="-100000"/></a:gradFill>`,
+    {
+      fillType: "gradient",
+      stops: [{ position: 0, color: "000000" }],
+      gradType: "radial",
+      angle: 0,
+      path: "rect",
+      fillToRect: { l: 1, t: 1, r: 0, b: 0 },
+    },
+  ],
   ["a gradient without colours", "<a:gradFill/>", undefined],
   [
     "a pattern",

@@ -98,6 +98,7 @@ function readGradient(element: XmlElement, context: DrawingContext): GradientFil
   const line = child(element, "a:lin");
   const path = child(element, "a:path");
   const flip = readFlip(element);
+  const tileRect = readEdges(child(element, "a:tileRect"));
   return {
     fillType: "gradient",
     stops,
@@ -105,10 +106,18 @@ function readGradient(element: XmlElement, context: DrawingContext): GradientFil
     angle: angleAttribute(line, "ang") ?? 0,
     ...(booleanAttribute(line, "scaled") && { scaled: true }),
     ...(path && { path: readPathKind(path), fillToRect: readEdges(child(path, "a:fillToRect")) }),
-    tileRect: readEdges(child(element, "a:tileRect")),
+    ...(!(path && tileRect && coversShape(tileRect)) && { tileRect }),
     ...(flip && { flip }),
     ...readRotation(element),
   };
+}
+
+/**
+ * A gradient from a corner of its shape has a tile that reaches as far beyond that corner. No
+ * second tile is ever seen, and the corner is the shape's own, as if there were no tiles.
+ */
+function coversShape({ l = 0, t = 0, r = 0, b = 0 }: Edges): boolean {
+  return Math.max(l, t, r, b) <= 0;
 }
 
 function readPathKind(path: XmlElement): GradientFill["path"] {
