@@ -23,21 +23,24 @@ export function useBanners(shell: WorkspaceShell | undefined): readonly ReactNod
       setShowOffline(false);
     };
   }, [offline]);
+  const { origin = "", at_service: isAtService } = shell?.identity ?? {};
   if (expired) {
     return [
       <InlineBanner
         key="expired"
         tone="danger"
         actionLabel={t("desktop.shell.reauth_action")}
-        onAction={() => void signIn({ origin: shell.identity.origin })}
+        onAction={() => void signIn({ origin })}
       >
-        {t("desktop.shell.reauth_message")}
+        {isAtService
+          ? t("desktop.shell.reauth_service", { host: new URL(origin).host })
+          : t("desktop.shell.reauth_message")}
       </InlineBanner>,
     ];
   }
   const gap = shell?.service_version;
   if (gap) {
-    const host = new URL(shell.identity.origin).host;
+    const { host } = new URL(origin);
     return [
       <InlineBanner key="version" tone="warning">
         {t(`desktop.shell.service_${gap}`, { host })}

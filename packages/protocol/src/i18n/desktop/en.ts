@@ -420,6 +420,8 @@ export const desktopEnglish = {
   "desktop.shell.reauth_action": "Sign in again",
   "desktop.shell.reauth_message":
     "Your sign-in has expired. Sign in again to continue; unsent messages stay.",
+  "desktop.shell.reauth_service":
+    "Your sign-in at {host} has expired. Ask whoever runs it for a new sign-in link, then sign in again; unsent messages stay.",
   "desktop.shell.service_newer":
     "{host} runs a newer version of Orvane. Update this application to go on.",
   "desktop.shell.service_older":

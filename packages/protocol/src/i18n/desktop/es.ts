@@ -427,6 +427,8 @@ export const spanish: DesktopTranslation = {
   "desktop.shell.reauth_action": "Volver a iniciar sesión",
   "desktop.shell.reauth_message":
     "Tu sesión ha caducado. Vuelve a iniciarla para continuar; los mensajes sin enviar se conservan.",
+  "desktop.shell.reauth_service":
+    "Tu sesión en {host} ha caducado. Pide un enlace de acceso nuevo a quien lo administra y vuelve a iniciarla; los mensajes sin enviar se conservan.",
   "desktop.shell.service_newer":
     "{host} usa una versión más nueva de Orvane. Actualiza esta aplicación para continuar.",
   "desktop.shell.service_older":

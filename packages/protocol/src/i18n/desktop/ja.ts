@@ -431,6 +431,8 @@ export const japanese: DesktopTranslation = {
   "desktop.shell.reauth_action": "もう一度ログイン",
   "desktop.shell.reauth_message":
     "ログインの期限が切れました。続けるにはもう一度ログインしてください。未送信のメッセージは残ります。",
+  "desktop.shell.reauth_service":
+    "{host} でのログインの期限が切れました。管理者に新しいログイン用リンクをもらい、もう一度ログインしてください。未送信のメッセージは残ります。",
   "desktop.shell.service_newer":
     "{host} の Orvane はより新しいバージョンです。続けるにはこのアプリを更新してください。",
   "desktop.shell.service_older":

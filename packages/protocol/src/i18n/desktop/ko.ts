@@ -415,6 +415,8 @@ export const korean: DesktopTranslation = {
   "desktop.shell.reauth_action": "다시 로그인",
   "desktop.shell.reauth_message":
     "로그인이 만료되었어요. 계속하려면 다시 로그인하세요. 보내지 않은 메시지는 유지돼요.",
+  "desktop.shell.reauth_service":
+    "{host}의 로그인이 만료되었어요. 운영하는 사람에게 새 로그인 링크를 요청한 뒤 다시 로그인하세요. 보내지 않은 메시지는 유지돼요.",
   "desktop.shell.service_newer":
     "{host}의 Orvane이 더 새로운 버전이에요. 계속하려면 이 앱을 업데이트하세요.",
   "desktop.shell.service_older":

@@ -427,6 +427,8 @@ export const portuguese: DesktopTranslation = {
   "desktop.shell.reauth_action": "Entrar novamente",
   "desktop.shell.reauth_message":
     "Sua sessão expirou. Entre novamente para continuar; as mensagens não enviadas são mantidas.",
+  "desktop.shell.reauth_service":
+    "Sua sessão em {host} expirou. Peça um novo link de acesso a quem o administra e entre novamente; as mensagens não enviadas são mantidas.",
   "desktop.shell.service_newer":
     "{host} usa uma versão mais nova do Orvane. Atualize este aplicativo para continuar.",
   "desktop.shell.service_older":

@@ -387,6 +387,8 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.offline": "你已离线。仍可阅读保存在这台电脑上的消息和草稿。",
   "desktop.shell.reauth_action": "重新登录",
   "desktop.shell.reauth_message": "登录已过期。重新登录以继续；未发送的消息会保留。",
+  "desktop.shell.reauth_service":
+    "你在 {host} 的登录已过期。请向其管理者索取新的登录链接，然后重新登录；未发送的消息会保留。",
   "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
   "desktop.shell.store_emptied":

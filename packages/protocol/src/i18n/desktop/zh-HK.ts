@@ -390,6 +390,8 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.offline": "你已離線。仍可閱讀儲存在這部電腦上的訊息和草稿。",
   "desktop.shell.reauth_action": "重新登入",
   "desktop.shell.reauth_message": "登入已過期。重新登入以繼續；未傳送的訊息會保留。",
+  "desktop.shell.reauth_service":
+    "你在 {host} 的登入已過期。請向其管理者索取新的登入連結，然後重新登入；未傳送的訊息會保留。",
   "desktop.shell.service_newer": "{host} 使用的是較新版本的 Orvane。請更新此應用程式後繼續。",
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
   "desktop.shell.store_emptied":
