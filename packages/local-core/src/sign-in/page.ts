@@ -103,7 +103,10 @@ export function refusedPage(locale: string, refusal: InviteRefusal): string {
   return page(locale, title, `<p>${t(`invite_${refusal}`)} ${t("ask_again")}</p>`);
 }
 
-export function expiredPage(locale: string): string {
-  const title = translate(signInTexts, locale, "expired_title");
+export function expiredPage(
+  locale: string,
+  why: "expired_title" | "unreached_title" = "expired_title",
+): string {
+  const title = translate(signInTexts, locale, why);
   return page(locale, title, `<p>${textIn(locale)("expired")}</p>`);
 }

@@ -41,6 +41,12 @@ interface Attempt {
   person?: Person;
 }
 
+/**
+ * Somebody comes from the page of a service. Gives their name, or null where the service can't
+ * be reached, unless nobody waited for them.
+ */
+type ComeBack = (answer: URLSearchParams) => Promise<string | null | undefined> | undefined;
+
 export class SignIn {
   readonly #pages = new PageServer(
     (request) => this.#answer(request),
@@ -51,13 +57,9 @@ export class SignIn {
   #done: { readonly link: string; readonly name: string } | undefined;
 
   readonly #core: CoreWith<{ models: ModelServers }>;
-  /** Somebody comes from the page of a service. Gives their name, unless nobody waited for them. */
-  readonly #comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined;
+  readonly #comeBack: ComeBack;
 
-  constructor(
-    core: CoreWith<{ models: ModelServers }>,
-    comeBack: (answer: URLSearchParams) => Promise<string | undefined> | undefined,
-  ) {
+  constructor(core: CoreWith<{ models: ModelServers }>, comeBack: ComeBack) {
     this.#core = core;
     this.#comeBack = comeBack;
   }
@@ -138,6 +140,7 @@ export class SignIn {
     }
     if (address.pathname === "/signed-in") {
       const name = await this.#comeBack(address.searchParams);
+      if (name === null) return { status: 502, html: expiredPage(locale, "unreached_title") };
       return name === undefined
         ? expired
         : { status: 200, html: donePage(locale, firstNameOf({ name })) };

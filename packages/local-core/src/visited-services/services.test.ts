@@ -51,3 +51,13 @@ test("the tray, which names no workspace, hears of the one that is shown", async
   await core.restart();
   expect(await core.get("host.getStatus")).toMatchObject({ workspace_link: { workspace_id: "w" } });
 });
+
+test("who comes back from a service that only the browser reaches is told", async () => {
+  const { address } = await core.run<{ address: string }>("auth.startBrowserSignIn", {
+    origin: "http://127.0.0.1:9",
+  });
+  const { searchParams } = new URL(address);
+  const back = `http://127.0.0.1:${searchParams.get("port")}/signed-in`;
+  const page = await fetch(`${back}?code=c&state=${searchParams.get("state")}`);
+  expect(await page.text()).toContain("reach the service");
+});

@@ -180,8 +180,11 @@ export class Services {
     return undefined;
   }
 
-  /** The browser comes back. Undefined when it brings nothing that was waited for. */
-  async comeBack(answer: URLSearchParams): Promise<string | undefined> {
+  /**
+   * The browser comes back. Undefined when it brings nothing that was waited for; null when only
+   * the browser reaches the service: it may know more certificates.
+   */
+  async comeBack(answer: URLSearchParams): Promise<string | null | undefined> {
     const attempt = this.#attempt;
     if (!attempt || Date.now() > attempt.endsAt) return undefined;
     if (!isSameSecret(answer.get("state"), attempt.state)) return undefined;
@@ -195,7 +198,11 @@ export class Services {
       locale,
       ...(choice && { choice, choice_age_ms: String(choiceAgeMs) }),
     });
-    const given = await fetch(`${origin}/api/token`, { method: "POST", body, redirect: "error" });
+    const asked = { method: "POST", body, redirect: "error" } as const;
+    const given = await fetch(`${origin}/api/token`, asked).catch((error) => {
+      console.warn("[Core] the service of a sign-in was not reached:", error);
+    });
+    if (!given) return null;
     if (!given.ok) return undefined;
     const { token, user_id, chosen_locale } = (await given.json()) as {
       readonly token: string;
