@@ -148,6 +148,7 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   );
   expect(JSON.stringify(known)).not.toContain(home);
 
+  await ann.call("PATCH", `/api/app/computers/${seen?.id}`, { name: "Desk" });
   await ask("write notes.txt Milk", { attachmentIds: [await stage("list.txt", "Milk")] });
   const id = await question();
   expect(readFileSync(join(notes(), "..", "Attachments", "list.txt"), "utf8")).toBe("Milk");
@@ -155,6 +156,7 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   const { pending } = await ben.get<GroupSnapshot>("conv.open", place);
   expect(pending).toMatchObject([{ asking: true, reading: false }]);
   expect(await approvalOf(ann, id)).toMatchObject({ tool: "write", input: { content: "Milk\n" } });
+  for (const core of [ann, ben]) expect((await approvalOf(core, id)).computer_name).toBe("Desk");
   await ann.call("POST", `/api/app/computer-approvals/${id}/approve`);
   await ben.until(async () => (await answers()).length === 2);
   const last = (await answers()).at(-1);

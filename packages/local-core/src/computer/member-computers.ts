@@ -184,6 +184,7 @@ export class MemberComputers {
         const order = {
           id: randomUUID(),
           computerId,
+          computerName: row?.name ?? null,
           agentId: agent.id,
           agentName: agent.callsign,
           program: agent.program ?? "",

@@ -11,6 +11,8 @@ import { type Arguments, flag, optionalText, record, text, texts } from "../inpu
 export interface WorkOrder {
   readonly id: string;
   readonly computerId: string;
+  /** As people named it there; a service from before doesn't say. */
+  readonly computerName: string | null;
   readonly agentId: string;
   readonly agentName: string;
   readonly program: string;
@@ -141,6 +143,7 @@ export function readWanted(value: string): Wanted {
     works: list(wanted.works).map((order) => ({
       id: name(order, "id"),
       computerId: name(order, "computerId"),
+      computerName: optionalText(order, "computerName")?.slice(0, LONGEST_NAME) ?? null,
       agentId: name(order, "agentId"),
       agentName: name(order, "agentName"),
       program: name(order, "program"),

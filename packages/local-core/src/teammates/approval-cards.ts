@@ -114,7 +114,7 @@ function reachOf(
 export function computerRecord(
   wish: ComputerWish,
   agentName: string,
-  ownName?: string,
+  ownName?: string | null,
 ): ComputerApproval {
   const { tool, summary, input, elsewhere } = wish;
   return {

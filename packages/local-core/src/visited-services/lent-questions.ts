@@ -15,7 +15,7 @@ import type { ComputerWish } from "../teammates/minds/mind.ts";
 import { OpenQuestions } from "../teammates/open-questions.ts";
 import type { SeenAnswers } from "./seen-answers.ts";
 
-type Asker = Pick<WorkOrder, "computerId" | "agentId" | "agentName">;
+type Asker = Pick<WorkOrder, "computerId" | "computerName" | "agentId" | "agentName">;
 
 interface LiveQuestion {
   readonly asker: Asker;
@@ -76,7 +76,8 @@ export class LentQuestions {
     const id = randomUUID();
     this.#live.set(id, { asker, wish });
     const reach = this.#sameAs(wish) ? "same" : "once";
-    this.#keep(id, { ...computerRecord(wish, asker.agentName), reach });
+    const shown = computerRecord(wish, asker.agentName, asker.computerName);
+    this.#keep(id, { ...shown, reach });
     const answer = this.#waiting.wait(id, stopped).then((said) => {
       // Nobody said so: it was stopped, or has lapsed.
       if (said === "no" || said === "late") this.#end(id, "expired");
