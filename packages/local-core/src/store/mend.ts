@@ -10,10 +10,14 @@ const mendingSql = `
   -- First, as whatever removes a message takes it out of the index.
   INSERT INTO message_search (message_search) VALUES ('rebuild');
 
+  -- It may be one at a service.
   INSERT OR REPLACE INTO state (key, value)
-    SELECT 'active_account', s.account_id FROM sign_ins s JOIN accounts a ON a.id = s.account_id
-    WHERE NOT EXISTS (SELECT 1 FROM state t JOIN accounts b ON b.id = t.value
-      WHERE t.key = 'active_account') ORDER BY s.seen_at DESC LIMIT 1;
+    SELECT 'active_account', id FROM (
+      SELECT a.id, s.seen_at FROM sign_ins s JOIN accounts a ON a.id = s.account_id
+      UNION ALL SELECT key, 0 FROM service_accounts)
+    WHERE NOT EXISTS (SELECT 1 FROM state WHERE key = 'active_account'
+      AND value IN (SELECT id FROM accounts UNION ALL SELECT key FROM service_accounts))
+    ORDER BY seen_at DESC LIMIT 1;
 
   DELETE FROM messages WHERE NOT json_valid(body);
   DELETE FROM drafts WHERE NOT json_valid(draft);
@@ -26,7 +30,8 @@ const mendingSql = `
       (id, workspace_id, kind, owner_id, agent_id, title, last_activity_at)
     SELECT m.conversation_id, a.workspace_id, 'session',
       coalesce((SELECT author_id FROM messages WHERE conversation_id = m.conversation_id
-        AND author_kind = 'user' LIMIT 1), (SELECT value FROM state WHERE key = 'active_account')),
+        AND author_kind = 'user' LIMIT 1), (SELECT id FROM accounts
+        ORDER BY id = (SELECT value FROM state WHERE key = 'active_account') DESC LIMIT 1)),
       a.id, substr(m.plain_text, 1, 60), m.created_at
     FROM messages m JOIN agents a ON a.id = (SELECT author_id FROM messages
       WHERE conversation_id = m.conversation_id AND author_kind = 'agent' LIMIT 1)

@@ -177,6 +177,26 @@ test.each([
   store.close();
 });
 
+test("an account at a service stays in use, and is found where no other is left", () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  const before = Store.open(folder);
+  before.run("INSERT INTO service_accounts VALUES ('there', 'https://x.y', 'u', 't', NULL, 1)");
+  before.run("UPDATE state SET value = 'there' WHERE key = 'active_account'");
+  before.close();
+  const repaired = (change: string) => {
+    const damaged = new Database(path);
+    damaged.exec(change);
+    damaged.close();
+    writeFileSync(`${path}-damaged`, "");
+    const store = Store.open(folder);
+    const active = store.value("SELECT value FROM state WHERE key = 'active_account'");
+    store.close();
+    return active;
+  };
+  expect(repaired("SELECT 1")).toBe("there");
+  expect(repaired("DELETE FROM sign_ins; UPDATE state SET value = 'x'")).toBe("there");
+});
+
 test("damage that a start runs into is repaired by the same start", async () => {
   vi.spyOn(console, "error").mockReturnValue();
   Store.open(folder).close();
