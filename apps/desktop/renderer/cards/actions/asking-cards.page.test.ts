@@ -118,6 +118,9 @@ test("Where others ask an agent, its person allows the same again at most, and t
   ask(notice, () => ({ ...record, input: {}, waits_for: "Ann" }));
   await expect.element(page.getByText("Waiting for Ann to decide on Oak.")).toBeVisible();
   expect(button("Decline").query()).toBeNull();
+  remove();
+  ask(notice, () => ({ ...record, status: "running", input: {}, waits_for: "Ann" }));
+  await expect.element(page.getByText("Running…", { exact: true })).toBeVisible();
 });
 
 test("A command can't read differently from what runs", async () => {

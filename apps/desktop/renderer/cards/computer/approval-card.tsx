@@ -71,6 +71,7 @@ interface ComputerApprovalCardProps {
 }
 
 export function ComputerApprovalCard({ approval, workspaceId }: ComputerApprovalCardProps) {
+  const { t } = useI18n();
   const text = useNamespacedT("settings.computers.approval");
   const question = useApproval(
     "computer",
@@ -88,7 +89,8 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   if (!isKnownTool(tool)) return <UnsupportedCard />;
   const Icon = icons[tool];
   // What it is about stays with its person.
-  const isTold = data !== undefined && data.waits_for === undefined;
+  const isElsewhere = data?.waits_for !== undefined;
+  const isTold = data !== undefined && !isElsewhere;
   const summary = data?.summary && showControls(data.summary);
   const asked = {
     text,
@@ -108,7 +110,7 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
       <ApprovalState
         approval={question}
         unavailable={text("unavailable")}
-        running={text("running")}
+        running={isElsewhere ? t("settings.connectors.approval.running") : text("running")}
         outcomeText={(end) => outcomeText(text, tool, end)}
         decisions={
           data?.waits_for === undefined ? (
