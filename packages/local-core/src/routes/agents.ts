@@ -233,6 +233,8 @@ export const agentRoutes = {
     request.changes.afterwards(() => core.turns.stopUnwanted(store));
     tell(request, agent);
     request.changes.lists("/api/app/scheduled-tasks");
+    // What it asked went with it.
+    request.changes.tell("connectors", "connectors_changed");
     return {};
   },
   "GET /api/app/agents/{id}/assets": (request): AgentAssets => {
