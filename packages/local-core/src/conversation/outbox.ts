@@ -7,7 +7,7 @@ import type { OutboxAttachment, OutboxItem } from "@orvane/protocol/records/mess
 import type { Call, Command } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { notFound } from "../failure.ts";
-import { fileUrl } from "../files/file-store.ts";
+import { filesByKeys, fileUrl } from "../files/file-store.ts";
 import { text } from "../input.ts";
 import type { FileRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
@@ -94,12 +94,7 @@ export const retryOutbox: Command<"conv.retryOutbox", { teammates: Answering }> 
   const row = take(call, text(args, "localId"));
   const place = findPlace(call.store, workspaceId, row.stream_id, call.account.id);
   const message = JSON.parse(row.request) as Kept;
-  const files = call.store.all<FileRow>(
-    "SELECT * FROM files WHERE account_id = ? AND key IN (SELECT value FROM json_each(?))",
-    call.account.id,
-    JSON.stringify(message.fileKeys),
-  );
-  deliver(call, place, message, files, changes);
+  deliver(call, place, message, filesByKeys(call.store, message.fileKeys), changes);
   changes.outbox(call.account.id, row.stream_id, workspaceId);
 };
 

@@ -200,6 +200,14 @@ export function fileKeyIn(address: string): string | undefined {
   return /\/(?:_media\/files|api\/app\/files)\/([\da-f-]{36})\/?(?:\?|$)/.exec(address)?.[1];
 }
 
+/** In the order of the keys: that is how the sender chose them. */
+export function filesByKeys(store: Store, keys: readonly string[]): FileRow[] {
+  return store.all<FileRow>(
+    "SELECT f.* FROM json_each(?) k JOIN files f ON f.key = k.value ORDER BY k.key",
+    JSON.stringify(keys),
+  );
+}
+
 /** Pages and shell refuse addresses with two dots in a row, wherever they stand. */
 export function fileUrl({ key, name }: Pick<FileRow, "key" | "name">): string {
   return `${FILES_PATH}${key}?name=${encodeURIComponent(name).replace(/\.(?=\.)/g, "%2E")}`;

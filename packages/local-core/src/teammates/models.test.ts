@@ -56,7 +56,7 @@ async function stage(name: string, words: string): Promise<string | undefined> {
   const place = { workspaceId, convStreamId };
   const file = { name, mimeType: "text/plain", data: Buffer.from(words).toString("base64") };
   await core.run("conv.stageAttachment", { ...place, files: [file] });
-  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged[0];
+  const staged = async () => (await core.get<DraftData>("conv.getDraft", place)).staged.at(-1);
   await core.until(async () => (await staged())?.status === "ready");
   return (await staged())?.attachment_id;
 }
@@ -96,6 +96,15 @@ test("a model answers for a teammate, with a card that it mends and a sheet", as
   expect(ledger.entries[0]).toMatchObject({ model_id: "local/small", input_tokens: 1000 });
   await ask(using("read_attachment", { name: "Trees  2026.xlsx" }), { text: "Elms are more." });
   expect(server.requests.at(-1)!.messages.at(-1)!.content).toContain("A3: Elm; B3: 6");
+});
+
+test("a model is told the files of a message in the order of their sender", async () => {
+  const names = ["e.txt", "d.txt", "c.txt", "b.txt", "a.txt"];
+  const attachmentIds: (string | undefined)[] = [];
+  for (const name of names) attachmentIds.push(await stage(name, name));
+  await core.send(workspaceId, convStreamId, "Join them", { attachmentIds });
+  await core.until(async () => (await chat()).pending === null);
+  expect(JSON.stringify(server.requests.at(-1))).toContain(`[Attached: ${names.join(", ")}]`);
 });
 
 test("a model finds each file of a name as it reads, and none that is not sent yet", async () => {

@@ -5,6 +5,7 @@ import { timeZoneOf } from "../../account/time-zone.ts";
 import { beginningOf } from "../../beginning-of.ts";
 import type { ChatBody, GroupBody } from "../../conversation/message-bodies.ts";
 import { plainTextOf } from "../../conversation/plain-text.ts";
+import { filesByKeys } from "../../files/file-store.ts";
 import type { FileRow, MessageRow } from "../../store/rows.ts";
 import type { Store } from "../../store/store.ts";
 import { keeperOf } from "../asker.ts";
@@ -105,9 +106,6 @@ export function wordsOf({ body, plain_text, author_kind }: MessageRow): string {
 
 export function filesOf(store: Store, { body, author_kind }: MessageRow): FileRow[] {
   if (author_kind !== "user") return [];
-  const keys = [...body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g)].map(([, key]) => key);
-  return store.all<FileRow>(
-    "SELECT * FROM files WHERE key IN (SELECT value FROM json_each(?))",
-    JSON.stringify(keys),
-  );
+  const addresses = body.matchAll(/\/api\/app\/files\/([\da-f-]{36})\?/g);
+  return filesByKeys(store, [...new Set(Array.from(addresses, ([, key = ""]) => key))]);
 }
