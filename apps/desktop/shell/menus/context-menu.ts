@@ -2,6 +2,7 @@
 
 import { cutText } from "@orvane/protocol/cut-text";
 import type { PlainDesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import type { ContextMenuRequest, MenuItem, Page, WindowHost } from "../../platform/host.ts";
 import { shellText } from "../texts.ts";
 
@@ -80,7 +81,7 @@ export function contextMenu(
         ]
       : [],
     [
-      ...(/^(?:https?|mailto):/i.test(linkUrl)
+      ...(leadsOutside(linkUrl)
         ? [{ label: shellText("desktop.menu.copy_link"), click: () => copyText(linkUrl) }]
         : []),
       ...(hasImage
@@ -97,4 +98,9 @@ export function contextMenu(
   return groups
     .filter((group) => group.length > 0)
     .flatMap((group, at) => (at === 0 ? group : [{ type: "separator" } as const, ...group]));
+}
+
+/** Places within the application have addresses that no browser knows. */
+function leadsOutside(url: string): boolean {
+  return /^(?:https?|mailto):/i.test(url) && !url.startsWith(`${APP_ORIGIN}/`);
 }

@@ -1,3 +1,4 @@
+import { APP_ORIGIN } from "@orvane/protocol/origins";
 import { expect, test, vi } from "vitest";
 import type { ContextMenuRequest, MenuItem } from "../../platform/host.ts";
 import { createTestShell } from "../test-shell.ts";
@@ -114,6 +115,7 @@ test.each([
   ["plain ground", {}, []],
   ["selected text", { selection: "word" }, ["Copy"]],
   ["a link to a file", { linkUrl: "file:///etc" }, []],
+  ["a mention", { linkUrl: `${APP_ORIGIN}/app/members/m1` }, []],
   ["a linked picture", { linkUrl: "https://a.b", hasImage: true }, ["Copy Link", "Copy Image"]],
   ["a text field", { editable: true }, ["Cut", "Copy", "Paste", "-", "Select All"]],
 ])("a right click on %s", (_name, change, items) => {
