@@ -294,11 +294,17 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.restart();
   expect((await contents(ben, place)).waiting).toEqual(["From the train sending"]);
 
-  const lost = { attachmentIds: ["lost"] };
-  await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
-
   await house.reopen();
   await ann.until(async () => (await contents(ann, place)).said.length === 3);
+  await ben.until(async () => (await shellOf(ben)).online);
+  await ben.run("conv.stageAttachment", { ...place, files });
+  await ben.until(async () => (await staged())[0]?.status === "ready");
+  const mine = (await staged())[0]?.attachment_id;
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
+  const lost = { attachmentIds: [mine, "lost"] };
+  await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
+  await house.reopen();
   const unsent = async () => (await inbox()).unsent_previews;
   await ben.until(async () => Object.keys(await unsent()).length > 0);
   expect(await unsent()).toEqual({ [place.convStreamId]: "With a file" });
@@ -306,6 +312,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.run("conv.deleteOutbox", { ...place, localId: failed?.local_id });
   expect(await unsent()).toEqual({});
   await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
+  expect(await staged()).toEqual([]);
   for (const application of [ann, ben])
     expect((await contents(application, place)).said).toEqual([
       "Welcome",

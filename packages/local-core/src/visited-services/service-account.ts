@@ -21,7 +21,7 @@ import type { ToldLanguage } from "../account/person-language.ts";
 import { requireSendable } from "../conversation/written.ts";
 import { deferred } from "../deferred.ts";
 import { CoreFailureError } from "../failure.ts";
-import { type Arguments, optionalText, record, text } from "../input.ts";
+import { type Arguments, optionalText, record, text, texts } from "../input.ts";
 import { pause } from "../pause.ts";
 import type { Store } from "../store/store.ts";
 import { KeptDrafts } from "./kept-drafts.ts";
@@ -325,9 +325,12 @@ export class ServiceAccount {
       case "conv.retryOutbox":
         if (this.#outbox.retry(text(args, "localId"))) return success();
         break;
-      case "conv.deleteOutbox":
-        if (this.#outbox.remove(text(args, "localId"))) return success();
+      case "conv.deleteOutbox": {
+        const localId = text(args, "localId");
+        await this.#dropFiles(context, this.#outbox.requestOf(localId));
+        if (this.#outbox.remove(localId)) return success();
         break;
+      }
       case "conv.saveDraft":
         if (this.link.state === "connected") break;
         this.#keepDraft(text(args, "convStreamId"), args);
@@ -353,6 +356,21 @@ export class ServiceAccount {
       if (error instanceof ConnectionLost) return offline;
       throw error;
     }
+  }
+
+  /** Without their message, its files would be back in the composer. */
+  async #dropFiles(context: Context, message: Arguments): Promise<void> {
+    const { workspaceId, convStreamId } = message;
+    const ids = texts(message, "attachmentIds");
+    if (ids.length === 0) return;
+    const staged = this.#stagedFor(JSON.stringify({ workspaceId, convStreamId }));
+    for (const { local_id: localId, attachment_id: id = "" } of staged)
+      if (ids.includes(id))
+        await this.#forward(
+          context,
+          "conv.cancelStagedAttachment",
+          JSON.stringify({ workspaceId, convStreamId, localId }),
+        );
   }
 
   /** The files of a draft, which is asked for in the same words as its conversation. */

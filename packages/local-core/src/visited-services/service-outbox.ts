@@ -160,6 +160,11 @@ export class ServiceOutbox {
     return this.#change("UPDATE posts SET error = NULL WHERE id = ? RETURNING request", id);
   }
 
+  requestOf(id: string): Arguments {
+    const request = this.#store.value<string>("SELECT request FROM posts WHERE id = ?", id);
+    return request === undefined ? {} : (JSON.parse(request) as Arguments);
+  }
+
   remove(id: string): boolean {
     return this.#change("DELETE FROM posts WHERE id = ? RETURNING request", id);
   }
