@@ -53,7 +53,7 @@ export class XlsCells {
       const row = stream[at + 4]! | (stream[at + 5]! << 8);
       if (type === recordType.row) {
         const record = recordAt(stream, at);
-        if (record) this.#facts.set(row, readRowFacts(new RecordReader(record)));
+        if (record) this.#facts.set(row, readRowFacts(new RecordReader(record), globals));
       }
       if (type === recordType.sharedFormula || type === recordType.arrayFormula)
         this.#commonFormulas.set(commonKey(stream, lastCell + 4), at);
@@ -107,15 +107,17 @@ export class XlsCells {
   }
 }
 
-function readRowFacts(reader: RecordReader): RowFacts {
+function readRowFacts(reader: RecordReader, { hasMeasuredRows }: XlsGlobals): RowFacts {
   reader.skip(6);
   const height = reader.u16();
   reader.skip(4);
   const flags = reader.u32();
   const styleIndex = flags & 0x80 ? (flags >> 16) & 0xfff : 0;
+  const isUsual = (height & 0x8000) !== 0;
+  const isChosen = (flags & 0x40) !== 0;
   return {
-    // The highest bit marks the usual height.
-    height: height & 0x8000 ? null : heightWithin(height / TWIPS_PER_POINT),
+    height:
+      isUsual || !(isChosen || hasMeasuredRows) ? null : heightWithin(height / TWIPS_PER_POINT),
     ...((flags & 0x20) !== 0 && { hidden: true }),
     ...(styleIndex !== 0 && { styleIndex }),
   };

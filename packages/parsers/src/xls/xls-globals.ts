@@ -40,6 +40,8 @@ export interface XlsGlobals {
    * result is to be found, and today's spreadsheets compute such a workbook when they open it.
    */
   readonly wantsResults: boolean;
+  /** Programs that draw sheets say how they compute. Others don't know how high texts are. */
+  readonly hasMeasuredRows: boolean;
   readonly palette: Palette;
   /** The colours of the theme. */
   readonly colors: CellColors;
@@ -123,6 +125,7 @@ export function readGlobals(stream: Uint8Array): XlsGlobals {
     activeSheet: view?.u16() ?? 0,
     date1904: first(recordType.date1904)?.u16() === 1,
     wantsResults: calculationOf(first(recordType.calculation)) < TODAYS_CALCULATION,
+    hasMeasuredRows: first(recordType.calculation) !== undefined,
     styles: readXlsStyles(styles, fonts),
     sharedStrings: all(recordType.sharedStrings).flatMap((record) =>
       readSharedStrings(new RecordReader(record), edition, fontOf),

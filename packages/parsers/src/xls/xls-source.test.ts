@@ -75,6 +75,16 @@ test.each<[string, readonly Uint8Array[], number, Content?]>([
 });
 
 test.each([
+  ["as its text needs, by a program that draws no sheets", [], 0, null],
+  ["as its author chose in such a program", [], 0x40, 12.75],
+  ["as another program has measured", [calculatedBy(125_725)], 0, 12.75],
+])("a row is as high %s", (_name, globals, flags, height) => {
+  const row = record(recordType.row, ...words(0, 0, 1, 255, 0, 0), [4, flags]);
+  const { rows } = readSheet(open(writtenWorkbook({ globals, sheets: [[row]] })));
+  expect(rows[0]?.height).toBe(height);
+});
+
+test.each([
   ["another sheet", 1, 2],
   ["several sheets at once, which nobody adds up", 2, 0],
 ])("a formula names %s", (_name, last, result) => {
@@ -263,7 +273,7 @@ test("rows come in their order, and frozen panes keep what was scrolled away", (
   const file = writtenWorkbook({
     sheets: [
       [
-        record(recordType.row, ...words(1, 0, 1, 600, 0, 0), [4, 0x20]),
+        record(recordType.row, ...words(1, 0, 1, 600, 0, 0), [4, 0x60]),
         ...[number(1, 0, 5), number(0, 0, 1), number(1, 1, 6)],
         record(recordType.view, ...words(frozen, 2, 0)),
         record(recordType.pane, ...words(1, 3, 5, 1)),
