@@ -15,18 +15,18 @@ const NO_KIND = 0xfff;
 /** Undefined for a shape that has no points, or no room for them. */
 export function readArtPath(kind: number, properties: ArtProperties): VmlOutline | undefined {
   const stated = spaceOf(properties);
-  const steps = stated && readArtSteps(properties);
-  const filled = steps && kind === NO_KIND ? spaceOfPoints(properties, stated) : undefined;
-  return steps && { ...steps, space: filled ?? stated };
+  const space = (kind === NO_KIND ? spaceOfPoints(properties, stated) : undefined) ?? stated;
+  const steps = space && readArtSteps(properties);
+  return steps && { ...steps, space };
 }
 
 /**
- * Converters may store the points in one space and state another: then the outline is lost in a
- * corner, or leaves its shape. Nothing where both fit.
+ * Converters may store the points in one space and state another, or none: then the outline is
+ * lost in a corner, or leaves its shape. Nothing where both fit.
  */
 function spaceOfPoints(
   properties: ArtProperties,
-  { width, height }: VmlSpace,
+  { width, height }: Pick<VmlSpace, "width" | "height"> = { width: 0, height: 0 },
 ): VmlSpace | undefined {
   let [right, bottom] = [0, 0];
   for (const point of properties.list(artProperty.points, 8)) {

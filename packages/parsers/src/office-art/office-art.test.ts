@@ -86,9 +86,12 @@ test.each([
   expect(outline).toBe(`a:prstGeom prst=bentConnector3(${value})`);
 });
 
-test("an outline whose points lie in another space than it states still fills its shape", () => {
+test.each([
+  ["another space than their points need", 90_000],
+  ["no space", 0],
+])("outlines that state %s fill their shapes", (_name, side) => {
   const points = joinBytes([numbers(2, 3, 3, 8), numbers(4, 0, 0, 100, 0, 50, 80)]);
-  const space = [property(0x142, 90_000), property(0x143, 90_000)];
+  const space = [property(0x142, side), property(0x143, side)];
   expect(outlineOf(3, ...space, property(0x8145, 24), points)).toContain(
     "a:lnTo(a:pt x=100000 y=0) a:lnTo(a:pt x=50000 y=100000)",
   );
