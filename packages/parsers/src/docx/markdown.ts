@@ -24,6 +24,8 @@ import { DocumentReader } from "./document.ts";
 import { DocumentFile } from "./document-file.ts";
 import { readLongBody } from "./long-body.ts";
 
+type NoteReference = NonNullable<TextRun["noteRef"]>;
+
 /** Points. */
 const LARGE_PICTURE = 72;
 
@@ -42,10 +44,11 @@ export function* writeMarkdown(file: OfficeParts): Generator<string> {
     if (block.type === "sectionBreak") yield* writer.edges({ ...block, evenAndOddHeaders });
     else yield* writer.blocks(block);
   }
-  for (const [sign, kind] of [["", "footnote"] as const, ["e", "endnote"] as const]) {
+  for (const kind of ["footnote", "endnote"] as const) {
     for (const { id, content } of reader.readNotes(kind).notes ?? []) {
+      const name = writer.noteNames[kind].get(id);
       const text = content.flatMap((block) => writer.blocks(block)).join(" ");
-      yield `[^${sign}${id}]: ${text.trim()}`;
+      if (name !== undefined) yield `[^${name}]: ${text.trim()}`;
     }
   }
 }
@@ -59,6 +62,9 @@ class BlockWriter {
   readonly #styleName: (id: string) => string | undefined;
   readonly #comments: ReadonlyMap<string, string>;
   readonly #countsDeleted: boolean;
+  /** By their ids, which often count from 0 or 2. */
+  readonly noteNames = { footnote: new Map<string, string>(), endnote: new Map<string, string>() };
+  readonly #noteCounts = { footnote: 0, endnote: 0 };
   readonly #told = new Set<string>();
   /** A large letter, or word, that stands in a paragraph before its text. */
   #initial = "";
@@ -168,13 +174,20 @@ class BlockWriter {
     if (run.type !== "text" && run.type !== "field") return "";
     const stored = run.type === "field" ? run.fallbackText : run.text;
     const text = readableSigns(stored, run.fontFamily);
-    if (run.type === "text" && run.noteRef) {
-      const { kind, id } = run.noteRef;
-      return id === "" ? "" : `[^${kind === "endnote" ? "e" : ""}${id}]`;
-    }
+    if (run.type === "text" && run.noteRef) return this.#noteMark(run.noteRef, run.revision);
     const written = run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
     const isStruck = (run.strikethrough || run.doubleStrikethrough) && text.trim() !== "";
     return isStruck ? `~~${written}~~` : written;
+  }
+
+  /** Notes go by the number that pages show. Some have a sign in its place, or are deleted. */
+  #noteMark({ kind, id, customMarkFollows }: NoteReference, revision: TextRun["revision"]): string {
+    if (id === "") return "";
+    const isCounted = !customMarkFollows && (this.#countsDeleted || !isDeletion(revision));
+    const number = isCounted ? ++this.#noteCounts[kind] : `x${id}`;
+    const name = `${kind === "endnote" ? "e" : ""}${number}`;
+    this.noteNames[kind].set(id, name);
+    return `[^${name}]`;
   }
 
   /** Small ones without a word about them are ornaments. */

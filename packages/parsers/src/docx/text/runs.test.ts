@@ -435,9 +435,9 @@ test("writes a document as Markdown", () => {
     "DRAFT",
     "Once",
     "Most of it",
-    "Why[^3]~~5~~[deleted by Ann: gone]",
+    "Why[^1]~~5~~[deleted by Ann: gone]",
     "| a | b |\n| --- | --- |\n| 2. | d |",
-    "[^3]: Because",
+    "[^1]: Because",
   ]);
 });
 
