@@ -1,7 +1,6 @@
-// The text of a PDF, page by page. Its lines are put together from pieces that lie at the
-// same height.
+// The text of a PDF, page by page.
 
-import type { TextItem } from "pdfjs-dist/types/src/display/api";
+import { pageText } from "./pdf-lines.ts";
 
 /** Somebody who could only see it in a picture is told so. */
 const nothingWritten = "(This page has no text: it may be a picture.)";
@@ -20,7 +19,7 @@ export async function* pdfWords(bytes: Uint8Array): AsyncGenerator<string> {
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number);
     const { items } = await page.getTextContent();
-    const text = linesOf(items.filter((item): item is TextItem => "str" in item));
+    const text = pageText(items.filter((item) => "str" in item));
     yield `## Page ${number}\n\n${text || nothingWritten}`;
     page.cleanup();
   }
@@ -39,27 +38,4 @@ async function openReader() {
   } finally {
     console.warn = warn;
   }
-}
-
-function linesOf(items: readonly TextItem[]): string {
-  let text = "";
-  let last: TextItem | undefined;
-  for (const item of items) {
-    const [, , , , x = 0, y = 0] = item.transform as readonly number[];
-    if (last && !text.endsWith("\n")) {
-      const [, , , , lastX = 0, lastY = 0] = last.transform as readonly number[];
-      const gap = x - lastX - last.width;
-      const isCell = Math.abs(y - lastY) < 2 && gap > Math.max(last.height, 6) * 1.5;
-      if (isCell) text += " | ";
-    }
-    text += item.str;
-    if (item.hasEOL) text += "\n";
-    if (item.str.trim() !== "") last = item;
-  }
-  return text
-    .split("\n")
-    .map((line) => line.trimEnd())
-    .join("\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .trim();
 }

@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import { type PagePiece, pageText } from "./pdf-lines.ts";
+
+type Piece = readonly [text: string, x: number, width: number];
+
+/** Letters ten points high, on one line. */
+const lineOf = (pieces: readonly Piece[]): PagePiece[] =>
+  pieces.map(([str, x, width], index) => ({
+    str,
+    width,
+    height: 10,
+    transform: [10, 0, 0, 10, x, 700],
+    hasEOL: index === pieces.length - 1,
+  }));
+
+test.each<[name: string, pieces: readonly Piece[], expected: string]>([
+  [
+    "the columns of a table",
+    [
+      ["Ann", 0, 20],
+      [" ", 20, 3],
+      ["Lee", 23, 20],
+      ["30", 90, 10],
+    ],
+    "Ann Lee | 30",
+  ],
+  [
+    "words once that were drawn twice for their shadow",
+    [
+      ["LEAGUE", 10, 40],
+      ["LEAGUE", 9.5, 40],
+      [" ", 50, 3],
+      ["LEAGUE", 53, 40],
+    ],
+    "LEAGUE LEAGUE",
+  ],
+  [
+    "Hebrew from the right, with the names and numbers in it",
+    [
+      [".", 0, 2],
+      ["סוף", 2, 20],
+      ["50%", 25, 20],
+      ["(", 48, 3],
+      ["Acme", 51, 20],
+      ["Ltd", 74, 15],
+      [")", 89, 3],
+      ["שלום רב", 95, 20],
+    ],
+    "שלום רב (Acme Ltd) 50% סוף.",
+  ],
+  [
+    "Hebrew within English",
+    [
+      ["Please see", 0, 15],
+      ["כאן", 18, 15],
+      ["עברית", 36, 20],
+      ["now", 59, 15],
+    ],
+    "Please see עברית כאן now",
+  ],
+  [
+    "the letters of an Arabic word, in a table that begins on the right",
+    [
+      ["30", 0, 10],
+      ["ﻲ", 100, 5],
+      ["ﻓ", 105, 5],
+    ],
+    "في | 30",
+  ],
+])("a page of a PDF has %s", (_name, pieces, expected) => {
+  expect(pageText(lineOf(pieces))).toBe(expected);
+});
