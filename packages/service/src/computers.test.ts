@@ -177,6 +177,14 @@ test("others ask it, see that it waits for its owner, and get what she allowed",
   expect((await answers()).at(-1)?.content).toBe("Then I leave it.");
   expect(readFileSync(notes(), "utf8")).toBe("Milk\n");
 
+  // Nobody reads or writes while a command runs.
+  const work = async () => (await ben.get<GroupSnapshot>("conv.open", place)).pending[0];
+  await ask("run sleep");
+  await ann.call("POST", `/api/app/computer-approvals/${await question(ann)}/approve`);
+  await ben.until(async () => (await work())?.asking === undefined);
+  expect(await work()).toMatchObject({ reading: false });
+  await ben.run("conv.stopAnswers", place);
+
   // Also while she uses another account.
   await ann.signIn("ann@home.x", "Ann");
   await ask("run make");

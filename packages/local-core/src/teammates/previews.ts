@@ -34,15 +34,33 @@ export function groupWork(turns: readonly Turn[]): {
 } {
   const seen = turns.filter((turn) => !isUnseen(turn));
   return {
-    pending: seen.map(({ agent, place, answersId, isWriting, isAsking }) => ({
-      agent_id: agent.id,
-      thread_root_id: place.threadRootId,
-      reply_to_id: answersId,
-      reading: !isWriting && !isAsking,
-      ...(isAsking && { asking: true }),
-    })),
-    writing: seen.filter(({ isWriting }) => isWriting).map(({ agent }) => agent.id),
+    pending: seen.map((turn) => {
+      const doing = doingOf(turn);
+      return {
+        agent_id: turn.agent.id,
+        thread_root_id: turn.place.threadRootId,
+        reply_to_id: turn.answersId,
+        reading: doing === "reading",
+        ...(doing === "asking" && { asking: true }),
+      };
+    }),
+    writing: seen.filter((turn) => doingOf(turn) === "writing").map(({ agent }) => agent.id),
   };
+}
+
+/** What others in a group see of an answer: it may take long, and be written in pieces. */
+function doingOf({ draft, isAsking }: Turn): "asking" | "reading" | "writing" | "working" {
+  if (isAsking) return "asking";
+  switch (draft?.stage) {
+    case undefined:
+    case "received":
+    case "reading":
+      return "reading";
+    case "responding":
+      return "writing";
+    default:
+      return "working";
+  }
 }
 
 /** Everybody in a group sees which teammates read and write, in threads as around them. */
@@ -62,12 +80,12 @@ export function showDraft(core: PreviewCore, turn: Turn, wanted: Draft): void {
   const draft = turn.isAsking ? { reply: wanted.reply, stage: "asking" } : wanted;
   const isFirstWord = !turn.draft?.reply.text && draft.reply.text !== "";
   const isNewStage = turn.draft?.stage !== draft.stage;
+  const before = doingOf(turn);
   turn.draft = draft;
   if (turn.place.conversation.kind === "group") {
-    if (!turn.isWriting && draft.stage === "responding") {
-      turn.isWriting = true;
+    if (draft.stage === "responding") turn.hasWritten = true;
+    if (doingOf(turn) !== before && !isUnseen(turn))
       core.announce((changes) => tellWork(core.turns, turn.place, changes));
-    }
   } else if (isFirstWord || isNewStage) tellPreview(core, turn);
   else
     turn.timer ??= setTimeout(

@@ -26,8 +26,8 @@ export interface Turn extends NewTurn {
   /** Aborted once the answer is whole, or has failed. */
   readonly over: AbortController;
   draft: Draft | null;
-  /** Groups learn who writes, and not what. */
-  isWriting: boolean;
+  /** From then on a group also sees those who only listened. */
+  hasWritten: boolean;
   /** It waits for a person's answer. */
   isAsking: boolean;
   /** The latest message that its mind was told of. */
@@ -40,8 +40,8 @@ export interface Turn extends NewTurn {
 }
 
 /** It only listens so far, and may say nothing. */
-export const isUnseen = ({ note, isWriting, isAsking }: Turn): boolean =>
-  note?.listening === "overhears" && !isWriting && !isAsking;
+export const isUnseen = ({ note, hasWritten, isAsking }: Turn): boolean =>
+  note?.listening === "overhears" && !hasWritten && !isAsking;
 
 export class Turns {
   readonly #byConversation = new Map<string, Turn[]>();
@@ -64,7 +64,7 @@ export class Turns {
       stop: new AbortController(),
       over: new AbortController(),
       draft: null,
-      isWriting: false,
+      hasWritten: false,
       isAsking: false,
       heardSeq: 0,
       shownAt: 0,
