@@ -1,15 +1,16 @@
 import { expect, test } from "vitest";
+import { addedPieces, type PageAddition } from "./pdf-additions.ts";
 import { type PagePiece, pageText } from "./pdf-lines.ts";
 
 type Piece = readonly [text: string, x: number, width: number];
 
 /** Letters ten points high, on one line. */
-const lineOf = (pieces: readonly Piece[]): PagePiece[] =>
+const lineOf = (pieces: readonly Piece[], y = 700): PagePiece[] =>
   pieces.map(([str, x, width], index) => ({
     str,
     width,
     height: 10,
-    transform: [10, 0, 0, 10, x, 700],
+    transform: [10, 0, 0, 10, x, y],
     hasEOL: index === pieces.length - 1,
   }));
 
@@ -69,4 +70,34 @@ test.each<[name: string, pieces: readonly Piece[], expected: string]>([
   ],
 ])("a page of a PDF has %s", (_name, pieces, expected) => {
   expect(pageText(lineOf(pieces))).toBe(expected);
+});
+
+test("what people added to a PDF stands where they see it", () => {
+  const field = (rest: Partial<PageAddition>, x: number, y: number): PageAddition => ({
+    subtype: "Widget",
+    rect: [x, y, x + 50, y + 15],
+    ...rest,
+  });
+  const box = { checkBox: true, exportValue: "On" };
+  const options = [{ exportValue: "r", displayValue: "Red" }];
+  const added = addedPieces([
+    field({ fieldValue: "Off", ...box }, 90, 696),
+    field({ fieldValue: "On", ...box }, 30, 696),
+    field({ fieldValue: "Leeds" }, 200, 635),
+    field({ fieldValue: ["r"], options }, 0, 635),
+    field({ fieldValue: "secret", hidden: true }, 0, 600),
+    field({ subtype: "Highlight", contentsObj: { str: "Why?" }, titleObj: { str: "Bob" } }, 0, 596),
+  ]);
+  const lines = [
+    lineOf([["Member", 0, 28]]).map((piece) => ({ ...piece, hasEOL: false })),
+    lineOf([["Guest", 82, 8]]),
+    lineOf([["Colour and city", 0, 60]], 655),
+    lineOf([["End", 0, 20]], 600),
+  ];
+  expect(pageText(lines.flat(), added).replace(/ +/g, " ").split("\n")).toEqual([
+    "Member ☒ Guest ☐",
+    "Colour and city",
+    " Red | Leeds",
+    "End [comment by Bob: Why?]",
+  ]);
 });

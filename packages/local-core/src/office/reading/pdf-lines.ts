@@ -11,15 +11,18 @@ const leftToRight = /(?![\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}])\
 
 /** Ems. */
 const NARROWEST_SPACE = 0.15;
+/** Points between what is written into a form and its line. */
+const SAME_LINE = 3;
 
-export function pageText(pieces: readonly PagePiece[]): string {
+/** `added` lies on the page without being part of its text. */
+export function pageText(pieces: readonly PagePiece[], added: readonly PagePiece[] = []): string {
   const lines: PagePiece[][] = [[]];
   for (const piece of withoutShadows(pieces)) {
     if (!isBlank(piece) || !piece.hasEOL) lines.at(-1)?.push(piece);
     if (piece.hasEOL) lines.push([]);
   }
   const isPageTurned = isMostlyTurned(pieces);
-  return lines
+  return withAdded(lines, added)
     .map((line) => lineText(line, isPageTurned).trimEnd())
     .join("\n")
     .replace(/\n{3,}/g, "\n\n")
@@ -47,13 +50,59 @@ function withoutShadows(pieces: readonly PagePiece[]): PagePiece[] {
   });
 }
 
+interface Row {
+  /** Where its letters stand, from the bottom of the page. */
+  readonly y: number;
+  readonly pieces: readonly PagePiece[];
+  readonly added: PagePiece[];
+  readonly below: PagePiece[][];
+}
+
+/** What was added stands in the line that it lies on, or else below the one above it. */
+function withAdded(
+  lines: readonly (readonly PagePiece[])[],
+  added: readonly PagePiece[],
+): readonly (readonly PagePiece[])[] {
+  if (added.length === 0) return lines;
+  const rowOf = (y: number, pieces: Row["pieces"]): Row => ({ y, pieces, added: [], below: [] });
+  const top = rowOf(Number.POSITIVE_INFINITY, []);
+  const rows = lines.map((line) => {
+    const first = line.find((piece) => !isBlank(piece));
+    return rowOf(first ? placeOf(first).y : Number.NaN, line);
+  });
+  const fromTop = [top, ...rows.filter(({ y }) => !Number.isNaN(y))];
+  fromTop.sort((one, other) => (one.y < other.y ? 1 : one.y > other.y ? -1 : 0));
+  const topOf = (piece: PagePiece) => placeOf(piece).y + piece.height;
+  let at = 0;
+  for (const piece of added.toSorted((one, other) => topOf(other) - topOf(one))) {
+    while ((fromTop[at]?.y ?? Number.NEGATIVE_INFINITY) >= topOf(piece)) at += 1;
+    const { y } = placeOf(piece);
+    const row = fromTop[at];
+    if (row && row.y > y - SAME_LINE) row.added.push(piece);
+    else {
+      const { below } = fromTop[at - 1] ?? top;
+      const last = below.at(-1);
+      const goesOn = last?.[0] && Math.abs(placeOf(last[0]).y - y) < SAME_LINE;
+      if (goesOn) last.push(piece);
+      else below.push([piece]);
+    }
+  }
+  return [top, ...rows].flatMap((row) => [
+    row.added.length > 0 ? fromLeft([...row.pieces, ...row.added]) : row.pieces,
+    ...row.below.map(fromLeft),
+  ]);
+}
+
+const fromLeft = (pieces: readonly PagePiece[]): PagePiece[] =>
+  pieces.toSorted((one, other) => placeOf(one).x - placeOf(other).x);
+
 /** A line of a Hebrew page may well have more letters of an address or name than Hebrew ones. */
 function lineText(line: readonly PagePiece[], isPageTurned: boolean): string {
   const isTurned = (pieces: readonly PagePiece[]) =>
     hasTurned(pieces) && (isPageTurned || isMostlyTurned(pieces));
   if (!hasTurned(line)) return cellsOf(line).map(textOf).join(" | ");
   const words = line.filter((piece) => !isBlank(piece));
-  const cells = cellsOf(words.sort((one, other) => placeOf(one).x - placeOf(other).x));
+  const cells = cellsOf(fromLeft(words));
   if (isTurned(words)) cells.reverse();
   const text = cells
     .map((cell) => textOf(inReadingOrder(withSpaces(cell), isTurned(cell))))

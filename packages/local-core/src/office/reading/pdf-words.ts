@@ -1,5 +1,6 @@
 // The text of a PDF, page by page.
 
+import { addedPieces } from "./pdf-additions.ts";
 import { pageText } from "./pdf-lines.ts";
 
 /** Somebody who could only see it in a picture is told so. */
@@ -19,7 +20,11 @@ export async function* pdfWords(bytes: Uint8Array): AsyncGenerator<string> {
   for (let number = 1; number <= document.numPages; number++) {
     const page = await document.getPage(number);
     const { items } = await page.getTextContent();
-    const text = pageText(items.filter((item) => "str" in item));
+    const added = addedPieces(await page.getAnnotations());
+    const text = pageText(
+      items.filter((item) => "str" in item),
+      added,
+    );
     yield `## Page ${number}\n\n${text || nothingWritten}`;
     page.cleanup();
   }
