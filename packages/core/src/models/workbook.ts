@@ -172,6 +172,8 @@ export interface Worksheet {
   readonly defaultColWidth: number;
   readonly defaultRowHeight: number;
   readonly mergeCells: readonly CellRange[];
+  /** A filter hides rows of these. */
+  readonly filteredRanges: readonly CellRange[];
   /** The last row that stays in sight while others are scrolled, or 0. */
   readonly freezeRows: number;
   readonly freezeCols: number;

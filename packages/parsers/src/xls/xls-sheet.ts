@@ -1,6 +1,7 @@
 // What is around the cells of a sheet: widths, merged cells and frozen panes.
 
 import { TWIPS_PER_POINT } from "@orvane/core/drawingml/emu";
+import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import type { Worksheet } from "@orvane/core/models/workbook";
 import {
   emptyWorksheet,
@@ -72,6 +73,9 @@ function drawnBehind(record: XlsRecord): readonly Uint8Array[] {
   }
 }
 
+/** Where a filter hides rows, no others are known to be hidden. */
+const allCells = { startRow: 1, endRow: LAST_ROW, startCol: 1, endCol: LAST_XLS_COLUMN };
+
 export type SheetFrame = Omit<Worksheet, "name" | "rows" | "conditionalFormats" | "objects">;
 
 export function readXlsFrame(records: SheetRecords): SheetFrame {
@@ -86,6 +90,7 @@ export function readXlsFrame(records: SheetRecords): SheetFrame {
     defaultRowHeight:
       heightWithin((rowHeight?.u16() ?? 0) / TWIPS_PER_POINT) || emptyWorksheet.defaultRowHeight,
     mergeCells: all(recordType.mergedCells).flatMap(readRanges),
+    filteredRanges: records.has(recordType.hidingFilter) ? [allCells] : [],
     ...readView(all(recordType.view)[0], all(recordType.pane)[0]),
   };
 }

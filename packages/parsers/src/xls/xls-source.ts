@@ -4,7 +4,6 @@ import type { ChartModel } from "@orvane/core/chart/chart-model";
 import { EMU_PER_POINT } from "@orvane/core/drawingml/emu";
 import { OoxmlError } from "@orvane/core/errors/coded-errors";
 import { noResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { LAST_ROW } from "@orvane/core/formulas/formula-tree";
 import { isSameSheet } from "@orvane/core/formulas/sheet-names";
 import type { SheetObject, WorkbookModel, WorksheetUnit } from "@orvane/core/models/workbook";
 import { CompoundFile } from "../compound/compound-file.ts";
@@ -27,7 +26,7 @@ import {
 } from "../xlsx/worksheet-units.ts";
 import { readOlderPicture } from "./older-pictures.ts";
 import { passwordRecord } from "./password-record.ts";
-import { LAST_XLS_COLUMN, XlsCells } from "./xls-cells.ts";
+import { XlsCells } from "./xls-cells.ts";
 import { XlsCharts } from "./xls-charts.ts";
 import { paletteColor } from "./xls-colors.ts";
 import { readXlsComments } from "./xls-comments.ts";
@@ -48,9 +47,6 @@ interface OpenedSheet {
   readonly frame: SheetFrame;
   readonly cells: XlsCells;
 }
-
-/** Where a filter hides rows, no others are known to be hidden. */
-const allCells = { startRow: 1, endRow: LAST_ROW, startCol: 1, endCol: LAST_XLS_COLUMN };
 
 /** The object of a sheet that is nothing but a chart. */
 function chartObject(chart: ChartModel | undefined): SheetObject {
@@ -116,8 +112,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
       readSharedStrings: () => sharedStrings,
       readNamedTables: () => [],
       storedRowsOf: (name) => this.#openNamed(name)?.cells.storedRows(),
-      filteredRangesOf: (name) =>
-        this.#openNamed(name)?.records.has(recordType.hidingFilter) ? [allCells] : [],
+      filteredRangesOf: (name) => this.#openNamed(name)?.frame.filteredRanges ?? [],
     });
     this.#pictures = readPictureList(findArtRecord(drawingGroup, artType.drawingGroup));
     this.#storedPictures = this.#pictures.map((_, index) => this.#storedPicture(index + 1));

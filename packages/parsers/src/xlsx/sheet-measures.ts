@@ -28,6 +28,7 @@ export const emptyWorksheet = {
   defaultColWidth: usualColumnWidth(),
   defaultRowHeight: 15,
   mergeCells: [],
+  filteredRanges: [],
   freezeRows: 0,
   freezeCols: 0,
   conditionalFormats: [],

@@ -61,6 +61,7 @@ export function readWorksheet(
     mergeCells: merged
       .map((cell) => readCellRange(attribute(cell, "ref")))
       .filter((range): range is CellRange => range !== undefined),
+    filteredRanges: unlessUnreadable(() => workbook.filteredRangesOf(name)),
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "rightToLeft") && { isRightToLeft: true }),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),

@@ -15,11 +15,11 @@ const column = values
   .join("");
 
 /** The looks that a rule gives to the numbers above, in the end. */
-function looksUnder(rule: string, date1904 = false, rows = column): ShownLook[] {
+function looksUnder(rule: string, date1904 = false, rows = column, behind = ""): ShownLook[] {
   const archive = openWorkbook({
     names: { Least: "MIN('Sheet 1'!$A:$A)", Loop: "Loop+1", Next: "'Sheet 1'!A2" },
     sheets: [
-      `<sheetData>${rows}</sheetData><conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
+      `<sheetData>${rows}</sheetData>${behind}<conditionalFormatting sqref="A1:A9">${rule}</conditionalFormatting>`,
     ],
     styles: `<dxfs><dxf><fill><patternFill><bgColor rgb="FFFF0000"/></patternFill></fill></dxf></dxfs>`,
   });
@@ -85,14 +85,16 @@ test.each([
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
 });
 
+const filter = '<autoFilter ref="A1:A9"><filterColumn colId="0"/></autoFilter>';
 test.each([
-  ["those that the author hid, too, go on", "SUBTOTAL(103", [3, 5]],
-  ["those that a filter hides are not known", "SUBTOTAL(3", []],
-  ["none are left out where all count", "AGGREGATE(3,4", [2, 4]],
-])("stripes beside hidden rows: %s", (_name, total, rows) => {
+  ["those that the author hid, too, go on", "SUBTOTAL(103", "", [3, 5]],
+  ["those that the author hid may count", "SUBTOTAL(3", "", [2, 4]],
+  ["those that a filter hides never do", "SUBTOTAL(3", filter, [3, 5]],
+  ["none are left out where all count", "AGGREGATE(3,4", filter, [2, 4]],
+])("stripes beside hidden rows: %s", (_name, total, behind, rows) => {
   const formula = `MOD(${total},A$1:A1),2)=0`;
   const rule = `<cfRule type="expression" dxfId="0"><formula>${formula}</formula></cfRule>`;
-  const grounds = groundsOf(rule, false, column.replace('r="2"', 'r="2" hidden="1"'));
+  const grounds = groundsOf(rule, false, column.replace('r="2"', 'r="2" hidden="1"'), behind);
   expect(grounds.flatMap((ground, at) => (ground === red ? [at + 1] : []))).toEqual(rows);
 });
 

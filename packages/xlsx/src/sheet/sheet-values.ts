@@ -29,7 +29,7 @@ const MOST_POINTS = 10_000;
 /** Takes the steps of a formula, or ends it. */
 export type Spend = (steps: number) => void;
 
-type Sheet = Pick<Worksheet, "rows"> & Partial<Pick<Worksheet, "colWidths">>;
+type Sheet = Pick<Worksheet, "rows"> & Partial<Pick<Worksheet, "colWidths" | "filteredRanges">>;
 
 export class SheetValues {
   readonly #sheet: Sheet;
@@ -81,14 +81,14 @@ export class SheetValues {
   /** Hidden rows and, unless they are to count twice, other totals are left empty. */
   totalled(range: FormulaRange, rows: TotalledRows, withTotals: boolean, spend: Spend): Result {
     this.#leftOut ??= findLeftOut(this.#sheet);
-    const { hiddenRows, totalCells } = this.#leftOut;
-    if (rows === "unfiltered" && hiddenRows.size > 0)
-      throw new FormulaTrouble("which rows a filter hides is not known here");
+    const { totalCells } = this.#leftOut;
+    const hiddenRows = this.#leftOut[rows];
+    if (!hiddenRows) throw new FormulaTrouble("which rows a filter hides is not known here");
     const cells = this.cellsOf(range, spend);
     if (hiddenRows.size === 0 && totalCells.size === 0) return cells;
     const { row, column } = range.from;
     return gridOf(cells).map((values, down) => {
-      const isHidden = rows === "shown" && hiddenRows.has(row + down);
+      const isHidden = hiddenRows.has(row + down);
       const isLeftOut = (across: number) =>
         isHidden || (!withTotals && totalCells.has(placeKey(row + down, column + across)));
       return values.map((value, across) => (isLeftOut(across) ? null : value));
@@ -164,22 +164,29 @@ export class SheetValues {
   }
 }
 
-/** What totals may leave out. */
-interface LeftOut {
-  readonly hiddenRows: ReadonlySet<number>;
-  /** Cells with totals of their own, by their places. */
+/** What totals may leave out: rows by those that count, and cells by their places. */
+interface LeftOut extends Readonly<Record<TotalledRows, ReadonlySet<number> | undefined>> {
+  /** These have totals of their own. */
   readonly totalCells: ReadonlySet<number>;
 }
 
-function findLeftOut({ rows }: Sheet): LeftOut {
-  const hiddenRows = new Set(rows.filter(({ hidden }) => hidden).map(({ index }) => index));
+function findLeftOut({ rows, filteredRanges }: Sheet): LeftOut {
+  const hidden = rows.flatMap((row) => (row.hidden ? [row.index] : []));
+  const isFiltered = (row: number) =>
+    filteredRanges?.some(({ startRow, endRow }) => startRow <= row && row <= endRow) ?? false;
   const totalCells = new Set<number>();
   for (const { index, cells } of rows) {
     for (const { col, formula } of cells) {
       if (formula !== undefined && totals(formula)) totalCells.add(placeKey(index, col));
     }
   }
-  return { hiddenRows, totalCells };
+  return {
+    all: new Set(),
+    shown: new Set(hidden),
+    unfiltered:
+      filteredRanges || hidden.length === 0 ? new Set(hidden.filter(isFiltered)) : undefined,
+    totalCells,
+  };
 }
 
 /** Whoever reads texts goes over their letters. */
