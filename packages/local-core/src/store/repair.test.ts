@@ -142,6 +142,7 @@ test.each([
 test.each([
   ["without a byte", () => writeFileSync(path, "")],
   ["missing", () => rmSync(path)],
+  ["full of nonsense", () => writeFileSync(path, "this is no store ".repeat(9999))],
 ])("a store that a power cut left %s comes back from its spare copy", (_name, cutOff) => {
   vi.spyOn(console, "error").mockReturnValue();
   Store.open(folder).close();

@@ -209,8 +209,7 @@ function isEmptied(path: string): boolean {
 }
 
 function repair(path: string, { steps, mend }: Schema): void {
-  const isEmpty = !existsSync(path) || statSync(path).size === 0;
-  if (isEmpty) writeFileSync(path, "");
+  if (!existsSync(path)) writeFileSync(path, "");
   const aside = `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
   const unfinished = `${path}${REPAIRED}-unfinished`;
   salvage({
@@ -222,9 +221,7 @@ function repair(path: string, { steps, mend }: Schema): void {
       table: "messages",
       indexes: ["sqlite_autoindex_messages_1", "messages_of_conversation"],
     },
-    // Where nothing is left, nothing tells how many there were.
-    mend: (database, messages) =>
-      mend(database, { messages: isEmpty ? null : messages, path: aside }),
+    mend: (database, messages) => mend(database, { messages, path: aside }),
   });
   renameSync(unfinished, path + REPAIRED);
   if (existsSync(`${path}-wal`)) copyFileSync(`${path}-wal`, `${aside}-wal`);

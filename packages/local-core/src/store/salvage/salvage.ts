@@ -38,8 +38,11 @@ export interface SalvagePlan {
   readonly target: string;
   readonly steps: readonly string[];
   readonly spare: Spare | undefined;
-  /** Ties up what hangs together, once all rows are there, and learns how many of these are not. */
-  readonly mend: (database: Database.Database, missingRows: number) => void;
+  /**
+   * Ties up what hangs together, once all rows are there, and learns how many of these are not;
+   * null where nothing is left that tells.
+   */
+  readonly mend: (database: Database.Database, missingRows: number | null) => void;
   readonly counted: { readonly table: string; readonly indexes: readonly string[] };
 }
 
@@ -76,7 +79,7 @@ function copyRows(
   database: Database.Database,
   pages: DatabasePages,
   { spare, counted }: SalvagePlan,
-): number {
+): number | null {
   const roots = rootsOf(pages, spare);
   const tables = tablesOf(database);
   const seen = new Set<number>();
@@ -100,9 +103,10 @@ function copyRows(
   for (const { values } of counters) keepCounting.run({ name: values[0], seq: values[1] });
   const lost = damaged.find(({ name }) => name === counted.table)?.lost ?? [];
   const indexes = counted.indexes.map((name) => roots.get(name) ?? 0);
-  return lost.length > 0
-    ? countMissing(database, pages, { table: counted.table, lost, indexes })
-    : 0;
+  if (lost.length === 0) return 0;
+  const missing = countMissing(database, pages, { table: counted.table, lost, indexes });
+  const isAnyLeft = missing > 0 || database.prepare(`SELECT 1 FROM ${counted.table}`).get();
+  return isAnyLeft ? missing : null;
 }
 
 /** Indexes still name the rows whose own pages are gone. */
