@@ -306,6 +306,9 @@ test("Quick Ask says that an agent waits for a yes, and opens its question", asy
   core.answers["conv.open"] = (params: object) => ({ ...conversation(params), outbox });
   core.emit(`conv:${convStreamId}`, "outbox_changed");
   await expect.element(page.getByText("Fern: Sending")).toBeVisible();
+  core.emit("shell", "shell_updated", { ...orchardShell, auth_state: "reauth_required" });
+  await expect.element(page.getByRole("button", { name: "Sign in again" })).toBeVisible();
+  core.emit("shell", "shell_updated", orchardShell);
   core.answers["conv.open"] = conversation;
   core.emit(`conv:${convStreamId}`, "outbox_changed");
   await expect.element(page.getByText(/^Sent to Fern/)).toBeVisible();

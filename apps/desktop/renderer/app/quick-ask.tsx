@@ -19,6 +19,7 @@ import { isUnusedEscape } from "../design/panel-escape.ts";
 import { SelectField } from "../design/select.tsx";
 import { catchStrayKeys } from "../design/stray-keys.ts";
 import { useI18n } from "../i18n/provider.tsx";
+import { useBanners } from "./workbench/banners.tsx";
 
 function useQuickAskShortcut(): QuickAskShortcutState | undefined {
   const { data, refetch } = useCoreQuery([], "system.getQuickAskShortcut", {});
@@ -163,6 +164,7 @@ export function QuickAskWindow() {
   const { t } = useI18n();
   const shell = useCoreQuery(["shell"], "workspace.getShell", {}).data;
   const workspaceId = shell?.active_workspace_id ?? "";
+  const banners = useBanners(shell);
   const answering = useWhoAnswers(workspaceId);
   const sessionWith = useSessionWith(workspaceId, answering);
   const [chosen, setChosen] = useState<string>();
@@ -255,6 +257,7 @@ export function QuickAskWindow() {
           className="ml-auto h-7 w-auto max-w-48 border-transparent bg-muted [-webkit-app-region:no-drag]"
         />
       </header>
+      {banners}
       <BodyTextarea
         ref={field}
         data-composer=""
