@@ -22,8 +22,10 @@ test.each<[name: string, pieces: readonly Piece[], expected: string]>([
       [" ", 20, 3],
       ["Lee", 23, 20],
       ["30", 90, 10],
+      [" ", 100, 9],
+      ["12.50 €", 109, 30],
     ],
-    "Ann Lee | 30",
+    "Ann Lee | 30 | 12.50 €",
   ],
   [
     "words once that were drawn twice for their shadow",

@@ -100,18 +100,19 @@ const fromLeft = (pieces: readonly PagePiece[]): PagePiece[] =>
 function lineText(line: readonly PagePiece[], isPageTurned: boolean): string {
   const isTurned = (pieces: readonly PagePiece[]) =>
     hasTurned(pieces) && (isPageTurned || isMostlyTurned(pieces));
-  if (!hasTurned(line)) return cellsOf(line).map(textOf).join(" | ");
+  if (!hasTurned(line)) return rowOfTexts(cellsOf(line));
   const words = line.filter((piece) => !isBlank(piece));
   const cells = cellsOf(fromLeft(words));
   if (isTurned(words)) cells.reverse();
-  const text = cells
-    .map((cell) => textOf(inReadingOrder(withSpaces(cell), isTurned(cell))))
-    .join(" | ");
+  const text = rowOfTexts(cells.map((cell) => inReadingOrder(withSpaces(cell), isTurned(cell))));
   // Letters that are stored in the form they have within a word.
   return text.replace(/[\ufb50-\ufdff\ufe70-\ufefc]+/g, (letters) => letters.normalize("NFKC"));
 }
 
 const textOf = (pieces: readonly PagePiece[]): string => pieces.map(({ str }) => str).join("");
+
+const rowOfTexts = (cells: readonly (readonly PagePiece[])[]): string =>
+  cells.map((cell) => textOf(cell).trimEnd()).join(" | ");
 
 /** The columns of a table, which only the room between them tells apart. */
 function cellsOf(line: readonly PagePiece[]): PagePiece[][] {
@@ -128,7 +129,10 @@ function cellsOf(line: readonly PagePiece[]): PagePiece[][] {
 function isNextCell(last: PagePiece, piece: PagePiece): boolean {
   const [from, to] = [placeOf(last), placeOf(piece)];
   const gap = to.x - from.x - last.width;
-  return Math.abs(to.y - from.y) < 2 && gap > Math.max(last.height, 6) * 1.5;
+  // Columns of numbers often stand closer than the words of a stretched line.
+  const areNumbers = /[\d%€$£]$/.test(last.str) && /^[\d€$£]/.test(piece.str);
+  const least = Math.max(last.height, 6) * (areNumbers ? 0.7 : 1.5);
+  return Math.abs(to.y - from.y) < 2 && gap > least;
 }
 
 /** Not every program stores the spaces of such lines, or where they are. */
