@@ -50,6 +50,7 @@ test("a release is offered by page and tray, installed once, and offered again a
 
 test.each([
   [new TypeError("terminated"), "Can't connect. Check your network and try again."],
+  [new SyntaxError("Unexpected token"), "Can't connect. Check your network and try again."],
   [
     Object.assign(new Error("write"), { code: "ENOSPC" }),
     "The disk is full. Make some room, then try again.",

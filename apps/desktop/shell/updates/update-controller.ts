@@ -160,8 +160,8 @@ export class UpdateController {
 /** The text for a failure that the person can do something about. */
 function reasonOf(error: unknown) {
   if (error instanceof ExpiredFeedError) return "desktop.update.feed_expired";
-  // What was to be fetched didn't come, or broke off.
-  if (error instanceof TypeError) return "desktop.error.offline";
+  // What was to be fetched didn't come, or broke off, or a network's own page came instead.
+  if (error instanceof TypeError || error instanceof SyntaxError) return "desktop.error.offline";
   const { code = "" } = Object(error) as NodeJS.ErrnoException;
   return /^(?:ENOSPC|EDQUOT)$/.test(code) ? "desktop.error.disk_full" : undefined;
 }
