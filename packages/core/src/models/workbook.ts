@@ -267,6 +267,8 @@ export interface SheetTable {
   readonly range: CellRange;
   readonly headerRows: number;
   readonly totalRows: number;
+  /** Rows of the sheet, from above, that sum up a group of others. */
+  readonly groupRows?: readonly number[];
   /** The parts that are shown. Later parts lie over earlier ones. */
   readonly parts: readonly TablePart[];
 }
@@ -283,7 +285,8 @@ export type TablePartKind =
   | "firstHeaderCell"
   | "lastHeaderCell"
   | "firstTotalCell"
-  | "lastTotalCell";
+  | "lastTotalCell"
+  | "firstRowSubheading";
 export interface TablePart extends CellChange {
   readonly kind: TablePartKind;
   /** This line runs between the part's rows, and `vertical` between its columns. */

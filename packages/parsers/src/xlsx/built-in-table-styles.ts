@@ -29,6 +29,7 @@ export function builtInPivotStyle(name: string, colors: CellColors): TablePart[]
   return [
     { kind: "headerRow", ...ground, ...(line && { borders: { bottom: line } }) },
     { kind: "totalRow", ...ground, ...(line && { borders: { top: line } }) },
+    { kind: "firstRowSubheading", font: bold },
   ];
 }
 

@@ -67,6 +67,7 @@ function readTable(
     lastHeaderCell: headerRows > 0 && isOn("showLastColumn"),
     firstTotalCell: totalRows > 0 && isOn("showFirstColumn"),
     lastTotalCell: totalRows > 0 && isOn("showLastColumn"),
+    firstRowSubheading: false,
   };
   const parts = Object.entries(shown).flatMap(([kind, isShown]) => {
     const part = isShown && style.find((one) => one.kind === kind);
@@ -86,12 +87,26 @@ function readPivotTable(
   const name = attribute(child(pivot, "x:pivotTableStyleInfo"), "name");
   if (!range || !name) return undefined;
   const headerRows = numberAttribute(location, "firstDataRow") ?? 1;
-  const lastRow = childrenOf(child(pivot, "x:rowItems"), "x:i").at(-1);
-  const totalRows = attribute(lastRow, "t") === "grand" ? 1 : 0;
+  const rows = childrenOf(child(pivot, "x:rowItems"), "x:i");
+  const totalRows = attribute(rows.at(-1), "t") === "grand" ? 1 : 0;
+  const hasGroups = childrenOf(child(pivot, "x:rowFields"), "x:field").length > 1;
+  const firstRow = range.startRow + headerRows;
+  const groupRows = rows.flatMap((row, at) => (hasGroups && isGroup(row) ? [firstRow + at] : []));
   const style = builtInPivotStyle(name, workbook.colors) ?? ownStyleOf(name);
-  const shown: readonly TablePartKind[] = ["wholeTable", "headerRow", "totalRow"];
+  const shown: readonly TablePartKind[] = [
+    "wholeTable",
+    "headerRow",
+    "totalRow",
+    "firstRowSubheading",
+  ];
   const parts = style.filter(({ kind }) => shown.includes(kind));
-  return parts.length > 0 ? { range, headerRows, totalRows, parts } : undefined;
+  return parts.length > 0 ? { range, headerRows, totalRows, groupRows, parts } : undefined;
+}
+
+/** Names a member of the first field alone. Others repeat it, or add their own. */
+function isGroup(row: XmlElement): boolean {
+  const repeated = numberAttribute(row, "r") ?? 0;
+  return repeated === 0 && childrenOf(row, "x:x").length === 1 && attribute(row, "t") !== "grand";
 }
 
 /** The styles that the workbook defines itself. Thousands of tables may ask for them. */

@@ -51,20 +51,23 @@ test("a style of the workbook's own has other lines at its edge than inside", ()
   expect(lookAt(2, 4).borders).toMatchObject({ left: { style: "thin" }, right: null });
 });
 
-test("pivot tables have a heading and a total that stand out", () => {
-  const lookAt = (items: string) => {
+test("pivot tables have headings, groups and a total that stand out", () => {
+  const lookAt = (items: string, fields = "<field/>") => {
     const pivot = `<location ref="B1:C4" firstHeaderRow="1" firstDataRow="1" firstDataCol="1"/>
-      <rowItems><i/><i/>${items}</rowItems><pivotTableStyleInfo name="PivotStyleLight16"/>`;
+      <rowFields>${fields}</rowFields><rowItems><i><x/></i><i r="1"><x/></i>${items}</rowItems><pivotTableStyleInfo name="PivotStyleLight16"/>`;
     const archive = openWorkbook({ sheets: ["<sheetData/>"], pivot });
     const cells = new CellBook(readModel(archive), "en-US");
     const looks = new TableLooks(readSheet(archive), cells);
-    return [1, 2, 4].map((row) => looks.lookAt(row, 2, cells.lookOf()));
+    return [1, 2, 3, 4].map((row) => looks.lookAt(row, 2, cells.lookOf()));
   };
   const isStrong = ({ font, fill }: CellLook) => [font.bold, fill.patternType === "solid"];
   expect(lookAt('<i t="grand"/>').map(isStrong)).toEqual([
     [true, true],
     [false, false],
+    [false, false],
     [true, true],
   ]);
-  expect(lookAt("<i/>").map(isStrong)[2]).toEqual([false, false]);
+  expect(lookAt("<i><x/></i>").map(isStrong)[3]).toEqual([false, false]);
+  const inGroups = lookAt('<i t="grand"/>', "<field/><field/>");
+  expect(inGroups.map(({ font }) => font.bold)).toEqual([true, true, false, true]);
 });

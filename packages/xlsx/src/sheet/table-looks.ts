@@ -58,7 +58,7 @@ export class TableLooks {
     row: number,
     column: number,
   ): CellRange | undefined {
-    const { range, headerRows, totalRows } = table;
+    const { range, headerRows, totalRows, groupRows = [] } = table;
     const isHeader = row < range.startRow + headerRows;
     const isTotal = row > range.endRow - totalRows;
     const isFirst = column === range.startCol;
@@ -102,6 +102,8 @@ export class TableLooks {
         return isTotal && isFirst ? itself : undefined;
       case "lastTotalCell":
         return isTotal && isLast ? itself : undefined;
+      case "firstRowSubheading":
+        return groupRows[countBefore(groupRows, row)] === row ? itsRow : undefined;
     }
   }
 
