@@ -102,6 +102,23 @@ test("the list reads no message of megabytes to show its beginning", async () =>
   expect(await shown("long ".repeat(1e5))).toEqual([300, 0]);
 });
 
+test.each([
+  [
+    "what is said to a long quote",
+    `> ${"Plant oaks. ".repeat(60)}\n>\n> Now\n\nOn @Monday?`,
+    "On @Monday?",
+  ],
+  ["a quote alone", "> Plant oaks.", "> Plant oaks."],
+])("lists show %s", async (_name, content, shown) => {
+  const id = `group:${await groupId()}`;
+  const offset = content.indexOf("@");
+  const entities = offset < 0 ? [] : [{ type: "mention", kind: "all", id: "", offset, length: 7 }];
+  await core.send(workspaceId, id, content, { entities });
+  const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
+  expect(row.preview).toBe(shown);
+  expect(row.preview_entities).toMatchObject(entities.map(() => ({ offset: shown.indexOf("@") })));
+});
+
 test("the last words of a group stay in the list when somebody joins", async () => {
   const id = await groupId();
   const preview = async () => (await inbox()).rows.find(({ kind }) => kind === "group")?.preview;

@@ -89,7 +89,7 @@ function inboxConversations(
 function toInboxRow(turns: Turns, row: ListedConversation): InboxRow {
   const id = row.id.slice(row.id.indexOf(":") + 1);
   const common = {
-    preview: row.preview ?? "",
+    preview: row.preview,
     unread: isUnread(row),
     pinned: row.pinned === 1,
     muted: row.muted === 1,
@@ -149,7 +149,7 @@ function groupPreview(row: ListedConversation) {
 export function sharedRow(store: Store, conversationId: string): Partial<DirectRow | GroupRow> {
   const [row] = describe(store, "", [conversationId]);
   if (!row) return {};
-  const common = { preview: row.preview ?? "", last_activity_at: row.last_activity_at };
+  const common = { preview: row.preview, last_activity_at: row.last_activity_at };
   return row.kind === "group"
     ? { ...common, ...groupPreview(row) }
     : { ...common, notify_seq: row.last_seq };
@@ -231,7 +231,7 @@ export const topics: Query<"conv.topics", { turns: Turns }> = ({ core, store, ac
         id: row.id.slice("session:".length),
         agent: { id: row.agent_id ?? "", name: row.name, avatar: parseStored(row.picture) },
         title: row.title,
-        preview: row.preview ?? "",
+        preview: row.preview,
         preview_error: aroundPreview(row).preview_error,
         has_unread: isUnread(row),
         running: core.turns.isAnswering(row.id),

@@ -5,10 +5,12 @@ import type { GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import {
   aroundPreview,
+  beginningOfWords,
   describe,
   isMentioned,
   isUnread,
   type ListedConversation,
+  latestWords,
 } from "./listed.ts";
 import { avatarFrom } from "./messages.ts";
 
@@ -95,7 +97,7 @@ function conversationEntry(row: ListedConversation, unreadCount: number): Latest
       updated_at: row.last_activity_at,
       title: row.title ?? row.name,
       title_error: null,
-      preview: row.preview ?? "",
+      preview: row.preview,
       preview_sender: isGroup ? (row.preview_name ?? "") : "",
       ...aroundPreview(row),
       has_unread: isUnread(row),
@@ -164,7 +166,7 @@ function latestThreads(
        t.reply_count AS count, t.last_seq AS place,
        (SELECT count(*) FROM messages u
         WHERE u.thread_root_id = t.root_id AND u.seq > t.read_seq) AS unread,
-       substr(m.plain_text, 1, 300) AS preview, m.author_name AS preview_name,
+       ${beginningOfWords("m")} AS preview, m.author_name AS preview_name,
        m.body AS preview_body, m.created_at AS updated_at
      FROM latest t
      CROSS JOIN messages m ON m.seq = t.last_seq
@@ -176,6 +178,7 @@ function latestThreads(
 }
 
 function threadEntry(thread: ThreadRow): LatestActivity {
+  const { preview, preview_from } = latestWords(thread.preview);
   return {
     place: thread.place,
     entry: {
@@ -188,9 +191,9 @@ function threadEntry(thread: ThreadRow): LatestActivity {
       updated_at: thread.updated_at,
       title: thread.title,
       title_error: null,
-      preview: thread.preview,
+      preview,
       preview_sender: thread.preview_name,
-      ...aroundPreview(thread),
+      ...aroundPreview({ ...thread, preview_from }),
       has_unread: thread.unread > 0,
       unread_count: thread.unread,
       reply_count: thread.count,

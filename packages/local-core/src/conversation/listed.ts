@@ -1,6 +1,8 @@
 // What lists show of a conversation. Lists choose by indexes which conversations they
 // show, and ask about no others.
 
+import { cutText } from "@orvane/protocol/cut-text";
+import { record } from "../input.ts";
 import { type ConversationRow, parseStored } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { QUESTION_LIFETIME_MS } from "../teammates/open-questions.ts";
@@ -8,6 +10,23 @@ import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { failureIn } from "./plain-text.ts";
 
 export const PREVIEW_LENGTH = 300;
+
+/** Above an answer stands what it is about, which others have said. */
+const quotesAhead = /^>[^\n]*\n(?:[^\S\n]*(?:>[^\n]*)?\n)*/;
+const MOST_QUOTED = 8000;
+
+/** The beginning of a message, as far as `latestWords` has to see it. */
+export const beginningOfWords = (message: string) =>
+  `substr(${message}.plain_text, 1,
+     iif(substr(${message}.plain_text, 1, 1) = '>', ${MOST_QUOTED}, ${PREVIEW_LENGTH}))`;
+
+/** What lists and notices show of a message, and where in its text that begins. */
+export function latestWords(text: string) {
+  const quoted = quotesAhead.exec(text)?.[0].length ?? 0;
+  const isAnswered = !/^\s*(?:>|$)/.test(text.slice(quoted));
+  const preview_from = isAnswered ? quoted : 0;
+  return { preview: cutText(text.slice(preview_from), PREVIEW_LENGTH), preview_from };
+}
 
 /** Bytes of a message. Whoever sends megabytes would make every list wait for them. */
 const MOST_READ = 100_000;
@@ -25,7 +44,8 @@ export type ListedConversation = ConversationRow & {
   readonly name: string;
   readonly picture: string | null;
   readonly peer: string | null;
-  readonly preview: string | null;
+  readonly preview: string;
+  readonly preview_from: number;
   /** Groups need more than the words; an answer without any says why. */
   readonly preview_body: string | null;
   readonly preview_kind: "user" | "agent" | "system" | null;
@@ -45,10 +65,10 @@ export function describe(
   accountId: string,
   ids: readonly string[],
 ): ListedConversation[] {
-  return store.all<ListedConversation>(
+  const rows = store.all<Omit<ListedConversation, "preview_from">>(
     `SELECT c.*, coalesce(a.callsign, g.name, o.name, '') AS name,
        CASE c.kind WHEN 'session' THEN a.avatar WHEN 'group' THEN g.avatar ELSE o.avatar_url END AS picture,
-       o.id AS peer, substr(m.plain_text, 1, ${PREVIEW_LENGTH}) AS preview,
+       o.id AS peer, coalesce(${beginningOfWords("m")}, '') AS preview,
        CASE WHEN (c.kind = 'group' OR m.plain_text = '') AND octet_length(m.body) <= ${MOST_READ}
          THEN m.body END AS preview_body,
        m.author_kind AS preview_kind,
@@ -70,6 +90,7 @@ export function describe(
      ORDER BY w.key`,
     { me: accountId, ids: JSON.stringify(ids), since: Date.now() - QUESTION_LIFETIME_MS },
   );
+  return rows.map((row) => ({ ...row, ...latestWords(row.preview) }));
 }
 
 /** Somebody mentions the reader in what they have not read yet. */
@@ -79,10 +100,17 @@ export const isMentioned = `EXISTS (
 )`;
 
 /** What a preview needs besides the words of the latest message. */
-export function aroundPreview({ preview_body }: Pick<ListedConversation, "preview_body">) {
+export function aroundPreview({
+  preview_body,
+  preview_from,
+}: Pick<ListedConversation, "preview_body" | "preview_from">) {
   const body = parseStored<ChatBody | GroupBody>(preview_body);
+  const entities = (body && "entities" in body && body.entities) || [];
   return {
-    preview_entities: (body && "entities" in body && body.entities) || [],
+    preview_entities: entities.map((entity) => {
+      const { offset, ...mention } = record(entity);
+      return typeof offset === "number" ? { ...mention, offset: offset - preview_from } : mention;
+    }),
     preview_error: body && failureIn(body),
   };
 }

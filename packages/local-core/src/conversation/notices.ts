@@ -1,12 +1,12 @@
 // Those who are connected read a message at once, when it is before their eyes, or are
 // told of it.
 
-import { cutText } from "@orvane/protocol/cut-text";
 import type { Changes } from "../changes.ts";
 import type { CoreBase } from "../core-base.ts";
 import type { ConversationRow, MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { sharedRow } from "./inbox.ts";
+import { latestWords } from "./listed.ts";
 import { failureIn } from "./plain-text.ts";
 import { markReadBy } from "./read-marks.ts";
 
@@ -45,7 +45,7 @@ export function tellReaders(
       kind: isQuestion ? "question" : isFailure ? "failure" : kind,
       count: 1,
       name: message.author_name,
-      preview: cutText(message.plain_text, 300),
+      preview: latestWords(message.plain_text).preview,
       workspaceId,
       convStreamId: id,
     });
