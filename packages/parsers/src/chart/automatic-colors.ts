@@ -3,9 +3,12 @@
 // lighter than the last, from darker than the accents themselves.
 
 import type { Rgba } from "@orvane/core/drawingml/colours";
+import type { Fill } from "@orvane/core/drawingml/drawing-records";
 import { colorOf, opaqueHex, shadeColor, tintColor } from "../drawing/colours.ts";
 import type { DrawingContext } from "../drawing/drawing-context.ts";
+import { readFillElement, themeFill } from "../drawing/fills.ts";
 import type { OfficeParts, Relationships } from "../package/office-package.ts";
+import { element } from "../xml/build-element.ts";
 import {
   attribute,
   child,
@@ -17,6 +20,8 @@ import {
 export interface AutomaticColors {
   /** The colour of one of `count` series or points, as six hexadecimal digits like the others. */
   readonly at: (index: number, count: number) => string;
+  /** How a style fills an area that has one of these colours; nothing where it is plain. */
+  readonly fill: (color: string) => Fill | undefined;
   readonly text: string;
   /** The colour of axes and gridlines. */
   readonly lines: string;
@@ -40,6 +45,8 @@ export function automaticColors(
     at:
       (listed === undefined ? undefined : listedColors(file.readXml(listed), context)) ??
       rounds(styleColors(styleNumber(root), context)),
+    fill: (color) =>
+      intenseRows.includes(styleRow(root)) ? intenseFill(color, context) : undefined,
     text: opaqueHex(text),
     lines: opaqueHex(tintColor(text, 0.75)),
     ground: opaqueHex(themeColor(context, "bg1")),
@@ -54,6 +61,23 @@ function themeColor({ scheme, colorMap }: DrawingContext, role: string): Rgba {
 function styleNumber(root: XmlElement): number {
   const later = numberAttribute(child(root, "c14:style"), "val");
   return later === undefined ? (numberAttribute(child(root, "c:style"), "val") ?? 2) : later - 100;
+}
+
+/** Eight styles, one for each choice of colours, look alike otherwise. */
+function styleRow(root: XmlElement): number {
+  return Math.floor((styleNumber(root) - 1) / 8);
+}
+
+/** The styles from 17 to 32 and from 41 on fill areas as the theme fills its strongest shapes. */
+const intenseRows: readonly number[] = [2, 3, 5];
+const INTENSE_FILL = 3;
+
+function intenseFill(color: string, context: DrawingContext): Fill | undefined {
+  const reference = element("a:fillRef", { idx: INTENSE_FILL }, [
+    element("a:srgbClr", { val: color }),
+  ]);
+  const themed = themeFill(reference, context);
+  return themed && readFillElement(themed.element, themed.context);
 }
 
 /** Every eighth style is gray, the next has all accents, the others one accent each. */

@@ -398,6 +398,42 @@ test("value axes stand where the categories begin, or at their end when told so"
   ]).toEqual([false, true, true, false]);
 });
 
+test.each([
+  [
+    "areas are filled as the style of the chart says",
+    18,
+    "",
+    { fillType: "pattern", fg: "ABCDEF" },
+  ],
+  ["plain styles leave them plain", 10, "", undefined],
+  [
+    "what a series says goes before",
+    18,
+    "<a:solidFill><a:srgbClr val='112233'/></a:solidFill>",
+    undefined,
+  ],
+])("%s", (_name, style, own, fill) => {
+  const plain = '<a:solidFill><a:schemeClr val="phClr"/></a:solidFill>';
+  const strong =
+    '<a:pattFill prst="pct50"><a:fgClr><a:schemeClr val="phClr"/></a:fgClr></a:pattFill>';
+  const theme = `<a:clrScheme name=""><a:accent1><a:srgbClr val="ABCDEF"/></a:accent1></a:clrScheme>
+    <a:fmtScheme><a:fillStyleLst>${plain}${plain}${strong}</a:fillStyleLst></a:fmtScheme>`;
+  const plot = bars(series(0, [1], `<c:spPr>${own}</c:spPr>`));
+  const chart = readPart(
+    element(
+      "c:chartSpace",
+      `<c:style val="${style}"/><c:chart><c:plotArea>${plot}</c:plotArea></c:chart>`,
+    ),
+    {
+      links: ["t themeOverride theme.xml"],
+      parts: { "ppt/charts/theme.xml": element("a:themeOverride", theme) },
+    },
+  );
+  const read = chart?.series[0]?.fill;
+  if (fill) expect(read).toMatchObject(fill);
+  else expect(read).toBeUndefined();
+});
+
 test("a chart may bring its own theme, and texts and lines that are drawn on it", () => {
   const place = (name: string, x: number, y: number) =>
     `<cdr:${name}><cdr:x>${x}</cdr:x><cdr:y>${y}</cdr:y></cdr:${name}>`;

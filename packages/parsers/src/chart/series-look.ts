@@ -34,7 +34,7 @@ const automaticSymbols: readonly MarkerSymbol[] = [
 ];
 const symbols: readonly MarkerSymbol[] = [...automaticSymbols, "none", "picture"];
 
-function isLineGroup({ kind, element }: SeriesGroup): boolean {
+export function isLineGroup({ kind, element }: SeriesGroup): boolean {
   if (kind === "radar") return textValue(element, "c:radarStyle") !== "filled";
   return kind === "line" || kind === "scatter" || kind === "stock";
 }

@@ -10,7 +10,7 @@ import { readDataLabels } from "./data-labels.ts";
 import { readErrorBars, readTrendLine } from "./error-bars.ts";
 import { extensionOf } from "./extensions.ts";
 import { barDirection } from "./plot-groups.ts";
-import { readPointLooks, readSeriesLook, type SeriesPlace } from "./series-look.ts";
+import { isLineGroup, readPointLooks, readSeriesLook, type SeriesPlace } from "./series-look.ts";
 import { numbersOf, readPointTexts, readStoredPoints, type StoredPoints } from "./stored-points.ts";
 
 export interface SeriesFacts {
@@ -70,6 +70,9 @@ export function readSeries(element: XmlElement, facts: SeriesFacts): ReadSeries 
     }),
     ...(group.kind === "bar" && readBarMembers(element, facts)),
     color: place.color,
+    ...(!facts.isVaried &&
+      !hasOwnFill &&
+      !isLineGroup(group) && { fill: scope.colors.fill(place.color) }),
     ...look,
     ...(facts.isVaried &&
       !hasOwnFill && {
