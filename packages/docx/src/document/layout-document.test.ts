@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
 import { paginateDocument } from "../pagination/paginate-document.ts";
 import type { ParagraphNode } from "../paragraph/paragraph-node.ts";
-import { layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
+import { inMode, layoutPages, openDocument, pagesOf, textOf } from "./laid-out-pages.fixture.ts";
 import { anchoredPicture, pictureFiles } from "./pictures.fixture.ts";
 
 const texts = (pages: readonly LaidOutPage[]) =>
@@ -343,6 +343,15 @@ test("a document that is cut off at the limit says so", () => {
   for (; !step.done; step = walk.next()) if (step.value) pages += 1;
   expect(pages).toBe(3);
   expect(step.value).toMatchObject([{ severity: "error" }]);
+});
+
+test("a picture that is higher than any page stands beside the text that it is anchored behind", () => {
+  const picture = anchoredPicture('<wp:wrapSquare wrapText="bothSides"/>');
+  const high = picture.replaceAll('cy="914400"', 'cy="2743200"');
+  const body = text("word ".repeat(20)).replace("</w:p>", `${high}</w:p>`);
+  const pages = pagesOf(`${body}${page()}`, { ...pictureFiles, settings: inMode(15) });
+  const pictures = pages.map(({ roots: [root] }) => (root!.node as ParagraphNode).drawings.length);
+  expect(pictures).toEqual([1]);
 });
 
 test("text goes on below a picture where a line break says so", () => {

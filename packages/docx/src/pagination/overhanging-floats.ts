@@ -7,7 +7,7 @@ import type { LayoutSession, ParagraphMeasurement } from "../layout/layout-sessi
 import { anchorIds } from "../paragraph/slice-paragraph.ts";
 import type { Point } from "../text/rects.ts";
 import type { PageDraft } from "./page-draft.ts";
-import { regionOf } from "./page-regions.ts";
+import { canRelocate, regionOf } from "./page-regions.ts";
 
 export interface OverhangingFloats {
   /** Objects that can rise, and the places that they rise to, by occurrence. */
@@ -26,7 +26,11 @@ export function findOverhangingFloats(
   const floats = (flowRegistryDelta?.floats ?? []).filter(
     (float): float is ShapeFloat => float.kind === "shape" && float.verticalOwnership === "host",
   );
-  const over = floats.filter(({ bounds }) => !fits(bounds.yPt + bounds.heightPt, endPt));
+  // What is higher than any page has no better one.
+  const hasBetterPage = (heightPt: number) => canRelocate(page) || fits(heightPt, page.freshRoomPt);
+  const over = floats.filter(
+    ({ bounds: { yPt, heightPt } }) => !fits(yPt + heightPt, endPt) && hasBetterPage(heightPt),
+  );
   if (!input.compat.hostFloatBottomMarginDeferral || over.length === 0) return { risen };
   const { lines, flowBounds } = layout;
   // Without text, the paragraph's mark is the line.
