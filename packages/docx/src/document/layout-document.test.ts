@@ -23,6 +23,15 @@ test("text is broken into lines and pages", () => {
   );
 });
 
+test.each([
+  ["its section ends with the break", text("a", page()), ["a", "b"]],
+  ["another paragraph follows", text("a") + text("", page()), ["a", "", "b"]],
+])("a page break before a section on a new page: %s", (_name, end, expected) => {
+  const broken = end.replace("</w:p>", '<w:r><w:br w:type="page"/></w:r></w:p>');
+  const pages = texts(pagesOf(`${broken}${text("b")}${page()}`));
+  expect(pages.map((roots) => roots.join(""))).toEqual(expected);
+});
+
 test("a table goes on with its heading on the next page", () => {
   const row = (content: string, properties = "") =>
     `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${text(content)}</w:tc><w:tc>${text("x")}</w:tc></w:tr>`;

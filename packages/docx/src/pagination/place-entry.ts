@@ -33,7 +33,7 @@ export function* placeEntry(
     case "consume-source":
       return { kind: "placed" };
     case "authored-break":
-      return placeBreak(session, page, entry);
+      return placeBreak(session, page, entry, entryIndex);
     case "begin-section":
       return placeSection(page, entry.section);
     case "body-block": {
