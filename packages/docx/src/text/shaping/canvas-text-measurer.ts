@@ -5,7 +5,8 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
-import type { MeasureRequest, TextMeasurement, TextMeasurer } from "./shaping-records.ts";
+import { type InkedText, LetterSums } from "./letter-sums.ts";
+import type { FontRoute, MeasureRequest, TextMeasurer } from "./shaping-records.ts";
 
 export const estimatingTextMeasurer: TextMeasurer = {
   fingerprint: "estimate",
@@ -28,72 +29,126 @@ export interface CanvasMeasuring {
   readonly lineHeightRatio?: TextMeasurer["lineHeightRatio"];
 }
 
+/** How texts are set; lengths are those of the canvas. */
+interface CanvasFormat {
+  readonly font: string;
+  readonly lang: string;
+  readonly spacing: number;
+  readonly kerning: CanvasFontKerning;
+}
+
+interface MeasuredFormat {
+  readonly texts: LetterSums;
+  /** The font's own box, whatever the letters. */
+  readonly ascent: number;
+  readonly descent: number;
+}
+
 export function createCanvasTextMeasurer({
   context,
   namedFamiliesDraw = () => false,
   lineHeightRatio = () => undefined,
 }: CanvasMeasuring): TextMeasurer {
   const setFormat = createFormatSetter(context);
+  const routes = new WeakMap<FontRoute, Map<string, MeasuredFormat>>();
+  let last: { readonly request: MeasureRequest; readonly format: MeasuredFormat } | undefined;
+
+  function inFormat(request: MeasureRequest): MeasuredFormat {
+    if (last && isSameFormat(last.request, request)) return last.format;
+    const { fontRoute, weight, style, kerning } = request;
+    const formats = routes.get(fontRoute) ?? new Map<string, MeasuredFormat>();
+    routes.set(fontRoute, formats);
+    const key = `${weight} ${style} ${kerning} ${spacingPx(request)}`;
+    const format = formats.get(key) ?? measureFormat(canvasFormat(request));
+    formats.set(key, format);
+    last = { request, format };
+    return format;
+  }
+
+  function measureFormat(format: CanvasFormat): MeasuredFormat {
+    setFormat(format);
+    const { fontBoundingBoxAscent, fontBoundingBoxDescent } = context.measureText(" ");
+    const texts = new LetterSums((text) => {
+      setFormat(format);
+      return inkedText(measureText(context, text));
+    });
+    return { texts, ascent: fontBoundingBoxAscent, descent: fontBoundingBoxDescent };
+  }
+
   return {
     fingerprint: "canvas",
     measure(request) {
       const ptPerPx = request.fontSizePt / MEASURING_SIZE_PX;
-      setFormat(request, ptPerPx);
-      return readMetrics(measureText(context, request.text), ptPerPx);
+      const { texts, ascent, descent } = inFormat(request);
+      const text = texts.measure(request.text);
+      return {
+        advancePt: text.width * ptPerPx,
+        ascentPt: ascent * ptPerPx,
+        descentPt: descent * ptPerPx,
+        inkBounds: {
+          xMinPt: text.left * ptPerPx,
+          xMaxPt: text.right * ptPerPx,
+          ascentPt: text.ascent * ptPerPx,
+          descentPt: text.descent * ptPerPx,
+        },
+        horizontalInkBoundsAreTight: true,
+      };
     },
     namedFamiliesDraw,
     lineHeightRatio,
   };
 }
 
+function canvasFormat(request: MeasureRequest): CanvasFormat {
+  const { fontRoute, weight, style, kerning } = request;
+  return {
+    font: routeCanvasFont(fontRoute, MEASURING_SIZE_PX, weight, style),
+    lang: fontRoute.lang ?? "inherit",
+    spacing: spacingPx(request),
+    kerning: kerning === undefined ? "auto" : kerning ? "normal" : "none",
+  };
+}
+
+function spacingPx({ letterSpacingPt, fontSizePt }: MeasureRequest): number {
+  return letterSpacingPt === 0 ? 0 : (letterSpacingPt * MEASURING_SIZE_PX) / fontSizePt;
+}
+
+function isSameFormat(one: MeasureRequest, other: MeasureRequest): boolean {
+  return (
+    one.fontRoute === other.fontRoute &&
+    one.weight === other.weight &&
+    one.style === other.style &&
+    one.kerning === other.kerning &&
+    one.letterSpacingPt === other.letterSpacingPt &&
+    (one.letterSpacingPt === 0 || one.fontSizePt === other.fontSizePt)
+  );
+}
+
 /** Setting a font is dear, and most texts have the one before's. */
-function createFormatSetter(
-  context: Context2d,
-): (request: MeasureRequest, ptPerPx: number) => void {
+function createFormatSetter(context: Context2d): (format: CanvasFormat) => void {
   // Some machines would round advances without this.
   context.textRendering = "geometricPrecision";
   const languageContext: { lang?: string } = context;
   const hasLanguage = languageContext.lang !== undefined;
-  let font = "";
-  let spacing: number | undefined;
-  let kerning: CanvasFontKerning | undefined;
-  let lang: string | undefined;
+  let last: Partial<CanvasFormat> = {};
 
-  return ({ fontRoute, weight, style, letterSpacingPt, kerning: kerns }, ptPerPx) => {
-    const wantedLang = fontRoute.lang ?? "inherit";
-    if (hasLanguage && wantedLang !== lang) {
-      languageContext.lang = wantedLang;
-      lang = wantedLang;
-    }
-    const wantedFont = routeCanvasFont(fontRoute, MEASURING_SIZE_PX, weight, style);
-    if (wantedFont !== font) {
-      context.font = wantedFont;
-      font = wantedFont;
-    }
-    const wantedSpacing = letterSpacingPt === 0 ? 0 : letterSpacingPt / ptPerPx;
-    if (wantedSpacing !== spacing) {
-      context.letterSpacing = `${wantedSpacing}px`;
-      spacing = wantedSpacing;
-    }
-    const wantedKerning = kerns === undefined ? "auto" : kerns ? "normal" : "none";
-    if (wantedKerning !== kerning) {
-      context.fontKerning = wantedKerning;
-      kerning = wantedKerning;
-    }
+  return (format) => {
+    if (format === last) return;
+    const { font, lang, spacing, kerning } = format;
+    if (hasLanguage && lang !== last.lang) languageContext.lang = lang;
+    if (font !== last.font) context.font = font;
+    if (spacing !== last.spacing) context.letterSpacing = `${spacing}px`;
+    if (kerning !== last.kerning) context.fontKerning = kerning;
+    last = format;
   };
 }
 
-function readMetrics(metrics: TextMetrics, ptPerPx: number): TextMeasurement {
+function inkedText(metrics: TextMetrics): InkedText {
   return {
-    advancePt: metrics.width * ptPerPx,
-    ascentPt: metrics.fontBoundingBoxAscent * ptPerPx,
-    descentPt: metrics.fontBoundingBoxDescent * ptPerPx,
-    inkBounds: {
-      xMinPt: -metrics.actualBoundingBoxLeft * ptPerPx,
-      xMaxPt: metrics.actualBoundingBoxRight * ptPerPx,
-      ascentPt: metrics.actualBoundingBoxAscent * ptPerPx,
-      descentPt: metrics.actualBoundingBoxDescent * ptPerPx,
-    },
-    horizontalInkBoundsAreTight: true,
+    width: metrics.width,
+    left: -metrics.actualBoundingBoxLeft,
+    right: metrics.actualBoundingBoxRight,
+    ascent: metrics.actualBoundingBoxAscent,
+    descent: metrics.actualBoundingBoxDescent,
   };
 }

@@ -23,11 +23,21 @@ export function makeFontRoute(
   return { familyList, scope, fingerprint: `${scope}|${lang ?? ""}|${familyList}`, lang };
 }
 
-export function pinRouteLanguage(
-  { familyList, scope, leastWeight }: FontRoute,
-  lang?: string,
-): FontRoute {
-  return { ...makeFontRoute(familyList, scope, lang), ...(leastWeight && { leastWeight }) };
+/** Every word asks for its own, so each is made once. */
+const routesInLanguages = new WeakMap<FontRoute, Map<string | undefined, FontRoute>>();
+
+export function pinRouteLanguage(route: FontRoute, lang?: string): FontRoute {
+  const known = routesInLanguages.get(route) ?? new Map<string | undefined, FontRoute>();
+  routesInLanguages.set(route, known);
+  const before = known.get(lang);
+  if (before) return before;
+  const { familyList, scope, leastWeight } = route;
+  const pinned = {
+    ...makeFontRoute(familyList, scope, lang),
+    ...(leastWeight && { leastWeight }),
+  };
+  known.set(lang, pinned);
+  return pinned;
 }
 
 export function languageFreeRoute(route: FontRoute): FontRoute {

@@ -1,0 +1,59 @@
+import { expect, test } from "vitest";
+import { type InkedText, LetterSums } from "./letter-sums.ts";
+
+const text =
+  "Offices file efficient fjords; AVATARS, To Ty We. “Größe” für 12.5 km – Ёлка, Άλφα: officially final flavours ";
+const words = text.split(/(?<= )/);
+
+test.each(["none", "normal"] as const)(
+  "a word is as wide by its letters as by itself, with kerning %s",
+  (kerning) => {
+    for (const family of ["serif", "sans-serif", "italic monospace"]) {
+      const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+      context.textRendering = "geometricPrecision";
+      context.font = family.replace(/(\S+)$/, "1024px $1");
+      context.fontKerning = kerning;
+      const measure = (word: string): InkedText => {
+        const metrics = context.measureText(word);
+        return {
+          width: metrics.width,
+          left: -metrics.actualBoundingBoxLeft,
+          right: metrics.actualBoundingBoxRight,
+          ascent: metrics.actualBoundingBoxAscent,
+          descent: metrics.actualBoundingBoxDescent,
+        };
+      };
+      const sums = afterManyTexts(new LetterSums(measure));
+      for (const word of words) {
+        for (const [side, length] of Object.entries(sums.measure(word))) {
+          expect(length, `${side} of ${word} in ${family}`).toBeCloseTo(
+            measure(word)[side as keyof InkedText],
+            1,
+          );
+        }
+      }
+    }
+  },
+);
+
+test("two letters that make one sign are measured with their word", () => {
+  const measured: string[] = [];
+  const widths: Record<string, number> = { fi: 15, fine: 35 };
+  const sums = afterManyTexts(
+    new LetterSums((word) => {
+      measured.push(word);
+      const width = widths[word] ?? word.length * 10;
+      return { width, left: 1, right: width - 1, ascent: word.includes("fi") ? 9 : 8, descent: 0 };
+    }),
+  );
+  expect(sums.measure("fine").width).toBe(35);
+  expect(sums.measure("nine").width).toBe(40);
+  measured.length = 0;
+  expect(sums.measure("nineninenine").width).toBe(120);
+  expect(measured).toEqual(["en"]);
+});
+
+function afterManyTexts(sums: LetterSums): LetterSums {
+  for (let count = 0; count < 100; count++) sums.measure("x");
+  return sums;
+}
