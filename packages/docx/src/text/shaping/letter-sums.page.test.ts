@@ -38,19 +38,20 @@ test.each(["none", "normal"] as const)(
 
 test("two letters that make one sign are measured with their word", () => {
   const measured: string[] = [];
-  const widths: Record<string, number> = { fi: 15, fine: 35 };
   const sums = afterManyTexts(
     new LetterSums((word) => {
       measured.push(word);
-      const width = widths[word] ?? word.length * 10;
+      const width = word.length * 10 - (word.includes("fi") ? 5 : 0);
       return { width, left: 1, right: width - 1, ascent: word.includes("fi") ? 9 : 8, descent: 0 };
     }),
   );
   expect(sums.measure("fine").width).toBe(35);
   expect(sums.measure("nine").width).toBe(40);
   measured.length = 0;
-  expect(sums.measure("nineninenine").width).toBe(120);
-  expect(measured).toEqual(["en"]);
+  expect(sums.measure("ninini").width).toBe(60);
+  expect(measured).toEqual([]);
+  expect(sums.measure("fin").width).toBe(25);
+  expect(measured).toEqual(["fin"]);
 });
 
 function afterManyTexts(sums: LetterSums): LetterSums {

@@ -1,6 +1,6 @@
-// Most words are as wide as their letters side by side, so the letters of a long text and their
-// pairs are measured, not each of its words. Where two letters make one sign, or join, the word
-// has to be measured whole. All lengths are those of the canvas.
+// Most words are as wide as their letters side by side. So of a long text only those words are
+// measured that hold a pair of letters for the first time, or one that makes a single sign. All
+// lengths are those of the canvas.
 
 export interface InkedText {
   readonly width: number;
@@ -17,13 +17,15 @@ const TEXTS_BEFORE_LETTERS = 100;
 const hasOtherLetters = /[^ -~\u00a0-\u00ac\u00ae-\u017f\u0386-\u0481\u048a-\u052f\u2013-\u2026]/;
 const CODES = 0x10000;
 const SAME_LENGTH = 0.01;
+/** Of letters that are one sign, or change each other. */
+const NOT_BESIDE = "not beside";
 
 /** Texts of one format. */
 export class LetterSums {
   readonly #measure: (text: string) => InkedText;
   readonly #letters = new Map<number, InkedText>();
   /** How much further apart the letters of a pair stand than they would alone. */
-  readonly #kernings = new Map<number, number | undefined>();
+  readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
   #texts = 0;
 
   constructor(measure: (text: string) => InkedText) {
@@ -34,20 +36,27 @@ export class LetterSums {
     this.#texts += 1;
     const isWhole =
       this.#texts <= TEXTS_BEFORE_LETTERS || text.length < 3 || hasOtherLetters.test(text);
-    return (isWhole ? undefined : this.#sum(text)) ?? this.#measure(text);
+    return isWhole ? this.#measure(text) : this.#sum(text);
   }
 
-  #sum(text: string): InkedText | undefined {
+  #sum(text: string): InkedText {
+    const unknown: number[] = [];
     let last = text.charCodeAt(0);
     let sum = this.#letter(last);
     for (let at = 1; at < text.length; at++) {
       const code = text.charCodeAt(at);
-      const kerning = this.#kerning(last, code);
-      if (kerning === undefined) return undefined;
+      const pair = last * CODES + code;
+      const kerning = this.#kernings.get(pair);
+      if (kerning === NOT_BESIDE) return this.#measure(text);
+      if (kerning === undefined) unknown.push(pair);
       sum = beside(sum, this.#letter(code), kerning);
       last = code;
     }
-    return sum;
+    if (unknown.length === 0) return sum;
+    const whole = this.#measure(text);
+    const isPlain = isSame(whole, sum);
+    for (const pair of unknown) this.#kernings.set(pair, isPlain ? 0 : this.#measureKerning(pair));
+    return whole;
   }
 
   #letter(code: number): InkedText {
@@ -58,21 +67,16 @@ export class LetterSums {
     return letter;
   }
 
-  /** Of two letters that are one sign, or change each other, there is none. */
-  #kerning(first: number, second: number): number | undefined {
-    const key = first * CODES + second;
-    const known = this.#kernings.get(key);
-    if (known !== undefined || this.#kernings.has(key)) return known;
-    const pair = this.#measure(String.fromCharCode(first, second));
-    const [one, other] = [this.#letter(first), this.#letter(second)];
-    const kerning = pair.width - one.width - other.width;
-    const found = isSame(pair, beside(one, other, kerning)) ? kerning : undefined;
-    this.#kernings.set(key, found);
-    return found;
+  #measureKerning(pair: number): number | typeof NOT_BESIDE {
+    const codes = [Math.floor(pair / CODES), pair % CODES] as const;
+    const [one, other] = [this.#letter(codes[0]), this.#letter(codes[1])];
+    const both = this.#measure(String.fromCharCode(...codes));
+    const kerning = both.width - one.width - other.width;
+    return isSame(both, beside(one, other, kerning)) ? kerning : NOT_BESIDE;
   }
 }
 
-function beside(text: InkedText, letter: InkedText, kerning: number): InkedText {
+function beside(text: InkedText, letter: InkedText, kerning = 0): InkedText {
   const start = text.width + kerning;
   const width = start + letter.width;
   if (!hasInk(letter)) return { ...text, width };
@@ -94,6 +98,7 @@ function hasInk({ left, right }: InkedText): boolean {
 
 function isSame(one: InkedText, other: InkedText): boolean {
   return (
+    Math.abs(one.width - other.width) < SAME_LENGTH &&
     Math.abs(one.left - other.left) < SAME_LENGTH &&
     Math.abs(one.right - other.right) < SAME_LENGTH &&
     Math.abs(one.ascent - other.ascent) < SAME_LENGTH &&
