@@ -33,12 +33,13 @@ test.each<[string, string, Uint8Array, string]>([
   ["a PDF", "plan.pdf", pdf, "Plant an oak."],
   ["a document without a type", "plan.doc", stored("doc/fixtures/plan.doc"), "# Quarterly plan"],
   ["a text of another country", "a.csv", Buffer.from("Gr\xfcn;1", "latin1"), "Grün;1"],
+  ["a table of text that is named a workbook", "a.xls", Buffer.from("Oak\t3"), "Oak\t3"],
   ["a word that ends in an accent", "a.txt", Buffer.from("Caf\xe9", "latin1"), "Café"],
   ["a text of two bytes a letter", "a.txt", utf16, "Grün"],
   ["a long text", "a.log", Buffer.from("ä".repeat(1e5)), "ä\n… (the rest is left out)"],
   ["an empty file", "a.txt", Buffer.from(""), "(There is no text in it.)"],
   ["a program", "a.bin", Buffer.from([1, 0, 2]), "can't be read here: application/octet-stream"],
-  ["a damaged document", "a.docx", Buffer.from("PK no"), "The file can't be read. It is damaged"],
+  ["a damaged document", "a.docx", Buffer.from("PK\0 no"), "The file can't be read. It is damaged"],
 ])("%s is read, or says why not", async (_name, name, bytes, expected) => {
   const mimeType = "application/octet-stream";
   const { core } = home;

@@ -13,6 +13,8 @@ import type { FileRow } from "../../store/rows.ts";
 const MOST_CHARACTERS = 30_000;
 const MOST_DOCUMENT_BYTES = 32 * 1024 * 1024;
 const MOST_BYTES_OF_LETTER = 4;
+/** Every document that is no text has a zero among its first ones. */
+const HEAD_BYTES = 512;
 /** Whoever reads on begins here at the latest: all before it is read again. */
 const LATEST_BEGINNING = 4_000_000;
 
@@ -30,7 +32,7 @@ export async function wordsOfFile(
   if (size === 0) return nothing;
   const from = Math.min(Math.max(0, wanted), LATEST_BEGINNING);
   const kind = documentKindOf(type, name);
-  if (!kind) {
+  if (!kind || (kind !== "pdf" && (await isTextInside(files, file)))) {
     if (/^(?:image|audio|video)\//.test(type) && !/xml|mp2t/.test(type))
       return `(It is no text, but ${type}. Pictures can be seen where they are attached, up to 4 MB.)`;
     const end = Math.min(size, (from + most) * MOST_BYTES_OF_LETTER);
@@ -47,6 +49,10 @@ export async function wordsOfFile(
   const reason = `(${text === "" ? "The file" : "The rest"} can't be read. ${trouble}.)`;
   return text === "" ? reason : `${stretchOf(text, from, most)}\n\n${reason}`;
 }
+
+/** Banks and shops name their tables of plain text or HTML ".xls"; some letters are RTF in a ".doc". */
+const isTextInside = async (files: CoreBase["files"], file: FileRow): Promise<boolean> =>
+  areText(await buffer(files.read(file, { start: 0, end: Math.min(file.size, HEAD_BYTES) - 1 })));
 
 const nothing = "(There is no text in it.)";
 
