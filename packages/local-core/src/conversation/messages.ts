@@ -15,6 +15,7 @@ import { record } from "../input.ts";
 import type { MessageRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import type { ConversationPlace } from "./access.ts";
+import { beginningOfWords, latestWords } from "./listed.ts";
 import type { ChatBody, GroupBody } from "./message-bodies.ts";
 import { plainEmoji } from "./plain-emoji.ts";
 import { plainTextOf } from "./plain-text.ts";
@@ -299,13 +300,13 @@ function threadsOf(store: Store, rows: readonly MessageRow[]) {
 function latestReplies(store: Store, rootId: string) {
   return store
     .all<{ sender: string; content: string; body: string }>(
-      `SELECT author_name AS sender, substr(plain_text, 1, 300) AS content, body FROM messages
+      `SELECT author_name AS sender, ${beginningOfWords("m")} AS content, body FROM messages m
        WHERE thread_root_id = ? ORDER BY seq DESC LIMIT 3`,
       rootId,
     )
     .map(({ sender, content, body }) => {
       const { error } = JSON.parse(body) as GroupBody;
-      return { sender, content, ...(error && { error }) };
+      return { sender, content: latestWords(content).preview, ...(error && { error }) };
     })
     .reverse();
 }
