@@ -71,7 +71,7 @@ export function createCanvasTextMeasurer({
     const texts = new LetterSums((text) => {
       setFormat(format);
       return inkedText(measureText(context, text));
-    });
+    }, format.kerning !== "none");
     return { texts, ascent: fontBoundingBoxAscent, descent: fontBoundingBoxDescent };
   }
 

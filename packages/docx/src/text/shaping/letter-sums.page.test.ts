@@ -23,7 +23,7 @@ test.each(["none", "normal"] as const)(
           descent: metrics.actualBoundingBoxDescent,
         };
       };
-      const sums = afterManyTexts(new LetterSums(measure));
+      const sums = afterManyTexts(new LetterSums(measure, kerning === "normal"));
       for (const word of words) {
         for (const [side, length] of Object.entries(sums.measure(word))) {
           expect(length, `${side} of ${word} in ${family}`).toBeCloseTo(
@@ -43,7 +43,7 @@ test("two letters that make one sign are measured with their word", () => {
       measured.push(word);
       const width = word.length * 10 - (word.includes("fi") ? 5 : 0);
       return { width, left: 1, right: width - 1, ascent: word.includes("fi") ? 9 : 8, descent: 0 };
-    }),
+    }, false),
   );
   expect(sums.measure("fine").width).toBe(35);
   expect(sums.measure("nine").width).toBe(40);
@@ -52,6 +52,19 @@ test("two letters that make one sign are measured with their word", () => {
   expect(measured).toEqual([]);
   expect(sums.measure("fin").width).toBe(25);
   expect(measured).toEqual(["fin"]);
+});
+
+test("pairs whose kernings add up to nothing keep them in other words", () => {
+  const sums = afterManyTexts(
+    new LetterSums((word) => {
+      const kerning = (word.includes("fa") ? -2 : 0) + (word.includes("rf") ? 2 : 0);
+      const width = word.length * 10 + kerning;
+      return { width, left: 1, right: width - 1, ascent: 8, descent: 0 };
+    }, true),
+  );
+  expect(["surfaces", "fast", "scarf"].map((word) => sums.measure(word).width)).toEqual([
+    80, 38, 52,
+  ]);
 });
 
 function afterManyTexts(sums: LetterSums): LetterSums {

@@ -13,8 +13,12 @@ export interface InkedText {
 
 /** For fewer texts than that, their letters are the longer way. */
 const TEXTS_BEFORE_LETTERS = 100;
-/** Letters of alphabets that neither join nor carry separate marks, and the usual signs. */
-const hasOtherLetters = /[^ -~\u00a0-\u00ac\u00ae-\u017f\u0386-\u0481\u048a-\u052f\u2013-\u2026]/;
+/**
+ * Letters of alphabets that neither join nor carry separate marks, and the usual signs. The dot of
+ * the Catalan "l·l" is none: it may sink into its neighbours.
+ */
+const hasOtherLetters =
+  /[^ -~\u00a0-\u00ac\u00ae-\u00b6\u00b8-\u017f\u0386-\u0481\u048a-\u052f\u2013-\u2026]/;
 const CODES = 0x10000;
 const SAME_LENGTH = 0.01;
 /** Of letters that are one sign, or change each other. */
@@ -23,13 +27,15 @@ const NOT_BESIDE = "not beside";
 /** Texts of one format. */
 export class LetterSums {
   readonly #measure: (text: string) => InkedText;
+  readonly #isKerned: boolean;
   readonly #letters = new Map<number, InkedText>();
   /** How much further apart the letters of a pair stand than they would alone. */
   readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
   #texts = 0;
 
-  constructor(measure: (text: string) => InkedText) {
+  constructor(measure: (text: string) => InkedText, isKerned: boolean) {
     this.#measure = measure;
+    this.#isKerned = isKerned;
   }
 
   measure(text: string): InkedText {
@@ -54,7 +60,8 @@ export class LetterSums {
     }
     if (unknown.length === 0) return sum;
     const whole = this.#measure(text);
-    const isPlain = isSame(whole, sum);
+    // One pair may stand closer by as much as another stands apart.
+    const isPlain = (unknown.length === 1 || !this.#isKerned) && isSame(whole, sum);
     for (const pair of unknown) this.#kernings.set(pair, isPlain ? 0 : this.#measureKerning(pair));
     return whole;
   }
