@@ -1,5 +1,5 @@
 // A deck as Markdown: a heading for each slide, its texts and tables in the order of the
-// slide, and the speaker's notes as a quotation.
+// slide after its title, and the speaker's notes as a quotation.
 
 import type {
   Slide,
@@ -23,20 +23,34 @@ import { readableSigns } from "../markdown/readable-signs.ts";
 
 /** One slide after the other. */
 export function* writeMarkdown(slides: Iterable<Slide>): Generator<string> {
+  const told = new Set<string>();
   for (const slide of slides) {
     const notes = slide.notes === undefined ? [] : [quotation(slide.notes)];
     const comments = (slide.comments ?? []).map(
       ({ author, text }) =>
         `[comment${author ? ` by ${escapeMarkdown(author)}` : ""}: ${escapeMarkdown(text.trim())}]`,
     );
-    yield [...slideBlocks(slide), ...notes, ...comments].join("\n\n");
+    const design = [...new Set(designTexts(slide))].filter((text) => !told.has(text));
+    for (const text of design) told.add(text);
+    const common =
+      design.length > 0 ? [`[on all slides of this design: ${design.join("; ")}]`] : [];
+    yield [...slideBlocks(slide), ...common, ...notes, ...comments].join("\n\n");
   }
 }
+
+/** What the layout and the master of the slide say, such as the name of a company. */
+const designTexts = ({ elements, elementSources }: Slide): readonly string[] =>
+  elements
+    .filter(({ type }, index) => type === "shape" && elementSources[index]?.origin !== "slide")
+    .flatMap(elementBlocks)
+    .map((text) => text.replace(/\s+/g, " "));
 
 function slideBlocks(slide: Slide): string[] {
   const { slideNumber, hidden, elements, elementSources, parseError } = slide;
   const own = elements.filter((_element, index) => elementSources[index]?.origin === "slide");
-  const texts = own.flatMap(elementBlocks);
+  const isTitle = (element: SlideElement) => element.type === "shape" && element.isTitle === true;
+  const inOrder = own.toSorted((one, other) => Number(isTitle(other)) - Number(isTitle(one)));
+  const texts = inOrder.flatMap(elementBlocks);
   const head = `## Slide ${slideNumber}${hidden ? " (hidden)" : ""}`;
   return [head, ...(parseError ? [parseError] : [...texts, ...otherPictures(own)])];
 }

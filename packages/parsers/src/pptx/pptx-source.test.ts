@@ -78,6 +78,18 @@ test("writes the texts of a deck as Markdown", () => {
   ]);
 });
 
+test("writes the title of a slide first, and what a design says once", () => {
+  const place = frame(0, 0, 1, 1);
+  const title = shape(3, place, { placeholder: 'type="title"', text: paragraph("Plan") });
+  const slide = sheet("p:sld", shape(2, place, { text: paragraph("Oak") }) + title);
+  const layout = sheet("p:sldLayout", shape(2, place, { text: paragraph("Orvane") }));
+  const file = deck([slide, slide], {}, { "ppt/slideLayouts/layout1.xml": layout });
+  expect([...open(file).writeMarkdown()]).toEqual([
+    "## Slide 5\n\nPlan\n\nOak\n\n[on all slides of this design: Orvane]",
+    "## Slide 6\n\nPlan\n\nOak",
+  ]);
+});
+
 test("unwraps and unscrambles embedded fonts", () => {
   const font = new Uint8Array([0, 1, 0, 0, 9, 9]);
   const stored = new Uint8Array(40 + font.length);
