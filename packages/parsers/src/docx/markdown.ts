@@ -177,7 +177,7 @@ class BlockWriter {
     if (run.type === "text" && run.noteRef) return this.#noteMark(run.noteRef, run.revision);
     const written = run.hyperlink ? markdownLink(text, run.hyperlink) : escapeMarkdown(text);
     const isStruck = (run.strikethrough || run.doubleStrikethrough) && text.trim() !== "";
-    return isStruck ? `~~${written}~~` : written;
+    return (isStruck ? `~~${written}~~` : written) + remarkOnDate(run);
   }
 
   /** Notes go by the number that pages show. Some have a sign in its place, or are deleted. */
@@ -228,6 +228,12 @@ class BlockWriter {
       .trim();
   }
 }
+
+/** The file only knows what such a field showed when it was saved. */
+const remarkOnDate = (run: Run): string =>
+  run.type === "field" && /^(?:date|time)$/.test(run.fieldType)
+    ? ` [pages show the current ${run.fieldType} here]`
+    : "";
 
 /** With its parts on later lines, which are empty themselves. */
 function wholeEquation(runs: readonly Run[], index: number): readonly MathNode[] {

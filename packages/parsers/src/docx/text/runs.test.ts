@@ -455,6 +455,13 @@ test("cells stand below their columns in Markdown, and tables in cells are part 
   ]);
 });
 
+test("tells in Markdown that pages show another date than the file", () => {
+  const body = paragraph(field("DATE", run("1 May")) + run(", Bern"));
+  expect([...writeMarkdown(open(documentFile(body)).file)]).toEqual([
+    "1 May [pages show the current date here], Bern",
+  ]);
+});
+
 test("counts the marks of notes and keeps those that an author chose", () => {
   const reference = (attributes: string) => `<w:r><w:footnoteReference ${attributes}/></w:r>`;
   const custom = reference('w:id="2" w:customMarkFollows="1"') + run("*");
