@@ -29,8 +29,16 @@ export type FoundLink =
 /** Whoever points at a link is told of it, even while rules take all the time that they may. */
 const FOLLOWING_MS = 50;
 
+/** What other programs are told of. They open more than this one. */
+const SHARED_ADDRESS = /^(?:https?|mailto):/i;
+
+/** Where links are kept that reach over several rows. */
+const TALL = 0;
+
 export class SheetLinks {
   readonly #sheet: OpenSheet;
+  /** By their row: a list may have one in each of tens of thousands. */
+  readonly #links = new Map<number, CellLink[]>();
   readonly #cells: CellBook;
   readonly #sheets: readonly SheetRef[];
   /** The cells whose formulas others repeat. */
@@ -40,14 +48,37 @@ export class SheetLinks {
     this.#sheet = sheet;
     this.#cells = cells;
     this.#sheets = sheets;
+    for (const link of sheet.worksheet.links ?? []) {
+      const { startRow, endRow } = link.range;
+      const row = startRow === endRow ? startRow : TALL;
+      const others = this.#links.get(row);
+      if (others) others.push(link);
+      else this.#links.set(row, [link]);
+    }
   }
 
   /** Nothing for links that lead nowhere. */
   at(place: CellPlace): FoundLink | undefined {
-    const { links = [] } = this.#sheet.worksheet;
-    const own = links.findLast(({ range }) => covers(range, place.row, place.col));
-    const link = own ?? this.#computed(place);
+    this.#sheet.formulas.grantTime(FOLLOWING_MS);
+    const cell = cellsOfRow(this.#sheet, place.row).get(place.col);
+    const link = this.#ownAt(place) ?? this.#computed(cell);
     return link && this.find(link);
+  }
+
+  /** The address on the web, or for mail, that goes with a cell to another program. */
+  sharedAddress(cell: SheetCell): string | undefined {
+    const { target } = this.#ownAt(cell) ?? this.#computed(cell) ?? {};
+    const url = target?.kind === "external" ? target.url.trim() : "";
+    return SHARED_ADDRESS.test(url) ? url : undefined;
+  }
+
+  #ownAt({ row, col }: CellPlace): CellLink | undefined {
+    const links = [this.#links.get(row), this.#links.get(TALL)];
+    for (const some of links) {
+      const found = some?.findLast(({ range }) => covers(range, row, col));
+      if (found) return found;
+    }
+    return undefined;
   }
 
   find({ target, tip }: Omit<CellLink, "range">): FoundLink | undefined {
@@ -58,16 +89,14 @@ export class SheetLinks {
       : { kind: "closed", tip: url };
   }
 
-  #computed({ row, col }: CellPlace): Omit<CellLink, "range"> | undefined {
-    const cell = cellsOfRow(this.#sheet, row).get(col);
+  #computed(cell: SheetCell | undefined): Omit<CellLink, "range"> | undefined {
     const first = cell?.formula === undefined ? this.#firstOf(cell?.formulaGroup) : cell;
     // The cell shows the function's second value. The first is where it leads.
     const formula = first?.formula?.replace(/\bHYPERLINK\(/gi, "IF(TRUE,");
-    if (!first || !formula || formula === first.formula) return undefined;
+    if (!cell || !first || !formula || formula === first.formula) return undefined;
     const origin = { row: first.row, column: first.col };
-    const { formulas } = this.#sheet;
-    formulas.grantTime(FOLLOWING_MS);
-    const address = formulas.open(formula, origin)({ row, column: col });
+    const open = this.#sheet.formulas.open(formula, origin);
+    const address = open({ row: cell.row, column: cell.col });
     return typeof address === "string" ? { target: targetOf(address) } : undefined;
   }
 

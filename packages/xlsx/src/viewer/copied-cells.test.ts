@@ -1,9 +1,18 @@
+import type { CellRange } from "@orvane/core/models/workbook";
 import { openWorkbook, readModel, readSheet } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
 import { CellBook } from "../sheet/cell-book.ts";
 import { openSheet } from "../sheet/open-sheet.ts";
+import { SheetLinks } from "../sheet/sheet-links.ts";
 import { copiedRange } from "./cell-selection.ts";
 import { copiedCells } from "./copied-cells.ts";
+
+function copied(source: ReturnType<typeof openWorkbook>, range: CellRange) {
+  const model = readModel(source);
+  const cells = new CellBook(model, "en-US");
+  const sheet = openSheet(readSheet(source), cells);
+  return copiedCells(sheet, cells, new SheetLinks(sheet, cells, model.workbook.sheets), range);
+}
 
 test("only what is shown is copied, and quoted only where it must be", () => {
   const row = (texts: readonly string[], attributes = "") =>
@@ -26,9 +35,7 @@ test("only what is shown is copied, and quoted only where it must be", () => {
        <mergeCells><mergeCell ref="A1:B1"/></mergeCells>`,
     ],
   });
-  const cells = new CellBook(readModel(source), "en-US");
-  const range = { startRow: 1, endRow: 5, startCol: 1, endCol: 3 };
-  expect(copiedCells(openSheet(readSheet(source), cells), cells, range).text).toBe(
+  expect(copied(source, { startRow: 1, endRow: 5, startCol: 1, endCol: 3 }).text).toBe(
     'merged\t6" pipe\n"""so"""\t"two\nlines"\n\t10\nTRUE\t',
   );
 });
@@ -44,14 +51,31 @@ test("a table of copied cells has their looks, merged cells and numbers", () => 
        <mergeCells><mergeCell ref="A1:B3"/></mergeCells>`,
     ],
   });
-  const cells = new CellBook(readModel(source), "en-US");
-  const range = { startRow: 1, endRow: 3, startCol: 1, endCol: 3 };
-  const { table } = copiedCells(openSheet(readSheet(source), cells), cells, range);
+  const { table } = copied(source, { startRow: 1, endRow: 3, startCol: 1, endCol: 3 });
   const tags = table.match(/<td.*?<\/td>/g) ?? [];
   expect(tags).toEqual([
     expect.stringMatching(/colspan="2" rowspan="2" bgcolor="#FF0000".*<b>a &lt;b&gt;<\/b>/),
     expect.stringMatching(/x:num="0.123456".*sdnum="1033;1033;0%".*>12%</),
     expect.stringMatching(/sdnum="1033;1033;@".*>007</),
+  ]);
+});
+
+test("copied cells keep their links to the web and to mailboxes", () => {
+  const cell = (text: string) => `<c t="str"><v>${text}</v></c>`;
+  const formula = "HYPERLINK(&quot;https://example.org/?a=1&amp;b=2&quot;)";
+  const source = openWorkbook({
+    sheets: [
+      `<sheetData><row>${cell("mail")}${cell("script")}${cell("place")}
+       <c t="str"><f>${formula}</f><v>computed</v></c></row></sheetData>
+       <hyperlinks><hyperlink ref="A1:A2" r:id="l0"/><hyperlink ref="B1" r:id="l1"/>
+       <hyperlink ref="C1" location="A1"/></hyperlinks>`,
+    ],
+    addresses: ["mailto:ada@example.org", "javascript:alert(1)"],
+  });
+  const { table } = copied(source, { startRow: 1, endRow: 1, startCol: 1, endCol: 4 });
+  expect(table.match(/<a .*?<\/a>/g)).toEqual([
+    '<a href="mailto:ada@example.org">mail</a>',
+    '<a href="https://example.org/?a=1&amp;b=2">computed</a>',
   ]);
 });
 

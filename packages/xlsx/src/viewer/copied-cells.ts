@@ -1,5 +1,5 @@
 // Picked cells as other programs take them: as text, with tabs between columns and lines for
-// rows, and as a table with their looks and the numbers behind what is shown. What is hidden,
+// rows, and as a table with their looks, links and the numbers behind what is shown. What is hidden,
 // such as the rows that a filter took away, is not copied.
 
 import { entryOf } from "@orvane/core/entry-of";
@@ -7,6 +7,7 @@ import type { CellFont, CellRange, SheetCell } from "@orvane/core/models/workboo
 import type { CellBook, CellLook, CellText } from "../sheet/cell-book.ts";
 import type { ShownLook } from "../sheet/conditional-looks.ts";
 import { cellsOfRow, type OpenSheet, shownLook, shownText } from "../sheet/open-sheet.ts";
+import type { SheetLinks } from "../sheet/sheet-links.ts";
 
 interface CopiedCell {
   readonly row: number;
@@ -34,7 +35,12 @@ export interface CopiedCells {
  * Both at once: there may be hundreds of thousands of cells, and the page waits. Each row is
  * joined when it is read, since text that grows by additions keeps all of its pieces.
  */
-export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange): CopiedCells {
+export function copiedCells(
+  sheet: OpenSheet,
+  cells: CellBook,
+  links: SheetLinks,
+  range: CellRange,
+): CopiedCells {
   const usual = cells.lookOf().font;
   const namespace = 'xmlns:x="urn:schemas-microsoft-com:office:excel"';
   const style = `border-collapse:collapse;white-space:pre;font:${cssFont(usual)}`;
@@ -53,7 +59,9 @@ export function copiedCells(sheet: OpenSheet, cells: CellBook, range: CellRange)
       const plainLook = { numberFormat: look.numberFormat };
       const text = cell && shownText(sheet, cells, cell, plainLook);
       line.push(quoted(text?.text ?? ""));
-      written.push(tableCell(place, look, look.hidesValue ? undefined : text, cells, usual));
+      const shown = look.hidesValue ? undefined : text;
+      const address = cell && shown && links.sharedAddress(cell);
+      written.push(tableCell(place, look, shown, address, cells, usual));
     }
     lines.push(line.join("\t"));
     table.push(["<tr>", ...written, "</tr>"].join(""));
@@ -108,6 +116,7 @@ function tableCell(
   { row, col, cell, spans }: CopiedCell,
   look: ShownLook,
   text: CellText | undefined,
+  address: string | undefined,
   { usesDate1904 }: CellBook,
   usual: CellFont,
 ): string {
@@ -120,7 +129,9 @@ function tableCell(
   const down = spans && spans.rows > 1 ? ` rowspan="${spans.rows}"` : "";
   const value = number === undefined ? "" : ` x:num="${number}" sdval="${number}"`;
   const attributes = `${across}${down}${value}${lookAttributes(look, text?.side, format, usual)}`;
-  return `<td${attributes}>${text ? letters(text, look.font) : ""}</td>`;
+  const written = text ? letters(text, look.font) : "";
+  const linked = address ? `<a href="${markupText(address)}">${written}</a>` : written;
+  return `<td${attributes}>${linked}</td>`;
 }
 
 /** Nearly all cells share theirs with others. */

@@ -380,8 +380,8 @@ export class XlsxViewer {
 
   #onCopy(event: ClipboardEvent): void {
     const workbook = this.#owner.current;
-    const sheet = this.#grid;
-    if (!workbook || !sheet) return;
+    const [sheet, links] = [this.#grid, this.#links];
+    if (!workbook || !sheet || !links) return;
     event.preventDefault();
     const { selection } = this.#picker;
     const lastRead = sheet.worksheet.rows.at(-1)?.index ?? 0;
@@ -396,7 +396,7 @@ export class XlsxViewer {
     }
     const range = copiedRange(sheet, selection);
     sheet.conditions.grantTime(COPYING_MS);
-    const { text, table } = copiedCells(sheet, workbook.cells, range);
+    const { text, table } = copiedCells(sheet, workbook.cells, links, range);
     event.clipboardData?.setData("text/plain", text);
     event.clipboardData?.setData("text/html", table);
   }
