@@ -1,4 +1,5 @@
-// The bar below the cells: a tab for each sheet, and the zoom.
+// The bar below the cells: a tab for each sheet, and the zoom. Above them stands what is to be
+// said about the sheet, in as many lines as a narrow window needs.
 
 import type { SheetRef } from "@orvane/core/models/workbook";
 import type { FrameColors } from "../paint/paint-sheet.ts";
@@ -28,16 +29,15 @@ export class SheetBar {
   constructor(document: Document, hooks: SheetBarHooks) {
     this.#hooks = hooks;
     this.element = document.createElement("div");
-    this.element.style.cssText =
-      "display:flex;flex:none;align-items:center;gap:12px;height:36px;padding:0 12px;" +
-      "border-top:1px solid;font:13px system-ui,sans-serif";
+    this.element.style.cssText = "flex:none;border-top:1px solid;font:13px system-ui,sans-serif";
+    const controls = document.createElement("div");
+    controls.style.cssText = "display:flex;align-items:center;gap:12px;height:36px;padding:0 12px";
     this.#tabList = document.createElement("div");
     this.#tabList.role = "tablist";
     this.#tabList.style.cssText =
       "display:flex;flex:1;gap:2px;min-width:0;overflow-x:auto;height:100%";
-    this.#note = document.createElement("span");
+    this.#note = document.createElement("div");
     this.#note.role = "status";
-    this.#note.style.cssText = "overflow:hidden;text-overflow:ellipsis;white-space:nowrap";
     this.#slider = document.createElement("input");
     // Equal ways on the slider zoom by equal factors.
     Object.assign(this.#slider, { type: "range", min: "-2", max: "2", step: "0.01", value: "0" });
@@ -46,8 +46,9 @@ export class SheetBar {
     this.#slider.addEventListener("input", () => hooks.onZoom(2 ** Number(this.#slider.value)));
     this.#label = document.createElement("span");
     this.#label.style.cssText = "min-width:40px;text-align:right;font-variant-numeric:tabular-nums";
-    this.element.append(this.#tabList, this.#note);
-    if (hooks.showZoomSlider) this.element.append(this.#slider, this.#label);
+    controls.append(this.#tabList);
+    if (hooks.showZoomSlider) controls.append(this.#slider, this.#label);
+    this.element.append(this.#note, controls);
     this.showZoom(1);
   }
 
@@ -67,7 +68,7 @@ export class SheetBar {
   /** Shows a note about the sheet in sight. */
   showNote(text: string): void {
     this.#note.textContent = text;
-    this.#note.title = text;
+    this.#note.style.padding = text && "6px 12px 0";
   }
 
   /** Hidden sheets have no tab. */
