@@ -440,6 +440,15 @@ test("a long sheet is shown before all of it is read, and its reader stays in pl
   expect(host.scrollTop).toBe(4000);
 });
 
+test("whoever goes to the end of a long sheet gets there when all of it is read", async () => {
+  const rows = "<row><c><v>1</v></c></row>".repeat(3000);
+  await viewer.load(workbookFile({ sheets: [`<sheetData>${rows}</sheetData>`] }).slice().buffer);
+  const host = container.querySelector<HTMLElement>("[tabindex]")!;
+  host.dispatchEvent(new KeyboardEvent("keydown", { key: "End", ctrlKey: true, bubbles: true }));
+  host.scrollTop = host.scrollHeight;
+  await vi.waitFor(() => expect(host.scrollTop).toBeGreaterThan(2900 * 20));
+});
+
 test("a long sheet whose worker fails says that only its first rows are there", async () => {
   const workers = vi.spyOn(workbookWorker, "take");
   const rows = "<row><c><v>1</v></c></row>".repeat(60_000);

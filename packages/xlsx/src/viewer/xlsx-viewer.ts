@@ -111,6 +111,8 @@ export class XlsxViewer {
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   #endWait = () => {};
+  /** The last key was to lead to the end of the sheet, of which there may be more later. */
+  #wantsEnd = false;
   /** Settles when all of the sheet shown is read. */
   #rest: Promise<void> | undefined;
   /** What is said in place of the sheet. */
@@ -229,6 +231,7 @@ export class XlsxViewer {
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
+      const followsEnd = this.#wantsEnd && this.#surface.isAtEnd;
       this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
@@ -240,6 +243,7 @@ export class XlsxViewer {
         goBack = this.#wayBackTo(place);
       }
       goBack();
+      if (followsEnd) this.#surface.scrollToEnd();
       isShown = true;
       this.#paint();
       resolve();
@@ -270,6 +274,7 @@ export class XlsxViewer {
   /** After this nothing of the sheet can be picked or copied. */
   #leaveSheet(): void {
     this.#endWait();
+    this.#wantsEnd = false;
     this.#picker.stopDragging();
     if (this.#sheet) {
       const scrolled = this.#surface.window;
@@ -344,6 +349,7 @@ export class XlsxViewer {
     const { host } = this.#surface;
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
+    host.addEventListener("keydown", ({ key }) => (this.#wantsEnd = key === "End"));
     host.addEventListener("copy", (event) => this.#onCopy(event));
   }
 
