@@ -18,6 +18,7 @@ import { readCellComments } from "./cell-comments.ts";
 import { readCellLinks } from "./cell-links.ts";
 import { readCellPlace, readCellRange } from "./cell-places.ts";
 import { readConditionalFormats } from "./conditional-formats.ts";
+import { readFilteredRanges } from "./filtered-ranges.ts";
 import { readOlderObjects } from "./older-objects.ts";
 import { cellReader } from "./referenced-cells.ts";
 import { readSheetDrawing } from "./sheet-drawings.ts";
@@ -61,7 +62,7 @@ export function readWorksheet(
     mergeCells: merged
       .map((cell) => readCellRange(attribute(cell, "ref")))
       .filter((range): range is CellRange => range !== undefined),
-    filteredRanges: unlessUnreadable(() => workbook.filteredRangesOf(name)),
+    filteredRanges: unlessUnreadable(() => readFilteredRanges(workbook.file, part, root)),
     ...readFrozenPanes(child(view, "x:pane"), attribute(view, "topLeftCell")),
     ...(booleanAttribute(view, "rightToLeft") && { isRightToLeft: true }),
     ...(booleanAttribute(view, "showGridLines") === false && { hidesGridLines: true }),
