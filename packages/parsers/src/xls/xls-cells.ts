@@ -107,6 +107,9 @@ export class XlsCells {
   }
 }
 
+/** Programs that don't know how high texts are write this many twips for every row. */
+const UNMEASURED_HEIGHT = 255;
+
 function readRowFacts(reader: RecordReader, { hasMeasuredRows }: XlsGlobals): RowFacts {
   reader.skip(6);
   const height = reader.u16();
@@ -115,9 +118,9 @@ function readRowFacts(reader: RecordReader, { hasMeasuredRows }: XlsGlobals): Ro
   const styleIndex = flags & 0x80 ? (flags >> 16) & 0xfff : 0;
   const isUsual = (height & 0x8000) !== 0;
   const isChosen = (flags & 0x40) !== 0;
+  const isMeasured = hasMeasuredRows || height !== UNMEASURED_HEIGHT;
   return {
-    height:
-      isUsual || !(isChosen || hasMeasuredRows) ? null : heightWithin(height / TWIPS_PER_POINT),
+    height: isUsual || !(isChosen || isMeasured) ? null : heightWithin(height / TWIPS_PER_POINT),
     ...((flags & 0x20) !== 0 && { hidden: true }),
     ...(styleIndex !== 0 && { styleIndex }),
   };

@@ -40,7 +40,7 @@ export interface XlsGlobals {
    * result is to be found, and today's spreadsheets compute such a workbook when they open it.
    */
   readonly wantsResults: boolean;
-  /** Programs that draw sheets say how they compute. Others don't know how high texts are. */
+  /** Programs that say how they compute draw sheets, too. Others may not know how high texts are. */
   readonly hasMeasuredRows: boolean;
   readonly palette: Palette;
   /** The colours of the theme. */

@@ -75,11 +75,12 @@ test.each<[string, readonly Uint8Array[], number, Content?]>([
 });
 
 test.each([
-  ["as its text needs, by a program that draws no sheets", [], 0, null],
-  ["as its author chose in such a program", [], 0x40, 12.75],
-  ["as another program has measured", [calculatedBy(125_725)], 0, 12.75],
-])("a row is as high %s", (_name, globals, flags, height) => {
-  const row = record(recordType.row, ...words(0, 0, 1, 255, 0, 0), [4, flags]);
+  ["as its text needs, by a program that draws no sheets", [], 255, 0, null],
+  ["as its author chose in such a program", [], 255, 0x40, 12.75],
+  ["as a program has measured that says how it computes", [calculatedBy(125_725)], 255, 0, 12.75],
+  ["as a program has measured that doesn't", [], 500, 0, 25],
+])("a row is as high %s", (_name, globals, twips, flags, height) => {
+  const row = record(recordType.row, ...words(0, 0, 1, twips, 0, 0), [4, flags]);
   const { rows } = readSheet(open(writtenWorkbook({ globals, sheets: [[row]] })));
   expect(rows[0]?.height).toBe(height);
 });
