@@ -25,7 +25,7 @@ beforeEach(async () => {
   service = new WebSocketServer({ port: 0, host: "127.0.0.1" });
   await once(service, "listening");
   const origin = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
-  const row = { key: "a", origin, user_id: "a", token: "t", shell: null };
+  const row = { key: "a", origin, user_id: "a", token: "t", shell: '{"identity":{}}' };
   const store = { run: () => 0, all: () => [] } as unknown as Store;
   const seen = { get: () => undefined, keep: () => undefined } as unknown as SeenAnswers;
   account = new ServiceAccount(row, { store, seen, ...watch });
@@ -66,6 +66,27 @@ test("it speaks of shared work alone, and nonsense costs it its connection", asy
     await connected();
   }
   expect(warned).toHaveBeenCalledTimes(3);
+});
+
+test("people are told when it is connected, and doesn't answer", async () => {
+  account.link.connect();
+  const socket = await connected();
+  const asked = new Promise<string>((resolve) =>
+    socket.on("message", (data) => {
+      if (String(data).includes("agents.get")) resolve(String(data));
+    }),
+  );
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  const answer = account.query("{}", "agents.get", "{}");
+  vi.advanceTimersByTime(9000);
+  expect(account.currentShell?.online).toBe(true);
+  vi.advanceTimersByTime(1000);
+  expect(account.currentShell?.online).toBe(false);
+  vi.useRealTimers();
+  const { id } = JSON.parse(await asked) as { readonly id: number };
+  socket.send(JSON.stringify({ kind: "answer", id, value: '{"ok":true,"rev":1}' }));
+  await answer;
+  expect(account.currentShell?.online).toBe(true);
 });
 
 test("an ended sign-in is told as one, and not as a missing connection", async () => {

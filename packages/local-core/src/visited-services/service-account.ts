@@ -58,6 +58,8 @@ type Context = string;
 
 /** The first connection of a run, before what was seen last time is good enough. */
 const FIRST_PATIENCE_MS = 5000;
+/** Longer than that, people aren't left without a word about what is missing. */
+const PATIENCE_MS = 10_000;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
 /** What a service has to say about. All else is about this computer, and its own core's. */
@@ -95,6 +97,8 @@ export class ServiceAccount {
   #untoldZone: string | undefined;
   readonly #files: SentFiles;
   readonly #connected = deferred<void>();
+  /** Questions that have waited too long for their answer. */
+  readonly #overdue = new Set<NodeJS.Timeout>();
   /** What has been asked, by the topic whose events say how the answer goes on. */
   readonly #asked = new Map<string, Set<string>>();
 
@@ -146,7 +150,7 @@ export class ServiceAccount {
     return {
       ...shell,
       identity: { ...shell.identity, origin, account_key: key, at_service: true },
-      online: state === "connected",
+      online: state === "connected" && this.#overdue.size === 0,
       auth_state: state === "signed_out" ? "reauth_required" : "signed_in",
       ...((state === "older" || state === "newer") && { service_version: state }),
     };
@@ -213,7 +217,25 @@ export class ServiceAccount {
       // Whatever changed meanwhile is asked for again.
       this.#tell("resync", "connected");
     }
+    this.#tellState();
+  }
+
+  #tellState(): void {
     if (this.#shell) this.#tell("shell", "shell_updated", this.#withState(this.#shell));
+  }
+
+  /** A connection may hold while nothing comes through it: to people, that is none. */
+  async #watched(answer: Promise<string>): Promise<string> {
+    const timer = setTimeout(() => {
+      this.#overdue.add(timer);
+      this.#tellState();
+    }, PATIENCE_MS).unref();
+    try {
+      return await answer;
+    } finally {
+      clearTimeout(timer);
+      if (this.#overdue.delete(timer)) this.#tellState();
+    }
   }
 
   async query(context: Context, name: string, argsText: string): Promise<string> {
@@ -226,7 +248,8 @@ export class ServiceAccount {
       if (this.link.state === "connecting" && known === undefined)
         await Promise.race([this.#connected.promise, pause(FIRST_PATIENCE_MS)]);
       const asked = withKnown(context, known);
-      const told = withKnownAnswer(await this.link.call("query", asked, name, argsText), known);
+      const said = await this.#watched(this.link.call("query", asked, name, argsText));
+      const told = withKnownAnswer(said, known);
       if (SUCCESS.test(told)) {
         seen.keep(key, question, told);
         this.#follow(name, argsText, question);
