@@ -7,8 +7,8 @@ import type { PagePiece } from "./pdf-lines.ts";
 /** What the reader of PDFs tells of them, as far as it matters here. */
 export interface PageAddition {
   readonly subtype: string;
-  /** Left, bottom, right and top. */
-  readonly rect: readonly number[];
+  /** Left, bottom, right and top; null for the window of a comment that has no place. */
+  readonly rect: readonly number[] | null;
   readonly hidden?: boolean;
   readonly contentsObj?: { readonly str: string };
   /** Who it is from. */
@@ -26,7 +26,7 @@ export interface PageAddition {
 export function addedPieces(additions: readonly PageAddition[]): PagePiece[] {
   return additions.flatMap((addition) => {
     const text = addition.hidden ? "" : textOf(addition).replace(/\s+/g, " ").trim();
-    const [left = 0, bottom = 0, right = 0, top = 0] = addition.rect;
+    const [left = 0, bottom = 0, right = 0, top = 0] = addition.rect ?? [];
     const place = {
       width: right - left,
       height: top - bottom,
@@ -59,8 +59,8 @@ function fieldText(field: PageAddition): string {
   if (radioButton) return boxSign(value === field.buttonValue);
   if (password || !value) return "";
   const chosen = typeof value === "string" ? [value] : value;
-  const shown = chosen.map(
-    (one) => options.find(({ exportValue }) => exportValue === one)?.displayValue ?? one,
+  const names = new Map(
+    options.map(({ exportValue, displayValue }) => [exportValue, displayValue]),
   );
-  return shown.join(", ");
+  return chosen.map((one) => names.get(one) ?? one).join(", ");
 }

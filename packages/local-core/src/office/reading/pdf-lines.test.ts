@@ -89,6 +89,7 @@ test("what people added to a PDF stands where they see it", () => {
     field({ fieldValue: ["r"], options }, 0, 635),
     field({ fieldValue: "secret", hidden: true }, 0, 600),
     field({ subtype: "Highlight", contentsObj: { str: "Why?" }, titleObj: { str: "Bob" } }, 0, 596),
+    { subtype: "Popup", rect: null, contentsObj: { str: "Why?" } },
   ]);
   const lines = [
     lineOf([["Member", 0, 28]]).map((piece) => ({ ...piece, hasEOL: false })),
