@@ -117,6 +117,10 @@ test.each([
   const row = (await inbox()).rows.find(({ kind }) => kind === "group") as GroupRow;
   expect(row.preview).toBe(shown);
   expect(row.preview_entities).toMatchObject(entities.map(() => ({ offset: shown.indexOf("@") })));
+  const root = (await group(id)).messages.at(-1)?.id;
+  await core.send(workspaceId, `thread:${row.group_id}:${root}`, content);
+  const replies = (await group(id)).messages.at(-1)?.latest_replies;
+  expect(replies?.map((reply) => reply.content)).toContain(shown);
 });
 
 test("the last words of a group stay in the list when somebody joins", async () => {
@@ -356,10 +360,10 @@ test("a message that the disk refuses waits, and is sent once it can be", async 
   vi.spyOn(core.core.store, "transaction").mockImplementationOnce(() => {
     throw trouble;
   });
-  await core.send(workspaceId, id, "not lost");
+  await core.send(workspaceId, id, "> Lost?\n\nnot lost");
   const { outbox, messages } = await chat(id);
   expect(messages).toEqual([]);
-  expect(outbox).toMatchObject([{ content: "not lost", status: "failed" }]);
+  expect(outbox).toMatchObject([{ content: "> Lost?\n\nnot lost", status: "failed" }]);
   expect(Object.values((await inbox()).unsent_previews)).toEqual(["not lost"]);
   await core.run("conv.retryOutbox", { workspaceId, localId: outbox[0]?.local_id });
   expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });

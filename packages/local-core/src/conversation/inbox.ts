@@ -21,7 +21,7 @@ import {
   hasContent,
   isUnread,
   type ListedConversation,
-  PREVIEW_LENGTH,
+  latestWords,
   rowKey,
 } from "./listed.ts";
 import { avatarFrom } from "./messages.ts";
@@ -157,14 +157,15 @@ export function sharedRow(store: Store, conversationId: string): Partial<DirectR
 
 function unsentPreviews(store: Store, workspaceId: string, accountId: string) {
   const unsent = store.all<{ row_key: string; content: string }>(
-    `SELECT ${rowKey} AS row_key,
-       substr(json_extract(o.request, '$.content'), 1, ${PREVIEW_LENGTH}) AS content
+    `SELECT ${rowKey} AS row_key, json_extract(o.request, '$.content') AS content
      FROM outbox o JOIN conversations c ON c.id = o.conversation_id
      WHERE o.account_id = ? AND c.workspace_id = ? ORDER BY o.created_at`,
     accountId,
     workspaceId,
   );
-  return Object.fromEntries(unsent.map(({ row_key, content }) => [row_key, content]));
+  return Object.fromEntries(
+    unsent.map(({ row_key, content }) => [row_key, latestWords(content).preview]),
+  );
 }
 
 export const loadMore: Command<"inbox.loadMore"> = (

@@ -4,7 +4,7 @@ import { type ConvStreamId, containingConversation } from "@orvane/protocol/conv
 import { cutText } from "@orvane/protocol/cut-text";
 import { conversationIdOfRow, inboxRowKey } from "@orvane/protocol/list-news";
 import type { InboxSnapshot } from "@orvane/protocol/records/inbox";
-import { PREVIEW_LENGTH } from "../conversation/listed.ts";
+import { latestWords, PREVIEW_LENGTH } from "../conversation/listed.ts";
 
 /** Texts by the stream that they were written in; "" for a draft that was cleared. */
 export type Written = ReadonlyMap<ConvStreamId, string>;
@@ -17,7 +17,7 @@ export function withKeptPreviews(
   const unsent = [...refused].flatMap(([streamId, words]) => {
     const id = containingConversation(streamId);
     const row = inbox.rows.find((one) => conversationIdOfRow(one) === id);
-    return row ? [[inboxRowKey(row), cutText(words, PREVIEW_LENGTH)] as const] : [];
+    return row ? [[inboxRowKey(row), latestWords(words).preview] as const] : [];
   });
   const begun = { ...inbox.draft_previews, ...Object.fromEntries(drafts) };
   return {
