@@ -156,10 +156,7 @@ test("a page that a model writes opens without a network", async () => {
 
 test("what turns out to be a thought is no part of the answer, nor of what was said before", async () => {
   const look = using("nothing", {});
-  const blocks = await ask(
-    { text: "One moment.", ...look },
-    { text: "Hm, trees.\n</think>\n\nOaks." },
-  );
+  const blocks = await ask({ text: "One moment.", ...look }, { text: "Hm, trees.\n</think>Oaks." });
   expect(blocks).toMatchObject([
     { type: "reasoning", detail: "Hm, trees." },
     { type: "text", text: "One moment.\n\nOaks." },

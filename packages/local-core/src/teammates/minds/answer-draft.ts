@@ -76,6 +76,11 @@ export class AnswerDraft {
     this.#steps.set(step.id, step);
   }
 
+  /** Not everything that breaks the text off is told as a step. */
+  endParagraph(): void {
+    this.#isBroken = true;
+  }
+
   get isEmpty(): boolean {
     return this.#text === "" && this.#thoughts === "" && this.#steps.size === 0;
   }

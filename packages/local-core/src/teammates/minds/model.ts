@@ -67,6 +67,10 @@ async function converse(
         draft.add(part);
         sheet.show(tools.current());
       },
+      goOn() {
+        talk.goOn?.();
+        draft.endParagraph();
+      },
     });
   };
   for (const memory of shorterMemories(talk.memory)) {
