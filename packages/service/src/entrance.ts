@@ -13,7 +13,7 @@ import {
   type NewSignIn,
   type Person,
 } from "@orvane/local-core/sign-in/enter";
-import { inviteRefusal, openInvite } from "@orvane/local-core/workspace/invites";
+import { inviteRefusal, openInvite, workspaceKnownBy } from "@orvane/local-core/workspace/invites";
 import type { InviteRefusal } from "@orvane/protocol/records/members";
 
 const GRANT_MS = 5 * 60_000;
@@ -79,7 +79,8 @@ export class Entrance {
     return this.#core.store.value("SELECT 1 FROM accounts") === undefined;
   }
 
-  look(code: string): Admission {
+  /** `visitorId`: the account of whoever asks, where that is known. */
+  look(code: string, visitorId = ""): Admission {
     const { store } = this.#core;
     const entry = this.#entryCode(code);
     if (entry) {
@@ -89,12 +90,11 @@ export class Entrance {
       );
       return person ? { kind: "known", person } : { kind: "new", email: entry.email };
     }
-    const invite = openInvite(store, code);
-    if (!invite) return { kind: "refused", refusal: inviteRefusal(store, code) ?? "unknown" };
-    const workspace = store.value<string>(
-      "SELECT name FROM workspaces WHERE id = ?",
-      invite.workspace_id,
-    );
+    const workspaceId =
+      openInvite(store, code)?.workspace_id ?? workspaceKnownBy(store, visitorId, code);
+    if (workspaceId === undefined)
+      return { kind: "refused", refusal: inviteRefusal(store, code) ?? "unknown" };
+    const workspace = store.value<string>("SELECT name FROM workspaces WHERE id = ?", workspaceId);
     return { kind: "invited", workspace: workspace ?? "" };
   }
 

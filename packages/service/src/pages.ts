@@ -22,7 +22,7 @@ export interface InvitationFacts {
 }
 
 export function invitationPage({ locale, admission, link, appLink }: InvitationFacts): string {
-  if (admission.kind === "refused") return closedPage(locale, admission.refusal);
+  if (admission.kind === "refused") return closedPage(locale, admission.refusal, appLink);
   const t = ownText(locale);
   const title =
     admission.kind === "invited"
@@ -31,15 +31,19 @@ export function invitationPage({ locale, admission, link, appLink }: InvitationF
   return page(
     locale,
     title,
-    `${openButton(locale, appLink)}<label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
+    `${openFirst(locale, appLink)}<label>${t("link")}<input readonly value="${escapeHtml(link)}"><small>${t("paste")}</small></label>`,
   );
 }
 
 function closedPage(
   locale: string,
   refusal: Extract<Admission, { kind: "refused" }>["refusal"],
+  appLink: string,
 ): string {
-  if (refusal !== "unknown") return refusedPage(locale, refusal);
+  if (refusal !== "unknown") {
+    const known = `<p>${ownText(locale)("joined")}</p>${openButton(locale, appLink)}`;
+    return refusedPage(locale, refusal, known);
+  }
   const title = translate(signInTexts, locale, "refused_title");
   const body = `${ownText(locale)("unknown")} ${signInText(locale)("ask_again")}`;
   return page(locale, title, `<p>${body}</p>`);
@@ -47,13 +51,14 @@ function closedPage(
 
 export function placePage(locale: string, appLink: string): string {
   const title = translate(serviceTexts, locale, "entry_title");
-  return page(locale, title, openButton(locale, appLink));
+  return page(locale, title, openFirst(locale, appLink));
 }
 
-function openButton(locale: string, appLink: string): string {
-  const open = `<a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a>`;
-  return `<p>${ownText(locale)("open_first")}</p><p>${open}</p>`;
-}
+const openFirst = (locale: string, appLink: string) =>
+  `<p>${ownText(locale)("open_first")}</p>${openButton(locale, appLink)}`;
+
+const openButton = (locale: string, appLink: string) =>
+  `<p><a class="button" href="${escapeHtml(appLink)}">${signInText(locale)("return")}</a></p>`;
 
 export interface EntryFacts {
   readonly locale: string;

@@ -121,6 +121,19 @@ test("an application hears of the lists that it has been given, and of no others
   expect(topics()).not.toContain(`list:/api/app/groups/${id}`);
 });
 
+test("an invitation that is used up still leads those who joined to their workspace", async () => {
+  const ann = await come("Ann");
+  const { code } = await invite(ann);
+  const people = { Ben: await house.enter("Ben", code), Cat: await house.enter("Cat") };
+  const check = async (token: string) =>
+    (await house.fetch(token, `/api/invites/${code}`)).json() as Promise<object>;
+  expect(await check(people.Ben)).toEqual({ valid: true });
+  expect(await check(people.Cat)).toEqual({ valid: false, refusal: "used_up" });
+  const join = async (token: string) => (await house.connect(token)).call("join", code);
+  expect(await join(people.Ben)).toBe(await ann.workspace());
+  expect(await join(people.Cat)).toBeNull();
+});
+
 test("nobody gets in without a link, with one that is over, or as somebody else", async () => {
   const ann = await come("Ann");
   const used = await invite(ann);

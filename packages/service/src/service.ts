@@ -185,7 +185,7 @@ export class Service {
       return this.#giveToken(request, response);
     const [, checked] = /^\/api\/invites\/([\w-]{3,64})$/.exec(pathname) ?? [];
     if (checked) {
-      const admission = this.entrance.look(checked);
+      const admission = this.entrance.look(checked, this.#signInOf(request)?.accountId);
       const refusal = admission.kind === "refused" ? admission.refusal : undefined;
       return sendJson(response, 200, refusal ? { valid: false, refusal } : { valid: true });
     }

@@ -15,6 +15,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "Which link did you get?",
     code: "Paste your invitation, or the sign-in link from whoever runs this service.",
     unknown: "This link belongs to no invitation here.",
+    joined: "Have you joined already? This link still takes you there.",
   },
   "zh-CN": {
     invite_title: "你已受邀加入 {name}",
@@ -29,6 +30,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "你收到的是哪个链接？",
     code: "请粘贴你的邀请，或运行此服务的人给你的登录链接。",
     unknown: "这里没有与此链接对应的邀请。",
+    joined: "已经加入了？此链接仍会带你前往。",
   },
   "zh-HK": {
     invite_title: "你已獲邀加入 {name}",
@@ -43,6 +45,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "你收到的是哪個連結？",
     code: "請貼上你的邀請，或運行此服務的人給你的登入連結。",
     unknown: "這裡沒有與此連結對應的邀請。",
+    joined: "已經加入了？此連結仍會帶你前往。",
   },
   ja: {
     invite_title: "{name} に招待されています",
@@ -59,6 +62,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "どのリンクを受け取りましたか？",
     code: "招待、またはこのサービスの管理者からのログイン用リンクを貼り付けてください。",
     unknown: "このリンクに対応する招待はここにはありません。",
+    joined: "すでに参加していますか？このリンクからは今も開けます。",
   },
   ko: {
     invite_title: "{name}에 초대받았습니다",
@@ -74,6 +78,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "어떤 링크를 받으셨나요?",
     code: "초대 또는 이 서비스를 운영하는 사람이 준 로그인 링크를 붙여 넣으세요.",
     unknown: "이 링크에 해당하는 초대가 여기에 없습니다.",
+    joined: "이미 참여하셨나요? 이 링크로 계속 열 수 있습니다.",
   },
   th: {
     invite_title: "คุณได้รับเชิญให้เข้าร่วม {name}",
@@ -88,6 +93,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "คุณได้รับลิงก์ใด",
     code: "วางคำเชิญของคุณ หรือลิงก์ลงชื่อเข้าใช้จากผู้ดูแลบริการนี้",
     unknown: "ที่นี่ไม่มีคำเชิญที่ตรงกับลิงก์นี้",
+    joined: "เข้าร่วมแล้วใช่ไหม ลิงก์นี้ยังพาคุณไปที่นั่นได้",
   },
   es: {
     invite_title: "Te han invitado a {name}",
@@ -104,6 +110,7 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "¿Qué enlace recibiste?",
     code: "Pega tu invitación o el enlace de acceso de quien administra este servicio.",
     unknown: "Este enlace no corresponde a ninguna invitación de aquí.",
+    joined: "¿Ya te habías unido? Este enlace todavía te lleva allí.",
   },
   pt: {
     invite_title: "Você recebeu um convite para {name}",
@@ -119,5 +126,6 @@ export const serviceTexts: MessageCatalogs = {
     code_title: "Qual link você recebeu?",
     code: "Cole seu convite ou o link de acesso de quem administra este serviço.",
     unknown: "Este link não corresponde a nenhum convite daqui.",
+    joined: "Já participa? Este link ainda leva você até lá.",
   },
 };

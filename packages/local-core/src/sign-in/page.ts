@@ -97,10 +97,10 @@ export function donePage(locale: string, name: string): string {
   return page(locale, title, `<p>${textIn(locale)("done")}</p>`);
 }
 
-export function refusedPage(locale: string, refusal: InviteRefusal): string {
+export function refusedPage(locale: string, refusal: InviteRefusal, more = ""): string {
   const t = textIn(locale);
   const title = translate(signInTexts, locale, "refused_title");
-  return page(locale, title, `<p>${t(`invite_${refusal}`)} ${t("ask_again")}</p>`);
+  return page(locale, title, `<p>${t(`invite_${refusal}`)} ${t("ask_again")}</p>${more}`);
 }
 
 export function expiredPage(

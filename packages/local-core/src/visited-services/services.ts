@@ -138,7 +138,13 @@ export class Services {
   async #ask(origin: string, code: string): Promise<InviteCheck> {
     try {
       const signal = AbortSignal.timeout(CHECK_MS);
-      const answer = await fetch(`${origin}/api/invites/${code}`, { signal, redirect: "error" });
+      const account = [...this.#accounts.values()].find(({ row }) => row.origin === origin);
+      const answer = await fetch(`${origin}/api/invites/${code}`, {
+        signal,
+        redirect: "error",
+        // An invitation that is over still leads its members to their workspace.
+        headers: account ? { Authorization: `Bearer ${account.row.token}` } : {},
+      });
       return answer.ok ? ((await answer.json()) as InviteCheck) : { valid: null };
     } catch {
       return { valid: null };

@@ -35,7 +35,21 @@ export function inviteRefusal(store: Store, code: string): InviteRefusal | undef
   return (invite.expires_at ?? Number.POSITIVE_INFINITY) <= Date.now() ? "expired" : "used_up";
 }
 
-/** The workspace that the account now belongs to, if the code is good. */
+/** Whoever has joined finds the workspace by its old invitations as well. */
+export function workspaceKnownBy(
+  store: Store,
+  accountId: string,
+  code: string,
+): string | undefined {
+  return store.value<string>(
+    `SELECT m.workspace_id FROM invites i JOIN members m ON m.workspace_id = i.workspace_id
+     WHERE i.code = ? AND m.account_id = ?`,
+    code,
+    accountId,
+  );
+}
+
+/** The workspace that the account belongs to now, if the code leads to one. */
 export function joinByCode(
   store: Store,
   accountId: string,
@@ -43,7 +57,7 @@ export function joinByCode(
   changes: Changes,
 ): string | undefined {
   const invite = openInvite(store, code);
-  if (!invite) return undefined;
+  if (!invite) return workspaceKnownBy(store, accountId, code);
   const { id, workspace_id: workspaceId, group_id: groupId } = invite;
   const now = Date.now();
   const joined = store.run(
