@@ -178,6 +178,7 @@ test("in a group only the account's owner is asked, and opens it to the others",
   expect(await core.call("GET", question)).toMatchObject({
     place: { kind: "group", allowed: false },
   });
+  const waiting = await ask(group, `@Milo ${tea}`);
   await core.signIn("b@x.y", "Ben", invite.code);
   expect(await cards()).toEqual({ approvals: [], requests: [] });
   await expect(core.call("POST", `${question}/approve`)).rejects.toThrow("not_found");
@@ -187,6 +188,10 @@ test("in a group only the account's owner is asked, and opens it to the others",
   await core.signIn("a@x.y", "Ann");
   await core.call("POST", `${question}/approve`, { remember: "account" });
   await core.until(() => server.calls.length === 1);
+  // What else is open offers no more than what it can still do.
+  await core.call("PATCH", `/api/app/groups/${groups[0]?.id}`, { name: "Harvest" });
+  const place = { kind: "group", name: "Harvest", allowed: true };
+  expect(await core.call("GET", waiting)).toMatchObject({ place });
 
   await core.signIn("b@x.y", "Ben");
   const next = await ask(group, `@Wren ${tea}`);

@@ -110,22 +110,22 @@ export function ownerOf({ connectors }: AskNeeds, wish: Wish, personId: string):
 
 /** A question may be asked at a member's own computer. All who take part see how it stands. */
 export function readComputerApproval(
-  call: Pick<Call, "store" | "account">,
+  call: Pick<Call, "core" | "store" | "account">,
   id: string,
 ): ComputerApproval {
-  const { store, account } = call;
+  const { core, store, account } = call;
   const row = store.get<ApprovalRow>("SELECT * FROM approvals WHERE id = ?", id);
   const isSeen =
     row && isElsewhere(JSON.parse(row.record)) && takesPart(store, row.conversation_id, account.id);
   const reader = isSeen ? { ...account, id: row.account_id } : account;
-  return findApproval({ store, account: reader }, "computer", id).record;
+  return findApproval({ core, store, account: reader }, "computer", id).record;
 }
 
 export const isElsewhere = ({ wish }: Kept) =>
   wish.kind === "computer" && wish.elsewhere !== undefined;
 
 export function findApproval<Kind extends keyof ApprovalRecords>(
-  { store, account }: Pick<Call, "store" | "account">,
+  { core, store, account }: Pick<Call, "core" | "store" | "account">,
   kind: Kind,
   id: string,
 ): { readonly row: ApprovalRow; readonly kept: Kept; readonly record: ApprovalRecords[Kind] } {
@@ -136,9 +136,17 @@ export function findApproval<Kind extends keyof ApprovalRecords>(
       kind,
       account.id,
     ) ?? notFound("The approval");
-  const kept = JSON.parse(row.record) as Kept;
+  const kept = keptNow(core, row);
   const status = hasLapsed(row, kept) ? "expired" : row.status;
   return { row, kept, record: { ...kept.shown, status } as ApprovalRecords[Kind] };
+}
+
+/** While nobody has answered, names and grants are shown as they are now: a yes is about those. */
+function keptNow(core: CoreBase, row: ApprovalRow): Kept {
+  const kept = JSON.parse(row.record) as Kept;
+  if (row.status !== "pending" && row.status !== "requested") return kept;
+  const { shown } = cardFor(core, row.id, kept.wish, askingOf(core.store, row), false);
+  return { ...kept, shown: { ...kept.shown, ...shown } };
 }
 
 function hasLapsed({ kind, status, created_at }: ApprovalRow, { openedAt = 0 }: Kept): boolean {
@@ -221,7 +229,7 @@ export function endCutOffQuestions(store: Store): void {
 
 /** What waits for this person alone in a conversation that others read, and what all see. */
 export function openQuestions(
-  { store, account }: Pick<Call, "store" | "account">,
+  { core, store, account }: Pick<Call, "core" | "store" | "account">,
   conversationId: string,
 ): GroupConnectorCards {
   const rows = store.all<ApprovalRow>(
@@ -233,7 +241,7 @@ export function openQuestions(
     account.id,
   );
   const open = rows.flatMap((row) => {
-    const kept = JSON.parse(row.record) as Kept;
+    const kept = keptNow(core, row);
     const isOpen = !hasLapsed(row, kept) && Date.now() - row.created_at < QUESTION_LIFETIME_MS;
     return isOpen ? [{ id: row.id, wish: kept.wish, shown: kept.shown }] : [];
   });
