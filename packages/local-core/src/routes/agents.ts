@@ -212,7 +212,10 @@ export const agentRoutes = {
       place.program,
       agent.id,
     );
-    if (callsign !== agent.callsign) renameAuthor(call.store, agent.id, callsign);
+    if (callsign !== agent.callsign) {
+      renameAuthor(call.store, agent.id, callsign);
+      request.changes.afterwards(() => call.core.turns.rename(agent.id, callsign));
+    }
     tell(request, agent);
     request.changes.lists("/api/app/groups");
     if (archived !== undefined) {

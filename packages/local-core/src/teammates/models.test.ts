@@ -249,6 +249,19 @@ test("an answer that is stopped says so, and lists show its words without its ma
   expect(JSON.stringify(server.requests.at(-1)?.messages)).toContain(text);
 });
 
+test("an answer comes under the name that its agent has by then", async () => {
+  const asked = new Promise<ServerResponse>((resolve) => {
+    server.answers = [resolve];
+  });
+  await core.send(workspaceId, convStreamId, "Go on");
+  const response = await asked;
+  const milo = core.core.store.value("SELECT id FROM agents WHERE callsign = 'Milo'");
+  await core.call("PATCH", `/api/app/agents/${milo}`, { callsign: "Milan" });
+  server.say(response, { text: "Well." });
+  await core.until(async () => (await chat()).pending === null);
+  expect((await answers()).at(-1)).toMatchObject({ authorName: "Milan" });
+});
+
 test("a file that was made for an answer is there after a restart in the middle of it", async () => {
   server.answers = [
     using("make_sheet", { title: "Trees", language: "en", columns: ["Tree"], rows: [["Oak"]] }),

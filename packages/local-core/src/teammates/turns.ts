@@ -2,7 +2,7 @@
 
 import type { ConversationPlace } from "../conversation/access.ts";
 import { groupPeople } from "../conversation/group-people.ts";
-import type { GroupRow } from "../store/rows.ts";
+import type { AgentRow, GroupRow } from "../store/rows.ts";
 import type { Store } from "../store/store.ts";
 import { groupById } from "../workspace/groups.ts";
 import type { Reply } from "./answers/reply.ts";
@@ -20,6 +20,8 @@ export interface NewTurn extends Task {
 export interface Turn extends NewTurn {
   /** A question in the middle of an answer ends its message: the rest gets an id of its own. */
   id: string;
+  /** It may get another name meanwhile. */
+  agent: AgentRow;
   /** A yes that was given for once is taken out as soon as it is used. */
   note: TaskNote | null;
   readonly stop: AbortController;
@@ -83,6 +85,12 @@ export class Turns {
     const left = this.in(id).filter((other) => other !== turn);
     if (left.length > 0) this.#byConversation.set(id, left);
     else this.#byConversation.delete(id);
+  }
+
+  /** What the agent has yet to say comes under its new name. */
+  rename(agentId: string, callsign: string): void {
+    for (const turn of this.all)
+      if (turn.agent.id === agentId) turn.agent = { ...turn.agent, callsign };
   }
 
   clear(): void {
