@@ -1,11 +1,13 @@
 import type { AttachmentOpenRequest } from "@orvane/protocol/records/attachments";
 import { RotateCw, X } from "lucide-react";
-import { type ReactNode, useLayoutEffect, useRef } from "react";
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
 import { toMediaUrl } from "../../data/media-url.ts";
+import { useOnReconnect } from "../../data/workspace.ts";
 import { mergeClassNames } from "../../design/class-names.ts";
 import { behindClearParts } from "../../design/files/clear-parts.ts";
 import { FileKindIcon } from "../../design/files/kind-icon.tsx";
 import { canBeDrawn, fileTypeInfo } from "../../design/files/kinds.ts";
+import { withRetry } from "../../design/files/names.ts";
 import { formatFileSize } from "../../design/files/sizes.ts";
 import { Spinner } from "../../design/message-status.tsx";
 import { useI18n } from "../../i18n/provider.tsx";
@@ -66,6 +68,19 @@ export function StagedAttachmentTray({
   );
 }
 
+/** After a start without a connection, the picture is to be had only later. */
+function StagedPicture({ url, name }: { readonly url: string; readonly name: string }) {
+  const [retries, setRetries] = useState(0);
+  useOnReconnect(() => setRetries(retries + 1));
+  return (
+    <img
+      src={withRetry(url, retries)}
+      alt={name}
+      className={mergeClassNames("size-14 rounded-lg object-cover", behindClearParts)}
+    />
+  );
+}
+
 interface StagedCardProps
   extends Pick<StagedAttachmentTrayProps, "onRetry" | "onRemove" | "onOpen"> {
   readonly file: DraftFile;
@@ -86,11 +101,7 @@ function StagedCard({ file, onRetry, onRemove, onOpen }: StagedCardProps) {
   if (picture) {
     face = (
       <>
-        <img
-          src={picture}
-          alt={name}
-          className={mergeClassNames("size-14 rounded-lg object-cover", behindClearParts)}
-        />
+        <StagedPicture url={picture} name={name} />
         {isUploading && (
           <span className="absolute inset-0 flex items-center justify-center rounded-lg bg-background/60">
             <Spinner size={18} />
