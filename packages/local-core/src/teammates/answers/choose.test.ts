@@ -10,10 +10,10 @@ const ask = (content: string, script = personas[0]?.script ?? "guide", more = {}
     content,
     script,
     locale: "en",
-    ...more,
     firstName: "Ada",
     timeZone: "UTC",
     files: [],
+    ...more,
     hasComputer: false,
     tools: [],
   });
@@ -60,6 +60,15 @@ test("a second question beyond the script gets one line, and what can be pressed
   const pressed = ask("[ui-submit ref=a rev=1] How do I connect a model?");
   expect(pressed.blocks).toMatchObject([{ request: { kind: "model" } }]);
   expect(ask("hello all, could somebody look at the venue contract?").text).toMatch(/in my script/);
+});
+
+test("who asks about a file hears that it takes a model, and who only sends one is asked back", () => {
+  const files = [{ name: "lease.docx", mime_type: "application/msword" }];
+  expect(ask("What does this say about the notice period?", "writer", { files })).toMatchObject({
+    text: expect.stringContaining("need a model for that"),
+    card: {},
+  });
+  expect(ask("", "writer", { files }).text).toMatch(/Pick two/);
 });
 
 test.each([

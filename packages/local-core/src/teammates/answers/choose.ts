@@ -37,7 +37,6 @@ export function replyTo(asked: Question): Reply {
   const tool = toolAnswer({ ...question, content }) ?? newServerAnswer({ ...question, content });
   if (tool) return tool;
   if (!found) {
-    if (question.files.length > 0) return fileAnswer(question);
     const isForAnybody = question.inGroup && !question.content.includes("@");
     return (isForAnybody ? whoAnswer : otherAnswer)(question);
   }

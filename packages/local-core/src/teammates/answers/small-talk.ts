@@ -41,8 +41,8 @@ export const choiceAnswer: Answer = ({ content, locale }) => {
 };
 
 /** Nobody is to think that it was understood, or done. */
-export function otherAnswer({ script, locale, isStuck, inGroup }: Question) {
-  if (!isStuck) {
+export function otherAnswer({ script, locale, files, isStuck, inGroup }: Question) {
+  if (!isStuck && files.length === 0) {
     const examples = { help: say(locale, "ask.help"), price: say(locale, "ask.price") };
     const way = say(locale, `other.${script}`, examples);
     return { text: together(say(locale, "other.unknown"), way) };
