@@ -106,7 +106,7 @@ export const serviceTexts: MessageCatalogs = {
     has_account:
       "Esta dirección ya tiene una cuenta aquí. Pide un enlace de acceso a quien administra este servicio.",
     known_title: "Qué bien verte de nuevo, {name}",
-    known: "Este enlace inicia tu sesión en un ordenador más.",
+    known: "Este enlace inicia tu sesión en un equipo más.",
     code_title: "¿Qué enlace recibiste?",
     code: "Pega tu invitación o el enlace de acceso de quien administra este servicio.",
     unknown: "Este enlace no corresponde a ninguna invitación de aquí.",

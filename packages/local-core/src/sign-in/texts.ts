@@ -174,7 +174,7 @@ export const signInTexts: MessageCatalogs = {
     back: "¿Quién trabaja hoy?",
     name: "Tu nombre",
     email: "Correo electrónico",
-    email_hint: "Solo para reconocerte la próxima vez. Nada sale de este ordenador.",
+    email_hint: "Solo para reconocerte la próxima vez. Nada sale de este equipo.",
     continue: "Continuar",
     other: "Otra persona",
     invalid: "Falta un poco: un nombre y una dirección como ada@example.com.",
@@ -188,7 +188,7 @@ export const signInTexts: MessageCatalogs = {
     invited: "Te han invitado a {name}.",
     refused_title: "Esta invitación no funciona",
     invite_unknown:
-      "Este enlace no corresponde a ninguna invitación de aquí. Las invitaciones solo funcionan en el ordenador donde se crearon.",
+      "Este enlace no corresponde a ninguna invitación de aquí. Las invitaciones solo funcionan en el equipo donde se crearon.",
     invite_revoked: "Esta invitación se ha revocado.",
     invite_expired: "Esta invitación ha caducado.",
     invite_used_up: "Ya se han unido todas las personas que permite esta invitación.",
