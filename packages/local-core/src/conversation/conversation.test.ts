@@ -297,13 +297,24 @@ describe("in a group", () => {
       "Lunch is at twelve.",
       "I'll do the numbers",
       "I asked Milo",
-      "Did you call the venue?",
       "> @Milo how did the numbers look?\n>> @Milo?\n>Well, @Milo?\n>\n> So?\n\nI'll be late",
     ])
       await say(words);
     expect((await group(`group:${id}`)).pending).toEqual([]);
     await say("How did the numbers look?");
     expect((await group(`group:${id}`)).pending).toMatchObject([{ agent_id: milo }]);
+  });
+
+  test("what nobody knows is left to people, unless there are none to answer", async () => {
+    const convStreamId = `group:${await groupId()}`;
+    const ask = () => core.send(workspaceId, convStreamId, "Did you call the venue?");
+    await ask();
+    const last = async () => (await group(convStreamId)).messages.at(-1)?.content;
+    await core.until(async () => (await last())?.startsWith("Who should take this?") ?? false);
+    const { code } = await core.invite(workspaceId);
+    await core.signIn("li@example.com", "Li Wu", code);
+    await ask();
+    expect((await group(convStreamId)).pending).toEqual([]);
   });
 });
 

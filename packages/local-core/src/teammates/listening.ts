@@ -91,7 +91,9 @@ export function agentsAsked(core: CoreWith<Needs>, place: ConversationPlace, sai
     // A program takes longer, and may be somebody's own.
     (isWaiting
       ? (listening.find((agent) => canBeSilent(agent) && agent.program === null) ??
-        listening.find(canBeSilent))
+        listening.find(canBeSilent) ??
+        // No person is there who could answer instead.
+        (present.every(({ kind }) => kind === "agent") ? listening[0] : undefined))
       : undefined);
   return known ? { agents: [known], note: overheard } : nobody;
 }
