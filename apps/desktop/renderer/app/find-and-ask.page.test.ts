@@ -142,7 +142,7 @@ test.each([
   ["new", "new agent", "New agent", "New agent"],
   ["jump", "new group", "New group chat", "New group chat"],
   ["jump", "invite", "Members", "Members"],
-  ["jump", "dark", "Settings", "Profile"],
+  ["jump", "dark", "Preferences", "Preferences"],
 ])("In mode %s %j and Enter lead where they name", async (mode, text, chosen, opened) => {
   await open();
   panel(mode === "new" ? "new" : "command_palette");

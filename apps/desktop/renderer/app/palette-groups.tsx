@@ -15,6 +15,7 @@ import {
   Plus,
   Search,
   Settings,
+  SlidersHorizontal,
   Store,
   UsersRound,
   Wallet,
@@ -301,6 +302,15 @@ function destinations(facts: Facts, openers: PaletteOpeners, handedOff: HandOff)
   ];
   const inList = new Set(rows.flatMap((row) => (row.kind === "direct" ? [row.peer.user_id] : [])));
   const named = [
+    {
+      ...place(
+        "settings-preferences",
+        "settings.account.preferences.title",
+        <SlidersHorizontal className="size-4" />,
+        () => openers.settings("preferences"),
+      ),
+      words: t("desktop.palette.preferences_words"),
+    },
     place("settings-billing", "settings.billing.activity", <Wallet className="size-4" />, () =>
       openers.settings("usage"),
     ),

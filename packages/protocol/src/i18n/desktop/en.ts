@@ -317,10 +317,10 @@ export const desktopEnglish = {
   "desktop.palette.no_results": "Nothing found for “{query}”",
   "desktop.palette.no_results_hint": "No chat, page or command has this name.",
   "desktop.palette.placeholder": "Jump to a chat or page, or run a command…",
+  "desktop.palette.preferences_words": "theme dark light appearance language",
   "desktop.palette.scheduled_words": "scheduled tasks reminders jobs alarm",
   "desktop.palette.search_messages_for": "Search messages for “{query}”",
-  "desktop.palette.settings_words":
-    "preferences theme dark light appearance language profile account",
+  "desktop.palette.settings_words": "profile account",
   "desktop.palette.title": "Command palette",
   "desktop.preview.back_to_thread": "Back to thread",
   "desktop.preview.close": "Close preview",

@@ -322,10 +322,10 @@ export const spanish: DesktopTranslation = {
   "desktop.palette.no_results": "No se encontró nada para «{query}»",
   "desktop.palette.no_results_hint": "Ningún chat, página o comando tiene este nombre.",
   "desktop.palette.placeholder": "Ve a un chat o página, o ejecuta un comando…",
+  "desktop.palette.preferences_words": "tema oscuro claro apariencia idioma",
   "desktop.palette.scheduled_words": "tareas programadas recordatorios",
   "desktop.palette.search_messages_for": "Buscar «{query}» en los mensajes",
-  "desktop.palette.settings_words":
-    "preferencias tema oscuro claro apariencia idioma perfil cuenta",
+  "desktop.palette.settings_words": "perfil cuenta",
   "desktop.palette.title": "Paleta de comandos",
   "desktop.preview.back_to_thread": "Volver al hilo",
   "desktop.preview.close": "Cerrar vista previa",

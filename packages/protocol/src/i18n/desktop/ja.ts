@@ -326,10 +326,10 @@ export const japanese: DesktopTranslation = {
   "desktop.palette.no_results": "「{query}」は見つかりませんでした",
   "desktop.palette.no_results_hint": "この名前のチャット、ページ、コマンドはありません。",
   "desktop.palette.placeholder": "チャットやページへ移動、またはコマンドを実行…",
+  "desktop.palette.preferences_words": "テーマ ダーク ライト 外観 言語",
   "desktop.palette.scheduled_words": "スケジュール リマインダー タスク 予定",
   "desktop.palette.search_messages_for": "「{query}」をメッセージから検索",
-  "desktop.palette.settings_words":
-    "環境設定 テーマ ダーク ライト 外観 言語 プロフィール アカウント",
+  "desktop.palette.settings_words": "プロフィール アカウント",
   "desktop.palette.title": "コマンドパレット",
   "desktop.preview.back_to_thread": "スレッドに戻る",
   "desktop.preview.close": "プレビューを閉じる",
