@@ -1,4 +1,4 @@
-// Which rules hold for a cell. A sheet may have 100,000 ranges, all of which each cell in sight
+// Which rules hold for a cell. A sheet may have 100,000 ranges, all of which each row in sight
 // looks through. So their edges lie next to each other in memory, which is many times as fast
 // as going from object to object.
 
@@ -12,6 +12,9 @@ const NUMBERS_OF_RANGE = 5;
 export class RulesOfCells {
   readonly #formats: readonly ConditionalFormat[];
   readonly #ranges: Int32Array;
+  /** Where the ranges begin that reach into the row asked for last. Its other cells come next. */
+  #inRow: readonly number[] = [];
+  #row = 0;
 
   constructor(formats: readonly ConditionalFormat[]) {
     this.#formats = formats;
@@ -30,8 +33,7 @@ export class RulesOfCells {
     const ranges = this.#ranges;
     const found: ConditionalFormat[] = [];
     let last = -1;
-    for (let at = 0; at < ranges.length; at += NUMBERS_OF_RANGE) {
-      if (row < ranges[at]! || row > ranges[at + 1]!) continue;
+    for (const at of this.#rangesIn(row)) {
       if (column < ranges[at + 2]! || column > ranges[at + 3]!) continue;
       const place = ranges[at + 4]!;
       if (place === last) continue;
@@ -40,5 +42,17 @@ export class RulesOfCells {
       if (found.length === MOST_RULES_OF_CELL) break;
     }
     return found;
+  }
+
+  #rangesIn(row: number): readonly number[] {
+    if (row === this.#row) return this.#inRow;
+    const ranges = this.#ranges;
+    const inRow: number[] = [];
+    for (let at = 0; at < ranges.length; at += NUMBERS_OF_RANGE) {
+      if (row >= ranges[at]! && row <= ranges[at + 1]!) inRow.push(at);
+    }
+    this.#row = row;
+    this.#inRow = inRow;
+    return inRow;
   }
 }
