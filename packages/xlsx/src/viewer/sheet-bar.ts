@@ -36,6 +36,7 @@ export class SheetBar {
     this.#tabList.role = "tablist";
     this.#tabList.style.cssText =
       "display:flex;flex:1;gap:2px;min-width:0;overflow-x:auto;height:100%";
+    this.#tabList.addEventListener("keydown", (event) => this.#onTabKey(event));
     this.#note = document.createElement("div");
     this.#note.role = "status";
     this.#slider = document.createElement("input");
@@ -81,6 +82,15 @@ export class SheetBar {
       Object.assign(tab.style, isActive ? activeTab : otherTab);
       if (isActive) tab.scrollIntoView({ block: "nearest" });
     }
+  }
+
+  #onTabKey({ key }: KeyboardEvent): void {
+    const step = key === "ArrowRight" ? 1 : key === "ArrowLeft" ? -1 : 0;
+    const tabs = [...this.#tabs.values()];
+    const next = step && tabs[tabs.findIndex((tab) => tab.matches(":focus")) + step];
+    if (!next) return;
+    next.focus();
+    next.click();
   }
 
   #addTabs(sheets: readonly SheetRef[]): void {

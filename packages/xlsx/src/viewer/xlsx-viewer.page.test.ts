@@ -53,6 +53,10 @@ test("sheets are painted where the reader scrolls and by their tabs", async () =
   expect(tabs.map(({ textContent }) => textContent)).toEqual(["Sheet 1", "Sheet 2"]);
   tabs[1]!.click();
   await vi.waitFor(() => expect(colourAt(80, 34)).toEqual(red));
+  tabs[1]!.focus();
+  tabs[1]!.dispatchEvent(new KeyboardEvent("keydown", { key: "ArrowLeft", bubbles: true }));
+  await vi.waitFor(() => expect(colourAt(80, 34)).not.toEqual(red));
+  expect(document.activeElement).toBe(tabs[0]);
 });
 
 test("names of narrow columns and low rows don't run into each other", async () => {
