@@ -95,11 +95,6 @@ export class SheetSurface {
     this.host.scrollTo(this.#sheet?.columns.isMirrored ? -across : across, y * this.#zoom);
   }
 
-  get isAtEnd(): boolean {
-    const { scrollTop, clientHeight, scrollHeight } = this.host;
-    return scrollTop + clientHeight >= scrollHeight - 1;
-  }
-
   scrollToEnd(): void {
     this.host.scrollTop = this.host.scrollHeight;
   }

@@ -111,7 +111,7 @@ export class XlsxViewer {
   /** Raised whenever another sheet is asked for. */
   #sheetTurn = 0;
   #endWait = () => {};
-  /** The last key was to lead to the end of the sheet, of which there may be more later. */
+  /** The reader is on the way to the end of the sheet, which may be farther away later. */
   #wantsEnd = false;
   /** Settles when all of the sheet shown is read. */
   #rest: Promise<void> | undefined;
@@ -231,7 +231,6 @@ export class XlsxViewer {
       this.#sheetIndex = index;
       this.#sheetError = this.#errorTextOf(sheet);
       this.#bar.showNote(sheet.worksheet.isCut ? this.#cutSheetNote : "");
-      const followsEnd = this.#wantsEnd && this.#surface.isAtEnd;
       this.#surface.show(sheet);
       // Who reads on while the rest of a long sheet comes stays where they are.
       if (!isShown) {
@@ -243,7 +242,7 @@ export class XlsxViewer {
         goBack = this.#wayBackTo(place);
       }
       goBack();
-      if (followsEnd) this.#surface.scrollToEnd();
+      if (this.#wantsEnd) this.#surface.scrollToEnd();
       isShown = true;
       this.#paint();
       resolve();
@@ -349,7 +348,11 @@ export class XlsxViewer {
     const { host } = this.#surface;
     host.addEventListener("scroll", () => this.#paintSoon(), { passive: true });
     host.addEventListener("wheel", (event) => this.#onWheel(event), { passive: false });
-    host.addEventListener("keydown", ({ key }) => (this.#wantsEnd = key === "End"));
+    for (const way of ["keydown", "pointerdown", "wheel"] as const) {
+      const onWay = (event: Event) =>
+        (this.#wantsEnd = event instanceof KeyboardEvent && event.key === "End");
+      host.addEventListener(way, onWay, { passive: true });
+    }
     host.addEventListener("copy", (event) => this.#onCopy(event));
   }
 
