@@ -158,10 +158,12 @@ test("an authorisation that has ended is asked for, and then the teammate goes o
   const request = pathOf(latest() as Question);
   expect(await accounts()).toMatchObject([{ status: "expired" }]);
   const { url } = await core.call<{ url: string }>("POST", `${request}/open`);
-  await agree(await openPage(readConnectPage(url)), {});
+  await agree(await openPage(readConnectPage(url)), { name: "Work" });
   expect(await core.call("GET", request)).toMatchObject({ status: "connected" });
   await core.until(() => latest()?.kind === "connector" && latest()?.status === "pending");
-  await core.call("POST", `${pathOf(latest() as Question)}/approve`);
+  const again = pathOf(latest() as Question);
+  expect(await core.call("GET", again)).toMatchObject({ account_name: "Work" });
+  await core.call("POST", `${again}/approve`);
   await core.until(() => server.calls.length === 1);
   expect(await accounts()).toMatchObject([{ status: "connected" }]);
 });

@@ -13,6 +13,7 @@ import { speakOn } from "./late-answers.ts";
 import { offeredTools } from "./offered-tools.ts";
 import { personLocale } from "./spoken/person-locale.ts";
 import { say } from "./spoken/spoken.ts";
+import { wishFor } from "./tool-wish.ts";
 
 export interface RequestNeeds {
   readonly connectors: Connectors;
@@ -53,7 +54,7 @@ function goOn(
   if (next && tool)
     return {
       text: say(personLocale(core, ownerId), "done.again", { title: account.title }),
-      wish: { ...next, accountId: account.id, print: tool.print },
+      wish: wishFor({ account, tool }, next.input),
     };
   const tools = offeredTools(core, conversation, ownerId);
   return connectedReply(

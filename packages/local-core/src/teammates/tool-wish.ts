@@ -2,7 +2,10 @@ import type { ToolWish } from "./answers/reply.ts";
 import type { OfferedTool } from "./offered-tools.ts";
 
 /** What is asked before a tool runs: this tool, as it is described now, with this input. */
-export function wishFor({ account, tool }: OfferedTool, input: ToolWish["input"]): ToolWish {
+export function wishFor(
+  { account, tool }: Pick<OfferedTool, "account" | "tool">,
+  input: ToolWish["input"],
+): ToolWish {
   return {
     kind: "connector",
     accountId: account.id,
