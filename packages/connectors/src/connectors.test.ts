@@ -112,6 +112,16 @@ test.each([
   await call(connectors.find(account.id) ?? account);
 });
 
+test("a server that lists no tools for a while keeps those that it had", async () => {
+  const account = await connect();
+  const { tools } = server;
+  server.tools = [];
+  await expect(call(account)).rejects.toMatchObject({ code: "connector_tool_changed" });
+  server.tools = tools;
+  await call(connectors.find(account.id) ?? account);
+  expect(server.calls).toHaveLength(1);
+});
+
 test("names that hide something and floods of text don't get in", async () => {
   server.needsSignIn = false;
   const schema = { type: "object" };

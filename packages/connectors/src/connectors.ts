@@ -198,6 +198,8 @@ export class Connectors {
 
   #noteTools(id: string, tools: readonly RemoteTool[]): void {
     const account = this.#require(id);
+    // It may just be starting. Without any tool, nothing would ever ask it for its list again.
+    if (tools.length === 0) return;
     const printed = (list: readonly RemoteTool[]) => list.map(({ print }) => print).join();
     if (printed(tools) !== printed(account.tools)) this.#change({ ...account, tools });
   }
