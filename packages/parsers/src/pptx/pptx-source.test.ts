@@ -85,6 +85,7 @@ test("writes the title of a slide first, and what a design says once", () => {
   const layout = sheet("p:sldLayout", shape(2, place, { text: paragraph("Orvane") }));
   const file = deck([slide, slide], {}, { "ppt/slideLayouts/layout1.xml": layout });
   expect([...open(file).writeMarkdown()]).toEqual([
+    "(2 slides)",
     "## Slide 5\n\nPlan\n\nOak\n\n[on all slides of this design: Orvane]",
     "## Slide 6\n\nPlan\n\nOak",
   ]);

@@ -46,7 +46,9 @@ export class PptxSource implements DocumentSource<DeckBootstrap, number, Slide> 
     return this.#signs;
   }
 
-  writeMarkdown(): Iterable<string> {
-    return writeMarkdown(this.readPieces(0));
+  *writeMarkdown(): Iterable<string> {
+    const { length } = this.#deck.slides;
+    if (length > 1) yield `(${length} slides)`;
+    yield* writeMarkdown(this.readPieces(0));
   }
 }

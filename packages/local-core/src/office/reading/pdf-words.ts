@@ -25,7 +25,7 @@ export async function* pdfWords(bytes: Uint8Array): AsyncGenerator<string> {
       items.filter((item) => "str" in item),
       added,
     );
-    yield `## Page ${number}\n\n${text || nothingWritten}`;
+    yield `## Page ${number} of ${document.numPages}\n\n${text || nothingWritten}`;
     page.cleanup();
   }
 }

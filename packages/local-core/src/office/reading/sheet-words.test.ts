@@ -34,3 +34,9 @@ first]
 [link on C3: https://example.com/]
 [comment on A1 by Ann: Why?]`);
 });
+
+test("the names of all sheets come first, before a long one", () => {
+  const row = "<sheetData><row r='1'><c r='A1'><v>1</v></c></row></sheetData>";
+  const words = [...sheetWords(openWorkbook({ sheets: [row, row] }))];
+  expect(words.slice(0, 3)).toEqual(["Sheets: Sheet 1; Sheet 2", "## Sheet 1", "A1: 1"]);
+});

@@ -46,8 +46,13 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     const code = dateCodes[format] ?? codes.get(format) ?? builtInFormat(format);
     return code.replace(unclearDate, "yyyy-mm-dd");
   };
-  for (const [index, { name, state }] of book.workbook.sheets.entries()) {
-    yield `## ${name}${state && state !== "visible" ? " (hidden)" : ""}`;
+  const names = book.workbook.sheets.map(
+    ({ name, state }) => name + (state && state !== "visible" ? " (hidden)" : ""),
+  );
+  // A long sheet would leave it open whether others follow.
+  if (names.length > 1) yield `Sheets: ${names.join("; ")}`;
+  for (const [index, name] of names.entries()) {
+    yield `## ${name}`;
     let hidden: ReadonlySet<number> = new Set();
     let links: readonly CellLink[] = [];
     /** Cells that show where they lead. */
