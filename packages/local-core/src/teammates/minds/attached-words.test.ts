@@ -70,3 +70,13 @@ test.each<[string, string, Uint8Array]>([
   expect(read).toBe(whole);
   expect(await wordsOfFile(core, file, { from: 1e9 })).toContain(`only ${whole.length} letters`);
 });
+
+test("whoever wants the end of an endless text hears where the reading ends", async () => {
+  const { core } = home;
+  const accountId = core.activeAccount?.id ?? "";
+  const place = { accountId, workspaceId: null, conversationId: null };
+  const bytes = Buffer.alloc(4_100_000, "a");
+  const file = core.files.keepBytes({ ...place, name: "a.log", mimeType: "" }, bytes);
+  const told = await wordsOfFile(core, file, { from: 4_090_000 });
+  expect(told).toContain("(This begins with letter 4000000. What follows can't be read here.)");
+});

@@ -62,5 +62,8 @@ function stretchOf(text: string, from: number, most: number, hasMore = false): s
   const rest = text.slice(from);
   const told = beginningOf(rest, most, hasMore);
   if (told === rest) return rest;
-  return `${told}\n(read_attachment goes on with "from": ${from + cutText(rest, most).length})`;
+  const next = from + cutText(rest, most).length;
+  if (next > LATEST_BEGINNING)
+    return `${told}\n(This begins with letter ${from}. What follows can't be read here.)`;
+  return `${told}\n(read_attachment goes on with "from": ${next})`;
 }
