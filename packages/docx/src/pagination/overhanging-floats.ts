@@ -26,7 +26,7 @@ export function findOverhangingFloats(
   const floats = (flowRegistryDelta?.floats ?? []).filter(
     (float): float is ShapeFloat => float.kind === "shape" && float.verticalOwnership === "host",
   );
-  // What is higher than any page has no better one.
+  // Where a page begins, what is higher than any page cannot stand better.
   const hasBetterPage = (heightPt: number) => canRelocate(page) || fits(heightPt, page.freshRoomPt);
   const over = floats.filter(
     ({ bounds: { yPt, heightPt } }) => !fits(yPt + heightPt, endPt) && hasBetterPage(heightPt),
