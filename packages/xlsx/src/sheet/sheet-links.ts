@@ -10,6 +10,7 @@ import { canOpenExternally } from "@orvane/core/viewer/external-link";
 import { hasTab } from "../workbook/xlsx-workbook.ts";
 import type { CellBook } from "./cell-book.ts";
 import { cellsOfRow, type OpenSheet } from "./open-sheet.ts";
+import { placeKey } from "./row-cells.ts";
 import type { CellPlace } from "./sheet-window.ts";
 
 export interface LinkedPlace {
@@ -32,13 +33,15 @@ const FOLLOWING_MS = 50;
 /** What other programs are told of. They open more than this one. */
 const SHARED_ADDRESS = /^(?:https?|mailto):/i;
 
-/** Where links are kept that reach over several rows. */
-const TALL = 0;
+/** More than merged cells usually have. Only few links reach over as many. */
+const MANY_CELLS = 32;
+const MOST_LARGE_LINKS = 1000;
 
 export class SheetLinks {
   readonly #sheet: OpenSheet;
-  /** By their row: a list may have one in each of tens of thousands. */
-  readonly #links = new Map<number, CellLink[]>();
+  /** By the cell, since each one that is copied is asked for. */
+  readonly #links = new Map<number, CellLink>();
+  readonly #largeLinks: CellLink[] = [];
   readonly #cells: CellBook;
   readonly #sheets: readonly SheetRef[];
   /** The cells whose formulas others repeat. */
@@ -48,13 +51,7 @@ export class SheetLinks {
     this.#sheet = sheet;
     this.#cells = cells;
     this.#sheets = sheets;
-    for (const link of sheet.worksheet.links ?? []) {
-      const { startRow, endRow } = link.range;
-      const row = startRow === endRow ? startRow : TALL;
-      const others = this.#links.get(row);
-      if (others) others.push(link);
-      else this.#links.set(row, [link]);
-    }
+    for (const link of sheet.worksheet.links ?? []) this.#add(link);
   }
 
   /** Nothing for links that lead nowhere. */
@@ -72,13 +69,22 @@ export class SheetLinks {
     return SHARED_ADDRESS.test(url) ? url : undefined;
   }
 
-  #ownAt({ row, col }: CellPlace): CellLink | undefined {
-    const links = [this.#links.get(row), this.#links.get(TALL)];
-    for (const some of links) {
-      const found = some?.findLast(({ range }) => covers(range, row, col));
-      if (found) return found;
+  #add(link: CellLink): void {
+    const { startRow, endRow, startCol, endCol } = link.range;
+    if ((endRow - startRow + 1) * (endCol - startCol + 1) > MANY_CELLS) {
+      if (this.#largeLinks.length < MOST_LARGE_LINKS) this.#largeLinks.push(link);
+      return;
     }
-    return undefined;
+    for (let row = startRow; row <= endRow; row++) {
+      for (let col = startCol; col <= endCol; col++) this.#links.set(placeKey(row, col), link);
+    }
+  }
+
+  #ownAt({ row, col }: CellPlace): CellLink | undefined {
+    return (
+      this.#links.get(placeKey(row, col)) ??
+      this.#largeLinks.findLast(({ range }) => covers(range, row, col))
+    );
   }
 
   find({ target, tip }: Omit<CellLink, "range">): FoundLink | undefined {

@@ -67,7 +67,7 @@ test("copied cells keep their links to the web and to mailboxes", () => {
     sheets: [
       `<sheetData><row>${cell("mail")}${cell("script")}${cell("place")}
        <c t="str"><f>${formula}</f><v>computed</v></c></row></sheetData>
-       <hyperlinks><hyperlink ref="A1:A2" r:id="l0"/><hyperlink ref="B1" r:id="l1"/>
+       <hyperlinks><hyperlink ref="A1:A99" r:id="l0"/><hyperlink ref="B1" r:id="l1"/>
        <hyperlink ref="C1" location="A1"/></hyperlinks>`,
     ],
     addresses: ["mailto:ada@example.org", "javascript:alert(1)"],
