@@ -108,10 +108,12 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     "docx",
     async () => {
       prepare(documentWorker);
-      const [{ DocxScrollViewer }, { legacyDoc }] = await Promise.all([
+      const [{ DocxScrollViewer }, { legacyDoc }, { measureUsualLines }] = await Promise.all([
         import("@orvane/docx"),
         import("@orvane/docx/document/legacy-doc"),
+        import("@orvane/docx/document/usual-lines"),
       ]);
+      requestIdleCallback(measureUsualLines);
       return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new DocxScrollViewer(host, {
           ...commonOptions,
