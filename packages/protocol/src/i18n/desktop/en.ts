@@ -427,7 +427,7 @@ export const desktopEnglish = {
   "desktop.shell.service_older":
     "{host} runs an older version of Orvane, and has to be updated before you can go on.",
   "desktop.shell.store_emptied":
-    "Nothing in your data file could be read. Your account, workspaces and teammates were brought back from a copy, but not your messages. The file was kept as {path}",
+    "None of your messages could be read from your data file. Your account, workspaces and teammates are still here. The file was kept as {path}",
   "desktop.shell.store_repaired":
     "Part of your data was damaged and has been repaired. Missing messages: {messages}. The damaged file was kept as {path}",
   "desktop.shell.update_available": "Orvane {version} is available. Click to see what's new.",

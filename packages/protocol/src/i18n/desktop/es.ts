@@ -434,7 +434,7 @@ export const spanish: DesktopTranslation = {
   "desktop.shell.service_older":
     "{host} usa una versión anterior de Orvane y hay que actualizarla antes de continuar.",
   "desktop.shell.store_emptied":
-    "No se pudo leer nada de tu archivo de datos. Tu cuenta, tus espacios y tus compañeros se han recuperado de una copia, pero tus mensajes no. El archivo se ha guardado como {path}",
+    "No se pudo leer ninguno de tus mensajes del archivo de datos. Tu cuenta, tus espacios y tus compañeros siguen aquí. El archivo se ha guardado como {path}",
   "desktop.shell.store_repaired":
     "Una parte de tus datos estaba dañada y se ha reparado. Mensajes que faltan: {messages}. El archivo dañado se ha guardado como {path}",
   "desktop.shell.update_available":

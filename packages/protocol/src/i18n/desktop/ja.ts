@@ -438,7 +438,7 @@ export const japanese: DesktopTranslation = {
   "desktop.shell.service_older":
     "{host} の Orvane は古いバージョンです。続けるには、先にそちらの更新が必要です。",
   "desktop.shell.store_emptied":
-    "データファイルを読み取れませんでした。アカウント、ワークスペース、チームメイトは控えから復元しましたが、メッセージは復元できませんでした。元のファイルは {path} に残してあります",
+    "データファイルからメッセージを読み取れませんでした。アカウント、ワークスペース、チームメイトは残っています。元のファイルは {path} に残してあります",
   "desktop.shell.store_repaired":
     "データの一部が壊れていたため、修復しました。失われたメッセージ：{messages}。壊れたファイルは {path} に残してあります",
   "desktop.shell.update_available": "Orvane {version} を利用できます。クリックして新機能を見る。",

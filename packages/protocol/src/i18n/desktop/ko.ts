@@ -423,7 +423,7 @@ export const korean: DesktopTranslation = {
   "desktop.shell.service_older":
     "{host}의 Orvane이 이전 버전이에요. 계속하려면 그쪽을 먼저 업데이트해야 해요.",
   "desktop.shell.store_emptied":
-    "데이터 파일을 읽을 수 없었어요. 계정, 워크스페이스, 팀원은 사본에서 복구했지만 메시지는 복구하지 못했어요. 원래 파일은 {path}에 보관했어요",
+    "데이터 파일에서 메시지를 읽을 수 없었어요. 계정, 워크스페이스, 팀원은 그대로 있어요. 원래 파일은 {path}에 보관했어요",
   "desktop.shell.store_repaired":
     "데이터 일부가 손상되어 복구했어요. 사라진 메시지: {messages}. 손상된 파일은 {path}에 보관했어요",
   "desktop.shell.update_available":

@@ -435,7 +435,7 @@ export const portuguese: DesktopTranslation = {
   "desktop.shell.service_older":
     "{host} usa uma versão mais antiga do Orvane, que precisa ser atualizada antes de continuar.",
   "desktop.shell.store_emptied":
-    "Não foi possível ler nada do seu arquivo de dados. Sua conta, seus espaços e seus colegas foram recuperados de uma cópia, mas suas mensagens não. O arquivo foi guardado como {path}",
+    "Não foi possível ler nenhuma das suas mensagens no arquivo de dados. Sua conta, seus espaços e seus colegas continuam aqui. O arquivo foi guardado como {path}",
   "desktop.shell.store_repaired":
     "Parte dos seus dados estava danificada e foi reparada. Mensagens que faltam: {messages}. O arquivo danificado foi guardado como {path}",
   "desktop.shell.update_available":

@@ -393,7 +393,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.shell.service_newer": "{host} 运行的是较新版本的 Orvane。请更新此应用后继续。",
   "desktop.shell.service_older": "{host} 运行的是较旧版本的 Orvane，需要先更新才能继续。",
   "desktop.shell.store_emptied":
-    "无法读取数据文件中的任何内容。你的账号、工作区和队友已从副本恢复，但消息无法恢复。原文件保留为 {path}",
+    "无法从数据文件中读取任何消息。你的账号、工作区和队友都还在。原文件保留为 {path}",
   "desktop.shell.store_repaired":
     "你的部分数据已损坏，现已修复。丢失的消息：{messages}。损坏的文件保留为 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。点击查看更新内容。",

@@ -396,7 +396,7 @@ export const traditionalChinese: DesktopTranslation = {
   "desktop.shell.service_newer": "{host} 使用的是較新版本的 Orvane。請更新此應用程式後繼續。",
   "desktop.shell.service_older": "{host} 使用的是較舊版本的 Orvane，需要先更新才能繼續。",
   "desktop.shell.store_emptied":
-    "無法讀取資料檔案中的任何內容。你的帳戶、工作區和隊友已從副本復原，但訊息無法復原。原檔案保留為 {path}",
+    "無法從資料檔案中讀取任何訊息。你的帳戶、工作區和隊友都還在。原檔案保留為 {path}",
   "desktop.shell.store_repaired":
     "你的部分資料已損壞，現已修復。遺失的訊息：{messages}。損壞的檔案保留為 {path}",
   "desktop.shell.update_available": "Orvane {version} 可用。點擊查看更新內容。",
