@@ -28,7 +28,8 @@ const layers = {
   "agent-host": ["node", "protocol"],
   "model-servers": ["node", "protocol"],
   connectors: ["node", "protocol"],
-  "local-core": [...system, ...engine, "agent-host", "model-servers", "connectors"],
+  // Teammates read in sheets what people see there.
+  "local-core": [...system, ...engine, "xlsx", "agent-host", "model-servers", "connectors"],
   service: ["node", "protocol", "local-core"],
   platform: system,
   // It reaches pages over channels, and runs the core in a thread of its own.

@@ -1,6 +1,7 @@
 import { openWorkbook, readModel } from "@orvane/parsers/xlsx/workbook.fixture";
 import { expect, test } from "vitest";
-import { CellBook, cellFont } from "./cell-book.ts";
+import { CellBook } from "./cell-book.ts";
+import { cellFont } from "./cell-font.ts";
 
 test.each([
   ["its name", '<name val="新細明體"/>', "TC"],

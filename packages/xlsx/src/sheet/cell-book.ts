@@ -7,8 +7,6 @@ import type { TextFill } from "@orvane/core/excel-number-format/formatted-text";
 import { generalCellText, isGeneralCode } from "@orvane/core/excel-number-format/general-section";
 import { numberColor } from "@orvane/core/excel-number-format/section-choice";
 import { type CjkLanguage, cjkLanguageOfFamily } from "@orvane/core/fonts/cjk-language";
-import { familyStack } from "@orvane/core/fonts/family-stack";
-import { drawnWeight } from "@orvane/core/fonts/family-weight";
 import { NamedFormulas } from "@orvane/core/formulas/named-formulas";
 import { storedValue } from "@orvane/core/formulas/stored-value";
 import type { Value } from "@orvane/core/formulas/values";
@@ -171,15 +169,4 @@ function writtenText(written: RichText, numberFormat: string): CellText {
   const formatted = formatCellText(written.text, numberFormat);
   const hasOwnRuns = formatted.text === written.text && !formatted.fill;
   return { ...(hasOwnRuns && written), ...formatted, side: "left" };
-}
-
-/** Raised and lowered letters have this share of the others' size. */
-const SMALL_LETTERS = 0.65;
-
-/** The size is in CSS pixels: a point is 4/3 of one. */
-export function cellFont(font: CellFont): string {
-  const { name, size, bold, italic, vertAlign = "baseline", cjkLanguage } = font;
-  const style = `${italic ? "italic " : ""}${drawnWeight(name, bold)} `;
-  const share = vertAlign === "baseline" ? 1 : SMALL_LETTERS;
-  return `${style}${(size * share * 4) / 3}px ${familyStack(name, cjkLanguage)}`;
 }

@@ -13,7 +13,8 @@ import {
 import { breaksWithoutSpaces } from "@orvane/core/text/line-breaks";
 import { measureText, shownTexts } from "@orvane/core/text/shown-texts";
 import { cutPieces, textOf } from "@orvane/core/text/text-pieces";
-import { type CellText, cellFont } from "./cell-book.ts";
+import type { CellText } from "./cell-book.ts";
+import { cellFont } from "./cell-font.ts";
 
 export interface Piece {
   readonly text: string;

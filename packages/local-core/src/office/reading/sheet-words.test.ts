@@ -35,6 +35,25 @@ first]
 [comment on A1 by Ann: Why?]`);
 });
 
+test("rules say how numbers read, and what is struck out", () => {
+  const row = (grade: number, state: string) =>
+    `<row><c><v>${grade}</v></c><c t="inlineStr"><is><t>${state}</t></is></c></row>`;
+  const rule = (cells: string, attributes: string, formula = "") =>
+    `<conditionalFormatting sqref="${cells}"><cfRule ${attributes}>${formula}</cfRule></conditionalFormatting>`;
+  const source = openWorkbook({
+    styles: `<dxfs><dxf><numFmt numFmtId="170" formatCode="&quot;Super! &quot;0"/></dxf><dxf><font><strike/></font></dxf></dxfs>`,
+    sheets: [
+      `<sheetData>${row(72, "open")}${row(90, "done")}${row(87, "open")}</sheetData>
+      ${rule("A1:A3", 'type="top10" rank="2" dxfId="0"')}
+      ${rule("B1:B3", 'type="expression" dxfId="1"', '<formula>$B1="done"</formula>')}`,
+    ],
+  });
+  expect([...sheetWords(source)].join("\n")).toBe(`## Sheet 1
+A1: 72; B1: open
+A2: Super! 90; B2: ~~done~~
+A3: Super! 87; B3: open`);
+});
+
 test("the names of all sheets come first, before a long one", () => {
   const row = "<sheetData><row r='1'><c r='A1'><v>1</v></c></row></sheetData>";
   const words = [...sheetWords(openWorkbook({ sheets: [row, row] }))];

@@ -1,7 +1,6 @@
 // A workbook in words, cell by cell: "A2: Oak; B2: $3.00 (=B1*2)". Numbers and dates read as
 // people see them; formulas, remarks and what is hidden are told as well.
 
-import { builtInFormat } from "@orvane/core/excel-number-format/built-in-formats";
 import type {
   CellComment,
   CellFont,
@@ -19,6 +18,9 @@ import { pictureText } from "@orvane/parsers/markdown/markdown-text";
 import { numberText } from "@orvane/parsers/markdown/number-text";
 import { readableSigns } from "@orvane/parsers/markdown/readable-signs";
 import type { PageTexts } from "@orvane/parsers/xlsx/page-texts";
+import { CellBook, type CellLook } from "@orvane/xlsx/sheet/cell-book";
+import { ConditionalLooks } from "@orvane/xlsx/sheet/conditional-looks";
+import { SheetFormulas } from "@orvane/xlsx/sheet/sheet-formulas";
 import { movedFormula } from "../sheets/formulas/moved-formula.ts";
 import { readableFormula } from "../sheets/formulas/stored-formula.ts";
 import { columnName } from "../sheets/sheet.ts";
@@ -31,21 +33,12 @@ export interface WorkbookSource {
   readPageTexts?(sheet: number): PageTexts | undefined;
 }
 
-/** These show dates in the order of the reader's country, which nobody knows here. */
-const dateCodes: Readonly<Record<number, string>> = { 14: "yyyy-mm-dd", 22: "yyyy-mm-dd h:mm" };
 /** Only who knows the author's country can tell 3/4/2026 from 4/3/2026. */
 const unclearDate = /(?<![dm])(?:d{1,2}\\?[/-]m{1,2}|m{1,2}\\?[/-]d{1,2})\\?[/-]y+/i;
 
 export function* sheetWords(source: WorkbookSource): Generator<string> {
   const book = source.readFrame();
-  const codes = new Map(
-    book.styles.numFmts.map(({ numFmtId, formatCode }) => [numFmtId, formatCode]),
-  );
-  const codeOf = (styleIndex = 0) => {
-    const format = book.styles.cellXfs[styleIndex]?.numFmtId ?? 0;
-    const code = dateCodes[format] ?? codes.get(format) ?? builtInFormat(format);
-    return code.replace(unclearDate, "yyyy-mm-dd");
-  };
+  const cells = new CellBook(book, "en-US");
   const names = book.workbook.sheets.map(
     ({ name, state }) => name + (state && state !== "visible" ? " (hidden)" : ""),
   );
@@ -57,21 +50,33 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     let links: readonly CellLink[] = [];
     /** Cells that show where they lead. */
     const addresses = new Set<string>();
+    let looks: ConditionalLooks | undefined;
     const textOf = (cell: SheetCell) => {
-      const text = cellText(cell, book, codeOf);
+      const own = cells.lookOf(cell.styleIndex);
+      const look = looks?.lookAt(cell.row, cell.col, cell, own) ?? own;
+      const text = cellText(cell, book, look);
       if (/^(?:https?|mailto):/.test(text)) addresses.add(text);
       return text;
     };
     let isDamaged = false;
     const formulaOf = formulaReader();
+    const wordsOf = (rows: readonly SheetRow[]) =>
+      rows.flatMap((row) => rowWords(row, hidden, formulaOf, textOf)).join("\n");
+    /** The sheet has rules that change what is read. They may ask for any of its cells. */
+    let ruled: Worksheet | undefined;
+    const waiting: (readonly SheetRow[])[] = [];
     for (const unit of source.readPieces(index)) {
       if (unit.kind === "begun") {
         hidden = hiddenColumns(unit.worksheet);
         links = unit.worksheet.links ?? [];
+        ruled = changesTexts(unit.worksheet, cells) ? unit.worksheet : undefined;
       } else if (unit.kind === "finished") {
         isDamaged = unit.added.parseError !== undefined;
+        if (ruled) looks = openLooks({ ...ruled, ...unit.added, rows: waiting.flat() }, cells);
+        for (const rows of waiting) yield wordsOf(rows);
         yield* afterRows(unit.added);
-      } else yield unit.rows.flatMap((row) => rowWords(row, hidden, formulaOf, textOf)).join("\n");
+      } else if (ruled) waiting.push(unit.rows);
+      else yield wordsOf(unit.rows);
     }
     if (isDamaged) continue;
     const { header = "", footer = "" } = source.readPageTexts?.(index) ?? {};
@@ -88,6 +93,23 @@ export function* sheetWords(source: WorkbookSource): Generator<string> {
     );
     if (others.length > 0) yield others.join("\n");
   }
+}
+
+/** Colours aren't told. */
+const changesTexts = ({ conditionalFormats }: Worksheet, cells: CellBook): boolean =>
+  conditionalFormats.some(({ rule }) => {
+    if (rule.kind === "scale" || rule.kind === "bar" || rule.kind === "icons") return false;
+    const { numberFormat, font } = rule.change ?? cells.changeOf(rule.dxfId);
+    return numberFormat !== undefined || font?.strike;
+  });
+
+/** For each sheet: the whole file has to be read in some seconds. */
+const MOST_MS_OF_RULES = 2000;
+
+function openLooks(worksheet: Worksheet, cells: CellBook): ConditionalLooks {
+  const looks = new ConditionalLooks(worksheet, cells, new SheetFormulas(worksheet, cells));
+  looks.grantTime(MOST_MS_OF_RULES);
+  return looks;
 }
 
 const linkWords = (links: readonly CellLink[], shown: ReadonlySet<string>): readonly string[] =>
@@ -156,15 +178,13 @@ const richWords = ({ text, runs = [{ text }] }: RichText, font?: CellFont): stri
     )
     .join("");
 
-function cellText({ value, styleIndex }: SheetCell, book: WorkbookModel, codeOf: CodeOf): string {
-  const format = book.styles.cellXfs[styleIndex ?? 0];
-  const font = format && book.styles.fonts[format.fontId];
+function cellText({ value }: SheetCell, book: WorkbookModel, look: CellLook): string {
+  const { font, numberFormat } = look;
   if (value.type === "text") return richWords(value, font);
   if (value.type === "shared") return richWords(book.sharedStrings[value.si] ?? { text: "" }, font);
-  return struck(valueText(value, codeOf(styleIndex), book.workbook.date1904), font?.strike);
+  const code = numberFormat.replace(unclearDate, "yyyy-mm-dd");
+  return struck(valueText(value, code, book.workbook.date1904), font.strike);
 }
-
-type CodeOf = (styleIndex?: number) => string;
 
 function valueText(
   value: Exclude<CellValue, { type: "text" | "shared" }>,
