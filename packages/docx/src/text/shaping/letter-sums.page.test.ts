@@ -41,17 +41,17 @@ test("two letters that make one sign are measured with their word", () => {
   const sums = afterManyTexts(
     new LetterSums((word) => {
       measured.push(word);
-      const width = word.length * 10 - (word.includes("fi") ? 5 : 0);
-      return { width, left: 1, right: width - 1, ascent: word.includes("fi") ? 9 : 8, descent: 0 };
+      const width = word.length * 10 - (word.includes("ti") ? 5 : 0);
+      return { width, left: 1, right: width - 1, ascent: word.includes("ti") ? 9 : 8, descent: 0 };
     }, false),
   );
-  expect(sums.measure("fine").width).toBe(35);
-  expect(sums.measure("nine").width).toBe(40);
+  expect(sums.measure("time").width).toBe(35);
+  expect(sums.measure("mime").width).toBe(40);
   measured.length = 0;
-  expect(sums.measure("ninini").width).toBe(60);
+  expect(sums.measure("mimimi").width).toBe(60);
   expect(measured).toEqual([]);
-  expect(sums.measure("fin").width).toBe(25);
-  expect(measured).toEqual(["fin"]);
+  expect(sums.measure("tim").width).toBe(25);
+  expect(measured).toEqual(["tim"]);
 });
 
 test("pairs whose kernings add up to nothing keep them in other words", () => {
@@ -65,6 +65,16 @@ test("pairs whose kernings add up to nothing keep them in other words", () => {
   expect(["surfaces", "fast", "scarf"].map((word) => sums.measure(word).width)).toEqual([
     80, 38, 52,
   ]);
+});
+
+test("fonts that change letters by more than their neighbours are measured word by word", () => {
+  const sums = afterManyTexts(
+    new LetterSums((word) => {
+      const width = word.length * 10 - (word.includes("abc") ? 3 : 0);
+      return { width, left: 1, right: width - 1, ascent: 8, descent: 0 };
+    }, false),
+  );
+  expect(["abcd", "abc"].map((word) => sums.measure(word).width)).toEqual([37, 27]);
 });
 
 function afterManyTexts(sums: LetterSums): LetterSums {

@@ -14,13 +14,15 @@ export interface InkedText {
 /** For fewer texts than that, their letters are the longer way. */
 const TEXTS_BEFORE_LETTERS = 100;
 /**
- * Letters of alphabets that neither join nor carry separate marks, and the usual signs. The dot of
- * the Catalan "l·l" is none: it may sink into its neighbours.
+ * Letters that join, carry marks of their own, or make signs of three with an "f". The dot of the
+ * Catalan "l·l" may sink into its neighbours; where an ellipsis stands, its neighbours decide.
  */
-const hasOtherLetters =
-  /[^ -~\u00a0-\u00ac\u00ae-\u00b6\u00b8-\u017f\u0386-\u0481\u048a-\u052f\u2013-\u2026]/;
+const changesLetters =
+  /[^ -~\u00a0-\u00ac\u00ae-\u00b6\u00b8-\u017f\u0386-\u0481\u048a-\u052f\u2013-\u2025]|f[bfhijklt]/;
 const CODES = 0x10000;
 const SAME_LENGTH = 0.01;
+/** What long words may lose by rounding is far less. */
+const OTHER_LENGTH = 0.5;
 /** Of letters that are one sign, or change each other. */
 const NOT_BESIDE = "not beside";
 
@@ -32,6 +34,8 @@ export class LetterSums {
   /** How much further apart the letters of a pair stand than they would alone. */
   readonly #kernings = new Map<number, number | typeof NOT_BESIDE>();
   #texts = 0;
+  /** Some handwriting changes a letter by more than its neighbours. */
+  #goesByWords = false;
 
   constructor(measure: (text: string) => InkedText, isKerned: boolean) {
     this.#measure = measure;
@@ -41,7 +45,10 @@ export class LetterSums {
   measure(text: string): InkedText {
     this.#texts += 1;
     const isWhole =
-      this.#texts <= TEXTS_BEFORE_LETTERS || text.length < 3 || hasOtherLetters.test(text);
+      this.#goesByWords ||
+      this.#texts <= TEXTS_BEFORE_LETTERS ||
+      text.length < 3 ||
+      changesLetters.test(text);
     return isWhole ? this.#measure(text) : this.#sum(text);
   }
 
@@ -63,6 +70,7 @@ export class LetterSums {
     // One pair may stand closer by as much as another stands apart.
     const isPlain = (unknown.length === 1 || !this.#isKerned) && isSame(whole, sum);
     for (const pair of unknown) this.#kernings.set(pair, isPlain ? 0 : this.#measureKerning(pair));
+    if (!isPlain && !isSame(whole, this.#sum(text), OTHER_LENGTH)) this.#goesByWords = true;
     return whole;
   }
 
@@ -103,12 +111,12 @@ function hasInk({ left, right }: InkedText): boolean {
   return left !== right;
 }
 
-function isSame(one: InkedText, other: InkedText): boolean {
+function isSame(one: InkedText, other: InkedText, most = SAME_LENGTH): boolean {
   return (
-    Math.abs(one.width - other.width) < SAME_LENGTH &&
-    Math.abs(one.left - other.left) < SAME_LENGTH &&
-    Math.abs(one.right - other.right) < SAME_LENGTH &&
-    Math.abs(one.ascent - other.ascent) < SAME_LENGTH &&
-    Math.abs(one.descent - other.descent) < SAME_LENGTH
+    Math.abs(one.width - other.width) < most &&
+    Math.abs(one.left - other.left) < most &&
+    Math.abs(one.right - other.right) < most &&
+    Math.abs(one.ascent - other.ascent) < most &&
+    Math.abs(one.descent - other.descent) < most
   );
 }
