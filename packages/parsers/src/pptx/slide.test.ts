@@ -394,7 +394,7 @@ test("keeps the fallback of a shape with an equation", () => {
 
 test.each([
   ["a missing part", { "ppt/_rels/presentation.xml.rels": relationships() }, "not hold"],
-  ["damaged markup", { "ppt/slides/slide1.xml": "<p:sld" }, "well-formed"],
+  ["damaged markup", { "ppt/slides/slide1.xml": "<p:sld" }, "Slide 5 is not well-formed"],
 ])("reports a slide with %s instead of failing", (_name, parts, message) => {
   const slide = readOnly(deck([sheet("p:sld", "")], {}, parts));
   expect(slide).toMatchObject({ index: 0, slideNumber: 5, elements: [], elementSources: [] });

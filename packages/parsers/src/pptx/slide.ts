@@ -6,7 +6,7 @@ import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { colorOfRole } from "../drawing/colours.ts";
 import { placedDirectly } from "../drawing/frames.ts";
 import { ParserLimitError } from "../package/parser-limits.ts";
-import { codedFailure } from "../source/coded-failure.ts";
+import { codedFailure, toldFailure } from "../source/coded-failure.ts";
 import { booleanAttribute, descendant, numberAttribute } from "../xml/xml-element.ts";
 import { readSlideComments } from "./comments.ts";
 import { readControls } from "./controls.ts";
@@ -25,7 +25,8 @@ export function readSlide(deck: DeckFile, index: number): Slide {
     return { ...numbers, ...readContent(openSlide(deck, part)) };
   } catch (error) {
     const operation = { format: "pptx", operation: "slide", usage: deck.file.usage } as const;
-    const parseError = asError(codedFailure(error, operation)).message;
+    const { message } = asError(codedFailure(error, operation));
+    const parseError = toldFailure(message, part, `Slide ${numbers.slideNumber}`);
     return { ...numbers, parseError, elements: [], elementSources: [] };
   }
 }

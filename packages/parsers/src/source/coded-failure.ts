@@ -65,6 +65,11 @@ function limitError(
   return new OoxmlResourceLimitError(resourceLimitMessage(details), details);
 }
 
+/** Readers don't know the parts of a file, but the sheets and slides that these hold. */
+export function toldFailure(message: string, part: string | undefined, held: string): string {
+  return part === undefined ? message : message.replace(part, () => held);
+}
+
 /** For what a document can be shown without. */
 export function unlessUnreadable<Item>(read: () => readonly Item[]): readonly Item[] {
   try {

@@ -165,7 +165,7 @@ export class XlsSource implements DocumentSource<WorkbookModel, number, Workshee
         borrowCells: () => borrowCells({ name, conditionalFormats }, this.#lending),
       };
     };
-    return readSheetUnits(sheet?.name ?? "", open, this.#limits, () => noResourceUsage);
+    return readSheetUnits({ name: sheet?.name ?? "" }, open, this.#limits, () => noResourceUsage);
   }
 
   get #lending(): LendingBook {

@@ -19,7 +19,7 @@ import {
   measureWorksheetRows,
 } from "@orvane/core/worker/worksheet-measures";
 import { defaultWorksheetPolicy, type WorksheetPolicy } from "@orvane/core/worker/worksheet-policy";
-import { isDamage, isUnreadable } from "../source/coded-failure.ts";
+import { isDamage, isUnreadable, toldFailure } from "../source/coded-failure.ts";
 import { emptyWorksheet } from "./sheet-measures.ts";
 
 export interface WorkbookLimits extends ResourcePolicy {
@@ -50,7 +50,7 @@ const nothing: WorksheetSize = { rows: 0, cells: 0, ownedUtf8Bytes: 0, jsonBytes
 
 /** A sheet that is damaged says so itself; the others can still be shown. */
 export function* readSheetUnits(
-  name: string,
+  { name, part }: { readonly name: string; readonly part?: string | undefined },
   open: () => SheetContent,
   { worksheets = defaultWorksheetPolicy }: WorkbookLimits,
   usage: () => ResourceUsage,
@@ -66,7 +66,8 @@ export function* readSheetUnits(
   } catch (failure) {
     if (!isDamage(failure)) throw failure;
     yield { kind: "begun", worksheet: { ...emptyWorksheet, name } };
-    yield { kind: "finished", size: nothing, added: { parseError: failure.message } };
+    const parseError = toldFailure(failure.message, part, `The sheet "${name}"`);
+    yield { kind: "finished", size: nothing, added: { parseError } };
   }
 }
 

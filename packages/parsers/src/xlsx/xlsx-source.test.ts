@@ -133,7 +133,7 @@ test("a sheet's widths, merged cells and frozen panes are told at its end", () =
 test("a damaged sheet says so, and of one beyond its limits the first rows come", () => {
   const parts = { sheets: ["<broken", "<sheetData><row/><row/><row/></sheetData>"] };
   const source = openWorkbook(parts);
-  expect(readSheet(source, 0).parseError).toContain("XML");
+  expect(readSheet(source, 0).parseError).toMatch(/^The sheet "Sheet 1" is not well-formed XML/);
   expect(readSheet(source, 1).rows).toHaveLength(3);
   expect(readSheet(source, 1).isCut).toBeUndefined();
   const small = readSheet(openWorkbook(parts, { maxRows: 2 }), 1);

@@ -52,7 +52,7 @@ export class XlsxSource implements DocumentSource<WorkbookModel, number, Workshe
     const workbook = this.#workbook;
     const name = workbook.sheets[sheet]?.name ?? "";
     return readSheetUnits(
-      name,
+      { name, part: this.#partOf(sheet) },
       () => this.#openSheet(sheet, name),
       limits,
       () => file.usage,
