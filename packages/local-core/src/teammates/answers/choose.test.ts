@@ -62,13 +62,18 @@ test("a second question beyond the script gets one line, and what can be pressed
   expect(ask("hello all, could somebody look at the venue contract?").text).toMatch(/in my script/);
 });
 
-test("who asks about a file hears that it takes a model, and who only sends one is asked back", () => {
+test.each([
+  ["What does this say about the notice period?", {}],
+  ["", {}],
+  ["", { inGroup: true }],
+  ["@Wren", { inGroup: true }],
+  ["and?", { inGroup: true, isStuck: true, files: [] }],
+])("no teammate seems to have read a file: %j %j", (content, more) => {
   const files = [{ name: "lease.docx", mime_type: "application/msword" }];
-  expect(ask("What does this say about the notice period?", "writer", { files })).toMatchObject({
+  expect(ask(content, "writer", { files, ...more })).toMatchObject({
     text: expect.stringContaining("need a model for that"),
     card: {},
   });
-  expect(ask("", "writer", { files }).text).toMatch(/Pick two/);
 });
 
 test.each([

@@ -9,7 +9,7 @@ import { spreadsheetAnswer } from "./numbers.ts";
 import { planAnswer } from "./plans.ts";
 import { reminderAnswer } from "./reminder.ts";
 import type { Answer, Question, Reply } from "./reply.ts";
-import { fileAnswer, otherAnswer, whoAnswer } from "./small-talk.ts";
+import { otherAnswer } from "./small-talk.ts";
 import { newServerAnswer, toolAnswer } from "./tools.ts";
 import { nameOfExpert, topicOf } from "./topics.ts";
 import { announcementAnswer, briefAnswer, slidesAnswer } from "./words.ts";
@@ -33,13 +33,9 @@ export function replyTo(asked: Question): Reply {
   const found = topicOf(content, asked.locale);
   const locale = found?.locale ?? languageOf(content, asked.locale);
   const question = { ...asked, locale };
-  if (content === "" && question.files.length > 0) return fileAnswer(question);
   const tool = toolAnswer({ ...question, content }) ?? newServerAnswer({ ...question, content });
   if (tool) return tool;
-  if (!found) {
-    const isForAnybody = question.inGroup && !question.content.includes("@");
-    return (isForAnybody ? whoAnswer : otherAnswer)(question);
-  }
+  if (!found) return otherAnswer(question);
   const { answer, expert } = found.topic;
   const written = answer({ ...question, content });
   const isElsewhere = ofLaunchWeek.has(answer) && !found.ask && !isOfLaunch.test(content);

@@ -1,10 +1,9 @@
-// Hellos, thanks, files without a question, and all that matches nothing else.
+// Hellos, thanks, and all that matches nothing else.
 
 import { withoutCardMark } from "@orvane/protocol/card-answer";
 import { personas } from "../personas.ts";
 import { isSaid, say, together } from "../spoken/spoken.ts";
 import { choiceCard } from "./choice-card.ts";
-import { plainly } from "./reminder.ts";
 import type { Answer, Question } from "./reply.ts";
 
 export const helloAnswer: Answer = ({ firstName: name, script, locale }) => ({
@@ -15,23 +14,9 @@ export const agreement: Answer = ({ script, locale }) => ({
   text: say(locale, `agree.${script}`),
 });
 
-/** This is said in a group, where nobody knows better and somebody waits. */
-export const whoAnswer: Answer = ({ locale }) => ({ text: say(locale, "other.who") });
-
 export const thanksAnswer: Answer = ({ script, locale }) => ({
   text: say(locale, `thanks.${script}`),
 });
-
-const kindOf = (type = "") =>
-  /^image\//.test(type) ? "picture" : /sheet|excel|csv/.test(type) ? "sheet" : "file";
-
-export const fileAnswer: Answer = ({ files, script, locale }) => {
-  const [first] = files;
-  const remark = say(locale, `${kindOf(first?.mime_type)}.${script}`);
-  const file = plainly(first?.name ?? "");
-  const count = files.length - 1;
-  return { text: say(locale, count > 0 ? "file.more" : "file.one", { file, count, remark }) };
-};
 
 /** What somebody chose on a card comes back as its label and a line for each field. */
 export const choiceAnswer: Answer = ({ content, locale }) => {
@@ -41,16 +26,18 @@ export const choiceAnswer: Answer = ({ content, locale }) => {
 };
 
 /** Nobody is to think that it was understood, or done. */
-export function otherAnswer({ script, locale, files, isStuck, inGroup }: Question) {
-  if (!isStuck && files.length === 0) {
-    const examples = { help: say(locale, "ask.help"), price: say(locale, "ask.price") };
-    const way = say(locale, `other.${script}`, examples);
-    return { text: together(say(locale, "other.unknown"), way) };
+export function otherAnswer({ content, script, locale, files, isStuck, inGroup }: Question) {
+  if (isStuck || files.length > 0) {
+    const own = personas.find((persona) => persona.script === script) ?? personas[0];
+    const asks = [...(own?.asks ?? []), "model" as const];
+    const labels = asks.map((ask) => say(locale, `ask.${ask}`));
+    return { text: say(locale, "other.again"), ...choiceCard(labels, inGroup) };
   }
-  const own = personas.find((persona) => persona.script === script) ?? personas[0];
-  const asks = [...(own?.asks ?? []), "model" as const];
-  const labels = asks.map((ask) => say(locale, `ask.${ask}`));
-  return { text: say(locale, "other.again"), ...choiceCard(labels, inGroup) };
+  const isForAnybody = inGroup && !content.includes("@");
+  if (isForAnybody) return { text: say(locale, "other.who") };
+  const examples = { help: say(locale, "ask.help"), price: say(locale, "ask.price") };
+  const way = say(locale, `other.${script}`, examples);
+  return { text: together(say(locale, "other.unknown"), way) };
 }
 
 export const isOtherAnswer = (text: string): boolean =>

@@ -91,28 +91,6 @@ When you're ready for something of your own, write it below.`,
   "thanks.analyst": "Gladly. Let me know what you decide; I like to see how they turn out.",
   "thanks.engineer": "Sure. Shout if it breaks.",
   "thanks.general": "You're welcome.",
-  "picture.guide":
-    "Nice. Shall we show it to the others? Forward it to a group, and they'll see it.",
-  "picture.writer":
-    "Good picture. It needs a caption that says what *isn't* in it. What's the story?",
-  "picture.analyst": "I see that it's a picture. Is there a number in it that decides something?",
-  "picture.engineer": "Got it. Is that to be built, or to be fixed?",
-  "picture.general": "Got the picture. What should I look at?",
-  "sheet.guide":
-    "A spreadsheet! Milo will want to see it. Send it to him, or put us both in a group.",
-  "sheet.writer":
-    "Numbers are Milo's table. If there's a sentence to write about them, that's mine.",
-  "sheet.analyst": "Lovely. Which column decides something? Start there.",
-  "sheet.engineer":
-    "People could filter that on a small page. Ask me for *a page*, and I'll show you one.",
-  "sheet.general": "I have the sheet. Which column matters?",
-  "file.guide": "Safely here. Who should read it?",
-  "file.writer": "I have it. Shorter, kinder or clearer? Pick two.",
-  "file.analyst": "I have it. What do you want to know from it?",
-  "file.engineer": "I have it. What should it do that it doesn't?",
-  "file.general": "I have it. What should I look for?",
-  "file.one": "**{file}**. {remark}",
-  "file.more": "**{file}** and {count} more. {remark}",
   "other.unknown": "That isn't in my script.",
   "other.guide":
     "I'm better at starting things than at small talk, so let's start one: ask for **a plan**, **a reminder**, or *“{help}”*",

@@ -91,26 +91,6 @@ export const korean: Spoken = {
   "thanks.analyst": "기꺼이요. 어떻게 정하셨는지 알려 주세요. 결과를 보는 걸 좋아해요.",
   "thanks.engineer": "그럼요. 고장 나면 불러 주세요.",
   "thanks.general": "천만에요.",
-  "picture.guide": "멋지네요. 다른 분들께도 보여 드릴까요? 그룹에 전달하면 볼 수 있어요.",
-  "picture.writer":
-    "좋은 사진이에요. 사진에 *없는* 것을 말해 주는 설명이 필요해요. 어떤 이야기인가요?",
-  "picture.analyst": "이미지네요. 이 안에 무언가를 결정하는 숫자가 있나요?",
-  "picture.engineer": "받았어요. 만들 건가요, 고칠 건가요?",
-  "picture.general": "이미지를 받았어요. 어디를 볼까요?",
-  "sheet.guide":
-    "스프레드시트네요! Milo가 보고 싶어 할 거예요. Milo에게 보내거나 저희 둘을 한 그룹에 넣어 주세요.",
-  "sheet.writer": "숫자는 Milo 담당이에요. 숫자에 대해 쓸 문장이 있다면 그건 제 몫이에요.",
-  "sheet.analyst": "좋아요. 무언가를 결정하는 열은 어느 것인가요? 거기서 시작하세요.",
-  "sheet.engineer":
-    "작은 페이지에서 걸러 볼 수 있게 만들 수 있어요. *웹페이지*를 부탁하시면 하나 보여 드릴게요.",
-  "sheet.general": "시트를 받았어요. 어느 열이 중요한가요?",
-  "file.guide": "잘 받았어요. 누가 읽으면 좋을까요?",
-  "file.writer": "받았어요. 더 짧게, 더 부드럽게, 더 명확하게? 두 가지를 골라 주세요.",
-  "file.analyst": "받았어요. 여기서 무엇을 알고 싶으세요?",
-  "file.engineer": "받았어요. 되어야 하는데 안 되는 것은 무엇인가요?",
-  "file.general": "받았어요. 무엇을 찾아볼까요?",
-  "file.one": "**{file}**. {remark}",
-  "file.more": "**{file}** 외 {count}개. {remark}",
   "other.unknown": "그건 제 대본에 없어요.",
   "other.guide":
     "저는 잡담보다 일을 시작하는 데 더 능해요. 하나 시작해 볼까요? **계획**이나 **알림**을 부탁하시거나 이렇게 물어보세요: *“{help}”*",

@@ -90,27 +90,6 @@ Quando quiser algo seu, escreva aqui embaixo.`,
   "thanks.analyst": "Com prazer. Conte o que você decidir; gosto de ver no que dá.",
   "thanks.engineer": "Claro. Grite se quebrar.",
   "thanks.general": "De nada.",
-  "picture.guide": "Bonita. Vamos mostrar aos outros? Encaminhe a um grupo, e eles vão ver.",
-  "picture.writer":
-    "Boa imagem. Falta uma legenda que diga o que *não* aparece nela. Qual é a história?",
-  "picture.analyst": "Vejo que é uma imagem. Há nela um número que decide alguma coisa?",
-  "picture.engineer": "Recebi. É para construir ou para consertar?",
-  "picture.general": "Recebi a imagem. Para o que devo olhar?",
-  "sheet.guide":
-    "Uma planilha! Milo vai querer ver. Envie para ele, ou junte nós dois em um grupo.",
-  "sheet.writer":
-    "Números são com o Milo. Se houver uma frase para escrever sobre eles, essa é minha.",
-  "sheet.analyst": "Ótimo. Qual coluna decide alguma coisa? Comece por ela.",
-  "sheet.engineer":
-    "Daria para filtrar isso em uma página pequena. Peça *uma página*, e eu mostro uma.",
-  "sheet.general": "Recebi a planilha. Qual coluna importa?",
-  "file.guide": "Chegou direitinho. Quem deveria ler?",
-  "file.writer": "Recebi. Mais curto, mais gentil ou mais claro? Escolha dois.",
-  "file.analyst": "Recebi. O que você quer saber dele?",
-  "file.engineer": "Recebi. O que ele deveria fazer e não faz?",
-  "file.general": "Recebi. O que devo procurar?",
-  "file.one": "**{file}**. {remark}",
-  "file.more": "**{file}** e mais {count}. {remark}",
   "other.unknown": "Isso não está no meu roteiro.",
   "other.guide":
     "Sou melhor em começar coisas do que em bater papo, então vamos começar uma: peça **um plano**, **um lembrete** ou *“{help}”*",

@@ -91,27 +91,6 @@ Cuando quieras algo tuyo, escríbelo abajo.`,
   "thanks.analyst": "Con gusto. Dime qué decides; me gusta ver cómo acaba.",
   "thanks.engineer": "Claro. Avisa si se rompe.",
   "thanks.general": "De nada.",
-  "picture.guide": "Qué bonita. ¿Se la enseñamos al resto? Reenvíala a un grupo y la verán.",
-  "picture.writer":
-    "Buena imagen. Le falta un pie que diga lo que *no* se ve. ¿Cuál es la historia?",
-  "picture.analyst": "Veo que es una imagen. ¿Hay en ella un número que decida algo?",
-  "picture.engineer": "Recibida. ¿Hay que construirlo o arreglarlo?",
-  "picture.general": "Tengo la imagen. ¿En qué me fijo?",
-  "sheet.guide":
-    "¡Una hoja de cálculo! Milo querrá verla. Envíasela, o júntanos a los dos en un grupo.",
-  "sheet.writer":
-    "Los números son cosa de Milo. Si hay que escribir una frase sobre ellos, esa es mía.",
-  "sheet.analyst": "Estupendo. ¿Qué columna decide algo? Empieza por ahí.",
-  "sheet.engineer":
-    "Eso se podría filtrar en una página pequeña. Pídeme *una página* y te enseño una.",
-  "sheet.general": "Tengo la hoja. ¿Qué columna importa?",
-  "file.guide": "Ha llegado bien. ¿Quién debería leerlo?",
-  "file.writer": "Lo tengo. ¿Más corto, más amable o más claro? Elige dos.",
-  "file.analyst": "Lo tengo. ¿Qué quieres saber de él?",
-  "file.engineer": "Lo tengo. ¿Qué debería hacer y no hace?",
-  "file.general": "Lo tengo. ¿Qué busco?",
-  "file.one": "**{file}**. {remark}",
-  "file.more": "**{file}** y {count} más. {remark}",
   "other.unknown": "Eso no está en mi guion.",
   "other.guide":
     "Se me da mejor empezar cosas que charlar, así que empecemos una: pide **un plan**, **un recordatorio** o *«{help}»*",
