@@ -380,6 +380,15 @@ test("a message that the disk refuses waits, and is sent once it can be", async 
   expect(await chat(id)).toMatchObject({ outbox: [], messages: [{ author: "human" }] });
 });
 
+test("who asks on before the answer is there gets the second answer, not the first again", async () => {
+  const id = await core.session(workspaceId);
+  for (const content of ["Book me a flight", "and?"]) await core.send(workspaceId, id, content);
+  await core.until(async () => (await chat(id)).messages.length === 4);
+  const answers = (await chat(id)).messages.slice(2).map((message) => JSON.stringify(message));
+  expect(answers[0]).toContain("isn't in my script");
+  expect(answers[1]).toContain("need a model for that");
+});
+
 test("an answer that the disk refuses ends the turn, and nothing else", async () => {
   const id = await core.session(workspaceId);
   const { store } = core.core;

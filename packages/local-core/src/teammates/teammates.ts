@@ -83,7 +83,7 @@ export class Teammates implements Answering {
     const question = {
       ...heard,
       locale: personLocale(core, personId),
-      isStuck: hasBeenStuck(core.store, place),
+      isStuck: isStuck(core, place),
       inGroup: place.conversation.kind === "group",
       atService: core.config.isShared === true,
       timeZone: timeZoneOf(core.store, personId),
@@ -298,16 +298,17 @@ const isThere = (store: Store, { id }: ConversationRow): boolean =>
 
 const MOST_LOOKED_BACK = 20;
 
-/** A teammate that doesn't know once more says so in fewer words. */
-const hasBeenStuck = (store: Store, { conversation }: ConversationPlace): boolean =>
-  store
-    .values<string>(
-      `SELECT plain_text FROM messages WHERE conversation_id = ? AND author_kind = 'agent'
-       ORDER BY seq DESC LIMIT ?`,
-      conversation.id,
-      MOST_LOOKED_BACK,
-    )
-    .some(isOtherAnswer);
+/** A teammate that doesn't know once more says so in fewer words, also while it still writes. */
+function isStuck({ store, turns }: CoreWith<Needs>, { conversation }: ConversationPlace): boolean {
+  const said = store.values<string>(
+    `SELECT plain_text FROM messages WHERE conversation_id = ? AND author_kind = 'agent'
+     ORDER BY seq DESC LIMIT ?`,
+    conversation.id,
+    MOST_LOOKED_BACK,
+  );
+  const begun = turns.in(conversation.id).map(({ reply }) => reply?.text ?? "");
+  return [...said, ...begun].some(isOtherAnswer);
+}
 
 function tellEnd(turns: Turns, { place }: Turn, changes: Changes): void {
   const { conversation, streamId } = place;
