@@ -5,7 +5,7 @@ import type { Context2d } from "@orvane/core/canvas/context-2d";
 import { MEASURING_SIZE_PX } from "@orvane/core/fonts/measuring-size";
 import { measureText } from "@orvane/core/text/shown-texts";
 import { routeCanvasFont } from "./font-routes.ts";
-import { type InkedText, LetterSums } from "./letter-sums.ts";
+import { inkedText, LetterSums } from "./letter-sums.ts";
 import type { FontRoute, MeasureRequest, TextMeasurer } from "./shaping-records.ts";
 
 export const estimatingTextMeasurer: TextMeasurer = {
@@ -140,15 +140,5 @@ function createFormatSetter(context: Context2d): (format: CanvasFormat) => void 
     if (spacing !== last.spacing) context.letterSpacing = `${spacing}px`;
     if (kerning !== last.kerning) context.fontKerning = kerning;
     last = format;
-  };
-}
-
-function inkedText(metrics: TextMetrics): InkedText {
-  return {
-    width: metrics.width,
-    left: -metrics.actualBoundingBoxLeft,
-    right: metrics.actualBoundingBoxRight,
-    ascent: metrics.actualBoundingBoxAscent,
-    descent: metrics.actualBoundingBoxDescent,
   };
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type InkedText, LetterSums } from "./letter-sums.ts";
+import { type InkedText, inkedText, LetterSums } from "./letter-sums.ts";
 
 const text =
   "Offices file efficient fjords; AVATARS, To Ty We. “Größe” für 12.5 km – Ёлка, Άλφα: officially final flavours ";
@@ -13,16 +13,7 @@ test.each(["none", "normal"] as const)(
       context.textRendering = "geometricPrecision";
       context.font = family.replace(/(\S+)$/, "1024px $1");
       context.fontKerning = kerning;
-      const measure = (word: string): InkedText => {
-        const metrics = context.measureText(word);
-        return {
-          width: metrics.width,
-          left: -metrics.actualBoundingBoxLeft,
-          right: metrics.actualBoundingBoxRight,
-          ascent: metrics.actualBoundingBoxAscent,
-          descent: metrics.actualBoundingBoxDescent,
-        };
-      };
+      const measure = (word: string) => inkedText(context.measureText(word));
       const sums = afterManyTexts(new LetterSums(measure, kerning === "normal"));
       for (const word of words) {
         for (const [side, length] of Object.entries(sums.measure(word))) {

@@ -11,6 +11,16 @@ export interface InkedText {
   readonly descent: number;
 }
 
+export function inkedText(metrics: TextMetrics): InkedText {
+  return {
+    width: metrics.width,
+    left: -metrics.actualBoundingBoxLeft,
+    right: metrics.actualBoundingBoxRight,
+    ascent: metrics.actualBoundingBoxAscent,
+    descent: metrics.actualBoundingBoxDescent,
+  };
+}
+
 /** For fewer texts than that, their letters are the longer way. */
 const TEXTS_BEFORE_LETTERS = 100;
 /**
