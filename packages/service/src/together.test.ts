@@ -264,7 +264,7 @@ test("a guest joins by link, reads on without a connection, and what was written
   // Nobody asks for what an event has said.
   await ann.send(place.workspaceId, place.convStreamId, "Come in");
   await ben.until(() => JSON.stringify(ben.events).includes("Come in"));
-  const files = [{ name: "view.txt", mimeType: "text/plain", data: "SGlsbHM=" }];
+  const files = [{ name: "view.png", mimeType: "image/png", data: "SGlsbHM=" }];
   await ben.run("conv.stageAttachment", { ...place, files });
   const staged = async () => (await ben.get<DraftData>("conv.getDraft", place)).staged;
   await ben.until(async () => (await staged())[0]?.status === "ready");
@@ -279,7 +279,7 @@ test("a guest joins by link, reads on without a connection, and what was written
     waiting: ["From the train sending"],
   });
   const { outbox } = await ben.get<GroupSnapshot>("conv.open", place);
-  expect(outbox[0]?.attachments_preview).toMatchObject([{ name: "view.txt", size_bytes: 5 }]);
+  expect(outbox[0]?.attachments_preview).toMatchObject([{ name: "view.png", size_bytes: 5 }]);
   expect(await staged()).toEqual([]);
   const draft = { ...place, text: "Home by nine", entities: [] };
   ben.events.splice(0);
@@ -297,11 +297,22 @@ test("a guest joins by link, reads on without a connection, and what was written
   await house.reopen();
   await ann.until(async () => (await contents(ann, place)).said.length === 3);
   await ben.until(async () => (await shellOf(ben)).online);
+  const { messages } = await ann.get<GroupSnapshot>("conv.open", place);
+  const [sent] = messages.at(-1)?.attachments?.images ?? [];
+  const picture = async () => {
+    const path = sent?.url.replace("/api/app/files/", "/_media/files/") ?? "";
+    const { contentType, streamId = "" } = await ben.core.fetchMedia(null, path, null);
+    const bytes = await ben.core.readMedia(streamId);
+    await ben.core.readMedia(streamId);
+    return [contentType, String(bytes && Buffer.from(bytes))];
+  };
+  expect(await picture()).toEqual(["image/png", "Hills"]);
   await ben.run("conv.stageAttachment", { ...place, files });
   await ben.until(async () => (await staged())[0]?.status === "ready");
   const mine = (await staged())[0]?.attachment_id;
   await house.service.close();
   await ben.until(async () => !(await shellOf(ben)).online);
+  expect(await picture()).toEqual(["image/png", "Hills"]);
   const lost = { attachmentIds: [mine, "lost"] };
   await ben.send(place.workspaceId, place.convStreamId, "With a file", lost);
   await house.reopen();

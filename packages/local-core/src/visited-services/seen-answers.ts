@@ -1,13 +1,17 @@
-// The last answers of services, for the time without a connection. They can be asked for
-// again, so nothing waits for the disk, and a damaged file is thrown away.
+// The last answers of services and their pictures, for the time without a connection. They can
+// be asked for again, so nothing waits for the disk, and a damaged file is thrown away.
 
 import { rmSync } from "node:fs";
 import { join } from "node:path";
+import { pipeline, Readable, Transform } from "node:stream";
 import type { CoreResult } from "@orvane/protocol/core-protocol";
 import Database from "better-sqlite3";
+import type { ForeignMedia } from "../files/media.ts";
 
 const MOST_KEPT = 5000;
 const PAUSE_MS = 1000;
+const LARGEST_PICTURE = 16 * 1024 * 1024;
+const MOST_PICTURE_BYTES = 256 * 1024 * 1024;
 
 type Success = Extract<CoreResult, { readonly ok: true }>;
 type NewsStep = (answer: Success) => Success;
@@ -67,11 +71,62 @@ export class SeenAnswers {
     this.#timer ??= setTimeout(() => this.#write(), PAUSE_MS).unref();
   }
 
+  /** Passes a picture on, and keeps it once all of it has come. */
+  keepingPicture(account: string, key: string, media: ForeignMedia): ForeignMedia {
+    const { status, contentType, contentLength = 0, chunks } = media;
+    const isPicture = status === 200 && contentType.startsWith("image/");
+    if (!isPicture || contentLength > LARGEST_PICTURE) return media;
+    const parts: Uint8Array[] = [];
+    const passed = new Transform({
+      transform: (part: Uint8Array, _encoding, done) => {
+        parts.push(part);
+        done(null, part);
+      },
+      flush: (done) => {
+        this.#keepPicture(account, key, contentType, Buffer.concat(parts));
+        done();
+      },
+    });
+    // Whoever reads hears of a line that breaks.
+    return { ...media, chunks: pipeline(chunks, passed, () => undefined) };
+  }
+
+  #keepPicture(account: string, key: string, type: string, bytes: Uint8Array): void {
+    this.#attempt(() =>
+      this.#database.transaction(() => {
+        this.#database
+          .prepare("INSERT OR REPLACE INTO pictures VALUES (?, ?, ?, ?, ?)")
+          .run(account, key, type, Date.now(), bytes);
+        this.#database
+          .prepare(
+            `DELETE FROM pictures WHERE rowid IN (SELECT id FROM
+               (SELECT rowid AS id, sum(length(bytes)) OVER (ORDER BY seen_at DESC) AS size
+                FROM pictures) WHERE size > ?)`,
+          )
+          .run(MOST_PICTURE_BYTES);
+      })(),
+    );
+  }
+
+  picture(account: string, key: string): ForeignMedia | undefined {
+    const kept = this.#attempt(
+      () =>
+        this.#database
+          .prepare("SELECT type, bytes FROM pictures WHERE account = ? AND key = ?")
+          .get(account, key) as { readonly type: string; readonly bytes: Buffer } | undefined,
+    );
+    if (!kept) return undefined;
+    const { type: contentType, bytes } = kept;
+    const chunks = Readable.from([bytes]);
+    return { status: 200, contentType, contentLength: bytes.length, chunks };
+  }
+
   forget(account: string): void {
     this.#write();
-    this.#attempt(() =>
-      this.#database.prepare("DELETE FROM answers WHERE account = ?").run(account),
-    );
+    this.#attempt(() => {
+      for (const table of ["answers", "pictures"])
+        this.#database.prepare(`DELETE FROM ${table} WHERE account = ?`).run(account);
+    });
   }
 
   close(): void {
@@ -127,7 +182,9 @@ function prepare(path: string): Database.Database {
     database.exec(
       `CREATE TABLE IF NOT EXISTS answers (account TEXT, question TEXT, answer TEXT NOT NULL,
          seen_at INTEGER NOT NULL, PRIMARY KEY (account, question));
-       CREATE INDEX IF NOT EXISTS answers_by_age ON answers (seen_at)`,
+       CREATE INDEX IF NOT EXISTS answers_by_age ON answers (seen_at);
+       CREATE TABLE IF NOT EXISTS pictures (account TEXT, key TEXT, type TEXT NOT NULL,
+         seen_at INTEGER NOT NULL, bytes BLOB NOT NULL, PRIMARY KEY (account, key))`,
     );
     return database;
   } catch (error) {

@@ -298,11 +298,16 @@ export class Services {
   }
 
   async fetchMedia(
-    { row }: ServiceAccount,
+    { row, link }: ServiceAccount,
     mediaPath: string,
     range: string | null,
   ): Promise<ForeignMedia | undefined> {
-    return fetchMedia(row, mediaPath, range).catch(() => undefined);
+    const key = fileKeyIn(mediaPath) ?? mediaPath;
+    const seen = () => this.#seen.picture(row.key, key);
+    const before = link.state === "connected" ? undefined : seen();
+    if (before) return before;
+    const media = await fetchMedia(row, mediaPath, range).catch(() => undefined);
+    return media ? this.#seen.keepingPicture(row.key, key, media) : seen();
   }
 
   save({ row }: ServiceAccount, url: string, destination: string): Promise<void> {
