@@ -320,8 +320,14 @@ test("a guest joins by link, reads on without a connection, and what was written
   await ben.until(async () => Object.keys(await unsent()).length > 0);
   expect(await unsent()).toEqual({ [place.convStreamId]: "With a file" });
   const [failed] = (await ben.get<GroupSnapshot>("conv.open", place)).outbox;
+  // Its file leaves the composer too, also where the service can't be told yet.
+  await house.service.close();
+  await ben.until(async () => !(await shellOf(ben)).online);
   await ben.run("conv.deleteOutbox", { ...place, localId: failed?.local_id });
+  expect(await staged()).toEqual([]);
   expect(await unsent()).toEqual({});
+  await house.reopen();
+  await ben.until(async () => (await shellOf(ben)).online);
   await ben.until(async () => (await contents(ben, place)).waiting.length === 0);
   expect(await staged()).toEqual([]);
   for (const application of [ann, ben])

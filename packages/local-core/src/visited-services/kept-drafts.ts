@@ -1,4 +1,5 @@
-// Drafts that were written while a service couldn't be reached. They wait here for it.
+// Drafts that were written while a service couldn't be reached, and files that were taken out of
+// them. They wait here for it.
 
 import type { ConvStreamId } from "@orvane/protocol/conv-stream-id";
 import type { DraftData } from "@orvane/protocol/records/drafts";
@@ -43,6 +44,23 @@ export class KeptDrafts {
   forget(streamId: ConvStreamId): void {
     const { [streamId]: kept, ...others } = this.all;
     if (kept) this.#write(others);
+  }
+
+  /** As they were to be taken out. */
+  get dropped(): readonly Arguments[] {
+    return JSON.parse(this.#seen.get(this.#accountKey, "dropped files") ?? "[]");
+  }
+
+  drop(file: Arguments): void {
+    this.#keepDropped([...this.dropped, file]);
+  }
+
+  forgetDropped({ localId }: Arguments): void {
+    this.#keepDropped(this.dropped.filter((file) => file.localId !== localId));
+  }
+
+  #keepDropped(files: readonly Arguments[]): void {
+    this.#seen.keep(this.#accountKey, "dropped files", JSON.stringify(files));
   }
 
   #write(drafts: Drafts): void {

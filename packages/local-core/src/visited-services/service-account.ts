@@ -62,6 +62,7 @@ const FIRST_PATIENCE_MS = 5000;
 const PATIENCE_MS = 10_000;
 /** The language that the service was told to be chosen here. */
 const TOLD_CHOICE = "told choice";
+const CANCEL_FILE = "conv.cancelStagedAttachment";
 /** What a service has to say about. All else is about this computer, and its own core's. */
 const sharedNews: ReadonlySet<string> = new Set<CoreEventKind>([
   "agents_changed",
@@ -319,9 +320,13 @@ export class ServiceAccount {
         return change<DraftData>(({ draft, staged }) => {
           const unsent = this.#outbox.of(streamId, new Set(), staged);
           const leaving = unsent.flatMap((one) => one.attachments_preview.map(({ id }) => id));
+          const dropped = this.#drafts.dropped.map(({ localId }) => localId);
           return {
             draft: kept === undefined ? draft : kept,
-            staged: staged.filter(({ attachment_id: id = "" }) => !leaving.includes(id)),
+            staged: staged.filter(
+              ({ local_id, attachment_id: id = "" }) =>
+                !leaving.includes(id) && !dropped.includes(local_id),
+            ),
           };
         });
       }
@@ -360,6 +365,8 @@ export class ServiceAccount {
         return success();
       case "conv.stageAttachment":
         return this.#files.stage(context, args);
+      case "conv.cancelStagedAttachment":
+        return (await this.#dropFile(context, args)) ?? success();
       case "conv.retryStagedAttachment":
         return this.#files.stageAgain(context, args);
       case "transfer.upload":
@@ -388,12 +395,17 @@ export class ServiceAccount {
     if (ids.length === 0) return;
     const staged = this.#stagedFor(JSON.stringify({ workspaceId, convStreamId }));
     for (const { local_id: localId, attachment_id: id = "" } of staged)
-      if (ids.includes(id))
-        await this.#forward(
-          context,
-          "conv.cancelStagedAttachment",
-          JSON.stringify({ workspaceId, convStreamId, localId }),
-        );
+      if (ids.includes(id)) await this.#dropFile(context, { workspaceId, convStreamId, localId });
+  }
+
+  /** Without a connection, the service hears of it later. */
+  async #dropFile(context: Context, file: Arguments): Promise<string | undefined> {
+    const told = await this.#forward(context, CANCEL_FILE, JSON.stringify(file));
+    if (told !== offline) return told;
+    this.#drafts.drop(file);
+    const convStreamId = text(file, "convStreamId");
+    this.#tell(`conv:${convStreamId}`, "draft_changed", { convStreamId });
+    return undefined;
   }
 
   /** The files of a draft, which is asked for in the same words as its conversation. */
@@ -419,6 +431,11 @@ export class ServiceAccount {
   }
 
   async #sendDrafts(): Promise<void> {
+    for (const file of this.#drafts.dropped) {
+      if ((await this.#forward(ownContext(), CANCEL_FILE, JSON.stringify(file))) === offline)
+        return;
+      this.#drafts.forgetDropped(file);
+    }
     for (const [streamId, draft] of Object.entries(this.#drafts.all)) {
       const answer = await this.#forward(ownContext(), "conv.saveDraft", JSON.stringify(draft));
       if (answer === offline) return;
