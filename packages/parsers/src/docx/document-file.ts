@@ -11,6 +11,7 @@ import type { LinkedTexts } from "./drawings/linked-boxes.ts";
 import { Numberings } from "./lists/numberings.ts";
 import { defaultGeometry, readGeometry } from "./sections.ts";
 import { compatibilityMode, isSettingOn } from "./settings.ts";
+import { StoredData } from "./stored-data.ts";
 import { DEFAULT_FONT_SIZE, type ThemeFonts } from "./styles/font-facts.ts";
 import { TextFormats } from "./styles/run-format.ts";
 import { StyleSheet } from "./styles/style-sheet.ts";
@@ -52,6 +53,7 @@ export class DocumentFile {
   /** The styles of text that stands in no table. */
   readonly cascade: TextCascade;
   readonly numberings: Numberings;
+  readonly storedData: StoredData;
   /** Notes and comments of merged documents may not be taken for those of others. */
   readonly idPrefix: string;
   readonly #merged = new Map<string, DocumentFile | undefined>();
@@ -76,6 +78,7 @@ export class DocumentFile {
     }
     this.body = main;
     this.#mainPart = part;
+    this.storedData = new StoredData(file, part);
     this.settings = this.readFirst("settings");
     const theme = this.readFirst("theme");
     this.theme = theme ? readTheme(theme) : plainTheme;
@@ -169,7 +172,7 @@ export class DocumentFile {
     });
   }
 
-  /** Whether there is room for so much more of merged text. Each time that it is shown counts. */
+  /** Whether there is room for so much more text from other parts. Each time that it is shown counts. */
   takesMerged(bytes: number): boolean {
     const { budget } = this.#merging;
     budget.bytes -= bytes;

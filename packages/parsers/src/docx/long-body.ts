@@ -6,10 +6,15 @@ import { isDamage } from "../source/coded-failure.ts";
 import type { LongXml } from "../xml/xml-element.ts";
 import { readWhole } from "./document-file.ts";
 import { wrappers } from "./text/blocks.ts";
+import { isBinding } from "./text/bound-controls.ts";
 
 export function readLongBody(file: OfficeParts, part: string): LongXml {
   try {
-    const long = file.readLongXml?.(part, "w:body", { wrappers, keep: sectionEnds });
+    const long = file.readLongXml?.(part, "w:body", {
+      wrappers,
+      staysWhole: isBinding,
+      keep: sectionEnds,
+    });
     return long ? { ...long, children: begun(long.children) } : readWhole(file, part);
   } catch (failure) {
     if (!isDamage(failure)) throw failure;

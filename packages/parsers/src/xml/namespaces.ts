@@ -38,6 +38,8 @@ const prefixes: ReadonlyMap<string, string> = new Map([
   [`${strict}/officeDocument/extendedProperties`, "ep"],
   [`${openXml}/officeDocument/2006/docPropsVTypes`, "vt"],
   [`${strict}/officeDocument/docPropsVTypes`, "vt"],
+  [`${openXml}/officeDocument/2006/customXml`, "ds"],
+  [`${strict}/officeDocument/customXml`, "ds"],
   [`${openXml}/markup-compatibility/2006`, "mc"],
   [`${openXml}/package/2006/content-types`, "ct"],
   [`${openXml}/package/2006/relationships`, "rel"],

@@ -46,7 +46,7 @@ interface OpenElement {
   fallback: readonly XmlElement[] | undefined;
 }
 
-interface LongElement {
+interface LongElement extends Pick<LongReading, "staysWhole"> {
   readonly name: string;
   readonly wrappers: ReadonlySet<string>;
 }
@@ -74,6 +74,8 @@ export interface LongXml {
 export interface LongReading {
   /** Elements that only enclose others. Those are handed out in their place. */
   readonly wrappers?: ReadonlySet<string>;
+  /** Whether a wrapper that begins with this element is handed out itself after all. */
+  readonly staysWhole?: (beginning: XmlElement) => boolean;
   /** Decides what the tree has of the long element's markup. The prefix is "w:" or the like. */
   readonly keep?: (content: string, prefix: string) => string;
 }
@@ -87,7 +89,7 @@ export function parseLongXml(
   limits: XmlLimits,
   part: string,
   longElement: string,
-  { wrappers = new Set(), keep = () => "" }: LongReading = {},
+  { wrappers = new Set(), staysWhole, keep = () => "" }: LongReading = {},
 ): LongXml {
   const text = decodeXml(bytes);
   const letters = text.length;
@@ -104,7 +106,7 @@ export function parseLongXml(
   const around = text.slice(0, content) + kept + text.slice(end);
   // Its end tag tells whether all that began in it has ended.
   const whole = text.slice(0, text.indexOf(">", end) + 1);
-  const long = { name: longElement, wrappers };
+  const long = { name: longElement, wrappers, staysWhole };
   return {
     tree: new TreeReader(around, limits, part).readAll(),
     children: new TreeReader(whole, limits, part, long).readChildren(),
@@ -187,6 +189,9 @@ class TreeReader implements XmlHandler {
       this.#root = element;
       return;
     }
+    const isInWrapper = this.#isLong.at(-2) === true;
+    if (isInWrapper && this.#long?.staysWhole?.(element))
+      this.#isLong[this.#isLong.length - 1] = false;
     const isHandedOut = this.#isLong.at(-1) === true;
     if (isHandedOut) this.#treeBytes = 0;
     // What it held was handed out already.

@@ -51,7 +51,7 @@ interface StatedRow {
 }
 
 export function readRows(table: XmlElement, place: TablePlace): TableRow[] {
-  const rows = blockElements(table)
+  const rows = blockElements(table, place.story.document)
     .filter(({ name }) => name === "w:tr")
     .map((element) => stateRow(element, place))
     .filter(({ element, look }) => !look.isHidden || showsText(element, place));
@@ -75,7 +75,7 @@ function showsText(element: XmlElement, place: TablePlace, style?: ParagraphStyl
 }
 
 function stateRow(element: XmlElement, { story, table }: TablePlace): StatedRow {
-  const cells = blockElements(element)
+  const cells = blockElements(element, story.document)
     .filter(({ name }) => name === "w:tc")
     .map((cell) => {
       const look = readCellLook(child(cell, "w:tcPr"), story.part.drawing);

@@ -5,11 +5,13 @@ import { isDeletedRow } from "@orvane/core/models/deleted-revision";
 import type { Block, PageBreak } from "@orvane/core/models/word-document";
 import type { SectionBreak } from "@orvane/core/models/word-section";
 import { child, type XmlElement } from "../../xml/xml-element.ts";
+import type { DocumentFile } from "../document-file.ts";
 import type { OpenText } from "../lists/open-text.ts";
 import { readMergedPart } from "../merged/merged-part.ts";
 import type { Story } from "../story.ts";
 import type { TextCascade } from "../styles/text-cascade.ts";
 import { readTable } from "../tables/table.ts";
+import { contentOf } from "./bound-controls.ts";
 import { type CarriedContent, hasInk, readParagraph } from "./paragraph.ts";
 import { splitAtBreaks } from "./paragraph-breaks.ts";
 
@@ -32,12 +34,16 @@ export const wrappers: ReadonlySet<string> = new Set([
   "w:moveTo",
 ]);
 
-/** Paragraphs and tables, and the marks between them. */
-export function blockElements(parent: XmlElement): XmlElement[] {
+/** Paragraphs and tables, and the marks between them. Without the document, as they were saved. */
+export function blockElements(
+  parent: Pick<XmlElement, "children">,
+  document?: DocumentFile,
+): XmlElement[] {
   const found: XmlElement[] = [];
   const collect = (elements: readonly XmlElement[]) => {
     for (const element of elements) {
-      if (wrappers.has(element.name)) collect(element.children);
+      if (wrappers.has(element.name))
+        collect(document ? contentOf(element, document) : element.children);
       else found.push(element);
     }
   };
@@ -78,11 +84,11 @@ export interface BlockParent {
 }
 
 /** Looks no further ahead than to the next one: a long text may be left before its end. */
-function* withMarks(parent: BlockParent): Generator<BlockElement> {
+function* withMarks(parent: BlockParent, document: DocumentFile): Generator<BlockElement> {
   let block: BlockElement | undefined;
   let marks: XmlElement[] = [];
   for (const outer of parent.children) {
-    for (const element of wrappers.has(outer.name) ? blockElements(outer) : [outer]) {
+    for (const element of blockElements({ children: [outer] }, document)) {
       if (markNames.has(element.name)) marks.push(element);
       if (!blockNames.has(element.name)) continue;
       if (block) yield { ...block, next: element };
@@ -102,7 +108,7 @@ export function* readBlocks(
 ): Generator<Block> {
   let carried: CarriedContent | undefined;
   let openText: OpenText | undefined;
-  for (const block of withMarks(parent)) {
+  for (const block of withMarks(parent, story.document)) {
     const { element, marks, next } = block;
     for (const mark of marks) story.marksBetween.push(mark);
     if (element.name === "w:tbl") {

@@ -12,6 +12,7 @@ import { element as makeElement } from "../../xml/build-element.ts";
 import { attribute, booleanAttribute, child, type XmlElement } from "../../xml/xml-element.ts";
 import type { Story } from "../story.ts";
 import { readRunLook } from "../styles/run-look.ts";
+import { contentOf } from "./bound-controls.ts";
 import type { Link } from "./fields.ts";
 import { repeatedStyleOf } from "./instruction-text.ts";
 import type { ParagraphContent } from "./paragraph-content.ts";
@@ -59,6 +60,8 @@ export class ParagraphReader {
         });
         return;
       case "w:sdt":
+        this.read(contentOf(element, this.#story.document), setting);
+        return;
       case "w:sdtContent":
       case "w:smartTag":
       case "w:customXml":
