@@ -44,13 +44,14 @@ test.each([
 });
 
 test.each([
-  [7, "($2.50)"],
-  [41, " (3)"],
-  [44, " $(2.50)"],
-])("the format %i needs no code to show an amount as %s", (id, shown) => {
+  [7, -2.5, "($2.50)"],
+  [39, 2.5, "2.50 "],
+  [41, -2.5, " (3)"],
+  [44, -2.5, " $(2.50)"],
+])("the format %i needs no code to show %d as %s", (id, number, shown) => {
   const styles = `<cellXfs><xf numFmtId="${id}"/></cellXfs>`;
   const cells = new CellBook(readModel(openWorkbook({ sheets: [""], styles })), "en-US");
-  expect(cells.textOf({ type: "number", number: -2.5 }, cells.lookOf())?.text).toBe(shown);
+  expect(cells.textOf({ type: "number", number }, cells.lookOf())?.text).toBe(shown);
 });
 
 test.each([
