@@ -50,6 +50,7 @@ export function lettersMarkup(
   return element(
     name,
     {
+      lang: letters.language,
       b: letters.bold,
       i: letters.italic,
       u: letters.underline === undefined ? undefined : letters.underline ? "sng" : "none",

@@ -22,7 +22,7 @@ test("slides have their texts, lists, links, tables, notes, comments and grounds
   });
   const [first, second] = asSent(readAll(stored));
   const [title, list, table] = first!.elements;
-  const run = { text: "Plans", bold: true, fontSize: 36, color: "AA2200" };
+  const run = { text: "Plans", bold: true, fontSize: 36, color: "AA2200", lang: "en-US" };
   expect(title).toMatchObject({
     textBody: { paragraphs: [{ alignment: "ctr", runs: [run] }] },
   });

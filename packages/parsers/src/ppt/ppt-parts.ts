@@ -22,6 +22,7 @@ import { PptRecord, pptType, taggedData } from "./ppt-records.ts";
 import { placeholderType, type ShapeSources, shapeMarkup } from "./shape-markup.ts";
 import { readSounds } from "./sounds.ts";
 import { type FontFile, readFontFiles, readFonts } from "./stored-fonts.ts";
+import { FormatReader } from "./text-formats.ts";
 import { readTextLevels, type TextLevels, textKind } from "./text-levels.ts";
 import { type StoredText, storedTexts, type TextFields } from "./text-markup.ts";
 
@@ -183,7 +184,13 @@ export class PptParts implements OfficeParts {
     const slides = this.#slides.map(({ id }, index) =>
       element("p:sldId", { id, "r:id": slidePart(index) }),
     );
-    const levels = this.#defaultLevels(textKind.other);
+    const environment = this.#file.document.inside(pptType.environment);
+    const usual = environment?.find(pptType.usualLanguage);
+    const language = usual && new FormatReader(new StreamBytes(usual.data)).language();
+    const levels = this.#defaultLevels(textKind.other).map((level) => ({
+      ...level,
+      letters: { ...level.letters, language },
+    }));
     return element("p:presentation", { firstSlideNum: bytes.word(32) }, [
       element("p:sldIdLst", {}, slides),
       element("p:sldSz", { cx: emu(bytes.long(0)), cy: emu(bytes.long(4)) }),

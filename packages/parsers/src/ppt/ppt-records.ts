@@ -32,6 +32,8 @@ export const pptType = {
   masterStyle: 4003,
   ruler: 4006,
   narrowLetters: 4008,
+  usualLanguage: 4009,
+  languages: 4010,
   addedBullets: 4012,
   masterBullets: 4013,
   outlineBullets: 4014,

@@ -1,6 +1,7 @@
 // How paragraphs and letters look, as runs and list levels store it: a mask says which
 // members follow, in a fixed order. Lengths are 576ths of an inch.
 
+import { languageTagOfId } from "@orvane/core/number-symbols/language-ids";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 
 export interface ParagraphFormat {
@@ -42,6 +43,7 @@ export interface LetterFormat {
   readonly raised?: number;
   /** Which of the bullets added to the text its paragraph has. */
   readonly addedBullet?: number;
+  readonly language?: string | undefined;
 }
 
 /** Reads one after the other. */
@@ -135,6 +137,23 @@ export class FormatReader {
       // Four bits would do, but some programs count on into those behind them.
       addedBullet: mask & 0xfc00 ? flags >> 10 : undefined,
     });
+  }
+
+  /**
+   * It lies among what the spelling check has found. Undefined for letters in the usual
+   * language of the deck.
+   */
+  language(): string | undefined {
+    const mask = this.long();
+    const has = (bit: number) => (mask & (1 << bit)) !== 0;
+    if (has(0)) this.word();
+    const language = has(1) ? languageTagOfId(this.word()) : undefined;
+    if (has(2)) this.word();
+    if (has(6)) this.word();
+    if (has(5)) this.long();
+    const marks = has(9) ? this.long() : 0;
+    this.at += 4 * marks;
+    return language;
   }
 }
 

@@ -74,15 +74,13 @@ interface ParagraphRun extends ParagraphFormat {
 interface TextRuns {
   readonly paragraphs: readonly Run<ParagraphRun>[];
   readonly letters: readonly Run<LetterFormat>[];
+  readonly languages: readonly Run<string | undefined>[];
 }
 
 function readRuns({ records, letters }: StoredText): TextRuns {
-  const stored = records.find(({ type }) => type === pptType.textRuns);
-  if (!stored) return { paragraphs: [], letters: [] };
-  const reader = new FormatReader(new StreamBytes(stored.data));
   // The end of the text counts as a letter.
   const length = letters.length + 1;
-  const readAll = <Format>(read: () => Format): Run<Format>[] => {
+  const readAll = <Format>(reader: FormatReader, read: () => Format): Run<Format>[] => {
     const runs: Run<Format>[] = [];
     for (let end = 0; end < length && !reader.isAtEnd; ) {
       end += Math.max(1, reader.long());
@@ -90,12 +88,21 @@ function readRuns({ records, letters }: StoredText): TextRuns {
     }
     return runs;
   };
+  const readerOf = (wanted: number) => {
+    const data = records.find(({ type }) => type === wanted)?.data;
+    return new FormatReader(new StreamBytes(data ?? new Uint8Array()));
+  };
+  const [formats, languages] = [readerOf(pptType.textRuns), readerOf(pptType.languages)];
   return {
-    paragraphs: readAll(() => {
-      const level = Math.min(reader.word(), MOST_LEVELS - 1);
-      return { level, ...reader.paragraph() };
+    paragraphs: readAll(formats, () => {
+      const level = Math.min(formats.word(), MOST_LEVELS - 1);
+      return { level, ...formats.paragraph() };
     }),
-    letters: readAll(() => reader.letters()),
+    letters: readAll(formats, () => formats.letters()),
+    // Words that are spelled wrong have runs of their own, in the language of their neighbours.
+    languages: readAll(languages, () => languages.language()).filter(
+      ({ format }, index, all) => format !== all[index + 1]?.format || index + 1 === all.length,
+    ),
   };
 }
 
@@ -173,11 +180,14 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
   // Wherever the look changes, a run ends.
   const cuts = new Set<number>([
     ...runs.letters.map(({ end }) => end),
+    ...runs.languages.map(({ end }) => end),
     ...links.flatMap(({ start, end }) => [start, end]),
     ...Array.from(fields.keys()).flatMap((place) => [place, place + 1]),
   ]);
   const ends = [...cuts].sort((one, other) => one - other);
   const formatAt = walker(runs.letters);
+  const languageAt = walker(runs.languages);
+  const lettersAt = (place: number) => ({ ...formatAt(place), language: languageAt(place) });
   const paragraphAt = walker(runs.paragraphs);
   const linkAt = walker(links.map(({ end, ...format }) => ({ end, format })));
   let nextEnd = 0;
@@ -195,7 +205,7 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
       const found = linkAt(at);
       const look = lettersMarkup(
         "a:rPr",
-        formatAt(at) ?? {},
+        lettersAt(at),
         levelLetters,
         sources,
         found && found.start <= at ? [found.link] : [],
@@ -206,7 +216,7 @@ export function paragraphsMarkup(text: StoredText, sources: TextSources): XmlEle
       for (const part of run) content.push(part);
       at = runEnd;
     }
-    const last = lettersMarkup("a:endParaRPr", formatAt(end) ?? {}, levelLetters, sources);
+    const last = lettersMarkup("a:endParaRPr", lettersAt(end), levelLetters, sources);
     start = end + 1;
     const paragraph = paragraphMarkup("a:pPr", { ...ruler[level], ...own }, below, sources, {
       level,
