@@ -274,10 +274,8 @@ test("a connected tool is asked for as a command is, and a no leaves no tick", a
   // One that gave up waiting, and tries again, waits for the same answers.
   const before = questions().length;
   await ask('insist local_create_page [{"title":"Cake"},{"title":"Pie"}]');
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  await decide("approve");
   await core.until(() => questions().length > before + 1);
-  await decide("approve");
+  for (const one of questions().slice(before)) await core.call("POST", `${pathOf(one)}/approve`);
   await core.until(isIdle, 20_000);
   expect(questions()).toHaveLength(before + 2);
   expect(words(await blocks())).toContain('{\\"title\\":\\"Cake\\"}');

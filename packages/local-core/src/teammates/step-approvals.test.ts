@@ -42,9 +42,14 @@ test("a program that goes on without an answer isn't held up by its question", a
   const next = { id: "1", title: "", kind: "other", state: "running", input: {} } as const;
   const step: Step = { ...next, paths: [], changes: [] };
   const asked = steps.ask(step).then(() => told.push("asked"));
+  const other = { ...wish, tool: "add" };
+  const isUsed = steps.call(other, new AbortController().signal, async () => {
+    told.push("used");
+    return { isError: false, text: "", files: [] };
+  });
   await new Promise((resolve) => setTimeout(resolve));
   told.push("given up");
   program.abort();
-  await asked;
-  expect(told).toEqual(["given up", "asked"]);
+  await Promise.all([asked, isUsed]);
+  expect(told).toEqual(["given up", "asked", "used"]);
 });

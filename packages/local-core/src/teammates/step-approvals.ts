@@ -21,10 +21,8 @@ export class StepApprovals {
   /** Some programs ask several times for one step. */
   readonly #used = new Map<string, readonly Approval[]>();
   readonly #calls = new Map<ToolCall, Promise<ToolAnswer>>();
-  /** All questions of a program wait in one line. */
+  /** All questions of a program wait in one line, but for those that it goes on without. */
   #last: Promise<unknown> = Promise.resolve();
-  /** Steps don't wait for calls that the program goes on without. */
-  #lastAwaited: Promise<unknown> = Promise.resolve();
 
   constructor(ask: (step: Step) => Promise<Approval>, stopped: AbortSignal) {
     this.#ask = ask;
@@ -32,7 +30,7 @@ export class StepApprovals {
   }
 
   async ask(step: Step): Promise<boolean> {
-    const asked = this.#lastAwaited.then(() => this.#ask(step));
+    const asked = this.#last.then(() => this.#ask(step));
     this.#holdLine(asked);
     const approval = await asked;
     if (approval.isAllowed) this.#used.set(step.id, [...(this.#used.get(step.id) ?? []), approval]);
@@ -76,7 +74,7 @@ export class StepApprovals {
   /** The answer of the same call, if the program waited for it no longer. */
   #takeUp(wish: ToolWish, givenUp: AbortSignal): Promise<ToolAnswer> | undefined {
     for (const [call, answer] of this.#calls) {
-      // All that follow in the line wait for this one.
+      // Only what came before can be taken up: two calls that wait for each other never end.
       if (call.givenUp === givenUp) break;
       if (!call.givenUp.aborted || !isDeepStrictEqual(call.wish, wish)) continue;
       call.givenUp = givenUp;
@@ -91,8 +89,7 @@ export class StepApprovals {
     const isLeft = new Promise<void>((resolve) =>
       givenUp?.addEventListener("abort", () => resolve(), { once: true }),
     );
-    this.#last = Promise.all([this.#last, isAnswered]);
-    this.#lastAwaited = Promise.all([this.#lastAwaited, Promise.race([isAnswered, isLeft])]);
+    this.#last = Promise.all([this.#last, Promise.race([isAnswered, isLeft])]);
   }
 
   follow({ id, state }: Pick<Step, "id" | "state">): void {
