@@ -29,6 +29,7 @@ import { requireReach, sharedCommands, sharedQueries } from "./reach.ts";
 import { SignIn } from "./sign-in/sign-in.ts";
 import { checkLater } from "./store/check-later.ts";
 import type { AccountRow } from "./store/rows.ts";
+import { endQuestionsOfGoneAccounts } from "./teammates/approvals.ts";
 import { dropStaleGrants } from "./teammates/grants.ts";
 import { OpenQuestions } from "./teammates/open-questions.ts";
 import { ScheduledTasks } from "./teammates/scheduled-tasks.ts";
@@ -123,6 +124,7 @@ export class LocalCore extends CoreBase {
     this.attempt(() =>
       this.change((changes) => {
         dropStaleGrants(this.store, workspaceId, personId, accounts);
+        endQuestionsOfGoneAccounts(this, personId, changes);
         changes.tell("connectors", "connectors_changed");
       }),
     );

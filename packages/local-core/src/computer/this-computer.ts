@@ -11,6 +11,7 @@ import type { Call, Command, LastingCommand, Query } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, text, type Unchecked } from "../input.ts";
+import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import type { Teammates } from "../teammates/teammates.ts";
 import type { Turns } from "../teammates/turns.ts";
 import type { Services } from "../visited-services/services.ts";
@@ -146,7 +147,7 @@ export const setPaused: Command<
 
 /** What isn't named stays as it is. */
 export function setComputerFlags(
-  call: Call,
+  call: Call<DecisionNeeds>,
   args: Unchecked<Record<"auto_allow_read" | "auto_allow_all" | "screen_enabled", boolean>>,
   changes: Changes,
 ): void {
@@ -157,6 +158,7 @@ export function setComputerFlags(
     auto_allow_all: flag(args, "auto_allow_all") ?? known.auto_allow_all,
   });
   setAccess(store, account.id, access);
+  answerAllowed(call, changes);
   const usesScreen = flag(args, "screen_enabled");
   if (usesScreen !== undefined) core.setState("computer_screen_enabled", usesScreen ? "1" : null);
   tellComputer(call, changes);

@@ -22,6 +22,7 @@ import {
 } from "../computer/this-computer.ts";
 import { fail, notFound } from "../failure.ts";
 import { flag, optionalText, requiredName, text } from "../input.ts";
+import { answerAllowed, type DecisionNeeds } from "../teammates/decisions.ts";
 import { requireRole } from "../workspace/access.ts";
 import type { WebHandlers, WebRequest } from "./web-request.ts";
 
@@ -36,7 +37,7 @@ function tell({ call, workspaceId, changes }: WebRequest<never, HostNeeds>): voi
   tellHost(call, workspaceId, changes);
 }
 
-export interface ComputerRouteNeeds extends HostNeeds {
+export interface ComputerRouteNeeds extends HostNeeds, DecisionNeeds {
   readonly memberComputers: MemberComputers | undefined;
   readonly programs: LocalPrograms;
 }
@@ -112,10 +113,11 @@ export const computerRoutes = {
     return { current: call.core.config.version };
   },
   "PUT /api/app/computers/{id}/auto-allow": (request) => {
-    const { call, params, body } = request;
+    const { call, params, body, changes } = request;
     const link = linkById(call, params.id);
     requireOwner(call, link);
     setAccess(call.store, call.account.id, flag(body, "enabled") === true ? "all" : "ask");
+    answerAllowed(call, changes);
     tell(request);
     return {};
   },

@@ -17,6 +17,11 @@ const followers: Partial<Record<ApprovalStatus, readonly ApprovalStatus[]>> = {
 export const canFollow = (next: ApprovalStatus, before: ApprovalStatus): boolean =>
   followers[before]?.includes(next) === true;
 
+const refusals: { readonly [answer: string]: string } = {
+  late: "Nobody answered for a day",
+  gone: "The account isn't connected any more",
+};
+
 export class Approval {
   /** False after a no, and where nobody can be asked. */
   readonly isAllowed: boolean;
@@ -27,8 +32,7 @@ export class Approval {
   /** Nothing is to be noted if there is no card, as when it was allowed ahead. */
   constructor(answer: boolean | Verdict, note: (outcome: Outcome) => void = () => undefined) {
     this.isAllowed = answer === true || answer === "yes";
-    const reason = answer === "late" ? "Nobody answered for a day" : "The person said no";
-    this.refusal = `${reason}. Nothing was done.`;
+    this.refusal = `${refusals[String(answer)] ?? "The person said no"}. Nothing was done.`;
     this.#note = note;
   }
 

@@ -117,6 +117,29 @@ test("a question that nobody answered for a day is no refusal", async () => {
   expect(await status()).toBe("expired");
 });
 
+test("a question ends with what is allowed or disconnected elsewhere meanwhile", async () => {
+  const tools = await connectTools();
+  const page = { title: "Tea" };
+  await ask("Go on", using("local_create_page", page), { text: "Then not." });
+  const { accounts } = await core.call<{ accounts: { id: string }[] }>(
+    "GET",
+    "/api/app/connector-accounts",
+  );
+  await core.call("DELETE", `/api/app/connector-accounts/${accounts[0]?.id}`);
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("expired");
+  expect(toldToModel()).toContain("isn't connected any more");
+  expect(tools.calls).toEqual([]);
+  await tools.stop();
+
+  await ask("Go on", using("run_command", { command: "true" }), { text: "So it is." });
+  const [me] = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
+    .computers;
+  await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
+  await core.until(isIdle, 20_000);
+  expect(await status()).toBe("done");
+});
+
 test("a step without a question says by itself that it failed", async () => {
   const me = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
     .computers[0]?.id;

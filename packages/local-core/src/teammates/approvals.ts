@@ -124,11 +124,17 @@ export function readComputerApproval(
 export const isElsewhere = ({ wish }: Kept) =>
   wish.kind === "computer" && wish.elsewhere !== undefined;
 
+export interface FoundApproval<Kind extends keyof ApprovalRecords> {
+  readonly row: ApprovalRow;
+  readonly kept: Kept;
+  readonly record: ApprovalRecords[Kind];
+}
+
 export function findApproval<Kind extends keyof ApprovalRecords>(
   { core, store, account }: Pick<Call, "core" | "store" | "account">,
   kind: Kind,
   id: string,
-): { readonly row: ApprovalRow; readonly kept: Kept; readonly record: ApprovalRecords[Kind] } {
+): FoundApproval<Kind> {
   const row =
     store.get<ApprovalRow>(
       "SELECT * FROM approvals WHERE id = ? AND kind = ? AND account_id = ?",
@@ -200,7 +206,7 @@ export function decideElsewhere(
   isAllowed: boolean,
 ): void {
   endApproval(core, id, isAllowed ? "running" : "rejected");
-  core.questions.tell(id, isAllowed);
+  core.questions.tell(id, isAllowed ? "yes" : "no");
 }
 
 /** What was decided otherwise meanwhile stays. */
@@ -212,6 +218,24 @@ export function endApproval(core: CoreBase, id: string, status: ApprovalStatus):
         noteStatus(core.store, row, JSON.parse(row.record) as Kept, status, changes);
     }),
   );
+}
+
+/** Nobody can say yes for an account that was disconnected. */
+export function endQuestionsOfGoneAccounts(
+  core: CoreWith<AskNeeds & { questions: OpenQuestions }>,
+  personId: string,
+  changes: Changes,
+): void {
+  const open = core.store.all<ApprovalRow>(
+    `SELECT * FROM approvals WHERE account_id = ? AND kind = 'connector' AND status = 'pending'`,
+    personId,
+  );
+  for (const row of open) {
+    const kept = JSON.parse(row.record) as Kept;
+    if (kept.wish.kind !== "connector" || core.connectors.find(kept.wish.accountId)) continue;
+    noteStatus(core.store, row, kept, "expired", changes);
+    changes.afterwards(() => core.questions.tell(row.id, "gone"));
+  }
 }
 
 /** The programs that did it ended with the last run, but for what is taken up anew. */

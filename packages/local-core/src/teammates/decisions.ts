@@ -3,12 +3,21 @@
 import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
+import { answerAhead } from "../computer/allowed.ts";
 import { fail } from "../failure.ts";
 import type { Answering } from "./answering.ts";
-import type { ApprovalRecords } from "./approval-cards.ts";
-import { askingOf, findApproval, isElsewhere, noteStatus } from "./approvals.ts";
+import { type ApprovalRecords, recordKindOf } from "./approval-cards.ts";
+import {
+  type ApprovalRow,
+  askingOf,
+  type FoundApproval,
+  findApproval,
+  isElsewhere,
+  type Kept,
+  noteStatus,
+} from "./approvals.ts";
 import { carryOutAtOnce } from "./done-at-once.ts";
-import { keepGrant } from "./grants.ts";
+import { isAllowed, keepGrant } from "./grants.ts";
 import { type LateNeeds, refusalTaken, speakOn, takeUp } from "./late-answers.ts";
 import type { OpenQuestions } from "./open-questions.ts";
 
@@ -27,19 +36,54 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
   { isApproved, remember }: Decision,
   changes: Changes,
 ): ApprovalRecords[Kind] {
-  const { core, store } = call;
-  const { row, kept, record } = findApproval(call, kind, id);
+  const found = findApproval(call, kind, id);
+  const { row, kept, record } = found;
   if (record.status !== "pending")
     fail("conflict", "already_decided", "This question was answered already, or has lapsed");
   if (isElsewhere(kept))
     fail("permission", "forbidden", "Only the computer that it is about takes an answer");
-  if (isApproved && remember !== null) keepGrant(store, askingOf(store, row), kept.wish, remember);
+  if (!isApproved || remember === null) return answer(call, found, isApproved, changes);
+  keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
+  const answered = answer(call, found, true, changes);
+  answerAllowed(call, changes);
+  return answered;
+}
+
+/** What this person has allowed by now, in their settings or with another question, goes on. */
+export function answerAllowed(call: Call<DecisionNeeds>, changes: Changes): void {
+  const { core, store, account } = call;
+  const open = store.all<ApprovalRow>(
+    `SELECT * FROM approvals
+     WHERE account_id = ? AND status = 'pending' AND kind IN ('computer', 'connector')`,
+    account.id,
+  );
+  for (const { id, record } of open) {
+    const { wish } = JSON.parse(record) as Kept;
+    const found = findApproval(call, recordKindOf(wish), id);
+    if (found.record.status !== "pending" || isElsewhere(found.kept)) continue;
+    const asking = askingOf(store, found.row);
+    const isYes =
+      wish.kind === "computer"
+        ? answerAhead(core, asking, wish) === true
+        : isAllowed(store, asking, wish);
+    if (isYes) answer(call, found, true, changes);
+  }
+}
+
+function answer<Kind extends keyof ApprovalRecords>(
+  call: Call<DecisionNeeds>,
+  { row, kept }: FoundApproval<Kind>,
+  isApproved: boolean,
+  changes: Changes,
+): ApprovalRecords[Kind] {
+  const { core, store } = call;
   const done = isApproved ? carryOutAtOnce(call, row, kept, changes) : undefined;
   if (done) {
     speakOn(core, row, kept, done.reply, changes);
     return noteStatus(store, row, { ...kept, shown: done.shown }, done.status, changes);
   }
-  if (core.questions.isAwaited(id)) changes.afterwards(() => core.questions.tell(id, isApproved));
+  if (core.questions.isAwaited(row.id))
+    changes.afterwards(() => core.questions.tell(row.id, isApproved ? "yes" : "no"));
   else takeUp(core, row, kept, isApproved, changes);
   return noteStatus(store, row, kept, isApproved ? "running" : "rejected", changes);
 }

@@ -5,10 +5,10 @@
 export const QUESTION_LIFETIME_MS = 24 * 60 * 60 * 1000;
 
 /**
- * What a question comes to. It is "late" when nobody answered in time, and "left" when its asker
- * has ended, or waits no longer.
+ * What a question comes to. It is "late" when nobody answered in time, "left" when its asker has
+ * ended, or waits no longer, and "gone" when the account that it was about is.
  */
-export type Verdict = "yes" | "no" | "late" | "left";
+export type Verdict = "yes" | "no" | "late" | "left" | "gone";
 
 export class OpenQuestions {
   readonly #waiting = new Map<string, (answer: Verdict) => void>();
@@ -34,9 +34,9 @@ export class OpenQuestions {
   }
 
   /** Says whether somebody waited for it. */
-  tell(approvalId: string, isAllowed: boolean): boolean {
+  tell(approvalId: string, answer: Verdict): boolean {
     const settle = this.#waiting.get(approvalId);
-    settle?.(isAllowed ? "yes" : "no");
+    settle?.(answer);
     return settle !== undefined;
   }
 

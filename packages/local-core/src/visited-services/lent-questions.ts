@@ -110,7 +110,7 @@ export class LentQuestions {
     const decided = { ...record, status: isAllowed ? "running" : "rejected" } as const;
     this.#keep(id, decided);
     if (!isAllowed) this.#live.delete(id);
-    this.#waiting.tell(id, isAllowed);
+    this.#waiting.tell(id, isAllowed ? "yes" : "no");
     return decided;
   }
 
