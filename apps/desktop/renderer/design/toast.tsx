@@ -99,7 +99,8 @@ export function useToast() {
   return useMemo(
     () => ({
       success: (title: string) => pushToast({ title, tone: "success" }),
-      warning: (title: string) => pushToast({ title, tone: "warning" }),
+      warning: (title: string, more?: { readonly description?: string }) =>
+        pushToast({ title, tone: "warning", ...more }),
       message: (title: string) => pushToast({ title, tone: "neutral" }),
       error: (title: string, more?: { readonly description?: string }) =>
         pushToast({ title, tone: "danger", ...more }),

@@ -158,12 +158,19 @@ function useWorkspaceFallback(shell: WorkspaceShell | undefined): boolean {
   // The next account's may come before its own window.
   const isOwn = shell?.identity.account_key === useScopeKey();
   const gone = t("desktop.state.gone_title");
+  const lastKnown = useRef(workspaces);
   useEffect(() => {
     if (!isStuck || fallback === undefined) return;
     const { activeWorkspaceId } = getState();
-    if (isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) toast.warning(gone);
+    if (isOwn && activeWorkspaceId !== "" && !left.has(activeWorkspaceId)) {
+      const name = lastKnown.current.find(({ id }) => id === activeWorkspaceId)?.name;
+      toast.warning(gone, name ? { description: name } : {});
+    }
     goTo({ workspaceId: fallback, page: null });
   }, [isStuck, fallback, goTo, getState, isOwn, left, toast, gone]);
+  useEffect(() => {
+    if (!isGone) lastKnown.current = workspaces;
+  });
   return isGone;
 }
 

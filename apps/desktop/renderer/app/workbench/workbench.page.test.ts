@@ -253,6 +253,8 @@ test("A workspace that is gone gives way to one that exists, and its people are 
   core.answers["workspace.getShell"] = { ...rest, active_workspace_id: "w2" };
   core.emit("shell", "shell_updated", { ...rest, active_workspace_id: "w2" });
   await shown("This content no longer exists or you can't access it");
+  const [lost] = orchardShell.workspaces;
+  await shown(`can't access it${lost?.name}`);
   await shown("Wren was here");
   expect(core.called("workspace.activate")).toEqual([{ workspaceId: "w2" }]);
 });
