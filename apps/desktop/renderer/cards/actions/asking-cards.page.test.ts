@@ -380,6 +380,13 @@ test("A declined server leaves nothing to press", async () => {
   expect(document.querySelector('[data-message-id="m1"] section button')).toBeNull();
 });
 
+test("A server yet to be chosen is named in the reader's language", async () => {
+  const unnamed = { id: "1", kind: "connect", connector: "", host: null };
+  const request = { ...unnamed, title: "servidor de herramientas" };
+  ask({ key: "connector_request", request }, () => ({ status: "requested", place: null }));
+  await expect.element(page.getByText("Connect tool server")).toBeVisible();
+});
+
 test("A team that left the catalogue can only be declined", async () => {
   ask(
     {

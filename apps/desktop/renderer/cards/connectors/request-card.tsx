@@ -8,7 +8,7 @@ import { openWebPage } from "../../data/web-page.ts";
 import { Button } from "../../design/button.tsx";
 import { Spinner } from "../../design/message-status.tsx";
 import { useToast } from "../../design/toast.tsx";
-import { type NamespacedText, useNamespacedT } from "../../i18n/provider.tsx";
+import { type NamespacedText, useI18n, useNamespacedT } from "../../i18n/provider.tsx";
 import { useApiResource } from "../actions/api-resource.ts";
 import { CardFrame, useCardActions } from "../actions/card-frame.tsx";
 import { showControls } from "../visible-controls.ts";
@@ -26,9 +26,11 @@ export function ConnectorRequestCard({
   groupName,
   workspaceId,
 }: ConnectorRequestCardProps) {
+  const { t } = useI18n();
   const request = {
     ...asked,
-    title: showControls(asked.title),
+    // Which one is yet to be chosen: teammates name it in the language they were asked in.
+    title: asked.connector === "" ? t("desktop.card.tool_server") : showControls(asked.title),
     host: asked.host && showControls(asked.host),
   };
   const text = useNamespacedT("settings.connectors.card");

@@ -39,6 +39,7 @@ export const desktopEnglish = {
     "Can't connect to the Orvane core. Reinstall Orvane or contact support.",
   "desktop.card.stopped":
     "This content used too much memory or stopped responding, so it was stopped.",
+  "desktop.card.tool_server": "tool server",
   "desktop.card.unsupported_body":
     "This version can't show this card yet. Handle it at orvane.app in your browser, or update the app and look again.",
   "desktop.card.unsupported_title": "Handle this on the web",

@@ -38,6 +38,7 @@ export const spanish: DesktopTranslation = {
     "No se puede conectar con el núcleo de Orvane. Reinstala Orvane o contacta con soporte.",
   "desktop.card.stopped":
     "Este contenido usó demasiada memoria o dejó de responder, así que se detuvo.",
+  "desktop.card.tool_server": "servidor de herramientas",
   "desktop.card.unsupported_body":
     "Esta versión aún no puede mostrar esta tarjeta. Gestiónala en orvane.app desde el navegador, o actualiza la aplicación y vuelve a mirar.",
   "desktop.card.unsupported_title": "Gestiónalo en la web",

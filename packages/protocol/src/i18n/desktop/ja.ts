@@ -38,6 +38,7 @@ export const japanese: DesktopTranslation = {
     "Orvane のコアに接続できません。Orvane を再インストールするか、サポートにお問い合わせください。",
   "desktop.card.stopped":
     "このコンテンツはメモリを使いすぎたか応答しなくなったため、停止しました。",
+  "desktop.card.tool_server": "ツールサーバー",
   "desktop.card.unsupported_body":
     "このバージョンではまだこのカードを表示できません。ブラウザで orvane.app を開いて対応するか、アプリをアップデートしてから確認してください。",
   "desktop.card.unsupported_title": "ウェブで対応してください",

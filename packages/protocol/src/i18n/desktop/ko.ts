@@ -35,6 +35,7 @@ export const korean: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable":
     "Orvane 코어에 연결할 수 없어요. Orvane을 다시 설치하거나 지원팀에 문의하세요.",
   "desktop.card.stopped": "이 콘텐츠가 메모리를 너무 많이 쓰거나 응답하지 않아 중지했어요.",
+  "desktop.card.tool_server": "도구 서버",
   "desktop.card.unsupported_body":
     "이 버전에서는 아직 이 카드를 표시할 수 없어요. 브라우저에서 orvane.app을 열어 처리하거나 앱을 업데이트한 뒤 다시 확인하세요.",
   "desktop.card.unsupported_title": "웹에서 처리하세요",

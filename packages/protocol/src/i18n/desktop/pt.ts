@@ -38,6 +38,7 @@ export const portuguese: DesktopTranslation = {
     "Não foi possível conectar ao núcleo do Orvane. Reinstale o Orvane ou fale com o suporte.",
   "desktop.card.stopped":
     "Este conteúdo usou memória demais ou parou de responder e, por isso, foi interrompido.",
+  "desktop.card.tool_server": "servidor de ferramentas",
   "desktop.card.unsupported_body":
     "Esta versão ainda não mostra este cartão. Resolva em orvane.app no navegador, ou atualize o aplicativo e veja de novo.",
   "desktop.card.unsupported_title": "Resolva na web",

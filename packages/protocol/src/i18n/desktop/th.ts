@@ -32,6 +32,7 @@ export const thai: DesktopTranslation = {
   "desktop.bootstrap.kernel_unreachable":
     "เชื่อมต่อกับแกนของ Orvane ไม่ได้ ติดตั้ง Orvane ใหม่หรือติดต่อฝ่ายช่วยเหลือ",
   "desktop.card.stopped": "เนื้อหานี้ใช้หน่วยความจำมากเกินไปหรือไม่ตอบสนอง จึงถูกหยุด",
+  "desktop.card.tool_server": "เซิร์ฟเวอร์เครื่องมือ",
   "desktop.card.unsupported_body":
     "เวอร์ชันนี้ยังแสดงการ์ดนี้ไม่ได้ จัดการที่ orvane.app ในเบราว์เซอร์ หรืออัปเดตแอปแล้วกลับมาดูอีกครั้ง",
   "desktop.card.unsupported_title": "จัดการเรื่องนี้บนเว็บ",

@@ -31,6 +31,7 @@ export const simplifiedChinese: DesktopTranslation = {
   "desktop.artifact.stopped": "此文件占用内存过多或停止响应，已被停止。",
   "desktop.bootstrap.kernel_unreachable": "无法连接到 Orvane 核心。请重新安装 Orvane 或联系客服。",
   "desktop.card.stopped": "此内容占用内存过多或停止响应，已被停止。",
+  "desktop.card.tool_server": "工具服务器",
   "desktop.card.unsupported_body":
     "此版本暂时无法显示这张卡片。请在浏览器中打开 orvane.app 处理，或更新应用后再查看。",
   "desktop.card.unsupported_title": "请在网页上处理",
