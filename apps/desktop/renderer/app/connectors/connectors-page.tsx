@@ -33,7 +33,12 @@ function useConnectors() {
   );
   const configured = catalogue.data?.configured === true;
   const options = { topics, enabled: configured };
-  const accounts = useApiQuery("GET /api/app/connector-accounts", { workspaceId }, options);
+  const accounts = useApiQuery(
+    "GET /api/app/connector-accounts",
+    { workspaceId },
+    // Their grants name teammates and groups.
+    { ...options, topics: [...topics, `agents:${workspaceId}`, `inbox:${workspaceId}`] },
+  );
   const servers = useApiQuery("GET /api/app/connector-servers", { workspaceId }, options);
   // People come back from the web page on which they connected an account.
   const queries = useRef([catalogue, accounts, servers]);
