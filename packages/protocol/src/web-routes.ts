@@ -307,7 +307,7 @@ export type WebRoutes = Routes<{
     workspace: true;
     body?: { readonly remember: "conversation" | "computer" | "always" | "same" };
     answer: ComputerApproval;
-    errors: "already_decided";
+    errors: "already_decided" | "computer_off";
   };
   "POST /api/app/computer-approvals/{id}/reject": {
     workspace: true;

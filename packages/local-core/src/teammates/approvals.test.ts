@@ -135,6 +135,10 @@ test("a question ends with what is allowed or disconnected elsewhere meanwhile",
   await ask("Go on", using("run_command", { command: "true" }), { text: "So it is." });
   const [me] = (await core.call<{ computers: { id: string }[] }>("GET", "/api/app/me/computers"))
     .computers;
+  // Without access, nothing could come of a yes.
+  await core.run("computer.setPaused", { paused: true });
+  await expect(decide("approve")).rejects.toThrow("computer_off");
+  await core.run("computer.setPaused", { paused: false });
   await core.call("PATCH", `/api/app/me/computers/${me?.id}`, { auto_allow_all: true });
   await core.until(isIdle, 20_000);
   expect(await status()).toBe("done");

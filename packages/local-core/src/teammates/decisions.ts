@@ -4,6 +4,7 @@ import type { ConnectorRequest } from "@orvane/protocol/records/approvals";
 import type { Call } from "../call.ts";
 import type { Changes } from "../changes.ts";
 import { answerAhead } from "../computer/allowed.ts";
+import { isPaused } from "../computer/installation.ts";
 import { fail } from "../failure.ts";
 import type { Answering } from "./answering.ts";
 import { type ApprovalRecords, recordKindOf } from "./approval-cards.ts";
@@ -42,6 +43,8 @@ export function decideApproval<Kind extends keyof ApprovalRecords>(
     fail("conflict", "already_decided", "This question was answered already, or has lapsed");
   if (isElsewhere(kept))
     fail("permission", "forbidden", "Only the computer that it is about takes an answer");
+  if (isApproved && kept.wish.kind === "computer" && isPaused(call.core))
+    fail("conflict", "computer_off", "Access to this computer is off");
   if (!isApproved || remember === null) return answer(call, found, isApproved, changes);
   keepGrant(call.store, askingOf(call.store, row), kept.wish, remember);
   const answered = answer(call, found, true, changes);

@@ -76,7 +76,10 @@ export function ComputerApprovalCard({ approval, workspaceId }: ComputerApproval
   const question = useApproval(
     "computer",
     { id: approval.id, workspaceId },
-    { failed: text("error"), reasons: { already_decided: null } },
+    {
+      failed: text("error"),
+      reasons: { already_decided: null, computer_off: t("desktop.setup.access_off") },
+    },
   );
   const { data, outcome, busy, decide } = question;
 
