@@ -248,6 +248,12 @@ test("a locked date stays as it was written", () => {
   expect(body[0]).toMatchObject({ runs: [{ type: "text", text: "1 May" }] });
 });
 
+test("dates are written as in the country of their text", () => {
+  const british = [0x6d, 0x48, 0x09, 0x08];
+  const { body } = read(writtenDocument([{ text: "\u0013 DATE \u0014\u0015\r", run: british }]));
+  expect(body[0]).toMatchObject({ runs: [{ fieldType: "date", lang: "en-GB" }] });
+});
+
 test("takes the style that a hurried program laid over a paragraph", () => {
   const style = (name: string, run: readonly number[]) => {
     const facts = [0, 0, 1, 0xff, 2, 0, 0, 0, 0, 0, 1, 0, name.charCodeAt(0), 0, 0, 0];

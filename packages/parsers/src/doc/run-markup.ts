@@ -1,10 +1,10 @@
 // What a row of modifiers says about letters, as a `w:rPr`, and what it says about the
 // letters' meaning: a sign may stand for a picture, a note or the end of a field.
 
+import { languageTagOfId } from "@orvane/core/number-symbols/language-ids";
 import type { StreamBytes } from "../compound/stream-bytes.ts";
 import { element } from "../xml/build-element.ts";
 import type { XmlElement } from "../xml/xml-element.ts";
-import { languageTag } from "./languages.ts";
 import { readModifiers } from "./modifiers.ts";
 import {
   borderMarkup,
@@ -201,14 +201,14 @@ class RunReader {
         break;
       case 0x486d:
       case 0x4873:
-        this.#languages["w:val"] = languageTag(value.word(0));
+        this.#languages["w:val"] = languageTagOfId(value.word(0));
         break;
       case 0x486e:
       case 0x4874:
-        this.#languages["w:eastAsia"] = languageTag(value.word(0));
+        this.#languages["w:eastAsia"] = languageTagOfId(value.word(0));
         break;
       case 0x485f:
-        this.#languages["w:bidi"] = languageTag(value.word(0));
+        this.#languages["w:bidi"] = languageTagOfId(value.word(0));
         break;
       case 0x2a3e:
         this.#underline["w:val"] = underlines[value.byte(0)] ?? "none";
