@@ -41,27 +41,52 @@ export function frameCanvas(area: UnitArea, dpr: number): CanvasFrame {
   return { area, pixels, density, toPixels };
 }
 
-/** Empties the canvas and gives it the size of the frame; its context draws in CSS pixels. */
-export function openCanvas(
+/**
+ * Paints the canvas anew; the painter draws in the unit's CSS pixels. One that shows pictures
+ * gets what was painted as its next.
+ */
+export function paintCanvas(
   canvas: PaintCanvas,
-  { area, pixels, toPixels }: CanvasFrame,
-): Context2d {
+  frame: CanvasFrame,
+  paint: (context: Context2d) => void,
+): void {
+  fitCanvas(canvas, frame);
+  const context = canvas.getContext("2d") as Context2d | null;
+  if (context) {
+    const { a, b, c, d, e, f } = frame.toPixels;
+    context.setTransform(a, b, c, d, e, f);
+    paint(context);
+  } else {
+    const surface = new OffscreenCanvas(1, 1);
+    paintCanvas(surface, frame, paint);
+    showPicture(canvas, frame, surface.transferToImageBitmap());
+  }
+}
+
+/** The canvas takes over the picture, which was painted for this frame. */
+export function showPicture(canvas: PaintCanvas, frame: CanvasFrame, picture: ImageBitmap): void {
+  fitCanvas(canvas, frame);
+  // To draw it would take the memory of a second one.
+  const shown = canvas.getContext("bitmaprenderer") as ImageBitmapRenderingContext | null;
+  if (shown) shown.transferFromImageBitmap(picture);
+  else {
+    (canvas.getContext("2d") as Context2d).drawImage(picture, 0, 0);
+    picture.close();
+  }
+}
+
+/** The canvas keeps its size, and shows nothing. */
+export function emptyCanvas(canvas: HTMLCanvasElement): void {
+  const shown = canvas.getContext("bitmaprenderer");
+  if (shown) shown.transferFromImageBitmap(null);
+  else canvas.getContext("2d")?.reset();
+}
+
+function fitCanvas(canvas: PaintCanvas, { area, pixels }: CanvasFrame): void {
   canvas.width = pixels.width;
   canvas.height = pixels.height;
   if ("style" in canvas) {
     canvas.style.width = `${area.width}px`;
     canvas.style.display ||= "block";
   }
-  const context = canvas.getContext("2d") as Context2d | null;
-  if (!context) throw new Error("Could not get 2D context");
-  const { a, b, c, d, e, f } = toPixels;
-  context.setTransform(a, b, c, d, e, f);
-  return context;
-}
-
-/** Puts a picture on the canvas that was painted for this frame. */
-export function showPicture(canvas: PaintCanvas, frame: CanvasFrame, picture: ImageBitmap): void {
-  const context = openCanvas(canvas, frame);
-  context.resetTransform();
-  context.drawImage(picture, 0, 0);
 }

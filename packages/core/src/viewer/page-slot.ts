@@ -2,6 +2,7 @@
 // slots as units near the viewport. A slot that scrolls away is emptied and serves the
 // next unit; its elements are made once.
 
+import { emptyCanvas } from "../canvas/canvas-size.ts";
 import { supersedePaints } from "../canvas/paint-turns.ts";
 import type { CommentGeometry } from "./comments/comment-geometry.ts";
 import { createElementLayer } from "./element-layer.ts";
@@ -98,6 +99,7 @@ export function createUnitCanvas(document: Document, shadow: PageShadow): HTMLCa
 /** Gives the canvas's memory back at once, and stops whoever still paints it. */
 export function releaseCanvas(canvas: HTMLCanvasElement): void {
   supersedePaints(canvas);
+  emptyCanvas(canvas);
   canvas.width = 0;
   canvas.height = 0;
 }

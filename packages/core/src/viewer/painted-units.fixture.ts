@@ -1,7 +1,7 @@
 // A viewer over units that are painted in a few strokes: all that a format has to say, and
 // nothing else.
 
-import { frameCanvas, openCanvas } from "../canvas/canvas-size.ts";
+import { frameCanvas, paintCanvas } from "../canvas/canvas-size.ts";
 import { beginPaint } from "../canvas/paint-turns.ts";
 import { type PartFailure, PartFailureLog } from "../errors/part-failure-log.ts";
 import { LayoutPublications } from "../source/layout-publications.ts";
@@ -108,15 +108,16 @@ class PaintedFormat implements DocumentFormat<PaintedTypes> {
     const isCurrent = beginPaint(canvas);
     await document.beforePaint(unit, width);
     if (!isCurrent()) return;
-    const context = openCanvas(canvas, frameCanvas(area, dpr));
-    context.scale(width / unitWidth, height / unitHeight);
-    context.fillStyle = "#fff";
-    context.fillRect(0, 0, unitWidth, unitHeight);
-    context.fillStyle = `hsl(${unit * 47} 60% 45%)`;
-    context.fillRect(0, 0, unitWidth, 90);
-    for (let line = 0; line < 12; line++) {
-      context.fillRect(60, 150 + line * 28, 840 - ((unit + line * 7) % 9) * 50, 10);
-    }
+    paintCanvas(canvas, frameCanvas(area, dpr), (context) => {
+      context.scale(width / unitWidth, height / unitHeight);
+      context.fillStyle = "#fff";
+      context.fillRect(0, 0, unitWidth, unitHeight);
+      context.fillStyle = `hsl(${unit * 47} 60% 45%)`;
+      context.fillRect(0, 0, unitWidth, 90);
+      for (let line = 0; line < 12; line++) {
+        context.fillRect(60, 150 + line * 28, 840 - ((unit + line * 7) % 9) * 50, 10);
+      }
+    });
     onRun?.({ text: unitText(unit), font: "44px sans-serif" });
   }
 

@@ -4,6 +4,7 @@
 //
 // Hooks are the questions and requests by which the pieces of a viewer reach the viewer.
 
+import { emptyCanvas } from "../canvas/canvas-size.ts";
 import { supersedePaints } from "../canvas/paint-turns.ts";
 import { releaseCanvas, type UnitSlot } from "./page-slot.ts";
 import type { UnitRange } from "./unit-range.ts";
@@ -84,10 +85,9 @@ export class SlotPool {
     slot.hasFailed = false;
     this.#hooks.emptySlot(slot);
     slot.wrapper.remove();
-    // A painted canvas keeps its memory for the next paint, since getting it anew can cost
-    // several frames. It shows an empty page meanwhile.
+    // It shows an empty page until the next is painted.
     supersedePaints(slot.canvas);
-    slot.canvas.getContext("2d")?.reset();
+    emptyCanvas(slot.canvas);
     this.#free.push(slot);
   }
 

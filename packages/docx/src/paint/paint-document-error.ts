@@ -1,6 +1,6 @@
 // Stands in place of the pages that a document's layout did not get to.
 
-import { frameCanvas, openCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
+import { frameCanvas, paintCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
 import { beginPaint } from "@orvane/core/canvas/paint-turns";
 import type { ErrorPlaceholderOption } from "@orvane/core/errors/placeholder-option";
 import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
@@ -24,5 +24,5 @@ export async function paintDocumentError(
   const title = "This document could not be displayed";
   const paint = await prepareUnitError({ kind: "document", message }, title, errorPlaceholder);
   if (!isCurrent()) return;
-  paint(openCanvas(canvas, frameCanvas(area, dpr)), width, height);
+  paintCanvas(canvas, frameCanvas(area, dpr), (context) => paint(context, width, height));
 }

@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import { mathRenderer } from "@orvane/core/equations/math-renderer";
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
@@ -8,7 +9,7 @@ async function pixelsOf(lines: readonly string[]): Promise<ImageData> {
   const canvas = document.createElement("canvas");
   const viewer = new DocxViewer(canvas, { ...onPage, math: mathRenderer, width: 600, dpr: 1 });
   await viewer.load(documentFile(lines.join("")).slice().buffer);
-  const pixels = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  const pixels = copyCanvas(canvas).getImageData(0, 0, canvas.width, canvas.height);
   viewer.destroy();
   return pixels;
 }

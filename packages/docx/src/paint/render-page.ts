@@ -2,7 +2,7 @@
 // and painted in one go, so that it never shows a page that is half done or was overtaken.
 
 import { multiply, scaling } from "@orvane/core/canvas/affine";
-import { frameCanvas, openCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
+import { frameCanvas, paintCanvas, type UnitArea } from "@orvane/core/canvas/canvas-size";
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import { withImageLease } from "@orvane/core/image/decoded-image-cache";
 import type { LaidOutPage } from "../layout/laid-out-page.ts";
@@ -35,7 +35,7 @@ export async function renderDocumentPage(
     if (!isCurrent()) return false;
     const { onFailure } = pictures;
     const painting = { pointToPixel, resources, defaultTextColor, onFailure };
-    paintPage(page, openCanvas(canvas, frame), painting);
+    paintCanvas(canvas, frame, (context) => paintPage(page, context, painting));
     return true;
   });
 }

@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import { documentFile, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test } from "vitest";
 import { DocxDocument } from "../document/docx-document.ts";
@@ -58,7 +59,7 @@ test("text without a colour has the viewer's, and other text its own", async () 
   const size = `<w:sectPr><w:pgSz w:w="3000" w:h="3000"/><w:pgMar w:top="0" w:left="0" w:right="0"/></w:sectPr>`;
   const body = `<w:p>${run("██")}</w:p><w:p>${run("██", '<w:color w:val="FF0000"/>')}</w:p>${size}`;
   await viewer.load(documentFile(body).slice().buffer);
-  const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  const { data } = copyCanvas(canvas).getImageData(0, 0, canvas.width, canvas.height);
   const colours = new Set<string>();
   for (let at = 0; at < data.length; at += 4) colours.add(data.slice(at, at + 3).join(" "));
   expect([colours.has("0 255 0"), colours.has("255 0 0"), colours.has("0 0 0")]).toEqual([

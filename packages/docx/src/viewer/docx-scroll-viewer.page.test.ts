@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -59,9 +60,12 @@ test("a document is painted, with its text over it", async () => {
   const place = span.getBoundingClientRect();
   const page = canvas!.getBoundingClientRect();
   expect(place.left - page.left).toBeCloseTo(40, 0);
-  const { data } = canvas!
-    .getContext("2d")!
-    .getImageData(place.left - page.left, place.top - page.top, place.width, place.height);
+  const { data } = copyCanvas(canvas!).getImageData(
+    place.left - page.left,
+    place.top - page.top,
+    place.width,
+    place.height,
+  );
   const ink = data.filter((value, index) => index % 4 === 0 && value < 128).length;
   expect(ink).toBeGreaterThan(50);
 });
@@ -72,7 +76,7 @@ test("a page whose painting fails says so", async () => {
   await open(text("First page"));
   paintPage.mockRestore();
   const canvas = container.querySelector("canvas")!;
-  const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+  const { data } = copyCanvas(canvas).getImageData(0, 0, canvas.width, canvas.height);
   expect(data.some((value, index) => index % 4 === 0 && value < 128)).toBe(true);
   expect(onError).toHaveBeenCalledWith(failure);
   onError.mockReset();

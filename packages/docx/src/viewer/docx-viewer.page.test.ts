@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import { documentFile, paragraph, run } from "@orvane/parsers/docx/document.fixture";
 import { expect, test, vi } from "vitest";
 import { onPage } from "../document/on-page.fixture.ts";
@@ -47,7 +48,7 @@ test("bent text is painted once, and found where it was written", async () => {
   const viewer = new DocxViewer(canvas, { ...onPage, width: 300, dpr: 1 });
   await viewer.load(documentFile(paragraph(box) + size).slice().buffer);
   const isRed = (x: number, y: number) => {
-    const [red = 0, green = 0] = canvas.getContext("2d")!.getImageData(x, y, 1, 1).data;
+    const [red = 0, green = 0] = copyCanvas(canvas).getImageData(x, y, 1, 1).data;
     return red - green > 200;
   };
   // The letters fill a triangle that is as large as the box, and nothing beside it.
@@ -77,7 +78,7 @@ test.each(["a shape", "a group"])("the text of %s is reflected with it", async (
   const viewer = new DocxViewer(canvas, { ...onPage, width: 300, dpr: 1 });
   await viewer.load(documentFile(paragraph(drawing) + size).slice().buffer);
   const isRed = (y: number) => {
-    const [red = 0, green = 0] = canvas.getContext("2d")!.getImageData(15, y, 1, 1).data;
+    const [red = 0, green = 0] = copyCanvas(canvas).getImageData(15, y, 1, 1).data;
     return red - green > 200;
   };
   expect([12, 38, 60].map(isRed)).toEqual([true, true, false]);

@@ -131,7 +131,7 @@ export class PageFormat implements DocumentFormat<PageTypes> {
     if (!painted) return;
     const { picture, record, failures } = painted;
     if (isCurrent()) showPicture(canvas, frameCanvas(area, dpr), picture);
-    picture.close();
+    else picture.close();
     if (onRun) for (const run of record.runs) onRun(run);
     for (const failure of failures) onFailure(decodeWorkerError(failure));
   }

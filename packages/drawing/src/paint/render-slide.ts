@@ -2,7 +2,7 @@
 // and the chart renderer, is made ready first; then the canvas is sized and painted in
 // one go, so that it never shows a slide that is half done or was overtaken.
 
-import { openCanvas } from "@orvane/core/canvas/canvas-size";
+import { paintCanvas } from "@orvane/core/canvas/canvas-size";
 import { beginPaint, type PaintCanvas } from "@orvane/core/canvas/paint-turns";
 import { asError } from "@orvane/core/errors/coded-errors";
 import { prepareUnitError } from "@orvane/core/errors/prepare-unit-error";
@@ -40,7 +40,7 @@ export async function renderSlide<Canvas extends PaintCanvas>(
     };
     const paint = await prepare();
     if (!paint || !isCurrent()) return;
-    paint(openCanvas(canvas, sheet.frame));
+    paintCanvas(canvas, sheet.frame, paint);
     options.onPaintComplete?.();
   });
   return canvas;

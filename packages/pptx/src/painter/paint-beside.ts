@@ -50,7 +50,6 @@ export async function paintBeside(
     return;
   }
   showPicture(canvas, frame, picture);
-  picture.close();
   if (onTextRun) for (const run of readRuns(painted)) onTextRun(run);
   for (const [element, extent] of painted.tables) onTableExtent?.(element, extent);
   for (const payload of painted.pictureFailures) {

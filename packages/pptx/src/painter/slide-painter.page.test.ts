@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import { testChart } from "@orvane/core/chart/classic/test-chart.fixture";
 import { embeddedFamilyName, loadEmbeddedFace } from "@orvane/core/fonts/embedded-face";
 import { releaseRegisteredFaces } from "@orvane/core/fonts/face-registry";
@@ -38,7 +39,7 @@ function openPainter(options: PainterOptions = {}): SlidePainter {
 }
 
 function pixelsOf(canvas: HTMLCanvasElement): Uint8ClampedArray {
-  return canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height).data;
+  return copyCanvas(canvas).getImageData(0, 0, canvas.width, canvas.height).data;
 }
 
 test("a slide looks the same, whoever paints it", async () => {

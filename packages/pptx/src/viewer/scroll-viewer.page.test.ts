@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import type { Slide, SlideElement } from "@orvane/core/models/slide";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
@@ -69,7 +70,7 @@ test("slides that cannot be had say so in their place", async () => {
   const isWritten = (canvas: HTMLCanvasElement) => {
     const { width, height } = canvas;
     if (width === 0) return false;
-    const { data } = canvas.getContext("2d")!.getImageData(0, 0, width, height);
+    const { data } = copyCanvas(canvas).getImageData(0, 0, width, height);
     return data.some((value) => value < 128);
   };
   const shown = () => Array.from(container.querySelectorAll("canvas"), isWritten);

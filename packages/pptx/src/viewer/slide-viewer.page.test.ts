@@ -1,3 +1,4 @@
+import { copyCanvas } from "@orvane/core/canvas/canvas-copy.fixture";
 import type { Slide } from "@orvane/core/models/slide";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { deckOf, slideRecords, textBox } from "./slide-records.fixture.ts";
@@ -105,6 +106,6 @@ test("a slide that is zoomed far is sharp where it is seen, and costs no more th
   expect(closeUp.width * closeUp.height).toBeLessThan(1.6 * 960 * 270 * dpr ** 2);
   // An inch is 384 pixels of the page; the box begins there.
   const edge = (384 - 300) * dpr;
-  const { data } = closeUp.getContext("2d")!.getImageData(edge - 1, 800, 2, 1);
+  const { data } = copyCanvas(closeUp).getImageData(edge - 1, 800, 2, 1);
   expect([...data]).toEqual([255, 255, 255, 255, 255, 0, 0, 255]);
 });
