@@ -15,7 +15,7 @@ const page = serveDocument<Partial<WorkerCalls>, PageCalls>({
   removeFace() {},
   giveUp() {},
   async openDocument({ file }) {
-    if ((await file.text()) === "crash") crash();
+    if ((await new Response(file).text()) === "crash") crash();
     return { showsRevisions: false, comments: [], parseError: undefined };
   },
   async layOut({ layout }) {

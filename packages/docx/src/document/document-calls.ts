@@ -115,7 +115,7 @@ export type DocumentCalls = {
 };
 
 export interface OpenOrder {
-  readonly file: Blob;
+  readonly file: ArrayBuffer | Blob;
   readonly limits: ResourcePolicy;
   readonly settings: DocumentSettings;
   readonly hasMath: boolean;

@@ -38,7 +38,7 @@ export interface DocumentHost {
 export interface HostSetup
   extends Omit<ViewerModeOptions, "mode">,
     Pick<PageCalls, "onUsage" | "onPages"> {
-  readonly file: Blob;
+  readonly file: ArrayBuffer | Blob;
   readonly limits: ResourcePolicy;
   readonly settings: DocumentSettings;
   readonly fonts: PageFonts;

@@ -167,8 +167,7 @@ export class DocxDocument {
         settings,
         limits: policy,
         timeoutMs: options.workerTimeoutMs,
-        // The file is kept for another worker, outside of the page's memory.
-        file: new Blob([bytes]),
+        file: bytes,
         fonts: new PageFonts(options.fonts),
         startWorker: () => otherFormat?.startWorker() ?? documentWorker.take(),
         onUsage: (usage) => recorder.observeUsage(usage),
@@ -201,9 +200,11 @@ export class DocxDocument {
     setup: Omit<HostSetup, "onPages">,
   ) {
     this.#recorder = recorder;
-    this.#setup = { ...setup, onPages: (news) => this.#onPages(news) };
+    const own = { ...setup, onPages: (news: PageNews) => this.#onPages(news) };
     this.#startHost = mode === "worker" ? openInWorker : openOnPage;
-    this.#host = this.#startHost(this.#setup);
+    this.#host = this.#startHost(own);
+    // The file is kept for another worker, outside of the page's memory.
+    this.#setup = { ...own, file: new Blob([setup.file]) };
     this.#paints = new PaintQueue({
       refusal: "The page cannot be painted",
       worker: () => {

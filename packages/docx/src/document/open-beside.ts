@@ -29,7 +29,7 @@ export async function openBeside(
     return found;
   };
   const onUsage: PageCalls["onUsage"] = (usage) => void page.call("onUsage", usage);
-  const input = { file: await file.arrayBuffer(), limits };
+  const input = { file: file instanceof Blob ? await file.arrayBuffer() : file, limits };
   const reader = new SourceHere<WordFrame, void, DocumentPiece>(source, input, onUsage);
   const askedLines = new AskedLineHeights((lines) => page.call("measureLines", lines));
   return DocumentCore.open(reader, settings, {
