@@ -134,6 +134,11 @@ export class UnitComments {
   redraw(slot: UnitSlot): void {
     const { margin, markerLayer } = slot.comments;
     this.margin.syncMargin(margin);
+    // To measure where they would stand has the page lay out all that is new on it.
+    if (!this.#hasComments) {
+      emptyCommentLayers(slot);
+      return;
+    }
     if (!this.#runtime || slot.shown === undefined) return;
     const { markers = true, includeResolved = false, connectors } = this.#options;
     const restoreFocus = keepFocus(slot.wrapper);
