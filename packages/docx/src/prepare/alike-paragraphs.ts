@@ -11,7 +11,9 @@ const MOST_RUNS = 8;
 const REMEMBERED = 1000;
 
 export class AlikeParagraphs {
-  /** By all that they say and look like; the latest last. */
+  /** By their texts; nothing for those that have come again. The latest last. */
+  readonly #lone = new Map<string, Paragraph | undefined>();
+  /** Of those that have, by all that they say and look like; the latest last. */
   readonly #firsts = new Map<string, Paragraph>();
   readonly #known = new WeakMap<Paragraph, Paragraph>();
 
@@ -25,14 +27,32 @@ export class AlikeParagraphs {
   }
 
   #find(paragraph: Paragraph): Paragraph {
+    const text = textOf(paragraph);
+    const isNew = !this.#lone.has(text);
+    const lone = this.#lone.get(text);
+    remember(this.#lone, text, isNew ? paragraph : undefined);
+    if (isNew) return paragraph;
+    if (lone) this.#findByLook(lone);
+    return this.#findByLook(paragraph);
+  }
+
+  #findByLook(paragraph: Paragraph): Paragraph {
     const hasName = paragraph.paragraphId !== undefined;
     const key = JSON.stringify({ ...paragraph, paragraphId: hasName });
     const first = this.#firsts.get(key) ?? paragraph;
-    this.#firsts.delete(key);
-    this.#firsts.set(key, first);
-    forgetOldest(this.#firsts, REMEMBERED);
+    remember(this.#firsts, key, first);
     return first;
   }
+}
+
+function remember<Value>(values: Map<string, Value>, key: string, value: Value): void {
+  values.delete(key);
+  values.set(key, value);
+  forgetOldest(values, REMEMBERED);
+}
+
+function textOf({ runs }: Paragraph): string {
+  return runs.map((run) => (run.type === "text" ? run.text : "")).join("");
 }
 
 /** Objects and notes belong to their place, and fields show what stands elsewhere. */
