@@ -31,6 +31,40 @@ const styles = `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Calibri" 
   </w:tblBorders><w:tblCellMar><w:left w:w="108" w:type="dxa"/><w:right w:w="108" w:type="dxa"/>
   </w:tblCellMar></w:tblPr><w:tblStylePr w:type="firstRow"><w:rPr><w:b/></w:rPr></w:tblStylePr></w:style>`;
 
+const hues = ["44546A", "E7E6E6", "4472C4", "ED7D31", "A5A5A5", "FFC000", "5B9BD5", "70AD47"];
+const colorNames = "dk2 lt2 accent1 accent2 accent3 accent4 accent5 accent6 hlink folHlink".split(
+  " ",
+);
+const colors = colorNames.map(
+  (name, at) => `<a:${name}><a:srgbClr val="${hues[at % hues.length]}"/></a:${name}>`,
+);
+const ownFonts = (
+  name: string,
+) => `<a:latin typeface="${name}"/><a:ea typeface=""/><a:cs typeface=""/>
+  <a:font script="Jpan" typeface="Yu Mincho"/><a:font script="Arab" typeface="Arial"/>`;
+const fill =
+  '<a:solidFill><a:schemeClr val="phClr"><a:tint val="60000"/></a:schemeClr></a:solidFill>';
+const gradient = `<a:gradFill rotWithShape="1"><a:gsLst><a:gs pos="0"><a:schemeClr val="phClr"/></a:gs>
+  <a:gs pos="100000"><a:schemeClr val="phClr"><a:shade val="78000"/></a:schemeClr></a:gs></a:gsLst>
+  <a:lin ang="5400000" scaled="0"/></a:gradFill>`;
+const shadow = `<a:effectStyle><a:effectLst><a:outerShdw blurRad="57150" dist="19050" dir="5400000">
+  <a:srgbClr val="000000"><a:alpha val="63000"/></a:srgbClr></a:outerShdw></a:effectLst></a:effectStyle>`;
+const outline = `<a:ln w="6350" cap="flat">${fill}<a:prstDash val="solid"/></a:ln>`;
+const theme = `<a:theme xmlns:a="${openXml}/drawingml/2006/main" name="Plain"><a:themeElements>
+  <a:clrScheme name="Plain"><a:dk1><a:sysClr val="windowText" lastClr="000000"/></a:dk1>
+  <a:lt1><a:sysClr val="window" lastClr="FFFFFF"/></a:lt1>${colors.join("")}</a:clrScheme>
+  <a:fontScheme name="Plain"><a:majorFont>${ownFonts("Cambria")}</a:majorFont>
+  <a:minorFont>${ownFonts("Calibri")}</a:minorFont></a:fontScheme><a:fmtScheme name="Plain">
+  <a:fillStyleLst>${fill}${gradient}${gradient}</a:fillStyleLst>
+  <a:lnStyleLst>${outline.repeat(3)}</a:lnStyleLst><a:effectStyleLst>${shadow.repeat(3)}</a:effectStyleLst>
+  <a:bgFillStyleLst>${fill}${fill}${gradient}</a:bgFillStyleLst></a:fmtScheme></a:themeElements></a:theme>`;
+
+const settings = `<w:zoom w:percent="100"/><w:defaultTabStop w:val="720"/><w:characterSpacingControl w:val="doNotCompress"/>
+  <w:footnotePr><w:footnote w:id="0"/><w:footnote w:id="1"/></w:footnotePr><w:compat>
+  <w:compatSetting w:name="compatibilityMode" w:val="15"/></w:compat>
+  <w:themeFontLang w:val="en-US"/><w:clrSchemeMapping w:bg1="light1" w:t1="dark1" w:bg2="light2" w:t2="dark2"/>
+  <w:decimalSymbol w:val="."/><w:listSeparator w:val=","/>`;
+
 const level = (format: string, text: string, font: string) =>
   `<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/>
   <w:pPr><w:ind w:left="720" w:hanging="360"/></w:pPr><w:rPr>${fontOf(font)}</w:rPr></w:lvl>`;
@@ -94,6 +128,18 @@ function table(seed: number): string {
     <w:tblLook w:val="04A0" w:firstRow="1"/></w:tblPr><w:tblGrid>${grid}</w:tblGrid>${rows.join("")}</w:tbl>`;
 }
 
+/** The lines above notes are notes themselves. */
+const separators = ["separator", "continuationSeparator"].map(
+  (kind, at) =>
+    `<w:footnote w:type="${kind}" w:id="${at}"><w:p><w:r><w:${kind}/></w:r></w:p></w:footnote>`,
+);
+const fontTable = fonts.map(
+  (
+    name,
+  ) => `<w:font w:name="${name}"><w:panose1 w:val="020F0502020204030204"/><w:charset w:val="00"/>
+  <w:family w:val="swiss"/><w:pitch w:val="variable"/></w:font>`,
+);
+
 const section = `<w:sectPr><w:headerReference w:type="default" r:id="r2"/><w:footerReference w:type="default" r:id="r3"/>
   <w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"
   w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>`;
@@ -104,6 +150,7 @@ export function plainDocument(paragraphs: number): ArrayBuffer {
   const notes = count.map(
     (at) => `<w:footnote w:id="${at + 2}"><w:p>${run(textOf(8, at))}</w:p></w:footnote>`,
   );
+  const allNotes = [...separators, ...notes].join("");
   const parts = {
     "[Content_Types].xml": `<Types xmlns="${openXml}/package/2006/content-types"/>`,
     "_rels/.rels": relationships(["officeDocument", "document.xml"]),
@@ -113,12 +160,20 @@ export function plainDocument(paragraphs: number): ArrayBuffer {
       ["header", "header.xml"],
       ["footer", "footer.xml"],
       ["footnotes", "footnotes.xml"],
+      ["endnotes", "endnotes.xml"],
+      ["settings", "settings.xml"],
+      ["theme", "theme.xml"],
+      ["fontTable", "fontTable.xml"],
     ),
     "styles.xml": part("styles", styles),
     "numbering.xml": part("numbering", numbering),
     "header.xml": part("hdr", edge),
     "footer.xml": part("ftr", edge),
-    "footnotes.xml": part("footnotes", notes.join("")),
+    "footnotes.xml": part("footnotes", allNotes),
+    "endnotes.xml": part("endnotes", separators.join("").replaceAll("footnote", "endnote")),
+    "settings.xml": part("settings", settings),
+    "theme.xml": theme,
+    "fontTable.xml": part("fonts", fontTable.join("")),
     "document.xml": part("document", `<w:body>${blocks.join("")}${section}</w:body>`),
   };
   const files = Object.entries(parts).map(([name, text]) => [name, strToU8(text)] as const);

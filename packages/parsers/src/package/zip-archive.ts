@@ -3,7 +3,7 @@
 // stops at the limit.
 
 import type { ResourceUsage } from "@orvane/core/errors/resource-limit-record";
-import { Inflate } from "fflate";
+import { Inflate, inflateSync } from "fflate";
 import { inflateByBrowser } from "./browser-inflate.ts";
 import { GatheredBytes } from "./gathered-bytes.ts";
 import { type PackageLimits, ParserLimitError } from "./parser-limits.ts";
@@ -13,6 +13,8 @@ import { compressedBytesOf, readZipDirectory, type ZipEntry } from "./zip-direct
 const MAX_DIRECTORY_BYTES = 16 * 1024 * 1024;
 /** Whoever opens a larger file waits for more than its markup. */
 const MOST_BYTES_AHEAD = 32 * 1024 * 1024;
+/** Such parts are there before the browser would have begun. */
+const SMALL = 64 * 1024;
 /** Compressed bytes between two looks at the limits; they grow a thousandfold at most. */
 const INFLATE_STEP = 64 * 1024;
 
@@ -85,8 +87,12 @@ export class ZipArchive {
     mostBytes = MOST_BYTES_AHEAD,
   ): Promise<void> {
     const entries = [...this.#entries].filter(
-      ([name, { method, isEncrypted }]) =>
-        method === 8 && !isEncrypted && !this.#ahead.has(name) && isWanted(name),
+      ([name, { method, isEncrypted, declaredBytes }]) =>
+        method === 8 &&
+        declaredBytes > SMALL &&
+        !isEncrypted &&
+        !this.#ahead.has(name) &&
+        isWanted(name),
     );
     const declared = entries.reduce((sum, [, { declaredBytes }]) => sum + declaredBytes, 0);
     if (declared > mostBytes) return;
@@ -117,8 +123,11 @@ export class ZipArchive {
     else if (entry.method === 0) {
       check(compressed.length);
       content = compressed.slice();
-    } else if (entry.method === 8) content = inflate(name, compressed, entry.declaredBytes, check);
-    else throw new Error(`${name} is compressed by an unknown method`);
+    } else if (entry.method === 8) {
+      content = inflateSmall(compressed, entry.declaredBytes);
+      if (content) check(content.length);
+      else content = inflate(name, compressed, entry.declaredBytes, check);
+    } else throw new Error(`${name} is compressed by an unknown method`);
     this.#inflatedBytes.set(name, content.length);
     this.#distinctBytes += content.length - known;
     this.#operationBytes += content.length;
@@ -137,6 +146,21 @@ export class ZipArchive {
       const rule = "archive:distinct-inflated-bytes";
       throw new ParserLimitError(rule, maxTotalInflatedBytes, distinct, name);
     }
+  }
+}
+
+/** Nothing where it is large, damaged, or not as long as the file says. */
+function inflateSmall(
+  compressed: Uint8Array,
+  declaredBytes: number,
+): Uint8Array<ArrayBuffer> | undefined {
+  if (declaredBytes > SMALL) return undefined;
+  try {
+    // What is longer fills the room for one more byte.
+    const content = inflateSync(compressed, { out: new Uint8Array(declaredBytes + 1) });
+    return content.length === declaredBytes ? content.slice() : undefined;
+  } catch {
+    return undefined;
   }
 }
 
