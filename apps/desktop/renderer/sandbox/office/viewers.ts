@@ -108,12 +108,12 @@ export const viewers = new Map<string, () => Promise<CreateViewer>>([
     "docx",
     async () => {
       prepare(documentWorker);
-      const [{ DocxScrollViewer }, { legacyDoc }, { measureUsualLines }] = await Promise.all([
+      const [{ DocxScrollViewer }, { legacyDoc }, { findUsualFonts }] = await Promise.all([
         import("@orvane/docx"),
         import("@orvane/docx/document/legacy-doc"),
-        import("@orvane/docx/document/usual-lines"),
+        import("@orvane/docx/document/usual-fonts"),
       ]);
-      requestIdleCallback(measureUsualLines);
+      requestIdleCallback(findUsualFonts);
       return (host, { onVisibleUnit, ...notices }, { texts, password }) => {
         return new DocxScrollViewer(host, {
           ...commonOptions,
