@@ -15,7 +15,7 @@ export interface FaceDescription {
 /** A face as it is handed to workers. */
 export interface SharedFace extends Pick<FaceDescription, "family" | "descriptors"> {
   readonly id: number;
-  readonly source: string | Blob;
+  readonly source: FaceDescription["source"] | Blob;
 }
 
 /**
@@ -36,6 +36,9 @@ interface Registration {
   holds: number;
 }
 
+/** Fonts that are made to measure by are far smaller, those of documents far larger. */
+const SMALL_FILE = 10_000;
+
 const registries = new WeakMap<FontFaceSet, Map<string, Registration>>();
 const registrations = new WeakMap<FontFace, Registration>();
 const followers = new Map<FaceFollower, FontFaceSet>();
@@ -52,9 +55,12 @@ export function acquireRegisteredFace(
   if (!registration) {
     const face = new FontFace(family, source, descriptors);
     fontSet.add(face);
-    // The browser keeps the file of a blob outside of the page's memory.
-    const shareable = typeof source === "string" ? source : new Blob([source]);
-    const shared = { id: ++lastId, family, source: shareable, ...(descriptors && { descriptors }) };
+    const shared = {
+      id: ++lastId,
+      family,
+      source: shareableFrom(source),
+      ...(descriptors && { descriptors }),
+    };
     registration = { face, key, fontSet, shared, isLoaded: false, holds: 0 };
     registry.set(key, registration);
     registrations.set(face, registration);
@@ -66,6 +72,13 @@ export function acquireRegisteredFace(
   }
   registration.holds += 1;
   return registration;
+}
+
+/** The browser keeps the file of a blob outside of the page's memory, but is slow to hand it out. */
+function shareableFrom(source: FaceDescription["source"]): SharedFace["source"] {
+  if (typeof source === "string") return source;
+  const { byteLength } = "buffer" in source ? source.buffer : source;
+  return byteLength > SMALL_FILE ? new Blob([source]) : source;
 }
 
 function tellOfLoaded(face: FontFace): void {

@@ -18,8 +18,8 @@ export class MirroredFaces implements FaceFollower {
 
   add({ id, family, source, descriptors }: SharedFace): void {
     const create = async () => {
-      const bytes = typeof source === "string" ? source : await source.arrayBuffer();
-      const face = new FontFace(family, bytes, descriptors);
+      const own = source instanceof Blob ? await source.arrayBuffer() : source;
+      const face = new FontFace(family, own, descriptors);
       defaultFontSet()?.add(face);
       return face.load();
     };

@@ -92,7 +92,8 @@ export function createUnitCanvas(document: Document, shadow: PageShadow): HTMLCa
   canvas.style.cssText =
     "display:block;min-width:100%;max-width:100%;min-height:100%;max-height:100%;background:#fff";
   if (shadow) canvas.style.boxShadow = shadow;
-  releaseCanvas(canvas);
+  canvas.width = 0;
+  canvas.height = 0;
   return canvas;
 }
 

@@ -47,7 +47,7 @@ export function readDocxTextSelectionContext(
   root: HTMLElement,
   selection: Selection | null,
   { maxTextCharacters }: SelectionContextOptions = {},
-  text = selection?.toString() ?? "",
+  selectedText?: string,
 ): PageTextContext | undefined {
   const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
   if (!range || range.collapsed) return undefined;
@@ -61,7 +61,9 @@ export function readDocxTextSelectionContext(
   for (const run of root.querySelectorAll<HTMLElement>(`${selectionSurface} [data-run-index]`)) {
     if (range.intersectsNode(run)) places.set(...placeOfRun(run));
   }
-  return { kind: "text", text: text.slice(0, maxTextCharacters), places: [...places.values()] };
+  // To ask for it has the page lay out all that is new on it.
+  const text = (selectedText ?? selection.toString()).slice(0, maxTextCharacters);
+  return { kind: "text", text, places: [...places.values()] };
 }
 
 function placeOfRun(run: HTMLElement): [key: string, place: TextPlace] {

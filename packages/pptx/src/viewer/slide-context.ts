@@ -117,7 +117,7 @@ export function readPptxTextSelectionContext(
   root: HTMLElement,
   selection: Selection | null,
   { maxTextCharacters }: SelectionContextOptions = {},
-  text = selection?.toString() ?? "",
+  selectedText?: string,
 ): SlideTextContext | undefined {
   const range = selection && selection.rangeCount > 0 && selection.getRangeAt(0);
   if (!range || range.collapsed) return undefined;
@@ -133,7 +133,9 @@ export function readPptxTextSelectionContext(
     const place = placeOfRun(run);
     places.set(`${place.slideIndex}/${place.elementIndex}`, place);
   }
-  return { kind: "text", text: text.slice(0, maxTextCharacters), places: [...places.values()] };
+  // To ask for it has the page lay out all that is new on it.
+  const text = (selectedText ?? selection.toString()).slice(0, maxTextCharacters);
+  return { kind: "text", text, places: [...places.values()] };
 }
 
 function placeOfRun(run: HTMLElement): SlideElementPlace {
