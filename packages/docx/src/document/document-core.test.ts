@@ -64,6 +64,8 @@ test("the first page of a long text is there before the rest is read, in its own
   expect(beginning!.pages.map(({ widthPt }) => widthPt)).toEqual([500]);
   expect(beginning!.piecesRead).toBeLessThan(piecesRead() / 2);
   expect([beginning!.isComplete, whole.isComplete]).toEqual([false, true]);
+  // Nobody has to paint it again.
+  expect(news.filter(({ from }) => from === 0)).toEqual([beginning]);
 });
 
 test("a page that more text may still change waits for it", async () => {

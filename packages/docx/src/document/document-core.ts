@@ -124,6 +124,7 @@ export class DocumentCore implements DocumentCalls {
     const turn = ++this.#turn;
     const isWanted = () => turn === this.#turn;
     let { announceFrom } = order;
+    let first: StoredPage | undefined;
     const opened = this.#opened;
     if (opened.readOn) {
       // Somebody else may have read on meanwhile.
@@ -131,12 +132,13 @@ export class DocumentCore implements DocumentCalls {
       // Whoever reads further down waits for more than the first page.
       if (announceFrom === 1 && (await this.#showBeginning(order, isBeginning))) {
         announceFrom = 2;
+        first = this.#pages[0];
         await this.#untilPainted();
       }
       await this.#readOn();
     }
     if (!(await this.#chooseView(order.view, isWanted))) return;
-    do await this.#layOutOnce({ ...order, announceFrom }, isWanted);
+    do await this.#layOutOnce({ ...order, announceFrom }, first, isWanted);
     while (isWanted() && (await this.#askedLines?.learn()));
   }
 
@@ -198,6 +200,8 @@ export class DocumentCore implements DocumentCalls {
 
   async #layOutOnce(
     { layout, view, announceFrom }: LayoutOrder,
+    /** The page that is in sight by now. */
+    first: StoredPage | undefined,
     isWanted: () => boolean,
   ): Promise<void> {
     const { source } = this.#view;
@@ -207,7 +211,7 @@ export class DocumentCore implements DocumentCalls {
     const walk = paginateDocument(openLayoutSession(source, view), source.pageFields, mostPages);
     let isTold = false;
     const result = await layOutInSlices(walk, {
-      store: (page) => this.#keeper.store(page),
+      store: (page) => this.#keeper.store(page, page.page.pageIndex === 0 ? first : undefined),
       keep: (stored, page) => this.#keeper.keep(stored, page),
       // Little is lost as long as nobody has been told.
       isWanted: () => isWanted() && (isTold || !askedLines?.hasMissed),

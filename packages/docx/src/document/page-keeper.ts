@@ -2,6 +2,7 @@
 // size and the place in the text are kept, and a page is laid out again when it is asked for.
 
 import { forgetOldest } from "@orvane/core/forget-oldest";
+import { isEqual } from "es-toolkit/predicate";
 import type { FreshPage, LaidOutPage, StayingPage } from "../layout/laid-out-page.ts";
 import { commentAreas } from "../paint/comment-areas.ts";
 import type { CommentAnchors } from "./comment-anchors.ts";
@@ -44,9 +45,15 @@ export class PageKeeper {
     this.#mostKept = mostKept;
   }
 
-  store({ page, bookmarks, layOutAgain }: FreshPage): StoredPage {
+  /** A page that is shown already stays as it is, unless it would look different. */
+  store({ page, bookmarks, layOutAgain }: FreshPage, shown?: StoredPage): StoredPage {
     const { pageIndex, widthPt, heightPt } = page;
-    const comments = [...commentAreas(page, this.#commentAnchors()).keys()];
+    const anchors = this.#commentAnchors();
+    if (shown && anchors.size === 0) {
+      const known = [this.#kept.get(shown), shown.bookmarks];
+      if (isEqual(known, [page, bookmarks])) return shown;
+    }
+    const comments = [...commentAreas(page, anchors).keys()];
     const stored: StoredPage = { widthPt, heightPt, bookmarks, comments, layOutAgain };
     if (pageIndex < this.#mostKept) this.#kept.set(stored, page);
     if (this.#textLength < MOST_TEXT) this.#keepReadable(stored, page);
