@@ -20,6 +20,11 @@ export function fail(
   throw new CoreFailureError({ category, code, message, retryable });
 }
 
+export function isDiskFull(error: unknown): boolean {
+  const { code = "" } = Object(error) as NodeJS.ErrnoException;
+  return /^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/.test(code);
+}
+
 /** Trouble with the disk passes; what somebody wrote must not be lost to it. */
 export function diskTrouble(error: unknown): CoreError | undefined {
   const { code = "", message } = error as NodeJS.ErrnoException;
@@ -29,8 +34,7 @@ export function diskTrouble(error: unknown): CoreError | undefined {
     message,
     retryable: true,
   });
-  if (/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/.test(code))
-    return trouble("disk_full");
+  if (isDiskFull(error)) return trouble("disk_full");
   return /^SQLITE_(?:IOERR|BUSY|READONLY)/.test(code) ? trouble("store_unavailable") : undefined;
 }
 

@@ -2,6 +2,7 @@
 // log, a report, a word to the person, and out.
 
 import { join } from "node:path";
+import { isDiskFull } from "@orvane/local-core/failure";
 import type { DesktopTextKey } from "@orvane/protocol/i18n/desktop/en";
 import { systemLocale } from "@orvane/protocol/i18n/locales";
 import type { RestOf } from "@orvane/protocol/i18n/message-types";
@@ -50,6 +51,7 @@ type Failure = NodeJS.ErrnoException & { readonly reason?: string };
 
 /** The text for a failure that the person can do something about. */
 export function knownReason(error: unknown): StartupKey | undefined {
+  if (isDiskFull(error)) return "disk_full";
   const { code = "" } = error as Failure;
   return reasons.find(([codes]) => codes.test(code))?.[1];
 }
@@ -60,6 +62,5 @@ const reasons: readonly (readonly [codes: RegExp, text: StartupKey])[] = [
   [/^STORE_NEWER$/, "newer_data"],
   [/^STORE_IN_USE$/, "in_use"],
   [/^BROWSER_DID_NOT_START$/, "no_browser"],
-  [/^(?:ENOSPC|EDQUOT|SQLITE_FULL|SQLITE_IOERR_SHMSIZE)$/, "disk_full"],
   [/^(?:EACCES|EPERM|EROFS|SQLITE_(?:READONLY|CANTOPEN|PERM)\w*)$/, "not_writable"],
 ];

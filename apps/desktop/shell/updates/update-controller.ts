@@ -1,6 +1,7 @@
 // Keeps the application up to date: looks for releases from time to time, records
 // each step in one state, and installs when the person asks.
 
+import { isDiskFull } from "@orvane/local-core/failure";
 import type { UpdateState } from "@orvane/protocol/records/updates";
 import type { App } from "../../platform/host.ts";
 import { Signal } from "../../platform/signal.ts";
@@ -162,6 +163,5 @@ function reasonOf(error: unknown) {
   if (error instanceof ExpiredFeedError) return "desktop.update.feed_expired";
   // What was to be fetched didn't come, or broke off, or a network's own page came instead.
   if (error instanceof TypeError || error instanceof SyntaxError) return "desktop.error.offline";
-  const { code = "" } = Object(error) as NodeJS.ErrnoException;
-  return /^(?:ENOSPC|EDQUOT)$/.test(code) ? "desktop.error.disk_full" : undefined;
+  return isDiskFull(error) ? "desktop.error.disk_full" : undefined;
 }
