@@ -5,6 +5,7 @@ import type { IncomingMessage } from "node:http";
 import { request as httpsRequest } from "node:https";
 import { isIP } from "node:net";
 import { Readable } from "node:stream";
+import { withoutBrackets } from "@orvane/protocol/private-address";
 import type { HostRequest, HostResponse } from "./host.ts";
 
 /** These belong to one connection, or would ask for what a page can't unpack. */
@@ -42,7 +43,7 @@ export function forwardRequest(
   ca?: string,
 ): Promise<HostResponse> {
   const target = new URL(url);
-  const hostname = target.hostname.replace(/^\[|\]$/g, "");
+  const hostname = withoutBrackets(target.hostname);
   const sent = [...headers].filter(([name]) => !ownHeaders.has(name.toLowerCase()));
   return new Promise((resolve) => {
     const failed = () => resolve({ status: 502, headers: [], body: null });

@@ -10,6 +10,7 @@ import {
   isOwnAddress,
   isPrivateAddress,
   ownNetworks,
+  withoutBrackets,
 } from "@orvane/protocol/private-address";
 import { ConnectorFailure } from "./failure.ts";
 
@@ -72,7 +73,7 @@ export async function addressesFor(target: URL, home: URL): Promise<readonly Res
 }
 
 async function resolve({ hostname }: URL): Promise<readonly ResolvedAddress[]> {
-  const literal = hostname.replace(/^\[|\]$/g, "");
+  const literal = withoutBrackets(hostname);
   const family = isIP(literal);
   if (family !== 0) return [{ address: literal, family }];
   try {

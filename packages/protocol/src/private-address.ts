@@ -76,7 +76,12 @@ export function isOwnAddress(text: string, interfaces: Interfaces): boolean {
 
 /** The host of an address leads to this very machine, wherever it is read. */
 export function isLoopbackHost(host: string): boolean {
-  return host === "localhost" || (isIn(loopbackNetworks, host.replace(/^\[|\]$/g, "")) ?? false);
+  return host === "localhost" || (isIn(loopbackNetworks, withoutBrackets(host)) ?? false);
+}
+
+/** In URLs, IPv6 addresses stand in brackets. */
+export function withoutBrackets(host: string): string {
+  return host.replace(/^\[|\]$/g, "");
 }
 
 function isIn(networks: readonly ReturnType<typeof network>[], text: string): boolean | undefined {

@@ -4,7 +4,7 @@
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
 import { networkInterfaces } from "node:os";
-import { isPrivateAddress, ownNetworks } from "@orvane/protocol/private-address";
+import { isPrivateAddress, ownNetworks, withoutBrackets } from "@orvane/protocol/private-address";
 import type { PinnedAddress } from "../../platform/forward-request.ts";
 
 export type UrlCheckResult =
@@ -50,8 +50,4 @@ function isForbiddenHostname(hostname: string): boolean {
   if (/^(?:localhost)?$|\.(?:localhost|local|internal|lan|home\.arpa)$/.test(name)) return true;
   const literal = withoutBrackets(name);
   return isIP(literal) !== 0 && isPrivateAddress(literal, ownNetworks(networkInterfaces()));
-}
-
-function withoutBrackets(hostname: string): string {
-  return hostname.replace(/^\[|\]$/g, "");
 }
